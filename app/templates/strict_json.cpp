@@ -35,3 +35,8 @@ std::optional<QJsonArray> StrictJson::array(const char *key) const {
     const auto found = value(key, QJsonValue::Array);
     return found ? std::optional(found->toArray()) : std::nullopt;
 }
+
+QDateTime StrictJson::timeOrNow(const char *key) const {
+    const QDateTime time = QDateTime::fromString(text(key).value_or(QString()), Qt::ISODateWithMs);
+    return time.isValid() ? time : QDateTime::currentDateTime();
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QJsonArray>
 #include <QJsonObject>
 #include <optional>
@@ -14,6 +15,7 @@ public:
     std::optional<double> number(const char *key) const;
     std::optional<qint64> integer(const char *key) const; // fractions are cut off
     std::optional<QJsonArray> array(const char *key) const;
+    QDateTime timeOrNow(const char *key) const; // ISO 8601
 
 private:
     std::optional<QJsonValue> value(const char *key, QJsonValue::Type type) const;

@@ -2,8 +2,8 @@
 
 #include "templates/paper_size.h"
 
-#include <QRgb>
 #include <QDateTime>
+#include <QRgb>
 #include <QStringList>
 #include <optional>
 

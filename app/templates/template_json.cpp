@@ -58,11 +58,6 @@ std::optional<QString> primaryColourOf(const QJsonValue &value) {
     return QString("#%1").arg(QRgb(value.toInteger()) & 0xFFFFFF, 6, 16, QChar('0')).toUpper();
 }
 
-QDateTime timeOf(const std::optional<QString> &text) {
-    const QDateTime time = QDateTime::fromString(text.value_or(QString()), Qt::ISODateWithMs);
-    return time.isValid() ? time : QDateTime::currentDateTime();
-}
-
 QStringList profilesOf(const QJsonObject &json, const StrictJson &strict) {
     strict.array("printerProfileIds"); // must be a list; entries of another type are left out
     const std::optional<QString> single = strict.text("printerProfileId");
@@ -160,7 +155,7 @@ Template templateFromJson(const QJsonObject &json) {
     t.published = strict.flag("published").value_or(true);
     t.isFavorited = strict.flag("isFavorited").value_or(false);
     t.primaryColor = primaryColourOf(json["primaryColor"]);
-    t.updatedAt = timeOf(strict.text("updatedAt"));
+    t.updatedAt = strict.timeOrNow("updatedAt");
     t.printerProfileIds = profilesOf(json, strict);
     t.series = strict.text("series");
     t.group = strict.text("group");
