@@ -1,6 +1,7 @@
 #include "templates/asset_source.h"
 
 #include "base/files.h"
+#include "platform/app_paths/app_paths.h"
 #include "templates/asset_path.h"
 
 #include <QFileInfo>
@@ -12,7 +13,7 @@ QByteArray AssetSource::find(const QString &assetPath) const {
     if (isAbsolutePath(assetPath)) // made on this booth: from elsewhere they are taken out
         file = assetPath;
     else if (assetPath.startsWith("assets/") && isLibraryOrOwnAsset(assetPath))
-        file = assetsFolder + assetPath.mid(qsizetype(strlen("assets")));
+        file = AppPaths::shipped(assetPath);
     const QFileInfo info(file);
     return info.isFile() && info.size() <= mostBytes ? readFile(file) : QByteArray();
 }

@@ -7,8 +7,7 @@
 // Finds the picture that a template names. A value: workers get a copy.
 struct AssetSource {
     QMap<QString, QByteArray> pictures; // from the library or a bundle, by id
-    QString assetsFolder;               // what the booth ships, named "assets/…"
 
-    // Empty if there is none. May read a file.
+    // Empty if there is none. May read a file, such as one of those we ship ("assets/…").
     QByteArray find(const QString &assetPath) const;
 };

@@ -179,8 +179,7 @@ QByteArray drawDefaultSingle(const QByteArray &photo) {
     QImage canvas = emptyCanvas({1200, 1800}, paper);
     QPainter painter(&canvas);
     painter.drawImage(place.topLeft(), photoForSlot(photo, place.size(), {}));
-    painter.setPen(QPen(QColor(200, 180, 100), 4, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-    painter.drawRect(place.adjusted(0, 0, -1, -1));
+    outline(painter, place, QColor(200, 180, 100), 4);
     painter.end();
     return compressJpeg(canvas, quality);
 }

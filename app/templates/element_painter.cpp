@@ -20,12 +20,6 @@ int borderThickness(const TemplateElement &e) { // 0: none
     return e.borderWidth > 0 ? int(std::clamp(std::round(e.borderWidth), 1.0, 100.0)) : 0;
 }
 
-void outline(QPainter &painter, const QRect &box, const QColor &colour, int thickness) {
-    painter.setPen(QPen(colour, thickness, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-    painter.setBrush(Qt::NoBrush);
-    painter.drawRect(box.adjusted(0, 0, -1, -1));
-}
-
 void outlineIfAsked(QPainter &painter, const TemplateElement &e, const QRect &box) {
     if (const int thickness = borderThickness(e); thickness > 0 && e.borderColor)
         outline(painter, box, withOpacity(*e.borderColor, e.opacity), thickness);
@@ -119,6 +113,13 @@ void drawQr(QPainter &painter, const TemplateElement &e, const QRect &box, const
 }
 
 } // namespace
+
+void outline(QPainter &painter, const QRect &box, const QColor &colour, int thickness) {
+    const int outside = thickness / 2;
+    const QRect outer = box.adjusted(-outside, -outside, outside, outside);
+    for (const QRect &side : QRegion(outer) - outer.adjusted(thickness, thickness, -thickness, -thickness))
+        painter.fillRect(side, colour);
+}
 
 void drawElement(QPainter &painter, const TemplateElement &element, QSize canvas, const ElementContent &content) {
     const QRect box = elementPixelRect(element, canvas);

@@ -13,6 +13,9 @@ struct ElementContent {
     QList<QRect> holes; // of the canvas, which an opaque picture leaves open
 };
 
+// A frame along the edge of a box, half of it outside.
+void outline(QPainter &painter, const QRect &box, const QColor &colour, int thickness);
+
 // Draws one element of a print. Paper is simpler than the screen: nothing is turned or rounded, and photos and
 // pictures are never translucent.
 void drawElement(QPainter &painter, const TemplateElement &element, QSize canvas, const ElementContent &content);

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
+#include "platform/app_paths/app_paths.h"
 #include "templates/strict_json.h"
 
 #include <QDebug>
@@ -23,11 +24,11 @@ bool makeDrawable(const FontEntry &font, const QString &file) {
     return id >= 0 && QFontDatabase::applicationFontFamilies(id).contains(font.family);
 }
 
-QList<FontEntry> registerFonts(const QString &assetsFolder) {
+QList<FontEntry> registerFonts() {
     QList<FontEntry> registered;
-    for (const FontEntry &font : fontsFromJson(readFile(assetsFolder + "/font_catalog/catalog.json"))) {
+    for (const FontEntry &font : fontsFromJson(readFile(AppPaths::shipped("assets/font_catalog/catalog.json")))) {
         if (!font.disabledReason.isEmpty()) continue;
-        if (makeDrawable(font, assetsFolder + "/fonts/" + font.fileName))
+        if (makeDrawable(font, AppPaths::shipped("assets/fonts/" + font.fileName)))
             registered << font;
         else
             log("注册失败 " + font.family);
@@ -74,8 +75,7 @@ QCoro::Task<> FontCatalog::prewarmNow() {
     QElapsedTimer time;
     time.start();
     try {
-        const auto work = [folder = assetsFolder_] { return registerFonts(folder); };
-        registered_ = co_await async::inWorker(work);
+        registered_ = co_await async::inWorker(registerFonts);
         prewarmed_ = true;
         log(QString("字体预热完成 %1ms，共 %2 个").arg(time.elapsed()).arg(registered_.size()));
         emit changed();

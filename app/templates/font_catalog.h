@@ -20,8 +20,6 @@ class FontCatalog : public QObject {
     Q_OBJECT
 
 public:
-    explicit FontCatalog(QString assetsFolder) : assetsFolder_(std::move(assetsFolder)) {}
-
     // Makes the fonts known to Qt. Never fails: what can't be used is left out and logged, and a catalogue that can't
     // be read is tried again by the next caller.
     QCoro::Task<> prewarmFonts();
@@ -37,7 +35,6 @@ signals:
 private:
     QCoro::Task<> prewarmNow();
 
-    QString assetsFolder_;
     QList<FontEntry> registered_;
     std::optional<async::Shared<void>> prewarming_;
     bool prewarmed_ = false;

@@ -40,7 +40,6 @@ AssetSource TemplateCompose::assetsFor(const Template &design, AssetSource more)
         const TemplateAsset *asset = templates_.findAsset(element.assetPath.value_or(QString()));
         if (asset && !more.pictures.contains(asset->id)) more.pictures[asset->id] = asset->bytes;
     }
-    more.assetsFolder = assetsFolder_;
     return more;
 }
 

@@ -10,10 +10,8 @@ public:
     // The finest resolution of the printer that a template will be printed on; 0 if it is unknown.
     using PrinterDpi = std::function<int(const Template &)>;
 
-    // `assetsFolder` holds what the booth ships.
-    TemplateCompose(TemplateService &templates, FontCatalog &fonts, QString assetsFolder, PrinterDpi printerDpi)
-        : templates_(templates), fonts_(fonts), assetsFolder_(std::move(assetsFolder)),
-          printerDpi_(std::move(printerDpi)) {}
+    TemplateCompose(TemplateService &templates, FontCatalog &fonts, PrinterDpi printerDpi)
+        : templates_(templates), fonts_(fonts), printerDpi_(std::move(printerDpi)) {}
 
     // A JPEG at print resolution or, with `previewLongEdge`, a small one of about that length. `composition.assets`
     // may bring pictures that the library lacks. Everybody but thumbnails calls composeWithCodes().
@@ -31,7 +29,6 @@ private:
 
     TemplateService &templates_;
     FontCatalog &fonts_;
-    QString assetsFolder_;
     PrinterDpi printerDpi_;
     PictureCache cache_;
     bool prewarming_ = false;

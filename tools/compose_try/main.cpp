@@ -33,8 +33,8 @@ void compose(const QStringList &arguments) {
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences"));
     TemplateService templates(preferences);
-    FontCatalog fonts(ASSETS_FOLDER);
-    TemplateCompose engine(templates, fonts, ASSETS_FOLDER, [](const Template &) { return 0; });
+    FontCatalog fonts;
+    TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
     replaceFile(arguments.last(), async::wait(engine.composeWithTemplate(composition)));
 }
 
