@@ -21,7 +21,7 @@ double onCanvas(double centre, double halfSize) {
 
 } // namespace
 
-int templateDpi(const Template &design) { return design.dpi > 0 ? design.dpi : 300; }
+int templateDpi(const Template &design) { return design.dpi >= 1 && design.dpi <= 9600 ? design.dpi : 300; }
 
 QSize canvasPixelSize(const Template &design) {
     const QSizeF inches = canvasInches(design);

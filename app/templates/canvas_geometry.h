@@ -6,7 +6,7 @@
 
 // Where things lie on a canvas. Prints and screens ask the same functions.
 
-// At the template's resolution, or at 300 dpi if it names none.
+// At the template's resolution, or at 300 dpi if it names none that printers have.
 QSize canvasPixelSize(const Template &design);
 int templateDpi(const Template &design);
 

@@ -10,12 +10,12 @@ enum class ImportTemplateLayer { Original, Bottom, Top };
 // All that one print is made of. A plain value, so that it can go into a worker.
 struct Composition {
     Template design;
-    QList<QByteArray> photos;                 // a slot names its photo by position
-    QMap<QString, QByteArray> imageOverrides; // instead of that photo, by the slot's element id
-    QMap<int, PhotoFraming> framings;         // by position
-    QMap<QString, QString> qrContents;        // by element id
+    QList<QByteArray> photos = {};                 // a slot names its photo by position
+    QMap<QString, QByteArray> imageOverrides = {}; // instead of that photo, by the slot's element id
+    QMap<int, PhotoFraming> framings = {};         // by position
+    QMap<QString, QString> qrContents = {};        // by element id
     ImportTemplateLayer layerOrder = ImportTemplateLayer::Original;
-    AssetSource assets;
+    AssetSource assets = {};
 };
 
 QList<int> drawingOrder(const QList<TemplateElement> &elements, ImportTemplateLayer order);
