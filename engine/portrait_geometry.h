@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/body_subjects.h"
+#include "engine/face_list.h"
+
+struct ImageBuffer;
+
+// Shaping that the operator sets once for a context. Body values are 0 to 1, those of the face -1 to 1.
+struct PortraitGeometry {
+    float body_slim = 0, waist = 0, legs = 0, upper_body = 0;
+    float cheeks = 0, jaw = 0, chin = 0, nose = 0, eye_distance = 0, mouth = 0;
+    float leg_length = 0;
+
+    bool shapes_bodies() const;
+    bool shapes_faces() const;
+    bool active() const { return shapes_bodies() || shapes_faces(); }
+};
+
+namespace geometry_effects {
+constexpr int body_slim = 1, waist = 2, legs = 4, upper_body = 8, leg_length = 16;
+}
+
+struct GeometryStatus {
+    int body_count = 0;
+    int geometry_flags = 0; // geometry_effects
+    int subject_count = 0;
+    int local_subject_count = 0; // those that were really moved
+
+    bool operator==(const GeometryStatus &) const = default;
+};
+
+// `bodies` comes from detect_body_subjects; it is empty where nobody was found or bodies are not to be shaped.
+GeometryStatus apply_portrait_geometry(ImageBuffer &image, const FaceList &faces, const PortraitGeometry &geometry,
+                                       const BodyPoseList &bodies);
