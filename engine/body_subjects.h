@@ -1,9 +1,10 @@
 #pragma once
 
 #include "engine/face_list.h"
+#include "engine/image_buffer.h"
 #include "platform/body_pose/body_pose.h"
 
-struct ImageBuffer;
+namespace glow {
 
 // Where one person's upper body is, in pixels.
 struct BodySubject {
@@ -29,3 +30,5 @@ struct ClassifiedBodies {
 
 // Looks for bodies in the whole picture and, in a group photo where a face has none, again in its two halves.
 BodyPoseList detect_body_subjects(const ImageBuffer &image, const FaceList &faces, bool search_halves);
+
+} // namespace glow

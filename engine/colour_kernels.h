@@ -1,10 +1,11 @@
 #pragma once
 
 #include "engine/face_list.h"
+#include "engine/image_buffer.h"
 
 #include <array>
 
-struct ImageBuffer;
+namespace glow {
 
 // Colour of the whole picture and of small areas, in place.
 
@@ -28,3 +29,5 @@ void shift_tone_q(ImageBuffer &image, float amount);
 
 void brighten_eyes(ImageBuffer &image, const FaceList &faces, float strength);
 void whiten_teeth(ImageBuffer &image, const FaceList &faces, float strength);
+
+} // namespace glow

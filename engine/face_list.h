@@ -2,7 +2,7 @@
 
 #include <vector>
 
-struct ImageBuffer;
+namespace glow {
 
 struct Point {
     float x = 0, y = 0;
@@ -39,3 +39,5 @@ Point centre_of(const FaceRecord &face, landmarks::Run run);
 
 // A quarter of the distance between the eyes.
 float eye_radius(const FaceRecord &face);
+
+} // namespace glow

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/face_list.h"
-#include "engine/plane.h"
+#include "engine/image_buffer.h"
 
-struct ImageBuffer;
+namespace glow {
 
 // Brows, eyes, nose and lips of all faces: what skin kernels leave alone. Empty without faces.
 BytePlane feature_mask(const FaceList &faces, int width, int height);
@@ -17,3 +17,5 @@ BytePlane build_skin_mask(const ImageBuffer &image, const FaceList &faces);
 
 // Stands in for the skin mask where there is none: two soft ellipses over face and neck.
 BytePlane build_face_region_mask(const FaceRecord &face, int width, int height, bool cut_eyes);
+
+} // namespace glow

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "engine/face_list.h"
+#include "engine/image_buffer.h"
 
-struct ImageBuffer;
+namespace glow {
 
 struct ReshapeStrengths {
     float thin = 0, eyes = 0, neck = 0;
@@ -13,3 +14,5 @@ void reshape_faces(ImageBuffer &image, const FaceList &faces, const ReshapeStren
 
 // Pulls cheeks, jaw and temples of one face towards its centre. Strength 0 to 1.
 void warp_face_contour(ImageBuffer &image, const FaceRecord &face, float strength);
+
+} // namespace glow

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstdint>
 
+namespace glow {
+
 // The small formulas that nearly every retouch kernel uses.
 
 inline float clamp01(float x) { return std::min(std::max(x, 0.f), 1.f); }
@@ -19,3 +21,5 @@ inline uint8_t to_byte(float level) { return uint8_t(std::max(std::min(level + 0
 inline float size_scale(int width, int height) { return std::clamp(std::max(width, height) / 640.f, 1.f, 6.f); }
 
 inline int scaled_radius(int least, float size) { return std::max(least, int(std::lround(size))); }
+
+} // namespace glow

@@ -1,10 +1,11 @@
 #include "engine/lab_colour.h"
 
-#include "engine/image_buffer.h"
 #include "engine/kernel_maths.h"
 #include "platform/worker_pool/worker_pool.h"
 
 #include <array>
+
+namespace glow {
 
 namespace {
 
@@ -45,3 +46,5 @@ void write_lab(const Lab &lab, unsigned char *bgra) {
     bgra[1] = to_srgb(-0.969266f * x + 1.8760108f * y + 0.041556f * z);
     bgra[2] = to_srgb(3.2404542f * x - 1.5371385f * y - 0.4985314f * z);
 }
+
+} // namespace glow

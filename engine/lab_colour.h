@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/plane.h"
+#include "engine/image_buffer.h"
 
-struct ImageBuffer;
+namespace glow {
 
 struct Lab {
     float l, a, b;
@@ -15,3 +15,5 @@ Lab to_lab(unsigned char red, unsigned char green, unsigned char blue);
 void write_lab(const Lab &lab, unsigned char *bgra);
 
 Plane<Lab> bgra_to_lab(const ImageBuffer &image);
+
+} // namespace glow

@@ -1,8 +1,17 @@
 #pragma once
 
-#include "engine/plane.h"
+#include "engine/image_buffer.h"
+#include "platform/worker_pool/worker_pool.h"
 
-struct ImageBuffer;
+namespace glow {
+
+template <class Function>
+void each_row(int height, Function row) {
+    parallel_rows(0, height, [&](int begin, int end) {
+        for (int y = begin; y < end; ++y)
+            row(y);
+    });
+}
 
 // Operations on planes that the retouch kernels are composed of. Edges repeat. All split their rows over the pool.
 
@@ -18,3 +27,5 @@ void max_filter(BytePlane &plane, int radius);
 
 // Fills whatever is darker than all around it and narrower than the window (a morphological closing).
 void close_holes(FloatPlane &plane, int radius);
+
+} // namespace glow

@@ -2,8 +2,9 @@
 
 #include "engine/body_subjects.h"
 #include "engine/face_list.h"
+#include "engine/image_buffer.h"
 
-struct ImageBuffer;
+namespace glow {
 
 // Shaping that the operator sets once for a context. Body values are 0 to 1, those of the face -1 to 1.
 struct PortraitGeometry {
@@ -32,3 +33,5 @@ struct GeometryStatus {
 // `bodies` comes from detect_body_subjects; it is empty where nobody was found or bodies are not to be shaped.
 GeometryStatus apply_portrait_geometry(ImageBuffer &image, const FaceList &faces, const PortraitGeometry &geometry,
                                        const BodyPoseList &bodies);
+
+} // namespace glow
