@@ -3,17 +3,16 @@
 #include "engine/plane_filters.h"
 #include "engine/skin_kernels.h"
 
-namespace glow {
 namespace {
 
 constexpr int sure_skin = 101, surer_skin = 139;
 
 // Brightness in which reddish skin counts as darker; 0 outside skin.
 FloatPlane spot_brightness(const ImageBuffer &image, const BytePlane &skin) {
-    FloatPlane plane(image.width(), image.height());
-    each_row(image.height(), [&](int y) {
+    FloatPlane plane(image.width, image.height);
+    each_row(image.height, [&](int y) {
         const uint8_t *pixel = image.row(y);
-        for (int x = 0; x < image.width(); ++x, pixel += 4) {
+        for (int x = 0; x < image.width; ++x, pixel += 4) {
             const float b = pixel[0], g = pixel[1], r = pixel[2];
             plane.row(y)[x] = skin.row(y)[x] <= sure_skin ? 0
                                                           : 0.299f * r + 0.587f * g + 0.114f * b + 40 -
@@ -27,14 +26,12 @@ FloatPlane spot_brightness(const ImageBuffer &image, const BytePlane &skin) {
 class MoleFinder {
 public:
     MoleFinder(const ImageBuffer &image, const BytePlane &skin, const FloatPlane &depth, int largest_side)
-        : image_(image), skin_(skin), depth_(depth), largest_side_(largest_side),
-          visited_(image.width(), image.height()), moles_(image.width(), image.height()) {}
+        : image_(image), skin_(skin), depth_(depth), largest_side_(largest_side), visited_(image.width, image.height),
+          moles_(image.width, image.height) {}
 
     BytePlane find() {
-        visited_.fill(0);
-        moles_.fill(0);
-        for (int y = 0; y < image_.height(); ++y)
-            for (int x = 0; x < image_.width(); ++x)
+        for (int y = 0; y < image_.height; ++y)
+            for (int x = 0; x < image_.width; ++x)
                 if (visit(x, y)) grow(x, y);
         return std::move(moles_);
     }
@@ -45,7 +42,7 @@ private:
     };
 
     bool visit(int x, int y) {
-        if (x < 0 || y < 0 || x >= image_.width() || y >= image_.height()) return false;
+        if (x < 0 || y < 0 || x >= image_.width || y >= image_.height) return false;
         if (visited_.row(y)[x] || skin_.row(y)[x] <= surer_skin || depth_.row(y)[x] <= 20) return false;
         const uint8_t *pixel = image_.row(y) + size_t(x) * 4;
         if (pixel[2] - pixel[1] >= 65) return false;
@@ -86,14 +83,14 @@ private:
 void remove_blemishes(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, bool keep_moles, float amount,
                       float scale) {
     if (amount < 0.01f || image.empty() || skin.empty()) return;
-    const int width = image.width(), height = image.height();
+    const int width = image.width, height = image.height;
     const float strength = std::min(amount, 1.f);
     scale = std::clamp(scale, 1.f, 6.f);
     const int spot_radius = scaled_radius(2, 1.25f * scale);
 
     const BytePlane features = soft_feature_mask(faces, width, height, scaled_radius(4, 2 * scale));
     const FloatPlane brightness = spot_brightness(image, skin);
-    FloatPlane depth = brightness.copy();
+    FloatPlane depth = brightness;
     close_holes(depth, spot_radius);
     each_row(height, [&](int y) {
         for (int x = 0; x < width; ++x)
@@ -111,7 +108,7 @@ void remove_blemishes(ImageBuffer &image, const BytePlane &skin, const FaceList 
     box_blur(crowd, 3 * spot_radius);
     BytePlane light = luma_plane(image);
     box_blur(light, 3 * spot_radius);
-    BytePlane inner_skin = skin.copy();
+    BytePlane inner_skin = skin;
     box_blur(inner_skin, spot_radius);
 
     each_row(height, [&](int y) {
@@ -130,5 +127,3 @@ void remove_blemishes(ImageBuffer &image, const BytePlane &skin, const FaceList 
         }
     });
 }
-
-} // namespace glow

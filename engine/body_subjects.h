@@ -4,8 +4,6 @@
 #include "engine/image_buffer.h"
 #include "platform/body_pose/body_pose.h"
 
-namespace glow {
-
 // Where one person's upper body is, in pixels.
 struct BodySubject {
     float top_x = 0, top_y = 0;       // between the shoulders
@@ -30,5 +28,3 @@ struct ClassifiedBodies {
 
 // Looks for bodies in the whole picture and, in a group photo where a face has none, again in its two halves.
 BodyPoseList detect_body_subjects(const ImageBuffer &image, const FaceList &faces, bool search_halves);
-
-} // namespace glow

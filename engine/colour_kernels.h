@@ -5,8 +5,6 @@
 
 #include <array>
 
-namespace glow {
-
 // Colour of the whole picture and of small areas, in place.
 
 struct ToneControls { // 0 is neutral, ±1 the full range
@@ -29,5 +27,3 @@ void shift_tone_q(ImageBuffer &image, float amount);
 
 void brighten_eyes(ImageBuffer &image, const FaceList &faces, float strength);
 void whiten_teeth(ImageBuffer &image, const FaceList &faces, float strength);
-
-} // namespace glow

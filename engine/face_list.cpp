@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-namespace glow {
-
 Point centre_of(const FaceRecord &face, landmarks::Run run) {
     Point sum;
     if (face.points.size() < size_t(run.first + run.count)) return sum;
@@ -19,5 +17,3 @@ float eye_radius(const FaceRecord &face) {
     const Point left = centre_of(face, landmarks::left_eye), right = centre_of(face, landmarks::right_eye);
     return std::hypot(left.x - right.x, left.y - right.y) / 4;
 }
-
-} // namespace glow

@@ -2,8 +2,6 @@
 
 #include <vector>
 
-namespace glow {
-
 struct Point {
     float x = 0, y = 0;
 };
@@ -39,5 +37,3 @@ Point centre_of(const FaceRecord &face, landmarks::Run run);
 
 // A quarter of the distance between the eyes.
 float eye_radius(const FaceRecord &face);
-
-} // namespace glow

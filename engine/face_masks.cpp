@@ -5,8 +5,6 @@
 #include "engine/plane_filters.h"
 #include "platform/worker_pool/worker_pool.h"
 
-namespace glow {
-
 namespace {
 
 void fill_polygon(const FaceRecord &face, landmarks::Run run, BytePlane &plane) {
@@ -15,7 +13,7 @@ void fill_polygon(const FaceRecord &face, landmarks::Run run, BytePlane &plane) 
     const auto [top, bottom] =
         std::minmax_element(points, points + run.count, [](const Point &a, const Point &b) { return a.y < b.y; });
     std::vector<float> crossings;
-    for (int y = std::max(int(top->y), 0); y <= std::min(int(bottom->y), plane.height() - 1); ++y) {
+    for (int y = std::max(int(top->y), 0); y <= std::min(int(bottom->y), plane.height - 1); ++y) {
         crossings.clear();
         for (int i = 0; i < run.count; ++i) {
             const Point &a = points[i], &b = points[(i + 1) % run.count];
@@ -23,7 +21,7 @@ void fill_polygon(const FaceRecord &face, landmarks::Run run, BytePlane &plane) 
         }
         std::sort(crossings.begin(), crossings.end());
         for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            const int from = std::max(crossings[i], 0.f), to = std::min(crossings[i + 1], plane.width() - 1.f);
+            const int from = std::max(crossings[i], 0.f), to = std::min(crossings[i + 1], plane.width - 1.f);
             if (from <= to) std::fill(plane.row(y) + from, plane.row(y) + to + 1, 255);
         }
     }
@@ -41,11 +39,11 @@ struct SmallPhoto {
     Plane<Lab> lab;
 
     explicit SmallPhoto(const ImageBuffer &image)
-        : factor(std::max(std::min(image.width(), image.height()) / 256, 1)),
-          lab((image.width() + factor - 1) / factor, (image.height() + factor - 1) / factor) {
-        parallel_rows(0, lab.height(), [&](int begin, int end) {
+        : factor(std::max(std::min(image.width, image.height) / 256, 1)),
+          lab((image.width + factor - 1) / factor, (image.height + factor - 1) / factor) {
+        parallel_rows(0, lab.height, [&](int begin, int end) {
             for (int y = begin; y < end; ++y)
-                for (int x = 0; x < lab.width(); ++x) {
+                for (int x = 0; x < lab.width; ++x) {
                     const uint8_t *pixel = image.row(y * factor) + size_t(x) * factor * 4;
                     lab.row(y)[x] = to_lab(pixel[2], pixel[1], pixel[0]);
                 }
@@ -65,9 +63,9 @@ bool learn_skin(const SmallPhoto &photo, const FaceRecord &face, SkinStats &stat
     if (!(face.box_w >= 4 && face.box_h >= 4) || !std::isfinite(face.box_w + face.box_h + face.centre_x + face.box_y))
         return false;
     const int left = std::max(0.f, (face.centre_x - 0.36f * face.box_w) / f);
-    const int right = std::min(photo.lab.width() - 1.f, (face.centre_x + 0.36f * face.box_w) / f);
+    const int right = std::min(photo.lab.width - 1.f, (face.centre_x + 0.36f * face.box_w) / f);
     const int top = std::max(0.f, (face.box_y + 0.3f * face.box_h) / f);
-    const int bottom = std::min(photo.lab.height() - 1.f, (face.box_y + 0.76f * face.box_h) / f);
+    const int bottom = std::min(photo.lab.height - 1.f, (face.box_y + 0.76f * face.box_h) / f);
     std::vector<float> as, bs;
     for (int y = top; y <= bottom; ++y) {
         const float ny = (f * y - face.box_y) / face.box_h;
@@ -102,7 +100,7 @@ float colour_score(const SkinStats &s, const Lab &lab) {
 }
 
 BytePlane small_skin_mask(const SmallPhoto &photo, const std::vector<SkinStats> &faces) {
-    const int width = photo.lab.width(), height = photo.lab.height();
+    const int width = photo.lab.width, height = photo.lab.height;
     BytePlane colour(width, height), light(width, height);
     parallel_rows(0, height, [&](int begin, int end) {
         for (int y = begin; y < end; ++y)
@@ -121,8 +119,8 @@ BytePlane small_skin_mask(const SmallPhoto &photo, const std::vector<SkinStats> 
     const int radius = std::max(width / 32, 1);
     max_filter(light, radius);
     box_blur(light, radius);
-    for (size_t i = 0; i < light.size(); ++i)
-        light.data()[i] = std::min(light.data()[i], colour.data()[i]);
+    for (size_t i = 0; i < light.cells.size(); ++i)
+        light.cells[i] = std::min(light.cells[i], colour.cells[i]);
     return light;
 }
 
@@ -159,8 +157,8 @@ void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, f
     if (high.x - low.x < 1) return;
     const float rx = 0.55f * (high.x - low.x) + pad, ry = 0.55f * (high.y - low.y) + pad;
     const float cx = (low.x + high.x) / 2, cy = (low.y + high.y) / 2;
-    const int left = std::max(0.f, cx - 1.5f * rx), right = std::min(mask.width() - 1.f, cx + 1.5f * rx);
-    for (int y = std::max(0.f, cy - 1.5f * ry); y < mask.height() && y <= cy + 1.5f * ry; ++y)
+    const int left = std::max(0.f, cx - 1.5f * rx), right = std::min(mask.width - 1.f, cx + 1.5f * rx);
+    for (int y = std::max(0.f, cy - 1.5f * ry); y < mask.height && y <= cy + 1.5f * ry; ++y)
         for (int x = left; x <= right; ++x) {
             const float nx = (x - cx) / rx, ny = (y - cy) / ry;
             uint8_t &cell = mask.row(y)[x];
@@ -172,8 +170,7 @@ void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, f
 
 BytePlane feature_mask(const FaceList &faces, int width, int height) {
     if (width <= 0 || height <= 0 || faces.empty()) return {};
-    BytePlane mask(width, height);
-    mask.fill(0);
+    BytePlane mask(width, height, 0);
     for (const FaceRecord &face : faces)
         for (const landmarks::Run run :
              {landmarks::brows, landmarks::left_eye, landmarks::right_eye, landmarks::nose, landmarks::lips})
@@ -183,7 +180,7 @@ BytePlane feature_mask(const FaceList &faces, int width, int height) {
 
 BytePlane soft_feature_mask(const FaceList &faces, int width, int height, int feather) {
     const BytePlane sharp = feature_mask(faces, width, height);
-    BytePlane soft = sharp.copy();
+    BytePlane soft = sharp;
     box_blur(soft, feather);
     for (size_t i = 0; i < soft.cells.size(); ++i)
         soft.cells[i] = std::max(soft.cells[i], sharp.cells[i]);
@@ -191,7 +188,7 @@ BytePlane soft_feature_mask(const FaceList &faces, int width, int height, int fe
 }
 
 BytePlane build_skin_mask(const ImageBuffer &image, const FaceList &faces) {
-    if (image.width() <= 0 || image.height() <= 0 || faces.empty()) return {};
+    if (image.width <= 0 || image.height <= 0 || faces.empty()) return {};
     const SmallPhoto photo(image);
     std::vector<SkinStats> skins;
     for (const FaceRecord &face : faces)
@@ -199,14 +196,14 @@ BytePlane build_skin_mask(const ImageBuffer &image, const FaceList &faces) {
     if (skins.empty()) return {};
     const BytePlane small = small_skin_mask(photo, skins);
 
-    BytePlane mask(image.width(), image.height());
-    const std::vector<Between> columns = upsampling(mask.width(), small.width(), photo.factor);
-    const std::vector<Between> rows = upsampling(mask.height(), small.height(), photo.factor);
-    parallel_rows(0, mask.height(), [&](int begin, int end) {
+    BytePlane mask(image.width, image.height);
+    const std::vector<Between> columns = upsampling(mask.width, small.width, photo.factor);
+    const std::vector<Between> rows = upsampling(mask.height, small.height, photo.factor);
+    parallel_rows(0, mask.height, [&](int begin, int end) {
         for (int y = begin; y < end; ++y) {
             const Between &v = rows[y];
             const uint8_t *upper = small.row(v.first), *lower = small.row(v.second), *pixel = image.row(y);
-            for (int x = 0; x < mask.width(); ++x, pixel += 4) {
+            for (int x = 0; x < mask.width; ++x, pixel += 4) {
                 const Between &h = columns[x];
                 const int above = upper[h.first] * (256 - h.weight) + upper[h.second] * h.weight;
                 const int below = lower[h.first] * (256 - h.weight) + lower[h.second] * h.weight;
@@ -233,8 +230,8 @@ namespace {
 void draw_soft_ellipse(BytePlane &mask, float cx, float cy, float rx, float ry) {
     if (rx < 4 || ry < 4) return;
     constexpr float inner = 0.72f, outer = 1.18f;
-    const int left = std::max(0.f, cx - outer * rx), right = std::min(float(mask.width()), cx + outer * rx + 1);
-    const int top = std::max(0.f, cy - outer * ry), bottom = std::min(float(mask.height()), cy + outer * ry + 1);
+    const int left = std::max(0.f, cx - outer * rx), right = std::min(float(mask.width), cx + outer * rx + 1);
+    const int top = std::max(0.f, cy - outer * ry), bottom = std::min(float(mask.height), cy + outer * ry + 1);
     for (int y = top; y < bottom; ++y)
         for (int x = left; x < right; ++x) {
             const float e = std::hypot((x - cx) / rx, (y - cy) / ry);
@@ -248,7 +245,7 @@ void cut_out(BytePlane &mask, Point eye, float radius) {
     for (int dy = -n; dy <= n; ++dy)
         for (int dx = -n; dx <= n; ++dx) {
             const int x = int(eye.x) + dx, y = int(eye.y) + dy;
-            if (x < 0 || y < 0 || x >= mask.width() || y >= mask.height()) continue;
+            if (x < 0 || y < 0 || x >= mask.width || y >= mask.height) continue;
             mask.row(y)[x] *= smoothstep(std::hypot(dx, dy) / radius);
         }
 }
@@ -256,8 +253,7 @@ void cut_out(BytePlane &mask, Point eye, float radius) {
 } // namespace
 
 BytePlane build_face_region_mask(const FaceRecord &face, int width, int height, bool cut_eyes) {
-    BytePlane mask(width, height);
-    mask.fill(0);
+    BytePlane mask(width, height, 0);
     if (face.points.size() <= 2 || 0.6f * face.box_w < 4 || 0.52f * face.box_h < 4) return mask;
     draw_soft_ellipse(mask, face.centre_x, face.box_y + 0.58f * face.box_h, 0.6f * face.box_w, 0.52f * face.box_h);
     draw_soft_ellipse(mask, face.centre_x, face.box_y + 0.86f * face.box_h, 0.36f * face.box_w, 0.7f * face.box_h);
@@ -269,5 +265,3 @@ BytePlane build_face_region_mask(const FaceRecord &face, int width, int height, 
     box_blur(mask, std::max(radius, 2), 2);
     return mask;
 }
-
-} // namespace glow

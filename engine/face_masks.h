@@ -2,8 +2,7 @@
 
 #include "engine/face_list.h"
 #include "engine/image_buffer.h"
-
-namespace glow {
+#include "engine/plane.h"
 
 // Brows, eyes, nose and lips of all faces: what skin kernels leave alone. Empty without faces.
 BytePlane feature_mask(const FaceList &faces, int width, int height);
@@ -17,5 +16,3 @@ BytePlane build_skin_mask(const ImageBuffer &image, const FaceList &faces);
 
 // Stands in for the skin mask where there is none: two soft ellipses over face and neck.
 BytePlane build_face_region_mask(const FaceRecord &face, int width, int height, bool cut_eyes);
-
-} // namespace glow

@@ -3,8 +3,6 @@
 #include "engine/face_list.h"
 #include "engine/image_buffer.h"
 
-namespace glow {
-
 struct ReshapeStrengths {
     float thin = 0, eyes = 0, neck = 0;
 };
@@ -14,5 +12,3 @@ void reshape_faces(ImageBuffer &image, const FaceList &faces, const ReshapeStren
 
 // Pulls cheeks, jaw and temples of one face towards its centre. Strength 0 to 1.
 void warp_face_contour(ImageBuffer &image, const FaceRecord &face, float strength);
-
-} // namespace glow

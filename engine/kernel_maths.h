@@ -1,10 +1,10 @@
 #pragma once
 
+#include "engine/image_buffer.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-
-namespace glow {
 
 // The small formulas that nearly every retouch kernel uses.
 
@@ -22,4 +22,17 @@ inline float size_scale(int width, int height) { return std::clamp(std::max(widt
 
 inline int scaled_radius(int least, float size) { return std::max(least, int(std::lround(size))); }
 
-} // namespace glow
+// Part of a picture; right and bottom lie outside.
+struct Area {
+    int left = 0, top = 0, right = 0, bottom = 0;
+
+    int width() const { return right - left; }
+    int height() const { return bottom - top; }
+};
+
+// What lies inside the picture.
+inline Area clipped(float left, float top, float right, float bottom, const ImageBuffer &image) {
+    const auto inside = [](float at, int size) { return int(std::clamp(at, 0.f, float(size))); };
+    return {inside(left, image.width), inside(top, image.height), inside(right, image.width),
+            inside(bottom, image.height)};
+}

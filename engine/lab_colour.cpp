@@ -5,8 +5,6 @@
 
 #include <array>
 
-namespace glow {
-
 namespace {
 
 const std::array<float, 256> srgb_to_linear = [] {
@@ -46,5 +44,3 @@ void write_lab(const Lab &lab, unsigned char *bgra) {
     bgra[1] = to_srgb(-0.969266f * x + 1.8760108f * y + 0.041556f * z);
     bgra[2] = to_srgb(3.2404542f * x - 1.5371385f * y - 0.4985314f * z);
 }
-
-} // namespace glow

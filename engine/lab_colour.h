@@ -2,8 +2,6 @@
 
 #include "engine/image_buffer.h"
 
-namespace glow {
-
 struct Lab {
     float l, a, b;
 };
@@ -13,7 +11,3 @@ Lab to_lab(unsigned char red, unsigned char green, unsigned char blue);
 
 // Writes the colour of `lab` over blue, green and red of the pixel.
 void write_lab(const Lab &lab, unsigned char *bgra);
-
-Plane<Lab> bgra_to_lab(const ImageBuffer &image);
-
-} // namespace glow

@@ -4,8 +4,6 @@
 
 #include <algorithm>
 
-namespace glow {
-
 namespace {
 
 void blur_row(const uint8_t *from, uint8_t *to, int width, int r) {
@@ -21,13 +19,13 @@ void blur_row(const uint8_t *from, uint8_t *to, int width, int r) {
 void blur_columns(const BytePlane &from, BytePlane &to, int begin, int end, int r) {
     std::vector<int> sums(end - begin);
     const auto add = [&](int y, int sign) {
-        const uint8_t *row = from.row(std::clamp(y, 0, from.height() - 1)) + begin;
+        const uint8_t *row = from.row(std::clamp(y, 0, from.height - 1)) + begin;
         for (int &sum : sums)
             sum += sign * *row++;
     };
     for (int y = -r; y <= r; ++y)
         add(y, 1);
-    for (int y = 0; y < from.height(); ++y) {
+    for (int y = 0; y < from.height; ++y) {
         uint8_t *out = to.row(y) + begin;
         for (const int sum : sums)
             *out++ = sum / (2 * r + 1);
@@ -39,7 +37,7 @@ void blur_columns(const BytePlane &from, BytePlane &to, int begin, int end, int 
 // Radii are small, so comparing whole rows, shifted pixel by pixel, beats a queue of candidates.
 template <class T, class Pick>
 void window_filter(Plane<T> &plane, int radius, Pick pick) {
-    const int width = plane.width(), height = plane.height();
+    const int width = plane.width, height = plane.height;
     if (radius <= 0 || plane.empty()) return;
     Plane<T> scratch(width, height);
     parallel_rows(0, height, [&](int begin, int end) {
@@ -71,12 +69,12 @@ void window_filter(Plane<T> &plane, int radius, Pick pick) {
 } // namespace
 
 BytePlane luma_plane(const ImageBuffer &image) {
-    BytePlane plane(image.width(), image.height());
-    parallel_rows(0, image.height(), [&](int begin, int end) {
+    BytePlane plane(image.width, image.height);
+    parallel_rows(0, image.height, [&](int begin, int end) {
         for (int y = begin; y < end; ++y) {
             const uint8_t *pixel = image.row(y);
             uint8_t *out = plane.row(y);
-            for (int x = 0; x < image.width(); ++x, pixel += 4)
+            for (int x = 0; x < image.width; ++x, pixel += 4)
                 out[x] = luma(pixel);
         }
     });
@@ -85,13 +83,13 @@ BytePlane luma_plane(const ImageBuffer &image) {
 
 void box_blur(BytePlane &plane, int radius, int passes) {
     if (plane.empty()) return;
-    BytePlane scratch(plane.width(), plane.height());
+    BytePlane scratch(plane.width, plane.height);
     for (int pass = 0; pass < passes; ++pass) {
-        parallel_rows(0, plane.height(), [&](int begin, int end) {
+        parallel_rows(0, plane.height, [&](int begin, int end) {
             for (int y = begin; y < end; ++y)
-                blur_row(plane.row(y), scratch.row(y), plane.width(), radius);
+                blur_row(plane.row(y), scratch.row(y), plane.width, radius);
         });
-        parallel_rows(0, plane.width(), [&](int begin, int end) { blur_columns(scratch, plane, begin, end, radius); });
+        parallel_rows(0, plane.width, [&](int begin, int end) { blur_columns(scratch, plane, begin, end, radius); });
     }
 }
 
@@ -103,5 +101,3 @@ void close_holes(FloatPlane &plane, int radius) {
     window_filter(plane, radius, [](float a, float b) { return std::max(a, b); });
     window_filter(plane, radius, [](float a, float b) { return std::min(a, b); });
 }
-
-} // namespace glow

@@ -1,9 +1,8 @@
 #pragma once
 
 #include "engine/image_buffer.h"
+#include "engine/plane.h"
 #include "platform/worker_pool/worker_pool.h"
-
-namespace glow {
 
 template <class Function>
 void each_row(int height, Function row) {
@@ -27,5 +26,3 @@ void max_filter(BytePlane &plane, int radius);
 
 // Fills whatever is darker than all around it and narrower than the window (a morphological closing).
 void close_holes(FloatPlane &plane, int radius);
-
-} // namespace glow

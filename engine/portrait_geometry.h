@@ -4,8 +4,6 @@
 #include "engine/face_list.h"
 #include "engine/image_buffer.h"
 
-namespace glow {
-
 // Shaping that the operator sets once for a context. Body values are 0 to 1, those of the face -1 to 1.
 struct PortraitGeometry {
     float body_slim = 0, waist = 0, legs = 0, upper_body = 0;
@@ -33,5 +31,3 @@ struct GeometryStatus {
 // `bodies` comes from detect_body_subjects; it is empty where nobody was found or bodies are not to be shaped.
 GeometryStatus apply_portrait_geometry(ImageBuffer &image, const FaceList &faces, const PortraitGeometry &geometry,
                                        const BodyPoseList &bodies);
-
-} // namespace glow

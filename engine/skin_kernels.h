@@ -2,8 +2,7 @@
 
 #include "engine/face_list.h"
 #include "engine/image_buffer.h"
-
-namespace glow {
+#include "engine/plane.h"
 
 // Retouching of skin. Every kernel changes the picture in place, takes its strength as 0 to 1 and leaves brows, eyes,
 // nose and lips alone. `skin` is the mask of build_skin_mask.
@@ -36,5 +35,3 @@ void whiten_skin(ImageBuffer &image, const BytePlane &mask, float whiten, float 
 
 // Darkens the shiny spots that a flash leaves on skin.
 void reduce_shine(ImageBuffer &image, const BytePlane &mask, float amount);
-
-} // namespace glow

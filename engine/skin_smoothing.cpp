@@ -3,7 +3,6 @@
 #include "engine/plane_filters.h"
 #include "engine/skin_kernels.h"
 
-namespace glow {
 namespace {
 
 // Skin in general, whatever face it belongs to.
@@ -28,7 +27,7 @@ float near_face(const FaceList &faces, int x, int y) {
 }
 
 BytePlane gradient_plane(const BytePlane &luma) {
-    const int width = luma.width(), height = luma.height();
+    const int width = luma.width, height = luma.height;
     BytePlane gradient(width, height);
     each_row(height, [&](int y) {
         const uint8_t *row = luma.row(y), *above = luma.row(std::max(y - 1, 0)),
@@ -46,13 +45,13 @@ BytePlane gradient_plane(const BytePlane &luma) {
 
 void smooth_skin(ImageBuffer &image, const FaceList &faces, const BytePlane &skin, const SmoothingControls &controls) {
     if (controls.strength < 0.01f || image.empty()) return;
-    const int width = image.width(), height = image.height();
+    const int width = image.width, height = image.height;
     const float strength = std::min(controls.strength, 1.f), scale = size_scale(width, height);
     const int fine_radius = scaled_radius(3, 0.7f * scale);
 
     const BytePlane features = soft_feature_mask(faces, width, height, scaled_radius(8, 4 * scale));
     const BytePlane luma = luma_plane(image);
-    BytePlane fine = luma.copy(), coarse = luma.copy();
+    BytePlane fine = luma, coarse = luma;
     box_blur(fine, fine_radius, 2);
     box_blur(coarse, scaled_radius(fine_radius + 4, (6 * controls.radius_scale + 10) * scale), 3);
     BytePlane likelihood(width, height);
@@ -83,8 +82,8 @@ void smooth_skin(ImageBuffer &image, const FaceList &faces, const BytePlane &ski
             if (weight < 0.004f) continue;
             const float flat = 1 - smoothstep((edges.row(y)[x] - edge_start) / 22);
             const float level = luma.row(y)[x], f = fine.row(y)[x], c = coarse.row(y)[x];
-            const float target = c + (1 - mid_softened * flat) * (f - c) +
-                                 (detail_kept + (1 - detail_kept) * (1 - flat)) * (level - f);
+            const float target =
+                c + (1 - mid_softened * flat) * (f - c) + (detail_kept + (1 - detail_kept) * (1 - flat)) * (level - f);
             const float delta = weight * (target - level);
             for (int channel = 0; channel < 3; ++channel)
                 pixel[channel] = to_byte(pixel[channel] + delta);
@@ -97,14 +96,14 @@ void enhance_skin_detail(ImageBuffer &image, const BytePlane &skin, int radius, 
     const float strength = std::min(amount, 1.f);
     const int medium_radius = std::max(radius, 2);
     const BytePlane luma = luma_plane(image);
-    BytePlane small = luma.copy(), medium = luma.copy();
+    BytePlane small = luma, medium = luma;
     box_blur(small, std::max(3, medium_radius / 2), 2);
     box_blur(medium, medium_radius, 2);
-    BytePlane large = medium.copy();
+    BytePlane large = medium;
     box_blur(large, scaled_radius(medium_radius + 2, 2.2f * medium_radius), 3);
-    each_row(image.height(), [&](int y) {
+    each_row(image.height, [&](int y) {
         uint8_t *pixel = image.row(y);
-        for (int x = 0; x < image.width(); ++x, pixel += 4) {
+        for (int x = 0; x < image.width; ++x, pixel += 4) {
             const float lips = smoothstep((pixel[2] - pixel[1] - 55) / 15.f);
             const float gain = skin.row(y)[x] / 255.f * strength * (1 - lips);
             if (gain == 0) continue;
@@ -116,5 +115,3 @@ void enhance_skin_detail(ImageBuffer &image, const BytePlane &skin, int radius, 
         }
     });
 }
-
-} // namespace glow
