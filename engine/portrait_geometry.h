@@ -1,8 +1,6 @@
 #pragma once
 
 #include "engine/body_subjects.h"
-#include "engine/face_list.h"
-#include "engine/image_buffer.h"
 
 // Shaping that the operator sets once for a context. Body values are 0 to 1, those of the face -1 to 1.
 struct PortraitGeometry {
@@ -28,6 +26,7 @@ struct GeometryStatus {
     bool operator==(const GeometryStatus &) const = default;
 };
 
-// `bodies` comes from detect_body_subjects; it is empty where nobody was found or bodies are not to be shaped.
+// `bodies` are those of detect_body_subjects, or of detect_body_poses for a live frame. When missing, they are looked
+// for as soon as a value needs them.
 GeometryStatus apply_portrait_geometry(ImageBuffer &image, const FaceList &faces, const PortraitGeometry &geometry,
-                                       const BodyPoseList &bodies);
+                                       BodyPoseList bodies = {});
