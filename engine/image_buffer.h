@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/kept_memory.h"
+#include "platform/worker_pool/kept_memory.h"
 
 #include <cstdint>
 
@@ -16,6 +16,7 @@ struct ImageBuffer {
     void resize(int w, int h) {
         width = w;
         height = h;
+        bytes.clear(); // so that growing copies nothing
         bytes.resize(size_t(w) * 4 * size_t(h));
     }
     bool empty() const { return bytes.empty(); }

@@ -1,4 +1,4 @@
-#include "engine/kept_memory.h"
+#include "platform/worker_pool/kept_memory.h"
 
 #include <sys/mman.h>
 
