@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/kept_memory.h"
+#include "platform/worker_pool/kept_memory.h"
 
 #include <algorithm>
 #include <cstdint>
