@@ -1,0 +1,118 @@
+#pragma once
+
+#include "base/files.h"
+
+#include <QJsonObject>
+#include <functional>
+#include <optional>
+
+// The part of a LedgerFile that doesn't depend on its document: the log beside the file, its lock, and what others did.
+class LedgerLog {
+public:
+    explicit LedgerLog(QString path);
+    ~LedgerLog();
+    Q_DISABLE_COPY(LedgerLog)
+
+    // Keeps other processes out. Throws if the folder can't be written.
+    class Lock {
+    public:
+        explicit Lock(LedgerLog &log);
+        ~Lock();
+        Q_DISABLE_COPY(Lock)
+
+    private:
+        LedgerLog &log_;
+    };
+
+    // All of these need the lock.
+    bool wasReplaced() const;           // another process has folded the log in, or nothing was read yet
+    std::optional<QByteArray> reread(); // the file, if there is one; the log is read anew after it
+    QList<QJsonObject> readNewLines();  // what was added since the last call
+    void append(const QJsonObject &change);
+    void fold(const QByteArray &content);
+
+    QString path() const { return path_; }
+    int lines() const { return lines_; }
+
+private:
+    struct Stamp {
+        quint64 inode = 0;
+        qint64 time = 0, size = -1;
+        bool operator==(const Stamp &) const = default;
+    };
+    Stamp stampOfFile() const;
+
+    QString path_;
+    int log_ = -1;
+    qint64 read_ = 0; // bytes of the log that are known
+    int lines_ = 0;
+    std::optional<Stamp> file_;
+};
+
+// A file that grows by one entry at a time. It keeps its written form, but a change is first one synced line in a log
+// beside it (PATH.log), which is folded in now and then. Several processes may change it. All calls block: make them
+// in a worker, one at a time.
+//
+// After a crash the log may be applied to a file that has it already, so `apply` must give the same result twice: a
+// change sets or removes entries by their key.
+template <class Document>
+class LedgerFile {
+public:
+    struct Form {
+        std::function<std::optional<Document>(const QByteArray &)> read; // nothing if the file is damaged
+        std::function<QByteArray(const Document &)> write;
+        std::function<void(Document &, const QJsonObject &change)> apply;
+        // Makes what can be known without the file: at the first start, or after a damaged one was set aside under the
+        // given path.
+        std::function<Document(const QString &aside)> rebuild = [](const QString &) { return Document(); };
+    };
+
+    LedgerFile(QString path, Form form) : log_(std::move(path)), form_(std::move(form)) {}
+
+    // The document as it stands on the disk now.
+    const Document &read() {
+        const LedgerLog::Lock lock(log_);
+        return refresh();
+    }
+
+    // Decides on the newest document and makes the change last. Without a change nothing is written.
+    const Document &change(const std::function<std::optional<QJsonObject>(const Document &)> &decide) {
+        const LedgerLog::Lock lock(log_);
+        const std::optional<QJsonObject> change = decide(refresh());
+        if (!change) return document_;
+        log_.append(*change);
+        form_.apply(document_, *change);
+        return document_;
+    }
+
+    // Worth a fold() in a quiet moment.
+    bool isLong() const { return log_.lines() >= 1000; }
+
+    // Writes the whole file and empties the log. Also to be called at the end of the program.
+    void fold() {
+        const LedgerLog::Lock lock(log_);
+        refresh();
+        if (log_.lines() > 0) log_.fold(form_.write(document_));
+    }
+
+private:
+    const Document &refresh() {
+        if (log_.wasReplaced()) {
+            const std::optional<QByteArray> content = log_.reread();
+            std::optional<Document> document = content ? form_.read(*content) : std::nullopt;
+            if (!document) {
+                document = form_.rebuild(content ? setFileAside(log_.path()) : QString());
+                replaceFile(log_.path(), form_.write(*document));
+                log_.reread();
+            }
+            document_ = std::move(*document);
+        }
+        for (const QJsonObject &change : log_.readNewLines())
+            form_.apply(document_, change);
+        return document_;
+    }
+
+    LedgerLog log_;
+    Form form_;
+    Document document_{};
+};

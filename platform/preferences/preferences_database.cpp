@@ -1,0 +1,146 @@
+#include "platform/preferences/preferences_database.h"
+
+#include "base/files.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QPromise>
+#include <QSqlDatabase>
+#include <QSqlError>
+#include <QSqlQuery>
+
+namespace {
+
+struct Row {
+    QString type;
+    QVariant value;
+};
+
+Row toRow(const Preference &preference) {
+    struct {
+        Row operator()(const QString &text) { return {"text", text.isNull() ? QString("") : text}; }
+        Row operator()(bool flag) { return {"bool", int(flag)}; }
+        Row operator()(qint64 number) { return {"int", number}; }
+        Row operator()(double number) { return {"double", number}; }
+        Row operator()(const QStringList &texts) {
+            return {"texts", QString::fromUtf8(QJsonDocument(QJsonArray::fromStringList(texts)).toJson())};
+        }
+    } form;
+    return std::visit(form, preference);
+}
+
+std::optional<Preference> fromRow(const Row &row) {
+    if (row.type == "text") return row.value.toString();
+    if (row.type == "bool") return row.value.toBool();
+    if (row.type == "int") return row.value.toLongLong();
+    if (row.type == "double") return row.value.toDouble();
+    if (row.type == "texts")
+        return QJsonDocument::fromJson(row.value.toString().toUtf8()).toVariant().toStringList();
+    return {};
+}
+
+void require(bool done, const QSqlError &error) {
+    if (!done) throw std::runtime_error(error.text().toStdString());
+}
+
+QMap<QString, Preference> readAll(QSqlDatabase database) {
+    QSqlQuery query(database);
+    const auto execute = [&](const char *statement) { require(query.exec(statement), query.lastError()); };
+    execute("PRAGMA quick_check");
+    if (!query.next() || query.value(0).toString() != "ok") throw std::runtime_error("quick_check");
+    execute("PRAGMA journal_mode = WAL");
+    execute("PRAGMA synchronous = FULL");
+    execute("CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, type TEXT NOT NULL, value) WITHOUT ROWID");
+    execute("SELECT key, type, value FROM settings");
+    QMap<QString, Preference> values;
+    while (query.next())
+        if (const auto value = fromRow({query.value(1).toString(), query.value(2)}))
+            values[query.value(0).toString()] = *value;
+    return values;
+}
+
+bool isDamage(const QSqlError &error) { return error.nativeErrorCode() == "11" || error.nativeErrorCode() == "26"; }
+
+// SQLite's own signs of a damaged file, told from a full disk or a missing right.
+bool isDamaged(QSqlDatabase database) {
+    QSqlQuery query(database);
+    if (!query.exec("PRAGMA quick_check")) return isDamage(query.lastError());
+    return query.next() && query.value(0).toString() != "ok";
+}
+
+} // namespace
+
+PreferencesDatabase::~PreferencesDatabase() {
+    queue_.run([this] { QSqlDatabase::removeDatabase(file_); });
+}
+
+QFuture<PreferencesDatabase::Content> PreferencesDatabase::open() {
+    const auto promise = std::make_shared<QPromise<Content>>();
+    promise->start();
+    queue_.post([this, promise] {
+        try {
+            promise->addResult(openNow());
+        } catch (...) {
+            promise->setException(std::current_exception());
+        }
+        promise->finish();
+    });
+    return promise->future();
+}
+
+PreferencesDatabase::Content PreferencesDatabase::openNow() {
+    QDir().mkpath(QFileInfo(file_).path());
+    Content content;
+    for (int attempt = 0;; ++attempt) {
+        QSqlDatabase::removeDatabase(file_);
+        QSqlDatabase database = QSqlDatabase::addDatabase("QSQLITE", file_);
+        database.setDatabaseName(file_);
+        require(database.open(), database.lastError());
+        try {
+            content.values = readAll(database);
+            return content;
+        } catch (const std::exception &) {
+            if (attempt > 0 || !isDamaged(database)) throw;
+            database.close();
+        }
+        content.damagedFile = setFileAside(file_);
+        for (const char *ending : {"-wal", "-shm"})
+            QFile::rename(file_ + ending, content.damagedFile + ending);
+    }
+}
+
+QFuture<bool> PreferencesDatabase::write(PreferencesStore::Changes changes) {
+    const auto promise = std::make_shared<QPromise<bool>>();
+    promise->start();
+    queue_.post([this, promise, changes = std::move(changes)] {
+        promise->addResult(writeNow(changes));
+        promise->finish();
+    });
+    return promise->future();
+}
+
+bool PreferencesDatabase::writeNow(const PreferencesStore::Changes &changes) {
+    QSqlDatabase database = QSqlDatabase::database(file_, false);
+    if (!database.isOpen() || !database.transaction()) return false;
+    bool written = true;
+    for (auto change = changes.begin(); written && change != changes.end(); ++change) {
+        QSqlQuery query(database);
+        if (change.value()) {
+            const Row row = toRow(*change.value());
+            query.prepare("INSERT OR REPLACE INTO settings VALUES (?, ?, ?)");
+            query.addBindValue(change.key());
+            query.addBindValue(row.type);
+            query.addBindValue(row.value);
+        } else {
+            query.prepare("DELETE FROM settings WHERE key = ?");
+            query.addBindValue(change.key());
+        }
+        written = query.exec();
+    }
+    if (written && database.commit()) return true;
+    qWarning().noquote() << "[preferences] 设置未能保存:" << database.lastError().text();
+    database.rollback();
+    return false;
+}
