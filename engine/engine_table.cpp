@@ -43,6 +43,10 @@ BeautyContext *EngineTable::find(uint64_t handle) const {
 
 void set_last_error(const char *message) { std::strncpy(last_error, message, sizeof last_error - 1); }
 
+void write_message(BeautyResult &result, const char *message) {
+    std::strncpy(result.message, message, sizeof result.message - 1);
+}
+
 bool is_file(const uint8_t *bytes, int32_t length) {
     constexpr int32_t largest = 64 << 20;
     return bytes && length >= 1 && length <= largest;

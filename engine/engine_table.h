@@ -22,6 +22,8 @@ EngineTable &engine_table();
 // The calling thread's message of its latest failure, which success leaves alone.
 void set_last_error(const char *message);
 
+void write_message(BeautyResult &result, const char *message);
+
 // Whether a caller's file is there and has a sensible size.
 bool is_file(const uint8_t *bytes, int32_t length);
 

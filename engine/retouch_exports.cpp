@@ -14,10 +14,6 @@ constexpr int64_t most_frame_bytes = 256'000'000, most_frame_pixels = 64'000'000
 
 using Handle = std::optional<uint64_t>; // none for the engine without a handle
 
-void write_message(BeautyResult &result, const char *message) {
-    std::strncpy(result.message, message, sizeof result.message - 1);
-}
-
 // Runs retouch(context) and then deliver(image) in the engine's turn and reports to the caller. What they throw goes
 // into the last error as well.
 template <class Retouch, class Deliver>
