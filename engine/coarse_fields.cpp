@@ -119,6 +119,25 @@ Field shrink(const BytePlane &plane) {
     return field;
 }
 
+SkinFields shrink_skin(const ImageBuffer &image, const BytePlane &skin, const Area &area) {
+    const int width = cells_for(area.width()), height = cells_for(area.height());
+    SkinFields fields{Field(width, height), {Field(width, height), Field(width, height), Field(width, height)}};
+    parallel_rows(0, height, [&](int begin, int end) {
+        PaddedRows pixels(area.width(), 4, 0), masks(area.width(), 1, 0);
+        for (int y = begin; y < end; ++y) {
+            const uint8_t *colours[cell_size], *mask_rows[cell_size];
+            for (int i = 0; i < cell_size; ++i) {
+                const int row = std::min(area.top + y * cell_size + i, image.height - 1);
+                colours[i] = pixels.fill(i, image.row(row) + size_t(area.left) * 4);
+                mask_rows[i] = masks.fill(i, skin.row(row) + area.left);
+            }
+            pixel_rows().shrink_skin(colours, mask_rows, fields.weight.row(y), fields.colour.blue.row(y),
+                                     fields.colour.green.row(y), fields.colour.red.row(y), width);
+        }
+    });
+    return fields;
+}
+
 Field gradient(const BytePlane &luma) {
     Field field(cells_for(luma.width), cells_for(luma.height));
     each_cell_row(luma, 1, 1, [&](int y, const uint8_t *const *rows) {

@@ -1,5 +1,9 @@
 #pragma once
 
+#include "engine/image_buffer.h"
+#include "platform/face_landmarks/face_landmarks.h"
+
+#include <optional>
 #include <vector>
 
 struct Point {
@@ -12,13 +16,18 @@ struct FaceRecord {
     // right one, 35-38 nose, 39-48 outer lips
     std::vector<Point> points;
     std::vector<Point> contour;
-    std::vector<Point> inner_lips;
+    std::vector<Point> inner_lips; // the mouth's opening
     float box_x = 0, box_y = 0, box_w = 0, box_h = 0;
     float face_w = 0, face_h = 0;
     float centre_x = 0, centre_y = 0;
 };
 
 using FaceList = std::vector<FaceRecord>;
+
+// The faces of a picture that are sure and complete, found with `side` pixels on its longer side (0: as it is).
+FaceList build_face_list(const ImageBuffer &image, int side);
+
+std::optional<FaceRecord> face_record(const FaceLandmarks &face, int width, int height);
 
 namespace landmarks {
 struct Run {

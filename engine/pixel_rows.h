@@ -14,6 +14,8 @@ struct PixelRows {
 
     // Between pixels and fields. `rows` are those of a cell row, for the gradient with one more above and below.
     void (*shrink_colour)(const uint8_t *const *rows, float *blue, float *green, float *red, int cells);
+    void (*shrink_skin)(const uint8_t *const *rows, const uint8_t *const *masks, float *weight, float *blue,
+                        float *green, float *red, int cells); // colours times weights
     void (*shrink_bytes)(const uint8_t *const *rows, float *out, int cells);
     void (*shrink_gradient)(const uint8_t *const *rows, float *out, int cells);
     void (*expand)(const float *upper, const float *lower, float lower_share, float *out, int first_cell, int cells,
