@@ -21,6 +21,10 @@ struct PixelRows {
     void (*expand)(const float *upper, const float *lower, float lower_share, float *out, int first_cell, int cells,
                    int field_width);
 
+    // Box blur of 16 lines side by side: in[16 * i + line]. `whole` values on both sides of each count fully, the next
+    // ones by `share`.
+    void (*blur_lines)(const float *in, float *out, int n, int whole, float share);
+
     void (*skin_likelihood)(const float *blue, const float *green, const float *red, float *out, int n);
     void (*skin_gate)(const uint8_t *pixels, const float *score, uint8_t *mask, int n);
     void (*to_lab)(const uint8_t *pixels, float *l, float *a, float *b, int n);

@@ -169,6 +169,23 @@ void expand(const float *__restrict upper, const float *__restrict lower, float 
     }
 }
 
+void blur_lines(const float *__restrict in, float *__restrict out, int n, int whole, float share) {
+    constexpr int lines = 16;
+    const float size = 1 / (float(2 * whole + 1) + 2 * share);
+    const auto at = [&](int i) { return in + lines * larger(smaller(i, n - 1), 0); };
+    float sums[lines] = {};
+    for (int i = -whole; i <= whole; ++i)
+        for (int line = 0; line < lines; ++line)
+            sums[line] += at(i)[line];
+    for (int i = 0; i < n; ++i, out += lines) {
+        const float *before = at(i - whole - 1), *after = at(i + whole + 1), *leaving = at(i - whole);
+        for (int line = 0; line < lines; ++line) {
+            out[line] = (sums[line] + share * (before[line] + after[line])) * size;
+            sums[line] += after[line] - leaving[line];
+        }
+    }
+}
+
 void skin_likelihood(const float *__restrict blues, const float *__restrict greens, const float *__restrict reds,
                      float *__restrict out, int n) {
     for (int i = 0; i < n; ++i) {
@@ -429,6 +446,7 @@ constexpr PixelRows all{
     .shrink_bytes = shrink_bytes,
     .shrink_gradient = shrink_gradient,
     .expand = expand,
+    .blur_lines = blur_lines,
     .skin_likelihood = skin_likelihood,
     .skin_gate = skin_gate,
     .to_lab = to_lab,
