@@ -1,9 +1,5 @@
 #pragma once
 
-#include "engine/image_buffer.h"
-#include "platform/face_landmarks/face_landmarks.h"
-
-#include <optional>
 #include <vector>
 
 struct Point {
@@ -23,11 +19,6 @@ struct FaceRecord {
 };
 
 using FaceList = std::vector<FaceRecord>;
-
-// The faces of a picture that are sure and complete, found with `side` pixels on its longer side (0: as it is).
-FaceList build_face_list(const ImageBuffer &image, int side);
-
-std::optional<FaceRecord> face_record(const FaceLandmarks &face, int width, int height);
 
 namespace landmarks {
 struct Run {

@@ -14,7 +14,7 @@ struct Case {
 class Kernels : public testing::TestWithParam<Case> {};
 
 TEST_P(Kernels, DoWhatTheirFormulasSay) {
-    for (const auto &[width, height] : {std::pair(481, 363), {1203, 902}}) {
+    for (const auto &[width, height] : {std::pair(481, 363), {1203, 452}}) {
         const Portrait portrait(width, height);
         ImageBuffer fast = portrait.image, slow = portrait.image;
         GetParam().fast(fast, portrait);
