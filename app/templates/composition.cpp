@@ -86,11 +86,7 @@ std::vector<PictureJob> planAssets(const Template &design, const AssetSource &as
 }
 
 void runAll(std::vector<PictureJob> &jobs, PictureCache &cache) {
-    if (getenv("SEQ")) {
-        for (PictureJob &job : jobs)
-            job.run(cache);
-        return;
-    }
+    if (jobs.size() == 1) return jobs.front().run(cache); // has all cores for itself
     parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
 }
 
