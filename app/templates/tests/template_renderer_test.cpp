@@ -50,6 +50,18 @@ Rectangle {
             }
         }
     }
+    TemplateCardStack {
+        x: 980
+        y: 420
+        width: 280
+        height: 360
+        cards: page.previews.slice(1)
+        card: Component {
+            TemplateRenderer {
+                preview: parent.modelData
+            }
+        }
+    }
 })";
 
 QByteArray redFrame() {
