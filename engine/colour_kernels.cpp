@@ -1,6 +1,7 @@
 #include "engine/colour_kernels.h"
 
 #include "engine/kernel_maths.h"
+#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
 
 #include <cstring>
@@ -8,23 +9,6 @@
 namespace {
 
 using Curve = std::array<uint8_t, 256>;
-
-template <class Function>
-Curve curve(Function level) {
-    Curve table;
-    for (int v = 0; v < 256; ++v)
-        table[v] = to_byte(level(float(v)));
-    return table;
-}
-
-template <class Function>
-void each_pixel(ImageBuffer &image, Function change) {
-    each_row(image.height, [&](int y) {
-        uint8_t *pixel = image.row(y);
-        for (int x = 0; x < image.width; ++x, pixel += 4)
-            change(pixel);
-    });
-}
 
 void brighten_area(ImageBuffer &image, const FaceRecord &face, landmarks::Run eye, float strength) {
     const Point centre = centre_of(face, eye);
@@ -54,15 +38,10 @@ void brighten_area(ImageBuffer &image, const FaceRecord &face, landmarks::Run ey
 void adjust_tone(ImageBuffer &image, const ToneControls &tone) {
     const auto off = [](float value) { return std::abs(value) < 0.01f; };
     if (off(tone.brightness) && off(tone.contrast) && off(tone.saturation) && off(tone.warmth)) return;
-    const Curve table = curve(
-        [&](float v) { return (((v + 36 * tone.brightness) / 255 - 0.5f) * (1 + 0.8f * tone.contrast) + 0.5f) * 255; });
-    const float warm = 14 * tone.warmth, saturation = 1 + tone.saturation;
-    each_pixel(image, [&](uint8_t *pixel) {
-        const float b = table[pixel[0]], g = table[pixel[1]], r = table[pixel[2]];
-        const float grey = 0.114f * b + 0.299f * r + 0.587f * g;
-        pixel[0] = to_byte((b - grey) * saturation + grey - warm);
-        pixel[1] = to_byte((g - grey) * saturation + grey);
-        pixel[2] = to_byte((r - grey) * saturation + grey + warm);
+    const float contrast = 1 + 0.8f * tone.contrast;
+    each_row(image.height, [&](int y) {
+        pixel_rows().adjust_tone(image.row(y), 36 * tone.brightness, contrast, 1 + tone.saturation, 14 * tone.warmth,
+                                 image.width);
     });
 }
 
@@ -71,13 +50,7 @@ void apply_color_matrix(ImageBuffer &image, const ColorMatrix &m) {
     for (int i = 0; i < 20; ++i)
         changes |= std::abs(m[i] - (i % 6 == 0)) > 0.0001f;
     if (!changes) return;
-    each_pixel(image, [&](uint8_t *pixel) {
-        const float b = pixel[0], g = pixel[1], r = pixel[2], a = pixel[3];
-        pixel[0] = to_byte(m[10] * r + m[11] * g + m[12] * b + m[13] * a + m[14]);
-        pixel[1] = to_byte(m[5] * r + m[6] * g + m[7] * b + m[8] * a + m[9]);
-        pixel[2] = to_byte(m[0] * r + m[1] * g + m[2] * b + m[3] * a + m[4]);
-        pixel[3] = to_byte(m[15] * r + m[16] * g + m[17] * b + m[18] * a + m[19]);
-    });
+    each_row(image.height, [&](int y) { pixel_rows().apply_matrix(image.row(y), m.data(), image.width); });
 }
 
 void apply_preset_curves(ImageBuffer &image, int preset, float amount) {
@@ -98,44 +71,53 @@ void apply_preset_curves(ImageBuffer &image, int preset, float amount) {
         return table;
     };
     const Curve blue = blended(look.blue), green = blended(look.green), red = blended(look.red);
-    each_pixel(image, [&](uint8_t *pixel) {
-        pixel[0] = blue[pixel[0]];
-        pixel[1] = green[pixel[1]];
-        pixel[2] = red[pixel[2]];
+    each_row(image.height, [&](int y) {
+        uint8_t *pixel = image.row(y);
+        for (int x = 0; x < image.width; ++x, pixel += 4) {
+            pixel[0] = blue[pixel[0]];
+            pixel[1] = green[pixel[1]];
+            pixel[2] = red[pixel[2]];
+        }
     });
 }
 
 void sharpen_detail(ImageBuffer &image, float strength) {
     if (strength == 0 || image.empty()) return;
-    const ImageBuffer before = image;
     const int width = image.width, height = image.height;
-    each_row(height, [&](int y) {
-        const uint8_t *above = before.row(std::max(y - 1, 0)), *row = before.row(y),
-                      *below = before.row(std::min(y + 1, height - 1));
-        uint8_t *out = image.row(y);
-        for (int x = 0; x < width; ++x)
-            for (int channel = 0; channel < 3; ++channel) {
-                const int at = x * 4 + channel, left = std::max(x - 1, 0) * 4 + channel,
-                          right = std::min(x + 1, width - 1) * 4 + channel;
-                const int blur = 4 * row[at] + 2 * (row[left] + row[right] + above[at] + below[at]) + above[left] +
-                                 above[right] + below[left] + below[right];
-                const float detail = std::clamp(row[at] - blur / 16.f, -15.3f, 15.3f);
-                out[at] = to_byte(row[at] + 2 * strength * detail);
-            }
+    using Row = std::vector<uint8_t>;
+    const auto copy = [&](int y, Row &out) { // with one more pixel at both ends
+        const uint8_t *row = image.row(std::clamp(y, 0, height - 1));
+        out.resize(size_t(width + 2) * 4);
+        std::memcpy(out.data() + 4, row, size_t(width) * 4);
+        std::memcpy(out.data(), row, 4);
+        std::memcpy(out.data() + size_t(width + 1) * 4, row + size_t(width - 1) * 4, 4);
+    };
+    // Strips change in place and side by side, so the rows next to each are saved first.
+    const int strips = std::clamp(height / 16, 1, 4 * parallel_width()), rows = (height + strips - 1) / strips;
+    std::vector<std::array<Row, 2>> beside(strips);
+    for (int strip = 0; strip < strips; ++strip) {
+        copy(strip * rows - 1, beside[strip][0]);
+        copy((strip + 1) * rows, beside[strip][1]);
+    }
+    parallel_parts(strips, [&](int strip, int) {
+        const int end = std::min((strip + 1) * rows, height);
+        Row above = std::move(beside[strip][0]), row, below;
+        copy(strip * rows, row);
+        for (int y = strip * rows; y < end; ++y) {
+            if (y + 1 < end)
+                copy(y + 1, below);
+            else
+                below = std::move(beside[strip][1]);
+            pixel_rows().sharpen(image.row(y), above.data(), row.data(), below.data(), strength, width);
+            above.swap(row);
+            row.swap(below);
+        }
     });
 }
 
 void shift_tone_q(ImageBuffer &image, float amount) {
     if (std::abs(amount) < 0.0001f) return;
-    constexpr float most = 0.5226f;
-    each_pixel(image, [&](uint8_t *pixel) {
-        const float b = pixel[0] / 255.f, g = pixel[1] / 255.f, r = pixel[2] / 255.f;
-        const float y = 0.299f * r + 0.587f * g + 0.114f * b, i = 0.596f * r - 0.274f * g - 0.322f * b;
-        const float q = std::clamp(0.212f * r - 0.523f * g + 0.311f * b + amount * most * 0.1f, -most, most);
-        pixel[0] = to_byte(255 * (y - 1.105f * i + 1.702f * q));
-        pixel[1] = to_byte(255 * (y - 0.272f * i - 0.647f * q));
-        pixel[2] = to_byte(255 * (y + 0.956f * i + 0.621f * q));
-    });
+    each_row(image.height, [&](int y) { pixel_rows().shift_q(image.row(y), amount, image.width); });
 }
 
 void brighten_eyes(ImageBuffer &image, const FaceList &faces, float strength) {

@@ -1,19 +1,21 @@
 #include "engine/face_masks.h"
 
 #include "engine/kernel_maths.h"
-#include "engine/lab_colour.h"
+#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
 #include "platform/worker_pool/worker_pool.h"
 
 namespace {
 
-void fill_polygon(const FaceRecord &face, landmarks::Run run, BytePlane &plane) {
+void fill_polygon(const FaceRecord &face, landmarks::Run run, Field &field) {
     if (face.points.size() < size_t(run.first + run.count)) return;
-    const Point *points = face.points.data() + run.first;
+    std::vector<Point> points;
+    for (int i = run.first; i < run.first + run.count; ++i)
+        points.push_back({(face.points[i].x + 0.5f) / cell_size - 0.5f, (face.points[i].y + 0.5f) / cell_size - 0.5f});
     const auto [top, bottom] =
-        std::minmax_element(points, points + run.count, [](const Point &a, const Point &b) { return a.y < b.y; });
+        std::minmax_element(points.begin(), points.end(), [](const Point &a, const Point &b) { return a.y < b.y; });
     std::vector<float> crossings;
-    for (int y = std::max(int(top->y), 0); y <= std::min(int(bottom->y), plane.height - 1); ++y) {
+    for (int y = std::max(int(top->y), 0); y <= std::min(int(bottom->y), field.height - 1); ++y) {
         crossings.clear();
         for (int i = 0; i < run.count; ++i) {
             const Point &a = points[i], &b = points[(i + 1) % run.count];
@@ -21,8 +23,8 @@ void fill_polygon(const FaceRecord &face, landmarks::Run run, BytePlane &plane) 
         }
         std::sort(crossings.begin(), crossings.end());
         for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            const int from = std::max(crossings[i], 0.f), to = std::min(crossings[i + 1], plane.width - 1.f);
-            if (from <= to) std::fill(plane.row(y) + from, plane.row(y) + to + 1, 255);
+            const int from = std::max(crossings[i], 0.f), to = std::min(crossings[i + 1], field.width - 1.f);
+            if (from <= to) std::fill(field.row(y) + from, field.row(y) + to + 1, 1.f);
         }
     }
 }
@@ -33,20 +35,22 @@ struct SkinStats {
     float centre_x, box_y, box_w, box_h;
 };
 
-// The photo at 256 to 511 pixels on its shorter side: enough to learn and judge skin colours.
+// The photo at 256 to 511 pixels on its shorter side, in L*a*b*: enough to learn and judge skin colours.
 struct SmallPhoto {
     int factor;
-    Plane<Lab> lab;
+    FloatPlane l, a, b;
 
-    explicit SmallPhoto(const ImageBuffer &image)
-        : factor(std::max(std::min(image.width, image.height) / 256, 1)),
-          lab((image.width + factor - 1) / factor, (image.height + factor - 1) / factor) {
-        parallel_rows(0, lab.height, [&](int begin, int end) {
-            for (int y = begin; y < end; ++y)
-                for (int x = 0; x < lab.width; ++x) {
-                    const uint8_t *pixel = image.row(y * factor) + size_t(x) * factor * 4;
-                    lab.row(y)[x] = to_lab(pixel[2], pixel[1], pixel[0]);
-                }
+    explicit SmallPhoto(const ImageBuffer &image) : factor(std::max(std::min(image.width, image.height) / 256, 1)) {
+        const int width = (image.width + factor - 1) / factor, height = (image.height + factor - 1) / factor;
+        l = a = b = FloatPlane(width, height);
+        parallel_rows(0, height, [&](int begin, int end) {
+            std::vector<uint8_t> pixels(size_t(width) * 4);
+            for (int y = begin; y < end; ++y) {
+                const uint8_t *row = image.row(y * factor);
+                for (int x = 0; x < width; ++x)
+                    std::copy_n(row + size_t(x) * factor * 4, 4, &pixels[size_t(x) * 4]);
+                pixel_rows().to_lab(pixels.data(), l.row(y), a.row(y), b.row(y), width);
+            }
         });
     }
 };
@@ -63,20 +67,19 @@ bool learn_skin(const SmallPhoto &photo, const FaceRecord &face, SkinStats &stat
     if (!(face.box_w >= 4 && face.box_h >= 4) || !std::isfinite(face.box_w + face.box_h + face.centre_x + face.box_y))
         return false;
     const int left = std::max(0.f, (face.centre_x - 0.36f * face.box_w) / f);
-    const int right = std::min(photo.lab.width - 1.f, (face.centre_x + 0.36f * face.box_w) / f);
+    const int right = std::min(photo.l.width - 1.f, (face.centre_x + 0.36f * face.box_w) / f);
     const int top = std::max(0.f, (face.box_y + 0.3f * face.box_h) / f);
-    const int bottom = std::min(photo.lab.height - 1.f, (face.box_y + 0.76f * face.box_h) / f);
+    const int bottom = std::min(photo.l.height - 1.f, (face.box_y + 0.76f * face.box_h) / f);
     std::vector<float> as, bs;
     for (int y = top; y <= bottom; ++y) {
         const float ny = (f * y - face.box_y) / face.box_h;
         if (ny < 0.38f || ny > 0.7f) continue;
         for (int x = left; x <= right; ++x) {
-            const Lab &lab = photo.lab.row(y)[x];
+            const float l = photo.l.row(y)[x], a = photo.a.row(y)[x], b = photo.b.row(y)[x];
             const bool on_nose = std::abs(f * x - face.centre_x) / face.box_w < 0.1f;
-            if (on_nose || lab.l <= 20 || lab.l >= 94 || lab.a <= 3 || lab.a >= 36 || lab.b <= -5 || lab.b >= 44)
-                continue;
-            as.push_back(lab.a);
-            bs.push_back(lab.b);
+            if (on_nose || l <= 20 || l >= 94 || a <= 3 || a >= 36 || b <= -5 || b >= 44) continue;
+            as.push_back(a);
+            bs.push_back(b);
         }
     }
     if (as.size() < 6) return false;
@@ -93,57 +96,78 @@ float place_score(const SkinStats &s, float x, float y) {
            (1 - smoothstep((ny - 2.6f) / 1.9f));
 }
 
-float colour_score(const SkinStats &s, const Lab &lab) {
-    const float a = lab.a - s.a, b = lab.b - s.b;
+float colour_score(const SkinStats &s, float own_a, float own_b) {
+    const float a = own_a - s.a, b = own_b - s.b;
     return (1 - smoothstep((a - 16) / 8)) * smoothstep((a + 13.5f) / 5) * (1 - smoothstep((b - 18) / 10)) *
            smoothstep((b + 18) / 9);
 }
 
 BytePlane small_skin_mask(const SmallPhoto &photo, const std::vector<SkinStats> &faces) {
-    const int width = photo.lab.width, height = photo.lab.height;
+    const int width = photo.l.width, height = photo.l.height;
     BytePlane colour(width, height), light(width, height);
     parallel_rows(0, height, [&](int begin, int end) {
         for (int y = begin; y < end; ++y)
             for (int x = 0; x < width; ++x) {
-                const Lab &lab = photo.lab.row(y)[x];
+                const float l = photo.l.row(y)[x], a = photo.a.row(y)[x], b = photo.b.row(y)[x];
                 float score = 0;
                 for (const SkinStats &s : faces) {
                     const float place = place_score(s, float(x * photo.factor), float(y * photo.factor));
-                    if (place > score) score = std::max(score, place * colour_score(s, lab));
+                    if (place > score) score = std::max(score, place * colour_score(s, a, b));
                 }
                 colour.row(y)[x] = to_byte(255 * score);
                 light.row(y)[x] =
-                    to_byte(255 * score * smoothstep((lab.l - 12) / 12) * (1 - 0.85f * smoothstep((lab.l - 86) / 10)));
+                    to_byte(255 * score * smoothstep((l - 12) / 12) * (1 - 0.85f * smoothstep((l - 86) / 10)));
             }
     });
     const int radius = std::max(width / 32, 1);
-    max_filter(light, radius);
-    box_blur(light, radius);
+    light = box_blur(max_filter(light, radius), radius);
     for (size_t i = 0; i < light.cells.size(); ++i)
         light.cells[i] = std::min(light.cells[i], colour.cells[i]);
     return light;
 }
 
-// Where a full-size pixel lies between two of the small mask; weights in 1/256.
-struct Between {
-    int first, second, weight;
-};
+// Brings the small mask to full size and takes out pixels that are bluish, greenish, very dark or blown out: they are
+// not skin, whatever lies around them.
+BytePlane full_skin_mask(const ImageBuffer &image, const BytePlane &small, int factor) {
+    struct Between { // two cells of the small mask, the second one's weight in 1/256
+        int first, second, weight;
+    };
+    const auto between = [&](int pixel, int size) {
+        const float t = (pixel + 0.5f) / factor - 0.5f, whole = std::floor(t);
+        return Between{std::clamp(int(whole), 0, size - 1), std::clamp(int(whole) + 1, 0, size - 1),
+                       int((t - whole) * 256 + 0.5f)};
+    };
+    std::vector<Between> columns;
+    for (int x = 0; x < image.width; ++x)
+        columns.push_back(between(x, small.width));
 
-std::vector<Between> upsampling(int full, int small, int factor) {
-    std::vector<Between> table(full);
-    for (int i = 0; i < full; ++i) {
-        const float t = (i + 0.5f) / factor - 0.5f, whole = std::floor(t);
-        table[i] = {std::clamp(int(whole), 0, small - 1), std::clamp(int(whole) + 1, 0, small - 1),
-                    int((t - whole) * 256 + 0.5f)};
-    }
-    return table;
-}
-
-// Full-size pixels that are bluish, greenish, very dark or blown out are not skin, whatever lies around them.
-float skin_gate(const uint8_t *bgra) {
-    const float b = bgra[0], g = bgra[1], r = bgra[2], light = 0.114f * b + 0.299f * r + 0.587f * g;
-    return smoothstep((r - g - 1) * 0.125f) * (1 - smoothstep((light - 229) / 23)) * smoothstep((light - 35) / 30) *
-           smoothstep((r - b - 4) / 14);
+    BytePlane mask(image.width, image.height);
+    parallel_rows(0, image.height, [&](int begin, int end) {
+        std::vector<int> mixed(small.width);
+        std::vector<float> score(image.width);
+        for (int y = begin; y < end; ++y) {
+            const Between rows = between(y, small.height);
+            const uint8_t *upper = small.row(rows.first), *lower = small.row(rows.second);
+            int first = small.width, last = -1;
+            for (int x = 0; x < small.width; ++x) {
+                mixed[x] = upper[x] * (256 - rows.weight) + lower[x] * rows.weight;
+                if (mixed[x] == 0) continue;
+                first = std::min(first, x);
+                last = x;
+            }
+            const int from = std::clamp((first - 1) * factor, 0, image.width);
+            const int to = std::clamp((last + 2) * factor, from, image.width);
+            for (int x = from; x < to; ++x) {
+                const Between &c = columns[x];
+                score[x] = float((mixed[c.first] * (256 - c.weight) + mixed[c.second] * c.weight) >> 16);
+            }
+            uint8_t *out = mask.row(y);
+            std::fill(out, out + from, 0);
+            pixel_rows().skin_gate(image.row(y) + size_t(from) * 4, score.data() + from, out + from, to - from);
+            std::fill(out + to, out + image.width, 0);
+        }
+    });
+    return mask;
 }
 
 void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, float pad) {
@@ -168,20 +192,15 @@ void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, f
 
 } // namespace
 
-BytePlane feature_mask(const FaceList &faces, int width, int height) {
-    if (width <= 0 || height <= 0 || faces.empty()) return {};
-    BytePlane mask(width, height, 0);
+Field feature_field(const FaceList &faces, int width, int height, int feather) {
+    Field sharp(cells_for(width), cells_for(height), 0);
     for (const FaceRecord &face : faces)
         for (const landmarks::Run run :
              {landmarks::brows, landmarks::left_eye, landmarks::right_eye, landmarks::nose, landmarks::lips})
-            fill_polygon(face, run, mask);
-    return mask;
-}
-
-BytePlane soft_feature_mask(const FaceList &faces, int width, int height, int feather) {
-    const BytePlane sharp = feature_mask(faces, width, height);
-    BytePlane soft = sharp;
-    box_blur(soft, feather);
+            fill_polygon(face, run, sharp);
+    if (feather == 0) return sharp;
+    Field soft = sharp;
+    blur(soft, feather, 1);
     for (size_t i = 0; i < soft.cells.size(); ++i)
         soft.cells[i] = std::max(soft.cells[i], sharp.cells[i]);
     return soft;
@@ -194,25 +213,7 @@ BytePlane build_skin_mask(const ImageBuffer &image, const FaceList &faces) {
     for (const FaceRecord &face : faces)
         if (SkinStats stats; learn_skin(photo, face, stats)) skins.push_back(stats);
     if (skins.empty()) return {};
-    const BytePlane small = small_skin_mask(photo, skins);
-
-    BytePlane mask(image.width, image.height);
-    const std::vector<Between> columns = upsampling(mask.width, small.width, photo.factor);
-    const std::vector<Between> rows = upsampling(mask.height, small.height, photo.factor);
-    parallel_rows(0, mask.height, [&](int begin, int end) {
-        for (int y = begin; y < end; ++y) {
-            const Between &v = rows[y];
-            const uint8_t *upper = small.row(v.first), *lower = small.row(v.second), *pixel = image.row(y);
-            for (int x = 0; x < mask.width; ++x, pixel += 4) {
-                const Between &h = columns[x];
-                const int above = upper[h.first] * (256 - h.weight) + upper[h.second] * h.weight;
-                const int below = lower[h.first] * (256 - h.weight) + lower[h.second] * h.weight;
-                const int score = (above * (256 - v.weight) + below * v.weight) >> 16;
-                mask.row(y)[x] = score > 0 ? to_byte(skin_gate(pixel) * score) : 0;
-            }
-        }
-    });
-
+    BytePlane mask = full_skin_mask(image, small_skin_mask(photo, skins), photo.factor);
     for (const FaceRecord &face : faces) {
         if (!has_all_points(face)) continue;
         const float pad = std::max(0.018f * face.face_w, 1.f);
@@ -262,6 +263,5 @@ BytePlane build_face_region_mask(const FaceRecord &face, int width, int height, 
         cut_out(mask, centre_of(face, landmarks::right_eye), 1.1f * radius);
     }
     const int radius = std::max(0.004f * std::min(width, height), 2.f) * 0.8f;
-    box_blur(mask, std::max(radius, 2), 2);
-    return mask;
+    return box_blur(mask, std::max(radius, 2), 2);
 }

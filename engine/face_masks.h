@@ -1,14 +1,13 @@
 #pragma once
 
+#include "engine/coarse_fields.h"
 #include "engine/face_list.h"
 #include "engine/image_buffer.h"
 #include "engine/plane.h"
 
-// Brows, eyes, nose and lips of all faces: what skin kernels leave alone. Empty without faces.
-BytePlane feature_mask(const FaceList &faces, int width, int height);
-
-// The same with edges that fade outwards over `feather` pixels.
-BytePlane soft_feature_mask(const FaceList &faces, int width, int height, int feather);
+// Brows, eyes, nose and lips of all faces, which skin kernels leave alone: 1 inside, fading outwards over `feather`
+// pixels.
+Field feature_field(const FaceList &faces, int width, int height, int feather);
 
 // How likely each pixel is skin of one of the faces, learnt from the colour of their cheeks. Empty when no face shows
 // enough skin.

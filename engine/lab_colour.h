@@ -1,13 +1,8 @@
 #pragma once
 
-#include "engine/image_buffer.h"
-
-struct Lab {
-    float l, a, b;
+// The light that each level of an sRGB picture stands for, 0 to 1.
+struct LinearLight {
+    float of[256];
+    LinearLight();
 };
-
-// CIE L*a*b* (D65) of 8-bit sRGB.
-Lab to_lab(unsigned char red, unsigned char green, unsigned char blue);
-
-// Writes the colour of `lab` over blue, green and red of the pixel.
-void write_lab(const Lab &lab, unsigned char *bgra);
+extern const LinearLight srgb_to_linear;

@@ -1,103 +1,78 @@
 #include "engine/plane_filters.h"
 
-#include "platform/worker_pool/worker_pool.h"
+#include "engine/pixel_rows.h"
 
-#include <algorithm>
+#include <cstring>
 
 namespace {
 
-void blur_row(const uint8_t *from, uint8_t *to, int width, int r) {
-    int sum = 0;
-    for (int j = -r; j <= r; ++j)
-        sum += from[std::clamp(j, 0, width - 1)];
-    for (int x = 0; x < width; ++x) {
-        to[x] = sum / (2 * r + 1);
-        sum += from[std::min(x + r + 1, width - 1)] - from[std::max(x - r, 0)];
-    }
-}
-
-void blur_columns(const BytePlane &from, BytePlane &to, int begin, int end, int r) {
-    std::vector<int> sums(end - begin);
-    const auto add = [&](int y, int sign) {
-        const uint8_t *row = from.row(std::clamp(y, 0, from.height - 1)) + begin;
-        for (int &sum : sums)
-            sum += sign * *row++;
+// Blurs rows `begin` to `end` in one sweep: each row is blurred once as it enters the window and remembered until it
+// leaves.
+void blur_strip(const BytePlane &in, BytePlane &out, int begin, int end, int radius) {
+    const int width = in.width, window = 2 * radius + 1;
+    std::vector<uint8_t> ring(size_t(window) * width);
+    std::vector<uint16_t> sums(width);
+    std::vector<uint32_t> scratch(width + window + 1);
+    const auto slot = [&](int y) { return ring.data() + size_t((y - begin + radius) % window) * width; };
+    const auto enter = [&](int y) {
+        const int row = std::clamp(y, 0, in.height - 1);
+        if (row != y && y > begin - radius) // an edge repeats
+            std::memcpy(slot(y), slot(y - 1), width);
+        else
+            pixel_rows().blur_row(in.row(row), slot(y), scratch.data(), width, radius);
     };
-    for (int y = -r; y <= r; ++y)
-        add(y, 1);
-    for (int y = 0; y < from.height; ++y) {
-        uint8_t *out = to.row(y) + begin;
-        for (const int sum : sums)
-            *out++ = sum / (2 * r + 1);
-        add(y + r + 1, 1);
-        add(y - r, -1);
+    for (int y = begin - radius; y < begin + radius; ++y) {
+        enter(y);
+        const uint8_t *row = slot(y);
+        for (int x = 0; x < width; ++x)
+            sums[x] = uint16_t(sums[x] + row[x]);
     }
-}
-
-// Radii are small, so comparing whole rows, shifted pixel by pixel, beats a queue of candidates.
-template <class T, class Pick>
-void window_filter(Plane<T> &plane, int radius, Pick pick) {
-    const int width = plane.width, height = plane.height;
-    if (radius <= 0 || plane.empty()) return;
-    Plane<T> scratch(width, height);
-    parallel_rows(0, height, [&](int begin, int end) {
-        for (int y = begin; y < end; ++y) {
-            const T *in = plane.row(y);
-            T *out = scratch.row(y);
-            std::copy_n(in, width, out);
-            for (int k = 1; k <= std::min(radius, width - 1); ++k) {
-                for (int x = 0; x < width - k; ++x)
-                    out[x] = pick(out[x], in[x + k]);
-                for (int x = k; x < width; ++x)
-                    out[x] = pick(out[x], in[x - k]);
-            }
-        }
-    });
-    parallel_rows(0, height, [&](int begin, int end) {
-        for (int y = begin; y < end; ++y) {
-            T *out = plane.row(y);
-            std::copy_n(scratch.row(y), width, out);
-            for (int other = std::max(y - radius, 0); other <= std::min(y + radius, height - 1); ++other) {
-                const T *in = scratch.row(other);
-                for (int x = 0; x < width; ++x)
-                    out[x] = pick(out[x], in[x]);
-            }
-        }
-    });
+    for (int y = begin; y < end; ++y) {
+        enter(y + radius);
+        pixel_rows().blur_step(sums.data(), slot(y + radius), slot(y - radius), out.row(y), width, radius);
+    }
 }
 
 } // namespace
 
 BytePlane luma_plane(const ImageBuffer &image) {
     BytePlane plane(image.width, image.height);
-    parallel_rows(0, image.height, [&](int begin, int end) {
-        for (int y = begin; y < end; ++y) {
-            const uint8_t *pixel = image.row(y);
-            uint8_t *out = plane.row(y);
-            for (int x = 0; x < image.width; ++x, pixel += 4)
-                out[x] = luma(pixel);
-        }
-    });
+    each_row(image.height, [&](int y) { pixel_rows().luma(image.row(y), plane.row(y), image.width); });
     return plane;
 }
 
-void box_blur(BytePlane &plane, int radius, int passes) {
-    if (plane.empty()) return;
-    BytePlane scratch(plane.width, plane.height);
+BytePlane box_blur(const BytePlane &plane, int radius, int passes) {
+    if (plane.empty()) return {};
+    const int strips = std::clamp(plane.height / (4 * radius + 1), 1, 4 * parallel_width());
+    const int rows = (plane.height + strips - 1) / strips;
+    BytePlane blurred(plane.width, plane.height), before;
     for (int pass = 0; pass < passes; ++pass) {
-        parallel_rows(0, plane.height, [&](int begin, int end) {
-            for (int y = begin; y < end; ++y)
-                blur_row(plane.row(y), scratch.row(y), plane.width, radius);
+        if (pass > 0) {
+            if (before.empty()) before = BytePlane(plane.width, plane.height);
+            std::swap(before, blurred);
+        }
+        const BytePlane &from = pass == 0 ? plane : before;
+        parallel_parts(strips, [&](int strip, int) {
+            blur_strip(from, blurred, strip * rows, std::min((strip + 1) * rows, plane.height), radius);
         });
-        parallel_rows(0, plane.width, [&](int begin, int end) { blur_columns(scratch, plane, begin, end, radius); });
     }
+    return blurred;
 }
 
-void max_filter(BytePlane &plane, int radius) {
-    window_filter(plane, radius, [](uint8_t a, uint8_t b) { return std::max(a, b); });
-}
-
-void close_holes(FloatPlane &plane, int radius) {
-    window_filter(plane, radius, [](float a, float b) { return std::max(a, b); });
-    window_filter(plane, radius, [](float a, float b) { return std::min(a, b); });
+BytePlane max_filter(const BytePlane &plane, int radius) {
+    BytePlane widened(plane.width, plane.height), result(plane.width, plane.height);
+    each_row(plane.height, [&](int y) {
+        const uint8_t *in = plane.row(y);
+        for (int x = 0; x < plane.width; ++x)
+            widened.row(y)[x] =
+                *std::max_element(in + std::max(x - radius, 0), in + std::min(x + radius + 1, plane.width));
+    });
+    each_row(plane.height, [&](int y) {
+        uint8_t *out = result.row(y);
+        std::copy_n(widened.row(y), plane.width, out);
+        for (int other = std::max(y - radius, 0); other < std::min(y + radius + 1, plane.height); ++other)
+            for (int x = 0; x < plane.width; ++x)
+                out[x] = std::max(out[x], widened.row(other)[x]);
+    });
+    return result;
 }

@@ -1,28 +1,19 @@
 #include "engine/face_masks.h"
-#include "engine/kernel_maths.h"
-#include "engine/plane_filters.h"
+#include "engine/pixel_rows.h"
 #include "engine/skin_kernels.h"
+#include "engine/skin_runs.h"
 
 #include <array>
 
 namespace {
 
-constexpr int skin_threshold = 79;
-
-// The part of the picture around a face, in shares of the face's size.
+// The part of the picture around a face, in shares of the face's size. Starts at a whole cell.
 Area around(const FaceRecord &face, const ImageBuffer &image, float side, float above, float below) {
-    return clipped(face.centre_x - side * face.face_w, face.centre_y - above * face.face_h,
-                   face.centre_x + side * face.face_w + 1, face.centre_y + below * face.face_h + 1, image);
-}
-
-BytePlane luma_of(const ImageBuffer &image, const Area &area) {
-    BytePlane plane(area.width(), area.height());
-    each_row(area.height(), [&](int y) {
-        const uint8_t *pixel = image.row(area.top + y) + size_t(area.left) * 4;
-        for (int x = 0; x < area.width(); ++x, pixel += 4)
-            plane.row(y)[x] = luma(pixel);
-    });
-    return plane;
+    Area area = clipped(face.centre_x - side * face.face_w, face.centre_y - above * face.face_h,
+                        face.centre_x + side * face.face_w + 1, face.centre_y + below * face.face_h + 1, image);
+    area.left -= area.left % cell_size;
+    area.top -= area.top % cell_size;
+    return area;
 }
 
 bool can_be_evened(const FaceRecord &face) {
@@ -30,205 +21,199 @@ bool can_be_evened(const FaceRecord &face) {
            std::isfinite(face.face_h) && face.face_w >= 24 && face.face_h >= 24;
 }
 
-struct Chroma {
-    float cb, cr;
-};
-
-Chroma chroma(float b, float g, float r) {
-    return {0.5f * b - 0.168736f * r - 0.331264f * g, 0.5f * r - 0.418688f * g - 0.081312f * b};
-}
-
-// Sums over the skin in a square window that slides down an area, one row at a time. All fit into 32 bits, and the
-// running sums may wrap: their differences are still exact.
-struct SkinSums {
-    uint32_t weight = 0, light = 0, blue = 0, green = 0, red = 0;
-
-    SkinSums &operator+=(const SkinSums &o) {
-        weight += o.weight, light += o.light, blue += o.blue, green += o.green, red += o.red;
-        return *this;
-    }
-    SkinSums &operator-=(const SkinSums &o) {
-        weight -= o.weight, light -= o.light, blue -= o.blue, green -= o.green, red -= o.red;
-        return *this;
-    }
-};
-
-// Evens one face. `done` marks pixels that an earlier face has changed.
-class ToneEvener {
-public:
-    ToneEvener(ImageBuffer &image, const BytePlane &skin, const BytePlane &features, BytePlane &done,
-               const FaceRecord &face, float strength)
-        : image_(image), skin_(skin), features_(features), done_(done), face_(face), strength_(strength),
-          area_(around(face, image, 0.62f, 0.66f, 0.62f)),
-          reach_(std::clamp(int(std::lround(0.07f * face.face_w)), 4, 64)) {}
-
-    void run() {
-        if (area_.width() < 5 || area_.height() < 5) return;
-        light_ = luma_of(image_, area_);
-        box_blur(light_, std::clamp(int(std::lround(0.012f * face_.face_w)), 2, 10));
-        // The windows read the colours that the face had before.
-        before_ = BytePlane(area_.width() * 4, area_.height());
-        each_row(area_.height(), [&](int y) {
-            std::copy_n(image_.row(area_.top + y) + size_t(area_.left) * 4, area_.width() * 4, before_.row(y));
-        });
-        const int strips = parallel_width() * 2, rows = area_.height() / strips + 1;
-        parallel_parts(strips, [&](int strip, int) {
-            even_rows(std::max(strip * rows, 1), std::min((strip + 1) * rows, area_.height() - 1));
-        });
-    }
-
-private:
-    void even_rows(int begin, int end) {
-        if (begin >= end) return;
-        std::vector<SkinSums> columns(area_.width()), before(area_.width() + 1);
-        for (int y = begin - reach_; y < begin + reach_; ++y)
-            add_row<1>(y, columns);
-        for (int y = begin; y < end; ++y) {
-            add_row<1>(y + reach_, columns);
-            for (int x = 0; x < area_.width(); ++x)
-                (before[x + 1] = before[x]) += columns[x];
-            even_row(y, before);
-            add_row<-1>(y - reach_, columns);
-        }
-    }
-
-    template <int sign>
-    void add_row(int y, std::vector<SkinSums> &columns) const {
-        if (y < 0 || y >= area_.height()) return;
-        const size_t left = area_.left;
-        const uint8_t *skin = skin_.row(area_.top + y) + left, *feature = features_.row(area_.top + y) + left;
-        const uint8_t *pixel = before_.row(y), *light = light_.row(y);
-        for (int x = 0; x < area_.width(); ++x, pixel += 4) {
-            const uint32_t w = feature[x] ? 0 : skin[x];
-            const SkinSums cell{w, w * light[x], w * pixel[0], w * pixel[1], w * pixel[2]};
-            if constexpr (sign > 0)
-                columns[x] += cell;
-            else
-                columns[x] -= cell;
-        }
-    }
-
-    void even_row(int y, const std::vector<SkinSums> &before) {
-        const int width = area_.width(), row = area_.top + y;
-        const int window_height = std::min(y + reach_ + 1, area_.height()) - std::max(y - reach_, 0);
-        const uint8_t *light = light_.row(y);
-        for (int x = 1; x < width - 1; ++x) {
-            const int column = area_.left + x, mask = skin_.row(row)[column];
-            if (mask <= skin_threshold || features_.row(row)[column] || done_.row(row)[column]) continue;
-            const float nx = (column - face_.centre_x) / (0.54f * face_.face_w);
-            const float ny = (row - face_.centre_y) / (0.58f * face_.face_h);
-            const float on_face = 1 - smoothstep((nx * nx + ny * ny - 0.38f) / 0.62f);
-            if (on_face <= 0.001f) continue;
-
-            const int from = std::max(x - reach_, 0), to = std::min(x + reach_ + 1, width);
-            SkinSums sums = before[to];
-            sums -= before[from];
-            const float coverage = sums.weight / 255.f / (float(to - from) * window_height);
-            if (sums.weight < 255 || coverage < 0.5f) continue;
-            done_.row(row)[column] = 1;
-
-            const int edge =
-                std::max(std::abs(light[x + 1] - light[x - 1]), std::abs(light_.row(y + 1)[x] - light_.row(y - 1)[x]));
-            const float share = 1.f / sums.weight, darker = sums.light * share - light[x];
-            const float amount = (1 - smoothstep((edge - 3) / 9.f)) * smoothstep((coverage - 0.5f) / 0.35f) * mask /
-                                 255 * on_face * strength_;
-            const float lift =
-                (1 - smoothstep((std::abs(darker) - 10) / 12)) * std::clamp(darker / 2, -4.f, 4.f) * amount;
-            uint8_t *pixel = image_.row(row) + size_t(column) * 4;
-            const Chroma mean = chroma(sums.blue * share, sums.green * share, sums.red * share);
-            const Chroma own = chroma(pixel[0], pixel[1], pixel[2]);
-            const float cb = std::clamp(mean.cb - own.cb, -7.f, 7.f) * 0.85f * amount;
-            const float cr = std::clamp(mean.cr - own.cr, -7.f, 7.f) * 0.85f * amount;
-            pixel[0] = to_byte(pixel[0] + 1.772f * cb + lift);
-            pixel[1] = to_byte(pixel[1] - 0.344136f * cb - 0.714136f * cr + lift);
-            pixel[2] = to_byte(pixel[2] + 1.402f * cr + lift);
-        }
-    }
-
-    ImageBuffer &image_;
-    const BytePlane &skin_, &features_;
-    BytePlane &done_;
-    const FaceRecord &face_;
-    const float strength_;
-    const Area area_;
-    const int reach_;
-    BytePlane light_, before_;
-};
-
-// Weight 1 in the middle of an ellipse, fading to 0 at its rim. Too small a one never applies.
+// 1 in the middle, fading to 0 at the rim. Too small a zone never applies.
 struct Zone {
     float x, y, rx, ry;
+    float start; // of the fading, as a share of the squared radius
 
     float operator()(float px, float py) const {
         if (rx < 1 || ry < 1) return 0;
         const float nx = (px - x) / rx, ny = (py - y) / ry;
-        return 1 - smoothstep((nx * nx + ny * ny - 0.35f) / 0.65f);
+        return 1 - smoothstep((nx * nx + ny * ny - start) / (1 - start));
     }
+};
+
+// Calls function(x, y, column, row) for the cells of an area: their place in the area and their centre in the picture.
+template <class Function>
+void each_cell(const Area &area, Function function) {
+    each_row(cells_for(area.height()), [&](int y) {
+        for (int x = 0; x < cells_for(area.width()); ++x)
+            function(x, y, area.left + x * cell_size + 1.5f, area.top + y * cell_size + 1.5f);
+    });
+}
+
+// Where faces overlap, each cell belongs to the first of them.
+class Claims {
+public:
+    explicit Claims(const ImageBuffer &image) : owners_(cells_for(image.width), cells_for(image.height), 0) {}
+
+    bool claim(float column, float row, uint8_t face) {
+        uint8_t &owner = owners_.row(int(row) / cell_size)[int(column) / cell_size];
+        if (owner == 0) owner = face;
+        return owner == face;
+    }
+
+private:
+    BytePlane owners_;
+};
+
+// What the skin around each cell of a face looks like, and how far to move towards it.
+struct EvenTone {
+    Field cb, cr, lift, amount;
+};
+
+class ToneEvener {
+public:
+    ToneEvener(const ImageBuffer &image, const BytePlane &skin, const FaceList &faces, float amount)
+        : amount_(amount), claims_(image), skin_(shrink(skin)), colour_(shrink(image)), light_(colour_.luma()) {
+        const Field features = feature_field(faces, image.width, image.height, 0);
+        each_row(skin_.height, [&](int y) {
+            for (int x = 0; x < skin_.width; ++x)
+                skin_.row(y)[x] *= (1 - features.row(y)[x]) / 255;
+        });
+    }
+
+    EvenTone look_at(const FaceRecord &face, const Area &area, uint8_t number) {
+        const int left = area.left / cell_size, top = area.top / cell_size;
+        const int width = cells_for(area.width()), height = cells_for(area.height());
+        const auto part = [&](const Field &field) { return crop(field, left, top, width, height); };
+        Field skin = part(skin_), light = part(light_), smooth_light = light;
+        blur(smooth_light, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 10), 1);
+        EvenTone tone{part(colour_.blue), part(colour_.red), smooth_light, skin};
+        Field &cb = tone.cb, &cr = tone.cr;
+        each_row(height, [&](int y) { // weighted by skin, so that hair and background do not count
+            for (int x = 0; x < width; ++x) {
+                const float y_ = light.row(y)[x], s = skin.row(y)[x];
+                cb.row(y)[x] = (cb.row(y)[x] - y_) / 1.772f * s;
+                cr.row(y)[x] = (cr.row(y)[x] - y_) / 1.402f * s;
+                tone.lift.row(y)[x] *= s;
+            }
+        });
+        const int reach = std::clamp(int(std::lround(0.07f * face.face_w)), 4, 64);
+        for (Field *field : {&skin, &cb, &cr, &tone.lift})
+            blur(*field, reach, 1);
+
+        const Zone whole{face.centre_x, face.centre_y, 0.54f * face.face_w, 0.58f * face.face_h, 0.38f};
+        each_cell(area, [&](int x, int y, float column, float row) {
+            const float coverage = skin.row(y)[x], on_face = whole(column, row);
+            const float share = 1 / std::max(coverage, 0.01f);
+            cb.row(y)[x] *= share;
+            cr.row(y)[x] *= share;
+            const float darker = tone.lift.row(y)[x] * share - smooth_light.row(y)[x];
+            tone.lift.row(y)[x] = (1 - smoothstep((std::abs(darker) - 10) / 12)) * std::clamp(darker / 2, -4.f, 4.f);
+            const bool own = coverage >= 0.5f && on_face > 0.001f && claims_.claim(column, row, number);
+            const float here = tone.amount.row(y)[x] > 0 ? 1 : 0; // 0 on eyes, lips and nose
+            tone.amount.row(y)[x] = own ? here * on_face * amount_ * smoothstep((coverage - 0.5f) / 0.35f) *
+                                              (1 - smoothstep((edge(smooth_light, x, y) - 3) / 9))
+                                        : 0;
+        });
+        return tone;
+    }
+
+private:
+    // The difference between two pixels on both sides of a cell's middle.
+    static float edge(const Field &light, int x, int y) {
+        const float *row = light.row(y);
+        const float dx = row[std::min(x + 1, light.width - 1)] - row[std::max(x - 1, 0)];
+        const float dy = light.row(std::min(y + 1, light.height - 1))[x] - light.row(std::max(y - 1, 0))[x];
+        return std::max(std::abs(dx), std::abs(dy)) / cell_size;
+    }
+
+    const float amount_;
+    Claims claims_;
+    Field skin_;
+    const ColourFields colour_;
+    const Field light_;
 };
 
 // Under the eyes, at their outer corners, and the folds between nose and mouth.
 std::array<Zone, 5> shadow_zones(const FaceRecord &face) {
     const Point left = centre_of(face, landmarks::left_eye), right = centre_of(face, landmarks::right_eye);
     const Point nose = centre_of(face, landmarks::nose), lips = centre_of(face, landmarks::lips);
-    const float w = face.face_w, h = face.face_h;
+    const float w = face.face_w, h = face.face_h, start = 0.35f;
     const float fold = std::max(0.65f * (lips.y - nose.y), 0.08f * h), fold_y = (nose.y + lips.y) / 2;
-    return {Zone{face.centre_x, face.centre_y - 0.3f * h, 0.34f * w, 0.13f * h},
-            {std::max(left.x, right.x) + 0.12f * w, right.y + 0.035f * h, 0.11f * w, 0.12f * h},
-            {std::min(left.x, right.x) - 0.12f * w, left.y + 0.035f * h, 0.11f * w, 0.12f * h},
-            {lips.x + 0.19f * w, fold_y, 0.075f * w, fold},
-            {lips.x - 0.19f * w, fold_y, 0.075f * w, fold}};
+    return {Zone{face.centre_x, face.centre_y - 0.3f * h, 0.34f * w, 0.13f * h, start},
+            {std::max(left.x, right.x) + 0.12f * w, right.y + 0.035f * h, 0.11f * w, 0.12f * h, start},
+            {std::min(left.x, right.x) - 0.12f * w, left.y + 0.035f * h, 0.11f * w, 0.12f * h, start},
+            {lips.x + 0.19f * w, fold_y, 0.075f * w, fold, start},
+            {lips.x - 0.19f * w, fold_y, 0.075f * w, fold, start}};
+}
+
+// The luma of an area with one more pixel around it. Edges of the picture repeat.
+BytePlane luma_around(const ImageBuffer &image, const Area &area) {
+    BytePlane luma(area.width() + 2, area.height() + 2);
+    each_row(luma.height, [&](int y) {
+        const uint8_t *row = image.row(std::clamp(area.top + y - 1, 0, image.height - 1));
+        uint8_t *out = luma.row(y);
+        pixel_rows().luma(row + size_t(area.left) * 4, out + 1, area.width());
+        pixel_rows().luma(row + size_t(std::max(area.left - 1, 0)) * 4, out, 1);
+        pixel_rows().luma(row + size_t(std::min(area.right, image.width - 1)) * 4, out + area.width() + 1, 1);
+    });
+    return luma;
 }
 
 } // namespace
 
 void even_skin_tone(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, float amount) {
     if (amount <= 0.001f || image.empty() || faces.empty() || skin.empty()) return;
-    const BytePlane features = feature_mask(faces, image.width, image.height);
-    BytePlane done(image.width, image.height, 0);
-    for (const FaceRecord &face : faces)
-        if (can_be_evened(face)) ToneEvener(image, skin, features, done, face, std::min(amount, 1.f)).run();
+    ToneEvener evener(image, skin, faces, std::min(amount, 1.f));
+    uint8_t number = 0;
+    for (const FaceRecord &face : faces) {
+        const Area area = around(face, image, 0.62f, 0.66f, 0.62f);
+        if (!can_be_evened(face) || area.width() < 5 || area.height() < 5) continue;
+        const EvenTone tone = evener.look_at(face, area, ++number);
+        each_skin_run(skin, area, [&](int x, int y, int n) {
+            FieldRun cb, cr, lift, weight;
+            const int column = x - area.left, row = y - area.top;
+            expand(tone.cb, column, row, n, cb);
+            expand(tone.cr, column, row, n, cr);
+            expand(tone.lift, column, row, n, lift);
+            expand(tone.amount, column, row, n, weight);
+            pixel_rows().shift_tone(image.row(y) + size_t(x) * 4, skin.row(y) + x, {cb, cr, lift, weight}, n);
+        });
+    }
 }
 
 void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, bool keep_moles, float lift,
                        float zone_lift) {
     if ((lift <= 0.001f && zone_lift <= 0.001f) || image.empty() || faces.empty() || skin.empty()) return;
-    const float deepest = keep_moles ? 14 : 22;
-    const BytePlane features = feature_mask(faces, image.width, image.height);
-    BytePlane done(image.width, image.height, 0);
+    const Field features = feature_field(faces, image.width, image.height, 0);
+    Claims claims(image);
+    uint8_t number = 0;
     for (const FaceRecord &face : faces) {
         const Area area = around(face, image, 0.58f, 0.62f, 0.58f);
         if (!can_be_evened(face) || area.width() < 4 || area.height() < 4) continue;
-        const BytePlane light = luma_of(image, area);
-        BytePlane blurred = light;
-        box_blur(blurred, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 8));
-        const Zone whole{face.centre_x, face.centre_y, 0.54f * face.face_w, 0.57f * face.face_h};
+        const BytePlane luma = luma_around(image, area);
+        const BytePlane blurred = box_blur(luma, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 8));
+        const Zone whole{face.centre_x, face.centre_y, 0.54f * face.face_w, 0.57f * face.face_h, 0.35f};
         const std::array<Zone, 5> zones = shadow_zones(face);
-
-        parallel_rows(1, area.height() - 1, [&](int begin, int end) {
-            for (int y = begin; y < end; ++y)
-                for (int x = 1; x < area.width() - 1; ++x) {
-                    const int row = area.top + y, column = area.left + x, mask = skin.row(row)[column];
-                    if (mask <= skin_threshold || features.row(row)[column] || done.row(row)[column]) continue;
-                    const float weight = mask / 255.f * whole(column, row);
-                    if (weight < 0.01f) continue;
-                    const int edge = std::max(std::abs(light.row(y)[x + 1] - light.row(y)[x - 1]),
-                                              std::abs(light.row(y + 1)[x] - light.row(y - 1)[x]));
-                    const float darker = blurred.row(y)[x] - light.row(y)[x];
-                    float change = (1 - smoothstep((std::abs(darker) - 8) / 10)) * darker * 0.24f * lift;
-                    if (zone_lift > 0.001f && darker > 1) {
-                        float zone_weight = 0;
-                        for (const Zone &zone : zones)
-                            zone_weight = std::max(zone_weight, zone(column, row));
-                        change += std::min(0.45f * darker, 6.f) * zone_lift * zone_weight *
-                                  (1 - smoothstep((darker - deepest) / 12));
-                    }
-                    const float delta = std::clamp(weight * change * (1 - smoothstep((edge - 10) / 20.f)), -4.f, 6.f);
-                    if (std::abs(delta) < 0.5f) continue;
-                    uint8_t *pixel = image.row(row) + size_t(column) * 4;
-                    for (int channel = 0; channel < 3; ++channel)
-                        pixel[channel] = to_byte(pixel[channel] + delta);
-                    done.row(row)[column] = 1;
-                }
+        Field weight(cells_for(area.width()), cells_for(area.height())), zone_weight(weight.width, weight.height);
+        ++number;
+        each_cell(area, [&](int x, int y, float column, float row) {
+            const float here = whole(column, row);
+            const bool own = here >= 0.01f && claims.claim(column, row, number);
+            weight.row(y)[x] = own ? here * (1 - features.row(int(row) / cell_size)[int(column) / cell_size]) : 0;
+            float strongest = 0;
+            for (const Zone &zone : zones)
+                strongest = std::max(strongest, zone(column, row));
+            zone_weight.row(y)[x] = strongest;
+        });
+        each_skin_run(skin, area, [&](int x, int y, int n) {
+            FieldRun weights, zone_weights;
+            const int column = x - area.left, row = y - area.top;
+            expand(weight, column, row, n, weights);
+            expand(zone_weight, column, row, n, zone_weights);
+            pixel_rows().lift_shadows(image.row(y) + size_t(x) * 4, skin.row(y) + x,
+                                      {.above = luma.row(row) + column + 1,
+                                       .row = luma.row(row + 1) + column + 1,
+                                       .below = luma.row(row + 2) + column + 1,
+                                       .blurred = blurred.row(row + 1) + column + 1,
+                                       .weight = weights,
+                                       .zone_weight = zone_weights,
+                                       .lift = lift,
+                                       .zone_lift = zone_lift > 0.001f ? zone_lift : 0,
+                                       .deepest = keep_moles ? 14.f : 22.f},
+                                      n);
         });
     }
 }
