@@ -1,6 +1,7 @@
 #include "events/event_paths.h"
 
 #include "base/file_names.h"
+#include "platform/app_paths/app_paths.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -16,8 +17,6 @@ QString compositeFolderOf(const Event &event) {
     if (event.negativeFolder.isEmpty()) return {};
     return QFileInfo(expandHome(event.negativeFolder)).path() + "/composite";
 }
-
-QString expandHome(const QString &path) { return path.startsWith("~/") ? QDir::homePath() + path.sliced(1) : path; }
 
 bool followMovedFolders(Event &event, const QString &dataFolder) {
     static const QString oldBase = QStringLiteral("Documents/snapkiosk_events/");

@@ -6,7 +6,6 @@
 
 QString defaultNegativeFolder(const QString &dataFolder, const QString &eventName);
 QString compositeFolderOf(const Event &event); // empty if the event has no folder at all
-QString expandHome(const QString &path);       // "~/photos"
 
 // The first releases kept events in the user's documents. A folder's path changes only where the files have moved too.
 // Touches the disk. True if something changed.

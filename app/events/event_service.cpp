@@ -99,7 +99,7 @@ const Event *EventService::find(const QString &eventId) const {
 
 QCoro::Task<Event> EventService::create(Event wish) {
     Event created;
-    co_await change([this, wish, &created](State &state) {
+    const auto add = [this, wish, &created](State &state) {
         Event event = wish;
         const QDateTime now = QDateTime::currentDateTime();
         event.id = freeId(state.events, now.toMSecsSinceEpoch());
@@ -113,41 +113,49 @@ QCoro::Task<Event> EventService::create(Event wish) {
         if (event.activeTemplateId.isEmpty()) event.activeTemplateId = event.templateIds.value(0);
         state.events.prepend(event);
         created = event;
-    });
+    };
+    auto adding = change(add);
+    co_await adding;
     log("事件已创建: " + created.name + " (" + created.id + ")");
     emit eventChanged(created.id);
     co_return created;
 }
 
-QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> change) {
-    co_await this->change([eventId, change](State &state) {
+QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> applyEdit) {
+    const auto apply = [eventId, applyEdit](State &state) {
         Event &event = get(state, eventId);
-        change(event);
+        applyEdit(event);
         event.id = eventId;
         event.updatedAt = QDateTime::currentMSecsSinceEpoch();
         state.setupPending.removeAll(eventId);
-    });
+    };
+    auto editing = change(apply);
+    co_await editing;
     emit eventChanged(eventId);
 }
 
 QCoro::Task<> EventService::activate(QString eventId) {
-    co_await change([eventId](State &state) {
+    const auto start = [eventId](State &state) {
         Event &event = get(state, eventId);
         event.status = EventStatus::Ongoing;
         event.updatedAt = QDateTime::currentMSecsSinceEpoch();
         state.activeEventId = eventId;
-    });
+    };
+    auto starting = change(start);
+    co_await starting;
     emit eventChanged(eventId);
 }
 
 QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
-    co_await change([eventId, status](State &state) {
+    const auto set = [eventId, status](State &state) {
         Event &event = get(state, eventId);
         if (event.status == status) return;
         event.status = status;
         event.updatedAt = QDateTime::currentMSecsSinceEpoch();
         if (state.activeEventId == eventId && status != EventStatus::Ongoing) state.activeEventId.clear();
-    });
+    };
+    auto setting = change(set);
+    co_await setting;
     emit eventChanged(eventId);
 }
 
@@ -159,14 +167,16 @@ Event &EventService::get(State &state, const QString &eventId) {
 
 QCoro::Task<> EventService::change(std::function<void(State &)> edit) {
     co_await load();
-    co_await changes_.run([this, edit] { return changeNow(edit); });
+    auto changing = changes_.run([this, edit] { return changeNow(edit); });
+    co_await changing;
 }
 
 QCoro::Task<> EventService::changeNow(std::function<void(State &)> edit) {
     State state = state_;
     edit(state);
     keepCounts(state.events);
-    const bool isSaved = co_await preferences_.writeAll(toPreferences(state));
+    auto saving = preferences_.writeAll(toPreferences(state));
+    const bool isSaved = co_await saving;
     if (!isSaved) throw std::runtime_error("活动保存失败，请检查磁盘空间");
     keepCounts(state.events); // photos were taken meanwhile
     const bool isActiveNew = state.activeEventId != state_.activeEventId;
@@ -176,7 +186,7 @@ QCoro::Task<> EventService::changeNow(std::function<void(State &)> edit) {
 }
 
 PreferencesStore::Changes EventService::toPreferences(const State &state) {
-    QStringList records, deleted;
+    QStringList records;
     for (const Event &event : state.events)
         records << QString::fromUtf8(json::compact(toJson(event)));
     PreferencesStore::Changes changes{{eventsKey, records + state.unreadable}, {pendingKey, state.setupPending}};

@@ -32,7 +32,7 @@ public:
     QCoro::Task<Event> create(Event wish);
 
     // Changes the present record, so that counts and whatever else the caller didn't mean to change stay.
-    QCoro::Task<> edit(QString eventId, std::function<void(Event &)> change);
+    QCoro::Task<> edit(QString eventId, std::function<void(Event &)> applyEdit);
 
     // The guests' event from now on.
     QCoro::Task<> activate(QString eventId);

@@ -74,9 +74,9 @@ std::optional<PhotoNumber> numberInOtherScopes(const NumberSequences &sequences,
 }
 
 PhotoNumber confirm(const NumberSequence &sequence, const PhotoNumber &existing, const QString &eventId) {
-    if (existing.eventId != eventId) throw std::runtime_error("照片编号不属于当前活动");
+    if (existing.eventId != eventId) throw PhotoNumberConflict("照片编号不属于当前活动");
     const QString owner = sequence.taken.value(existing.number);
-    if (!owner.isEmpty() && owner != existing.id) throw std::runtime_error("照片编号冲突，请核对原图编号");
+    if (!owner.isEmpty() && owner != existing.id) throw PhotoNumberConflict("照片编号冲突，请核对原图编号");
     return existing;
 }
 

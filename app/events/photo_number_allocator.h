@@ -17,6 +17,11 @@ struct NumberSequence {
 };
 using NumberSequences = QHash<QString, NumberSequence>;
 
+// A picture brings a number that can't be its own here. The operator has to look at it.
+struct PhotoNumberConflict : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
 // Gives each photo its number: the same for the same source, never twice, counting up, over restarts and between
 // processes. Blocks: call it in a worker; any thread may.
 class PhotoNumberAllocator {

@@ -53,6 +53,11 @@ BatchRecord recordOf(const PhotoPlace &place) {
     }
 }
 
+void write(const PhotoPlace &place, const BatchRecord &record) {
+    QDir(place.folder).mkdir(".batches");
+    replaceFile(batchRecordFile(place.folder, place.batch), json::compact(record.json()));
+}
+
 BatchRecord assignNow(PhotoNumberAllocator &allocator, const PhotoPlace &place, PhotoSource source,
                       const QString &originalName, const std::optional<PhotoNumber> &given,
                       const PhotoNumberPrefixes &prefixes) {
@@ -73,8 +78,7 @@ BatchRecord assignNow(PhotoNumberAllocator &allocator, const PhotoPlace &place, 
                             .existing = given,
                             .wishedDigits = suffix});
     record.setPhoto(place.index, {number.id, number.number, originalName, suffix}, photoSourceKey(source));
-    QDir(place.folder).mkdir(".batches");
-    replaceFile(batchRecordFile(place.folder, place.batch), json::compact(record.json()));
+    write(place, record);
     return record;
 }
 
@@ -136,6 +140,31 @@ QCoro::Task<BatchRecord> PhotoNumbering::assign(PhotoPlace place, PhotoSource so
                                                 std::optional<PhotoNumber> given) {
     return run([this, place, source, originalName, given](const PhotoNumberPrefixes &prefixes) {
         return assignNow(allocator_, place, source, originalName, given, prefixes);
+    });
+}
+
+QCoro::Task<PhotoNumbering::PrintNumbers> PhotoNumbering::numberOfPrint(QString folder, BatchId batch,
+                                                                        QByteArray picture) {
+    return run([this, place = PhotoPlace{folder, batch}, picture](const PhotoNumberPrefixes &prefixes) {
+        PrintNumbers numbers;
+        const auto given = readPhotoNumber(picture);
+        if (given) {
+            const BatchRecord record = recordOf(place);
+            const PhotoSource source = photoSourceFromKey(record.text("numberSource"));
+            assignNow(allocator_, place, source, record.text("originalName"), given, prefixes);
+        }
+        static_cast<Numbers &>(numbers) = numberNow(allocator_, place, PhotoKind::Composed, {}, prefixes);
+        numbers.print = recordOf(place).compositeNumber(eventOfFolder(place.folder));
+        return numbers;
+    });
+}
+
+QCoro::Task<> PhotoNumbering::addFacts(QString folder, BatchId batch, QJsonObject facts) {
+    return run([place = PhotoPlace{folder, batch}, facts](const PhotoNumberPrefixes &) {
+        check(place);
+        BatchRecord record = recordOf(place);
+        record.setFacts(facts);
+        write(place, record);
     });
 }
 

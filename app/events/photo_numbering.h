@@ -34,6 +34,15 @@ public:
     QCoro::Task<BatchRecord> assign(PhotoPlace place, PhotoSource source, QString originalName = {},
                                     std::optional<PhotoNumber> given = {});
 
+    // The number of the batch's print. A print that already carries one keeps it; the first photo gets it too.
+    struct PrintNumbers : Numbers {
+        std::optional<PhotoNumber> print; // for the mark inside the picture; not known of the oldest batches
+    };
+    QCoro::Task<PrintNumbers> numberOfPrint(QString folder, BatchId batch, QByteArray picture);
+
+    // Adds to the batch's record what else is known about it.
+    QCoro::Task<> addFacts(QString folder, BatchId batch, QJsonObject facts);
+
     // For pictures without a batch: the number they carry if it is of this event, else one for `source`, or for the
     // picture itself if that is empty.
     QCoro::Task<PhotoNumber> numberOfPicture(QByteArray picture, QString eventId, QString source = {});
