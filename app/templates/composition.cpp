@@ -86,8 +86,11 @@ std::vector<PictureJob> planAssets(const Template &design, const AssetSource &as
 }
 
 void runAll(std::vector<PictureJob> &jobs, PictureCache &cache) {
-    if (jobs.size() == 1) return jobs.front().run(cache); // has all cores for itself
-    parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
+    // All cores on one photo do twice the work that one core does alone, which pays off only for a few photos.
+    if (jobs.size() >= 4)
+        return parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
+    for (PictureJob &job : jobs)
+        job.run(cache);
 }
 
 QColor backgroundOf(const Template &design) {
@@ -102,6 +105,21 @@ QImage emptyCanvas(QSize size, const QColor &background) {
     if (canvas.isNull()) throw std::runtime_error("模板画布过大，无法合成");
     canvas.fill(background);
     return canvas;
+}
+
+void logSlots(const Template &design, QSize canvas, const QMap<int, QImage> &pictures) {
+    for (int i = 0; i < design.elements.size(); ++i) {
+        const TemplateElement &e = design.elements[i];
+        if (!e.visible || e.type != ElementType::Photo) continue;
+        const QRect box = elementPixelRect(e, canvas);
+        qInfo().noquote() << QString("[TemplateCompose] 📷 槽位 slot=%1 pos=(%2,%3) size=%4x%5 photo=%6")
+                                 .arg(slotIndexOf(e))
+                                 .arg(box.center().x())
+                                 .arg(box.center().y())
+                                 .arg(box.width())
+                                 .arg(box.height())
+                                 .arg(pictures.value(i).isNull() ? "✗ 缺失" : "✓");
+    }
 }
 
 void drawFallbackTitle(QPainter &painter, const Template &design) {
@@ -156,6 +174,7 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
     for (const PictureJob &job : jobs)
         for (const int element : job.elements)
             pictures[element] = job.picture;
+    logSlots(composition.design, canvas.size(), pictures);
     drawElements(canvas, composition, pictures);
     const qint64 drawn = time.elapsed();
     const QByteArray jpeg = compressJpeg(canvas, quality);

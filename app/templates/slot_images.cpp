@@ -1,5 +1,6 @@
 #include "templates/slot_images.h"
 
+#include "platform/photo_jpeg/photo_jpeg.h"
 #include "ui/photo_codec.h"
 
 #include <QCryptographicHash>
@@ -10,22 +11,29 @@ namespace {
 
 int nearest(double value) { return int(std::lround(value)); }
 
-// Decodes no more pixels than the box needs, and scales only once.
-QImage partForBox(const QByteArray &photo, QSize size, const QRect &part, QSize box) {
-    const double scale = std::max(double(box.width()) / part.width(), double(box.height()) / part.height());
-    const int longSide = scale < 1 ? int(std::ceil(std::max(size.width(), size.height()) * scale)) : 0;
-    const QImage picture = decodePhoto(photo, longSide);
-    const double x = double(picture.width()) / size.width(), y = double(picture.height()) / size.height();
-    const QSize scaled(nearest(part.width() * x), nearest(part.height() * y));
-    const QPoint corner(nearest(part.x() * x), nearest(part.y() * y));
+// The decoder halves photos at little cost, as long as enough of them is left.
+int decodedLongSide(QSize photo, const QRect &part, QSize box) {
+    int divisor = 1;
+    while (divisor < 8 && part.width() >= 2 * divisor * box.width() && part.height() >= 2 * divisor * box.height())
+        divisor *= 2;
+    return (std::max(photo.width(), photo.height()) + divisor - 1) / divisor;
+}
 
-    const bool fits = picture.width() >= box.width() && picture.height() >= box.height();
-    if (fits && std::abs(scaled.width() - box.width()) <= 1 && std::abs(scaled.height() - box.height()) <= 1) {
-        const QRect window(std::min(corner.x(), picture.width() - box.width()),
-                           std::min(corner.y(), picture.height() - box.height()), box.width(), box.height());
-        return window == picture.rect() ? picture : picture.copy(window);
-    }
-    return picture.copy({corner, scaled}).scaled(box, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+QImage partForBox(const QByteArray &photo, QSize size, const QRect &part, QSize box) {
+    const QImage picture = decodePhoto(photo, decodedLongSide(size, part, box));
+    const double x = double(picture.width()) / size.width(), y = double(picture.height()) / size.height();
+    const QRect window = QRect(nearest(part.x() * x), nearest(part.y() * y), std::max(1, nearest(part.width() * x)),
+                               std::max(1, nearest(part.height() * y))) &
+                         picture.rect();
+    if (window.size() == box) return picture.copy(window);
+    if (window.width() < box.width() || window.height() < box.height())
+        return picture.copy(window).scaled(box, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+
+    QImage result(box, picture.format());
+    const photo_jpeg::PixelView pixels(picture.constScanLine(window.y()) + 4 * window.x(), window.width(),
+                                       window.height(), size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra);
+    photo_jpeg::shrink(pixels, {box.width(), box.height()}, result.bits(), size_t(result.bytesPerLine()));
+    return result;
 }
 
 QImage withoutNeedlessAlpha(QImage picture) {

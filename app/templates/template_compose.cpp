@@ -2,6 +2,7 @@
 
 #include "base/worker.h"
 #include "templates/canvas_geometry.h"
+#include "ui/photo_codec.h"
 
 #include <QDebug>
 #include <algorithm>
@@ -13,6 +14,27 @@ void log(const QString &line) { qInfo().noquote() << "[TemplateCompose]" << line
 int previewDpi(const Template &design, int longEdge) {
     const QSizeF inches = canvasInches(design);
     return std::max(1, int(longEdge / std::max(inches.width(), inches.height())));
+}
+
+// Tells later why a print looks coarse.
+void logQuality(const Composition &composition) {
+    QStringList sources;
+    for (const QByteArray &photo : composition.photos) {
+        try {
+            const QSize size = photoSize(photo);
+            sources << QString("%1x%2").arg(size.width()).arg(size.height());
+        } catch (const std::exception &) {
+            sources << QString("unknown/%1B").arg(photo.size());
+        }
+    }
+    const Template &design = composition.design;
+    const QSize canvas = canvasPixelSize(design);
+    qInfo().noquote() << QString("[ComposeQuality] template=%1 canvas=%2x%3 dpi=%4 sources=[%5]")
+                             .arg(design.id)
+                             .arg(canvas.width())
+                             .arg(canvas.height())
+                             .arg(design.dpi)
+                             .arg(sources.join(','));
 }
 
 } // namespace
@@ -49,7 +71,10 @@ QCoro::Task<QByteArray> TemplateCompose::composeWithTemplate(Composition composi
     else
         design = atPrintResolution(design);
 
-    const auto work = [composition, this] { return drawPrint(composition, cache_); };
+    const auto work = [composition, previewLongEdge, this] {
+        if (previewLongEdge <= 0) logQuality(composition);
+        return drawPrint(composition, cache_);
+    };
     co_return co_await async::inWorker(work);
 }
 

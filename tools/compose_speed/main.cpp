@@ -6,6 +6,7 @@
 #include "templates/canvas_geometry.h"
 #include "templates/composition.h"
 
+#include <QBuffer>
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <algorithm>
@@ -94,6 +95,28 @@ void measureMemory(const QString &photo) {
     report("panorama_memory", double(usage.ru_maxrss) / 1024, "MB", 600);
 }
 
+// A frame over the whole print: the second print must find it decoded.
+void measureDecorations() {
+    QImage frame(2400, 3600, QImage::Format_ARGB32);
+    frame.fill(QColor(200, 84, 50, 128));
+    Composition composition;
+    QBuffer png(&composition.assets.pictures["frame"]);
+    frame.save(&png, "PNG");
+    TemplateElement element;
+    element.type = ElementType::Image;
+    element.w = element.h = 1;
+    element.assetPath = "frame";
+    composition.design.elements = {element};
+
+    std::vector<double> first, second;
+    for (int i = 0; i < 5; ++i) {
+        PictureCache cache;
+        first.push_back(secondsFor([&] { drawPrint(composition, cache); }));
+        second.push_back(secondsFor([&] { drawPrint(composition, cache); }));
+    }
+    report("second_with_same_frame", median(second) / median(first), "of_first", 0.5);
+}
+
 void measureSpeed(const QString &photo) {
     const Composition composition = compositionOf(buildDefaultTemplates()[1], photo);
     Reference reference(composition.photos.first());
@@ -119,4 +142,5 @@ int main(int argc, char **argv) {
     }
     measureMemory(argv[1]);
     measureSpeed(argv[1]);
+    measureDecorations();
 }

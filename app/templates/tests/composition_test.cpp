@@ -128,6 +128,16 @@ TEST(PictureCache, ForgetsWhatWasUsedLongestAgo) {
     EXPECT_TRUE(cache.get("1").isNull());
 }
 
+TEST(SlotImages, KeepADecodedDecoration) {
+    PictureCache cache;
+    const QByteArray frame = png(plain(40, 60, Qt::red));
+    const QImage first = assetForElement(frame, {20, 20}, false, cache);
+    EXPECT_EQ(first.size(), QSize(20, 20));
+    EXPECT_EQ(assetForElement(frame, {20, 20}, false, cache).cacheKey(), first.cacheKey());
+    const QByteArray updated = png(plain(40, 60, Qt::blue)); // as long as the old one, under the same name
+    EXPECT_NE(assetForElement(updated, {20, 20}, false, cache).pixel(5, 5), first.pixel(5, 5));
+}
+
 TEST_F(CompositionTest, FillsSlotsAndLeavesTheRestEmpty) {
     Template design = smallDesign(
         {element(ElementType::Photo, 0.25, 0.25, 0.4, 0.4), element(ElementType::Photo, 0.75, 0.25, 0.4, 0.4),
