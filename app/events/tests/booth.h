@@ -7,14 +7,15 @@
 
 // All services of the room below one folder, as the application makes them.
 struct Booth {
-    explicit Booth(const QString &folder) : folder(folder) {
+    explicit Booth(const QString &folder, const QString &preferencesFile = "preferences.sqlite")
+        : folder(folder), preferences(folder + "/" + preferencesFile) {
         async::wait(config.load());
         async::wait(events.load());
     }
     ~Booth() { async::finishAll(std::chrono::seconds(10)); }
 
     QString folder;
-    PreferencesStore preferences{folder + "/preferences.sqlite"};
+    PreferencesStore preferences;
     AppConfig config{preferences};
     QueuedFileWriter writer;
     EventService events{preferences, folder};
