@@ -125,12 +125,15 @@ TEST(Crash, KillsCostNothingThatWasPromised) {
             booths[i].setStandardErrorFile(QProcess::nullDevice());
             booths[i].start(QCoreApplication::applicationFilePath(), {"--gtest_filter=Crash.BoothAtWork"});
         }
+        // The first one dies at work, the second one anywhere, also while it starts.
+        const auto promises = [&] { return QFileInfo(folder.filePath("first.promises")).size(); };
+        for (const qint64 before = promises(); promises() == before;)
+            ASSERT_FALSE(booths[0].waitForFinished(5)) << "it ended by itself";
         for (QProcess &booth : booths) {
-            EXPECT_FALSE(booth.waitForFinished(random.bounded(100, 500))) << "it ended by itself";
+            booth.waitForFinished(random.bounded(0, 200));
             booth.kill();
             booth.waitForFinished();
         }
     }
     checkEverything(folder.path());
-    EXPECT_GT(promised(folder.path(), "first", "photo").size(), kills / 2);
 }
