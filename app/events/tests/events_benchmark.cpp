@@ -113,10 +113,14 @@ void savePhoto(benchmark::State &state, int event) {
     const QByteArray photo(6'000'000, 'x');
     const PhotoGroup group = old.booth->start(old.events[event]);
     report(state, 10, [&] {
-        int index = 0, plain = 0;
-        const double saving = medianOf(25, [&] { old.booth->save(group, photo, ++index); });
-        const double writing = medianOf(25, [&] { replaceFile(old.folder.filePath(QString::number(++plain)), photo); });
-        return std::max(saving - writing, 0.0);
+        QList<double> saving, writing; // in turns, since other programs use the disk too
+        for (int i = 1; i <= 40; ++i) {
+            saving << medianOf(1, [&] { old.booth->save(group, photo, i); });
+            writing << medianOf(1, [&] { replaceFile(old.folder.filePath(QString::number(i)), photo); });
+        }
+        std::sort(saving.begin(), saving.end());
+        std::sort(writing.begin(), writing.end());
+        return std::max(saving[20] - writing[20], 0.0);
     });
 }
 
