@@ -1,15 +1,25 @@
 #include "shell/application.h"
 
+#include "shell/item_map.h"
+#include "shell/qml_item.h"
+
 Application::Application(const AppPaths &paths, Channels &channels, QQuickWindow &window)
     : window_(window), core_(paths, channels, window) {
     core_.log.capturePrints();
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
+    core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
+    core_.startup.add(StartupStep::Language, [this] { return core_.locale.load(); });
     core_.startup.add(StartupStep::Configuration, [this] { return core_.config.load(); });
+    core_.startup.add(StartupStep::ScreenLayout, [this] { return core_.screenLayout.load(); });
+    core_.startup.add(StartupStep::PreviewDisplay, [this] { return core_.previewDisplay.load(); });
     core_.startup.add(StartupStep::RootView, [this] { showRootView(); });
+    core_.exit.add([this] { return core_.stability.markClean(); });
     core_.navigator.setRoutes(core_.routes.names());
 
     core_.windowControl.setPreventClose(true);
     QObject::connect(&core_.windowControl, &WindowControl::closeRequested, &window_, [this] { requestExit(); });
+    // Whoever still waits for a page's answer gets none.
+    QObject::connect(&core_.windowControl, &WindowControl::closed, &core_.navigator, &Navigator::closeAll);
     async::detach(&window_, start(), [](const QString &problem) { qCritical().noquote() << "[启动]" << problem; });
 }
 
@@ -20,19 +30,21 @@ QCoro::Task<> Application::start() {
 
 void Application::showRootView() {
     engine_.addImportPath("qrc:/qt/qml");
-    QQmlComponent component(&engine_, QUrl("qrc:/qt/qml/Kiosk/Shell/Main.qml"));
-    root_.reset(
-        qobject_cast<QQuickItem *>(component.createWithInitialProperties({{"view", QVariant::fromValue(&rootView_)}})));
-    if (!root_) throw std::runtime_error(component.errorString().toStdString());
+    QObject::connect(&engine_, &QQmlEngine::warnings, &window_, [this](const QList<QQmlError> &errors) {
+        for (const QQmlError &error : errors)
+            core_.stability.recordCrash("ToolkitError", error.toString());
+    });
+    root_ = makeItem(engine_, "Shell/Main",
+                     {{"view", QVariant::fromValue(&rootView_)}, {"notices", QVariant::fromValue(&core_.notices)}});
     root_->setParentItem(window_.contentItem());
     const auto fit = [this] { root_->setSize(window_.contentItem()->size()); };
     QObject::connect(window_.contentItem(), &QQuickItem::widthChanged, root_.get(), fit);
     QObject::connect(window_.contentItem(), &QQuickItem::heightChanged, root_.get(), fit);
     fit();
     core_.navigator.openRoute(core_.routes.initialRoute());
+    keepItemMap(window_);
 }
 
 void Application::requestExit() {
-    core_.navigator.closeAll(); // whoever waits for a page's answer gets none
     async::detach(&window_, core_.exit.run(), [](const QString &) {});
 }

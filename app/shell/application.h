@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/console.h"
 #include "shell/application/core.h"
 #include "shell/root_view.h"
 
@@ -21,8 +22,10 @@ private:
     QQuickWindow &window_;
     Core core_;
     // The rooms, each below those it uses.
+    ConsoleRoom console_{core_};
 
-    RootView rootView_{core_.navigator, core_.routes, core_.window};
+    RootView rootView_{
+        {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};
     QQmlEngine engine_;
     std::unique_ptr<QQuickItem> root_;
 };
