@@ -14,6 +14,7 @@ public:
     Application(const AppPaths &paths, Channels &channels, QQuickWindow &window);
 
     void requestExit();
+    void raise() { core_.windowControl.raise(); }
 
 private:
     QCoro::Task<> start();
