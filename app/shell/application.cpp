@@ -1,5 +1,6 @@
 #include "shell/application.h"
 
+#include "shell/core/process_status.h"
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
 
@@ -42,6 +43,10 @@ void Application::showRootView() {
     QObject::connect(window_.contentItem(), &QQuickItem::heightChanged, root_.get(), fit);
     fit();
     core_.navigator.openRoute(core_.routes.initialRoute());
+    QObject::connect(
+        &window_, &QQuickWindow::frameSwapped, &window_,
+        [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     keepItemMap(window_);
 }
 

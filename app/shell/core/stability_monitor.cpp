@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/worker.h"
 #include "shell/core/crash_file.h"
-#include "shell/core/process_memory.h"
+#include "shell/core/process_status.h"
 
 #include <QCoreApplication>
 #include <QFile>
