@@ -13,6 +13,7 @@ class Application {
 public:
     Application(const AppPaths &paths, Channels &channels, QQuickWindow &window);
 
+    Core &core() { return core_; }
     void requestExit();
     void raise() { core_.windowControl.raise(); }
 
