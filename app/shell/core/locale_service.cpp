@@ -32,7 +32,8 @@ QCoro::Task<> LocaleService::load() {
 QCoro::Task<> LocaleService::choose(QString preference) {
     const bool followsSystem = preference == "system";
     const QString chosen = followsSystem ? "zh-CN" : displayLocaleFor(preference);
-    const bool saved = co_await store_.writeText("app_locale", followsSystem ? preference : chosen);
+    auto saving = store_.writeText("app_locale", followsSystem ? preference : chosen);
+    const bool saved = co_await saving;
     if (!saved) throw std::runtime_error("Language preference could not be saved");
     followsSystem_ = followsSystem;
     chosen_ = chosen;

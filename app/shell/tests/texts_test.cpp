@@ -25,7 +25,8 @@ TEST(Texts, EveryLanguageHasEveryTextOfThePages) {
     QStringList used;
     QDirIterator files(AppPaths::shipped("app"), {"*.qml", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {
-        QFile file(files.next());
+        if (files.next().contains("/tests/")) continue;
+        QFile file(files.filePath());
         ASSERT_TRUE(file.open(QFile::ReadOnly));
         for (const auto &match : use.globalMatch(QString(file.readAll())))
             used << match.captured(1);
