@@ -10,7 +10,7 @@ Application::Application(const AppPaths &paths, Channels &channels, QQuickWindow
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
     core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
     core_.startup.add(StartupStep::Language, [this] { return core_.locale.load(); });
-    core_.startup.add(StartupStep::Configuration, [this] { return core_.config.load(); });
+    core_.startup.add(StartupStep::Configuration, [this] { return loadSettings(); });
     core_.startup.add(StartupStep::ScreenLayout, [this] { return core_.screenLayout.load(); });
     core_.startup.add(StartupStep::PreviewDisplay, [this] { return core_.previewDisplay.load(); });
     core_.startup.add(StartupStep::RootView, [this] { showRootView(); });
@@ -27,6 +27,20 @@ Application::Application(const AppPaths &paths, Channels &channels, QQuickWindow
 QCoro::Task<> Application::start() {
     co_await core_.window.prepare();
     co_await core_.startup.run();
+}
+
+QCoro::Task<> Application::loadSettings() {
+    constexpr auto longEnough = std::chrono::seconds(15);
+    try {
+        co_await core_.config.load();
+    } catch (const std::exception &) {
+        core_.notices.show("设置无法读取，本次使用默认设置", NoticeService::Problem, longEnough);
+        throw;
+    }
+    const QString damaged = core_.preferences.damagedFile();
+    if (damaged.isEmpty()) co_return;
+    qWarning().noquote() << "[AppConfig] 设置文件已损坏，保留为" << damaged;
+    core_.notices.show("设置文件已损坏，已恢复默认设置，请检查", NoticeService::Problem, longEnough);
 }
 
 void Application::showRootView() {

@@ -19,6 +19,7 @@ public:
 
 private:
     QCoro::Task<> start();
+    QCoro::Task<> loadSettings();
     void showRootView();
 
     QQuickWindow &window_;

@@ -16,11 +16,11 @@ QString displayLocaleFor(const QString &tag) {
 }
 
 QCoro::Task<> LocaleService::load() {
-    co_await store_.load();
     QString stored = "zh-CN";
     try {
+        co_await store_.load();
         stored = store_.readText("app_locale").value_or(stored);
-    } catch (const PreferenceTypeError &error) {
+    } catch (const std::exception &error) {
         qWarning().noquote() << "[语言]" << error.what();
     }
     static const QRegularExpression tag("^(zh|en)([-_][A-Za-z]{2,4}){0,2}$");

@@ -107,11 +107,15 @@ QCoro::Task<> StabilityMonitor::writeMarkerNow(State state) {
             .arg(state == Running ? "running" : "clean", startedAt_.toString(Qt::ISODateWithMs), now())
             .arg(residentMb_);
     auto writing = writer_.write(sessionFile(), marker.toUtf8());
-    co_await writing;
+    try {
+        co_await writing;
+    } catch (const std::exception &) {
+        // A full disk is told by those who keep more important things; the booth goes on.
+    }
 }
 
 void StabilityMonitor::tick() {
-    async::detach(this, healthTick(), [](const QString &) {}); // a marker that can't be written must not stop the booth
+    async::detach(this, healthTick(), [](const QString &) {});
 }
 
 QCoro::Task<> StabilityMonitor::healthTick() {
