@@ -30,12 +30,16 @@ Rectangle {
                 label: page.model.total + " " + Texts.get("nav_events", "活动")
             }
         }
-        NoteBox {
-            objectName: "storageProblem"
-            visible: text !== ""
-            danger: true
-            icon: "alert-circle-outline"
-            text: page.model.storageProblem
+        Repeater {
+            model: page.model.problems
+
+            delegate: NoteBox {
+                required property string modelData
+
+                danger: true
+                icon: "alert-circle-outline"
+                text: modelData
+            }
         }
         EventFilters {
             visible: page.model.total > 0

@@ -25,11 +25,12 @@ void EventEditorModel::save() {
 
 QCoro::Task<> EventEditorModel::create() {
     const QPointer<EventEditorModel> self = this;
+    EventService &events = events_; // the page may close meanwhile
     Event wish;
     applyTo(wish);
-    auto creating = events_.create(wish);
+    auto creating = events.create(wish);
     const Event event = co_await creating;
-    co_await events_.activate(event.id);
+    co_await events.activate(event.id);
     if (!self) co_return;
     notices_.success("事件「" + event.name + "」已创建并激活 📸");
     end({});

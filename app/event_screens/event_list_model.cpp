@@ -108,6 +108,12 @@ QVariantList EventListModel::filters() const {
 
 QString EventListModel::filterLabel() const { return filter_ ? eventStatusLabel(*filter_) : QString(); }
 
+QStringList EventListModel::problems() const {
+    QStringList problems{folders_.problem(), events_.problem()};
+    problems.removeAll(QString());
+    return problems;
+}
+
 void EventListModel::setFilter(const QString &statusKey) {
     filter_ = statusOf(statusKey);
     update();

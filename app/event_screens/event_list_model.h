@@ -17,7 +17,7 @@ class EventListModel : public QAbstractListModel {
     Q_PROPERTY(QVariantList filters READ filters NOTIFY changed) // {key, text, selected}
     Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY changed)
     Q_PROPERTY(QString filterLabel READ filterLabel NOTIFY changed) // empty: all events
-    Q_PROPERTY(QString storageProblem READ storageProblem NOTIFY changed)
+    Q_PROPERTY(QStringList problems READ problems NOTIFY changed)
     Q_PROPERTY(EventEditorModel *editor READ editor NOTIFY editorChanged) // while one is open
 
 public:
@@ -33,7 +33,7 @@ public:
     QString query() const { return query_; }
     void setQuery(const QString &query);
     QString filterLabel() const;
-    QString storageProblem() const { return folders_.problem(); }
+    QStringList problems() const;
     EventEditorModel *editor() const { return editor_.get(); }
 
     Q_INVOKABLE void setFilter(const QString &statusKey); // "all", or a status

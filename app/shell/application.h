@@ -2,6 +2,7 @@
 
 #include "shell/application/console.h"
 #include "shell/application/core.h"
+#include "shell/application/events.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -25,6 +26,7 @@ private:
     QQuickWindow &window_;
     Core core_;
     // The rooms, each below those it uses.
+    EventsRoom events_{core_};
     ConsoleRoom console_{core_};
 
     RootView rootView_{
