@@ -110,7 +110,7 @@ TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {
     const SavedPhoto photo = booth->save(guest, "one");
     EXPECT_TRUE(photo.path.startsWith(fallback()));
     EXPECT_EQ(readFile(photo.path), "one");
-    EXPECT_TRUE(booth->folders.problem().contains("No space left")) << booth->folders.problem().toStdString();
+    EXPECT_TRUE(booth->folders.problem().contains("磁盘已满")) << booth->folders.problem().toStdString();
 }
 
 TEST_F(PhotoArchiveTest, WithoutAnyPlaceTheOperatorHearsIt) {
