@@ -191,6 +191,18 @@ TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {
     EXPECT_EQ(QFileInfo(third).fileName(), "H0001.jpg");
     EXPECT_EQ(async::wait(booth->composites.save(import)), third);
 
+    // Its number is lost and given again: the old print stays.
+    booth.reset();
+    QDir(folder.filePath("photo_numbers")).removeRecursively();
+    const QByteArray before = readFile(third);
+    QFile::rename(third, folder.filePath("hidden"));
+    restart();
+    auto numbering = booth->numbering.numberOfPicture(jpeg(30), event.id);
+    EXPECT_EQ(async::wait(std::move(numbering)).number, "H0001");
+    QFile::rename(folder.filePath("hidden"), third);
+    EXPECT_NE(async::wait(booth->composites.save({.content = jpeg(30), .eventId = event.id})), third);
+    EXPECT_EQ(readFile(third), before);
+
     // A picture that belongs to another event keeps its number to itself.
     const Event other = booth->add("生日");
     EXPECT_EQ(
