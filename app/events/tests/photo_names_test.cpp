@@ -67,6 +67,15 @@ TEST(PhotoRecords, PhotoInfoGoesBeforeTheName) {
     EXPECT_FALSE(batchOfPhoto(photo));
 }
 
+TEST(PhotoRecords, PeopleSeeTheNumber) {
+    const QList<std::pair<QString, QString>> cases{{"/x/abc-n00421-x.jpg", "00421.jpg"},
+                                                   {"/x/IMG_2713.JPG", "IMG_2713.JPG"},
+                                                   {"/x/hello.png", "hello.png"},
+                                                   {"/x/D0007-第2张.jpg", "D0007.jpg"}};
+    for (const auto &[path, name] : cases)
+        EXPECT_EQ(displayNameOf(path), name);
+}
+
 TEST(BatchRecord, TheFirstPhotoStandsForTheBatch) {
     BatchRecord record(QJsonObject{{"source", "cloud"}});
     record.setPhoto(2, {"id2", "D0002", "", ""}, "desktop");
