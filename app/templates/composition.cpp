@@ -17,6 +17,8 @@ namespace {
 constexpr int quality = 97;
 const QColor paper(255, 253, 243);
 
+void log(const QString &line) { qInfo().noquote() << "[TemplateCompose]" << line; }
+
 // One picture to decode for one or several elements.
 struct PictureJob {
     QByteArray bytes;
@@ -32,7 +34,7 @@ struct PictureJob {
             picture = type == ElementType::Photo ? photoForSlot(bytes, size, framing)
                                                  : assetForElement(bytes, size, stretch, cache);
         } catch (const std::exception &error) {
-            qWarning().noquote() << "[TemplateCompose] 图片无法使用:" << error.what();
+            log(QString("图片无法使用: ") + error.what());
         }
     }
 };
@@ -76,9 +78,7 @@ std::vector<PictureJob> planAssets(const Template &design, const AssetSource &as
         if (!e.visible || e.type != ElementType::Image || path.isEmpty()) continue;
         const QByteArray picture = assets.find(path);
         if (picture.isEmpty())
-            qWarning().noquote() << QString(
-                                        "[TemplateCompose] ⚠️ image 素材无法解析: tpl=%1 el=%2 assetPath=%3")
-                                        .arg(design.id, e.id, path);
+            log(QString("⚠️ image 素材无法解析: tpl=%1 el=%2 assetPath=%3").arg(design.id, e.id, path));
         else
             jobs.push_back({picture, elementPixelRect(e, canvas).size(), e.type, {}, e.imageStretch, {i}});
     }
@@ -86,6 +86,12 @@ std::vector<PictureJob> planAssets(const Template &design, const AssetSource &as
 }
 
 void runAll(std::vector<PictureJob> &jobs, PictureCache &cache) {
+    constexpr qint64 mostPixels = 500'000'000; // 2 GB: more than any sensible template, less than the booth has
+    qint64 pixels = 0;
+    for (const PictureJob &job : jobs)
+        pixels += qint64(job.size.width()) * job.size.height();
+    if (pixels > mostPixels) throw std::runtime_error("模板图片过多或过大，无法合成");
+
     // All cores on one photo do twice the work that one core does alone, which pays off only for a few photos.
     if (jobs.size() >= 4)
         return parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
@@ -112,13 +118,13 @@ void logSlots(const Template &design, QSize canvas, const QMap<int, QImage> &pic
         const TemplateElement &e = design.elements[i];
         if (!e.visible || e.type != ElementType::Photo) continue;
         const QRect box = elementPixelRect(e, canvas);
-        qInfo().noquote() << QString("[TemplateCompose] 📷 槽位 slot=%1 pos=(%2,%3) size=%4x%5 photo=%6")
-                                 .arg(slotIndexOf(e))
-                                 .arg(box.center().x())
-                                 .arg(box.center().y())
-                                 .arg(box.width())
-                                 .arg(box.height())
-                                 .arg(pictures.value(i).isNull() ? "✗ 缺失" : "✓");
+        log(QString("📷 槽位 slot=%1 pos=(%2,%3) size=%4x%5 photo=%6")
+                .arg(slotIndexOf(e))
+                .arg(box.x() + box.width() / 2)
+                .arg(box.y() + box.height() / 2)
+                .arg(box.width())
+                .arg(box.height())
+                .arg(pictures.value(i).isNull() ? "✗ 缺失" : "✓"));
     }
 }
 
@@ -178,13 +184,12 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
     drawElements(canvas, composition, pictures);
     const qint64 drawn = time.elapsed();
     const QByteArray jpeg = compressJpeg(canvas, quality);
-    qInfo().noquote() << QString(
-                             "[TemplateCompose] 🎉 模板合成总耗时: %1ms, 输出: %2B (解码 %3ms, 绘制 %4ms, 编码 %5ms)")
-                             .arg(time.elapsed())
-                             .arg(jpeg.size())
-                             .arg(decoded)
-                             .arg(drawn - decoded)
-                             .arg(time.elapsed() - drawn);
+    log(QString("🎉 模板合成总耗时: %1ms, 输出: %2B (解码 %3ms, 绘制 %4ms, 编码 %5ms)")
+            .arg(time.elapsed())
+            .arg(jpeg.size())
+            .arg(decoded)
+            .arg(drawn - decoded)
+            .arg(time.elapsed() - drawn));
     return jpeg;
 }
 

@@ -30,6 +30,7 @@ QImage partForBox(const QByteArray &photo, QSize size, const QRect &part, QSize 
         return picture.copy(window).scaled(box, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 
     QImage result(box, picture.format());
+    if (result.isNull()) throw std::bad_alloc();
     const photo_jpeg::PixelView pixels(picture.constScanLine(window.y()) + 4 * window.x(), window.width(),
                                        window.height(), size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra);
     photo_jpeg::shrink(pixels, {box.width(), box.height()}, result.bits(), size_t(result.bytesPerLine()));

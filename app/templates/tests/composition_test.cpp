@@ -219,6 +219,16 @@ TEST_F(CompositionTest, RefusesACanvasThatNoMachineCanHold) {
     design.customWidthInches = design.customHeightInches = 1e9;
     design.dpi = guardedDpi(design, 300);
     EXPECT_THROW(drawPrint({.design = design}, cache), std::runtime_error);
+
+    design = smallDesign(QList<TemplateElement>(30, element(ElementType::Photo, 0.5, 0.5, 1, 1)));
+    design.paperSizeEnum = PaperSize::Size5x5;
+    design.dpi = 1000;
+    Composition crowded{.design = design};
+    for (int i = 0; i < 30; ++i) {
+        crowded.design.elements[i].slotIndex = i;
+        crowded.photos << photo(Qt::blue);
+    }
+    EXPECT_THROW(drawPrint(crowded, cache), std::runtime_error);
 }
 
 TEST_F(CompositionTest, DrawsOnePhotoWithoutATemplate) {
