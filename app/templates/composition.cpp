@@ -9,6 +9,7 @@
 #include <QDebug>
 #include <QElapsedTimer>
 #include <QPainter>
+#include <QtConcurrent>
 #include <algorithm>
 #include <numeric>
 
@@ -85,18 +86,27 @@ std::vector<PictureJob> planAssets(const Template &design, const AssetSource &as
     return jobs;
 }
 
-void runAll(std::vector<PictureJob> &jobs, PictureCache &cache) {
+void refuseTooMuch(const std::vector<PictureJob> &jobs) {
     constexpr qint64 mostPixels = 500'000'000; // 2 GB: more than any sensible template, less than the booth has
     qint64 pixels = 0;
     for (const PictureJob &job : jobs)
         pixels += qint64(job.size.width()) * job.size.height();
     if (pixels > mostPixels) throw std::runtime_error("模板图片过多或过大，无法合成");
+}
 
+void decodePhotos(std::vector<PictureJob> &jobs, PictureCache &cache) {
+    refuseTooMuch(jobs);
     // All cores on one photo do twice the work that one core does alone, which pays off only for a few photos.
     if (jobs.size() >= 4)
         return parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
     for (PictureJob &job : jobs)
         job.run(cache);
+}
+
+// Large PNG files take long, and the worker pool also serves the live picture: these have threads of their own.
+void decodeAssets(std::vector<PictureJob> &jobs, PictureCache &cache) {
+    refuseTooMuch(jobs);
+    QtConcurrent::blockingMap(jobs, [&](PictureJob &job) { job.run(cache); });
 }
 
 QColor backgroundOf(const Template &design) {
@@ -170,16 +180,17 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
     QElapsedTimer time;
     time.start();
     QImage canvas = emptyCanvas(canvasPixelSize(composition.design), backgroundOf(composition.design));
-    std::vector<PictureJob> jobs = planPhotos(composition, canvas.size());
-    const std::vector<PictureJob> assets = planAssets(composition.design, composition.assets, canvas.size());
-    jobs.insert(jobs.end(), assets.begin(), assets.end());
-    runAll(jobs, cache);
+    std::vector<PictureJob> photos = planPhotos(composition, canvas.size());
+    std::vector<PictureJob> assets = planAssets(composition.design, composition.assets, canvas.size());
+    decodePhotos(photos, cache);
+    decodeAssets(assets, cache);
     const qint64 decoded = time.elapsed();
 
     QMap<int, QImage> pictures;
-    for (const PictureJob &job : jobs)
-        for (const int element : job.elements)
-            pictures[element] = job.picture;
+    for (const std::vector<PictureJob> *jobs : {&photos, &assets})
+        for (const PictureJob &job : *jobs)
+            for (const int element : job.elements)
+                pictures[element] = job.picture;
     logSlots(composition.design, canvas.size(), pictures);
     drawElements(canvas, composition, pictures);
     const qint64 drawn = time.elapsed();
@@ -195,7 +206,7 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
 
 void prepareAssets(const Template &design, const AssetSource &assets, PictureCache &cache) {
     std::vector<PictureJob> jobs = planAssets(design, assets, canvasPixelSize(design));
-    runAll(jobs, cache);
+    decodeAssets(jobs, cache);
 }
 
 QByteArray drawDefaultSingle(const QByteArray &photo) {
