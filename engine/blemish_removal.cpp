@@ -83,13 +83,11 @@ private:
     }
 
     void count_spots(int left, int top, int width, int height) {
-        for (int y = 0; y < height; ++y) {
-            float *cells = crowd_.row((top + y) / cell_size) + left / cell_size;
-            const uint8_t *depth = depth_.row(top + y) + left;
-            for (int x = 0; x < width; ++x)
-                if (depth[x] > 6 * depth_unit)
-                    cells[x / cell_size] +=
-                        smoothstep((float(depth[x]) / depth_unit - 6) / 8) / (cell_size * cell_size);
+        for (int y = top; y < top + height; y += cell_size) {
+            const uint8_t *rows[cell_size];
+            for (int i = 0; i < cell_size; ++i)
+                rows[i] = depth_.row(std::min(y + i, top + height - 1)) + left;
+            pixel_rows().shrink_spots(rows, crowd_.row(y / cell_size) + left / cell_size, width / cell_size);
         }
     }
 

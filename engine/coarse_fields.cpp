@@ -12,10 +12,11 @@ class PaddedRows {
 public:
     PaddedRows(int width, int bytes_per_pixel, int border)
         : width_(width), bytes_(bytes_per_pixel), border_(border),
-          stride_(size_t(cells_for(width) * cell_size + 2 * border) * bytes_per_pixel), memory_(6 * stride_) {}
+          stride_(size_t(cells_for(width) * cell_size + 2 * border) * bytes_per_pixel) {}
 
     const uint8_t *fill(int slot, const uint8_t *row) {
         if (border_ == 0 && width_ % cell_size == 0) return row;
+        memory_.resize(6 * stride_);
         uint8_t *const start = memory_.data() + slot * stride_, *out = start;
         for (int i = 0; i < border_; ++i, out += bytes_)
             std::memcpy(out, row, bytes_);

@@ -132,41 +132,40 @@ BytePlane small_skin_mask(const SmallPhoto &photo, const std::vector<SkinStats> 
 // Brings the small mask to full size and takes out pixels that are bluish, greenish, very dark or blown out: they are
 // not skin, whatever lies around them.
 BytePlane full_skin_mask(const ImageBuffer &image, const BytePlane &small, int factor) {
-    struct Between { // two cells of the small mask, the second one's weight in 1/256
-        int first, second, weight;
-    };
-    const auto between = [&](int pixel, int size) {
-        const float t = (pixel + 0.5f) / factor - 0.5f, whole = std::floor(t);
-        return Between{std::clamp(int(whole), 0, size - 1), std::clamp(int(whole) + 1, 0, size - 1),
-                       int((t - whole) * 256 + 0.5f)};
-    };
-    std::vector<Between> columns;
-    for (int x = 0; x < image.width; ++x)
-        columns.push_back(between(x, small.width));
+    // From the middle of one cell to that of the next, all have the same weights.
+    const int middle = factor / 2;
+    std::vector<float> weights;
+    for (int i = 0; i < factor; ++i)
+        weights.push_back((float(i + middle) + 0.5f) / float(factor) - 0.5f);
 
     BytePlane mask(image.width, image.height);
     parallel_rows(0, image.height, [&](int begin, int end) {
-        std::vector<int> mixed(small.width);
-        std::vector<float> score(image.width);
+        std::vector<float> mixed(small.width + 2), score((small.width + 2) * factor); // with an edge on both sides
         for (int y = begin; y < end; ++y) {
-            const Between rows = between(y, small.height);
-            const uint8_t *upper = small.row(rows.first), *lower = small.row(rows.second);
+            const int row = (y - middle + factor) / factor - 1; // the last whose middle lies above
+            const float weight = weights[(y - middle + factor) % factor];
+            const uint8_t *upper = small.row(std::max(row, 0)), *lower = small.row(std::min(row + 1, small.height - 1));
             int first = small.width, last = -1;
             for (int x = 0; x < small.width; ++x) {
-                mixed[x] = upper[x] * (256 - rows.weight) + lower[x] * rows.weight;
-                if (mixed[x] == 0) continue;
+                mixed[x + 1] = float(upper[x]) + weight * float(lower[x] - upper[x]);
+                if (mixed[x + 1] == 0) continue;
                 first = std::min(first, x);
                 last = x;
             }
-            const int from = std::clamp((first - 1) * factor, 0, image.width);
-            const int to = std::clamp((last + 2) * factor, from, image.width);
-            for (int x = from; x < to; ++x) {
-                const Between &c = columns[x];
-                score[x] = float((mixed[c.first] * (256 - c.weight) + mixed[c.second] * c.weight) >> 16);
+            mixed.front() = mixed[1];
+            mixed.back() = mixed[small.width];
+            const int from = std::clamp((first - 1) * factor + middle, 0, image.width);
+            const int to = std::clamp((last + 1) * factor + middle, from, image.width);
+            for (int x = first - 1; x <= last; ++x) {
+                const float here = mixed[x + 1], change = mixed[x + 2] - here;
+                float *values = score.data() + (x + 1) * factor + middle;
+                for (int i = 0; i < factor; ++i)
+                    values[i] = here + weights[i] * change;
             }
             uint8_t *out = mask.row(y);
             std::fill(out, out + from, 0);
-            pixel_rows().skin_gate(image.row(y) + size_t(from) * 4, score.data() + from, out + from, to - from);
+            pixel_rows().skin_gate(image.row(y) + size_t(from) * 4, score.data() + factor + from, out + from,
+                                   to - from);
             std::fill(out + to, out + image.width, 0);
         }
     });

@@ -3,13 +3,14 @@
 #include <cstdint>
 
 // The inner loops over the pixels of a row: what costs the time of a retouch. They are compiled once for every kind of
-// processor (pixel_rows_v2.cpp, pixel_rows_v3.cpp). Pixels are blue, green, red and alpha, which stays as it is; a mask
+// processor (pixel_rows_v2.cpp and so on). Pixels are blue, green, red and alpha, which stays as it is; a mask
 // says with 0 to 255 how much of a change a pixel takes; floats come from fields (coarse_fields.h).
 struct PixelRows {
     void (*luma)(const uint8_t *pixels, uint8_t *luma, int n);
 
     // Box blur: the mean of 2 × radius + 1 values along a row, then along columns by their running sums.
-    void (*blur_row)(const uint8_t *in, uint8_t *out, uint32_t *scratch, int n, int radius);
+    // `in` reaches that far beyond both ends of the row.
+    void (*blur_row)(const uint8_t *in, uint8_t *out, int n, int radius);
     void (*blur_step)(uint16_t *sums, const uint8_t *entering, const uint8_t *leaving, uint8_t *out, int n, int radius);
 
     // Between pixels and fields. `rows` are those of a cell row, for the gradient with one more above and below.
@@ -42,6 +43,7 @@ struct PixelRows {
     void (*largest)(const uint16_t *a, const uint16_t *b, uint16_t *out, int n);
     void (*smallest)(const uint16_t *a, const uint16_t *b, uint16_t *out, int n);
     void (*spot_depth)(const uint16_t *closed, const uint16_t *brightness, uint8_t *depth, int n);
+    void (*shrink_spots)(const uint8_t *const *depths, float *out, int cells); // the share that belongs to spots
     void (*fill_spots)(uint8_t *pixels, const uint8_t *mask, const uint8_t *depth, const float *weight, int n);
 
     struct ToneShift {
@@ -67,7 +69,7 @@ struct PixelRows {
     void (*apply_matrix)(uint8_t *pixels, const float *matrix, int n);
 };
 
-extern const PixelRows pixel_rows_v2, pixel_rows_v3;
+extern const PixelRows pixel_rows_v2, pixel_rows_v3, pixel_rows_v4;
 
 // Those for the processor that this runs on.
 const PixelRows &pixel_rows();

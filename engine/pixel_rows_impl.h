@@ -2,7 +2,6 @@
 // vector instructions. Nothing from the standard library is called here: the linker might keep a copy that only the
 // newest processors understand, and everyone would use it.
 
-#include "engine/lab_colour.h"
 #include "engine/pixel_rows.h"
 
 namespace {
@@ -34,8 +33,11 @@ inline uint32_t level(float x) { return uint32_t(int(within(x + 0.5f, 0, 255)));
 inline uint32_t coloured(uint32_t pixel, float b, float g, float r) {
     return (pixel & 0xff000000) | level(r) << 16 | level(g) << 8 | level(b);
 }
+// Adds the same to all three: rounded once, as the levels are whole numbers.
 inline uint32_t lightened(uint32_t pixel, float by) {
-    return coloured(pixel, blue(pixel) + by, green(pixel) + by, red(pixel) + by);
+    const int levels = int(by + 256.5f) - 256;
+    const auto changed = [&](int level) { return uint32_t(larger(smaller(level + levels, 255), 0)); };
+    return (pixel & 0xff000000) | changed(red(pixel)) << 16 | changed(green(pixel)) << 8 | changed(blue(pixel));
 }
 inline float brightness(float b, float g, float r) { return 0.114f * b + 0.587f * g + 0.299f * r; }
 
@@ -47,20 +49,30 @@ void luma(const uint8_t *__restrict pixels, uint8_t *__restrict out, int n) {
     }
 }
 
-void blur_row(const uint8_t *__restrict in, uint8_t *__restrict out, uint32_t *__restrict sums, int n, int radius) {
-    uint32_t sum = 0;
-    int i = 0;
-    sums[0] = 0;
-    for (; i < radius; ++i)
-        sums[i + 1] = sum += in[0];
-    for (int x = 0; x < n; ++x, ++i)
-        sums[i + 1] = sum += in[x];
-    for (int x = 0; x <= radius; ++x, ++i)
-        sums[i + 1] = sum += in[n - 1];
-    const int size = 2 * radius + 1;
-    const uint32_t share = (1u << 24) / size + 1; // exact for up to 256 values
-    for (int x = 0; x < n; ++x)
-        out[x] = uint8_t((sums[x + size] - sums[x] + radius) * share >> 24);
+template <int radius>
+void blur_row(const uint8_t *__restrict in, uint8_t *__restrict out, int n) {
+    constexpr uint32_t share = (1u << 24) / (2 * radius + 1) + 1; // exact for up to 256 values
+    for (int i = 0; i < n; ++i) {
+        int sum = radius;
+#pragma GCC unroll 32
+        for (int k = -radius; k <= radius; ++k)
+            sum += in[i + k];
+        out[i] = uint8_t(uint32_t(sum) * share >> 24);
+    }
+}
+
+void blur_row(const uint8_t *__restrict in, uint8_t *__restrict out, int n, int radius) {
+    if (radius == 3) return blur_row<3>(in, out, n); // those of whole photos
+    if (radius == 4) return blur_row<4>(in, out, n);
+    const uint32_t size = 2 * radius + 1, share = (1u << 24) / size + 1;
+    uint32_t sum = radius;
+    for (int k = -radius; k < radius; ++k)
+        sum += in[k];
+    for (int i = 0; i < n; ++i) {
+        sum += in[i + radius];
+        out[i] = uint8_t(sum * share >> 24);
+        sum -= in[i - radius];
+    }
 }
 
 void blur_step(uint16_t *__restrict sums, const uint8_t *__restrict entering, const uint8_t *__restrict leaving,
@@ -73,15 +85,33 @@ void blur_step(uint16_t *__restrict sums, const uint8_t *__restrict entering, co
     }
 }
 
-// Cells are summed up block by block, downwards first: that part has simple steps.
+// Work on cells goes block by block, with a length that the compiler knows for all but the last.
 constexpr int cell_block = 32;
+struct FullBlock {
+    constexpr operator int() const { return cell_block; }
+};
+
+template <class Function>
+inline void each_block(int cells, Function function) {
+    int begin = 0;
+    for (; begin + cell_block <= cells; begin += cell_block)
+        function(begin, FullBlock());
+    if (begin < cells) function(begin, cells - begin);
+}
+
+// The sum of the four values of each cell, times `share`.
+template <class Number, class Count>
+inline void add_cells(const Number *sums, float share, float *__restrict out, Count cells) {
+    for (int i = 0; i < cells; ++i)
+        out[i] = float(sums[4 * i] + sums[4 * i + 1] + sums[4 * i + 2] + sums[4 * i + 3]) * share;
+}
 
 void shrink_colour(const uint8_t *const *rows, float *__restrict blues, float *__restrict greens,
                    float *__restrict reds, int cells) {
-    uint16_t sums[cell_block * 16];
-    for (int begin = 0; begin < cells; begin += cell_block) {
-        const int count = smaller(cells - begin, cell_block), at = begin * 16;
-        const uint8_t *a = rows[0] + at, *b = rows[1] + at, *c = rows[2] + at, *d = rows[3] + at;
+    each_block(cells, [&](int begin, auto count) {
+        uint16_t sums[cell_block * 16];
+        const uint8_t *a = rows[0] + 16 * begin, *b = rows[1] + 16 * begin, *c = rows[2] + 16 * begin,
+                      *d = rows[3] + 16 * begin;
         for (int i = 0; i < count * 16; ++i)
             sums[i] = uint16_t(a[i] + b[i] + c[i] + d[i]);
         for (int i = 0; i < count; ++i) {
@@ -90,66 +120,55 @@ void shrink_colour(const uint8_t *const *rows, float *__restrict blues, float *_
             greens[begin + i] = float(cell[1] + cell[5] + cell[9] + cell[13]) / 16;
             reds[begin + i] = float(cell[2] + cell[6] + cell[10] + cell[14]) / 16;
         }
-    }
+    });
 }
 
 void shrink_skin(const uint8_t *const *rows, const uint8_t *const *masks, float *__restrict weights,
                  float *__restrict blues, float *__restrict greens, float *__restrict reds, int cells) {
-    constexpr int pixels = cell_block * 4;
-    constexpr float share = 1 / (16 * 255.f);
-    for (int begin = 0; begin < cells; begin += cell_block) {
-        const int count = smaller(cells - begin, cell_block);
-        int ws[pixels], bs[pixels], gs[pixels], rs[pixels];
-        for (int i = 0; i < count * 4; ++i)
-            ws[i] = bs[i] = gs[i] = rs[i] = 0;
-        for (int y = 0; y < 4; ++y) {
-            const uint8_t *row = rows[y] + begin * 16, *mask = masks[y] + begin * 4;
-            for (int i = 0; i < count * 4; ++i) {
-                const uint32_t pixel = load(row, i);
-                const int w = mask[i];
-                ws[i] += w, bs[i] += w * blue(pixel), gs[i] += w * green(pixel), rs[i] += w * red(pixel);
-            }
+    each_block(cells, [&](int begin, auto count) {
+        int ws[cell_block * 4], bs[cell_block * 4], gs[cell_block * 4], rs[cell_block * 4];
+        const uint8_t *a = rows[0] + 16 * begin, *b = rows[1] + 16 * begin, *c = rows[2] + 16 * begin,
+                      *d = rows[3] + 16 * begin;
+        const uint8_t *ma = masks[0] + 4 * begin, *mb = masks[1] + 4 * begin, *mc = masks[2] + 4 * begin,
+                      *md = masks[3] + 4 * begin;
+        for (int i = 0; i < count * 4; ++i) {
+            const uint32_t pa = load(a, i), pb = load(b, i), pc = load(c, i), pd = load(d, i);
+            const int wa = ma[i], wb = mb[i], wc = mc[i], wd = md[i];
+            ws[i] = wa + wb + wc + wd;
+            bs[i] = wa * blue(pa) + wb * blue(pb) + wc * blue(pc) + wd * blue(pd);
+            gs[i] = wa * green(pa) + wb * green(pb) + wc * green(pc) + wd * green(pd);
+            rs[i] = wa * red(pa) + wb * red(pb) + wc * red(pc) + wd * red(pd);
         }
-        const auto cell = [&](const int *sums, int i) {
-            return float(sums[4 * i] + sums[4 * i + 1] + sums[4 * i + 2] + sums[4 * i + 3]) * share;
-        };
-        for (int i = 0; i < count; ++i) {
-            weights[begin + i] = cell(ws, i);
-            blues[begin + i] = cell(bs, i);
-            greens[begin + i] = cell(gs, i);
-            reds[begin + i] = cell(rs, i);
-        }
-    }
+        constexpr float share = 1 / (16 * 255.f);
+        add_cells(ws, share, weights + begin, count);
+        add_cells(bs, share, blues + begin, count);
+        add_cells(gs, share, greens + begin, count);
+        add_cells(rs, share, reds + begin, count);
+    });
 }
 
 void shrink_bytes(const uint8_t *const *rows, float *__restrict out, int cells) {
-    uint16_t sums[cell_block * 4];
-    for (int begin = 0; begin < cells; begin += cell_block) {
-        const int count = smaller(cells - begin, cell_block), at = begin * 4;
-        const uint8_t *a = rows[0] + at, *b = rows[1] + at, *c = rows[2] + at, *d = rows[3] + at;
+    each_block(cells, [&](int begin, auto count) {
+        uint16_t sums[cell_block * 4];
+        const uint8_t *a = rows[0] + 4 * begin, *b = rows[1] + 4 * begin, *c = rows[2] + 4 * begin,
+                      *d = rows[3] + 4 * begin;
         for (int i = 0; i < count * 4; ++i)
             sums[i] = uint16_t(a[i] + b[i] + c[i] + d[i]);
-        for (int i = 0; i < count; ++i)
-            out[begin + i] = float(sums[4 * i] + sums[4 * i + 1] + sums[4 * i + 2] + sums[4 * i + 3]) / 16;
-    }
+        add_cells(sums, 1 / 16.f, out + begin, count);
+    });
 }
 
 void shrink_gradient(const uint8_t *const *rows, float *__restrict out, int cells) {
-    float sums[cell_block * 4];
-    for (int begin = 0; begin < cells; begin += cell_block) {
-        const int count = smaller(cells - begin, cell_block), at = begin * 4;
+    each_block(cells, [&](int begin, auto count) {
+        float sums[cell_block * 4];
+        const uint8_t *a = rows[0] + 4 * begin, *b = rows[1] + 4 * begin, *c = rows[2] + 4 * begin,
+                      *d = rows[3] + 4 * begin, *e = rows[4] + 4 * begin, *f = rows[5] + 4 * begin;
+        const auto slope = [](int dx, int dy) { return __builtin_sqrtf(float(dx * dx + dy * dy)); };
         for (int i = 0; i < count * 4; ++i)
-            sums[i] = 0;
-        for (int y = 1; y <= 4; ++y) {
-            const uint8_t *above = rows[y - 1] + at, *row = rows[y] + at, *below = rows[y + 1] + at;
-            for (int i = 0; i < count * 4; ++i) {
-                const int dx = row[i + 1] - row[i - 1], dy = below[i] - above[i];
-                sums[i] += __builtin_sqrtf(float(dx * dx + dy * dy));
-            }
-        }
-        for (int i = 0; i < count; ++i)
-            out[begin + i] = (sums[4 * i] + sums[4 * i + 1] + sums[4 * i + 2] + sums[4 * i + 3]) / 32;
-    }
+            sums[i] = slope(b[i + 1] - b[i - 1], c[i] - a[i]) + slope(c[i + 1] - c[i - 1], d[i] - b[i]) +
+                      slope(d[i + 1] - d[i - 1], e[i] - c[i]) + slope(e[i + 1] - e[i - 1], f[i] - d[i]);
+        add_cells(sums, 1 / 32.f, out + begin, count); // halved, as the neighbours are two pixels apart
+    });
 }
 
 void expand(const float *__restrict upper, const float *__restrict lower, float lower_share, float *__restrict out,
@@ -169,19 +188,20 @@ void expand(const float *__restrict upper, const float *__restrict lower, float 
     }
 }
 
-void blur_lines(const float *__restrict in, float *__restrict out, int n, int whole, float share) {
-    constexpr int lines = 16;
+void blur_lines(const float *in, float *out, int n, int whole, float share) {
+    using Lines [[gnu::vector_size(8 * sizeof(float)), gnu::may_alias]] = float;
     const float size = 1 / (float(2 * whole + 1) + 2 * share);
-    const auto at = [&](int i) { return in + lines * larger(smaller(i, n - 1), 0); };
-    float sums[lines] = {};
-    for (int i = -whole; i <= whole; ++i)
-        for (int line = 0; line < lines; ++line)
-            sums[line] += at(i)[line];
-    for (int i = 0; i < n; ++i, out += lines) {
-        const float *before = at(i - whole - 1), *after = at(i + whole + 1), *leaving = at(i - whole);
-        for (int line = 0; line < lines; ++line) {
-            out[line] = (sums[line] + share * (before[line] + after[line])) * size;
-            sums[line] += after[line] - leaving[line];
+    for (int half = 0; half < 2; ++half) {
+        const Lines *const from = reinterpret_cast<const Lines *>(in) + half;
+        Lines *const to = reinterpret_cast<Lines *>(out) + half;
+        const auto at = [&](int i) -> const Lines & { return from[2 * larger(smaller(i, n - 1), 0)]; };
+        Lines sums = {};
+        for (int i = -whole; i <= whole; ++i)
+            sums += at(i);
+        for (int i = 0; i < n; ++i) {
+            const Lines after = at(i + whole + 1);
+            to[2 * i] = (sums + share * (at(i - whole - 1) + after)) * size;
+            sums += after - at(i - whole);
         }
     }
 }
@@ -222,8 +242,8 @@ inline float srgb_level(float linear) { // within 0.04
 }
 
 inline float exp_of_negative(float x) {
-    const float t = larger(x * 1.44269504f, -120.f);
-    const int whole = int(t); // -119 to 0
+    const float t = larger(x * 1.44269504f, -30.f);
+    const int whole = int(t); // -30 to 0
     const float part = t - float(whole);
     const float power =
         1 + part * (0.693147181f +
@@ -231,16 +251,19 @@ inline float exp_of_negative(float x) {
     return power * __builtin_bit_cast(float, (whole + 127) << 23);
 }
 
+inline float linear_light(int level) { // L* comes out within 0.005
+    const float v = float(level) / 255;
+    const float p = 0.518117408f + v * (0.671968432f + v * (-0.314219337f + v * 0.0905004899f));
+    return v > 0.04045f ? 0.00091544981f + v * (0.0328500344f + v * p) : v / 12.92f;
+}
+
 void to_lab(const uint8_t *__restrict pixels, float *__restrict l, float *__restrict a, float *__restrict b, int n) {
-    for (int i = 0; i < n; ++i) { // look-ups stay out of the loop that does the arithmetic
-        l[i] = srgb_to_linear.of[pixels[4 * i + 2]];
-        a[i] = srgb_to_linear.of[pixels[4 * i + 1]];
-        b[i] = srgb_to_linear.of[pixels[4 * i]];
-    }
     for (int i = 0; i < n; ++i) {
-        const float x = lab_curve((0.4124564f * l[i] + 0.3575761f * a[i] + 0.1804375f * b[i]) / 0.95047f);
-        const float y = lab_curve(0.2126729f * l[i] + 0.7151522f * a[i] + 0.072175f * b[i]);
-        const float z = lab_curve((0.0193339f * l[i] + 0.119192f * a[i] + 0.9503041f * b[i]) / 1.08883f);
+        const uint32_t pixel = load(pixels, i);
+        const float bl = linear_light(blue(pixel)), gr = linear_light(green(pixel)), re = linear_light(red(pixel));
+        const float x = lab_curve((0.4124564f * re + 0.3575761f * gr + 0.1804375f * bl) / 0.95047f);
+        const float y = lab_curve(0.2126729f * re + 0.7151522f * gr + 0.072175f * bl);
+        const float z = lab_curve((0.0193339f * re + 0.119192f * gr + 0.9503041f * bl) / 1.08883f);
         l[i] = 116 * y - 16;
         a[i] = 500 * (x - y);
         b[i] = 200 * (y - z);
@@ -331,6 +354,18 @@ void spot_depth(const uint16_t *__restrict closed, const uint16_t *__restrict br
     }
 }
 
+void shrink_spots(const uint8_t *const *depths, float *__restrict out, int cells) {
+    each_block(cells, [&](int begin, auto count) {
+        float sums[cell_block * 4];
+        const uint8_t *a = depths[0] + 4 * begin, *b = depths[1] + 4 * begin, *c = depths[2] + 4 * begin,
+                      *d = depths[3] + 4 * begin;
+        const auto share = [](int depth) { return smoothstep((float(depth) / 4 - 6) / 8); };
+        for (int i = 0; i < count * 4; ++i)
+            sums[i] = share(a[i]) + share(b[i]) + share(c[i]) + share(d[i]);
+        add_cells(sums, 1 / 16.f, out + begin, count);
+    });
+}
+
 void fill_spots(uint8_t *__restrict pixels, const uint8_t *__restrict mask, const uint8_t *__restrict depth,
                 const float *__restrict weight, int n) {
     for (int i = 0; i < n; ++i) {
@@ -388,14 +423,19 @@ void reduce_shine(uint8_t *__restrict pixels, const uint8_t *__restrict mask, fl
 void sharpen(uint8_t *__restrict pixels, const uint8_t *__restrict above, const uint8_t *__restrict row,
              const uint8_t *__restrict below, float strength, int n) {
     const int16_t gain = int16_t(strength * 64 + (strength < 0 ? -0.5f : 0.5f)); // 2 × strength in 1/32
-    for (int i = 0; i < 4 * n; ++i) {
-        const uint8_t *up = above + i, *here = row + i, *down = below + i; // one pixel before, as the rows are padded
-        const int16_t blur =
-            int16_t(4 * here[4] + 2 * (here[0] + here[8] + up[4] + down[4]) + up[0] + up[8] + down[0] + down[8]);
-        int16_t detail = int16_t(16 * here[4] - blur);
-        detail = detail < -245 ? int16_t(-245) : detail > 245 ? int16_t(245) : detail;
-        const int16_t value = int16_t(here[4] + (int16_t(detail * gain + 256) >> 9));
-        pixels[i] = uint8_t(value < 0 ? 0 : value > 255 ? 255 : value);
+    constexpr int block = 512;                                                   // bytes
+    for (int begin = 0; begin < 4 * n; begin += block) {
+        const int count = smaller(4 * n - begin, block);
+        const uint8_t *up = above + begin, *here = row + begin, *down = below + begin;
+        int16_t sums[block + 8];
+        for (int i = 0; i < count + 8; ++i)
+            sums[i] = int16_t(up[i] + 2 * here[i] + down[i]);
+        for (int i = 0; i < count; ++i) {
+            int16_t detail = int16_t(16 * here[i + 4] - sums[i] - 2 * sums[i + 4] - sums[i + 8]);
+            detail = detail < -245 ? int16_t(-245) : detail > 245 ? int16_t(245) : detail;
+            const int16_t value = int16_t(here[i + 4] + (int16_t(detail * gain + 256) >> 9));
+            pixels[begin + i] = uint8_t(value < 0 ? 0 : value > 255 ? 255 : value);
+        }
     }
     for (int i = 0; i < n; ++i)
         store(pixels, i, (load(pixels, i) & 0xffffff) | (load(row, i + 1) & 0xff000000));
@@ -456,6 +496,7 @@ constexpr PixelRows all{
     .largest = largest,
     .smallest = smallest,
     .spot_depth = spot_depth,
+    .shrink_spots = shrink_spots,
     .fill_spots = fill_spots,
     .shift_tone = shift_tone,
     .lift_shadows = lift_shadows,

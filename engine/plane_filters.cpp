@@ -2,8 +2,6 @@
 
 #include "engine/pixel_rows.h"
 
-#include <cstring>
-
 namespace {
 
 // Blurs rows `begin` to `end` in one sweep: each row is blurred once as it enters the window and remembered until it
@@ -12,14 +10,14 @@ void blur_strip(const BytePlane &in, BytePlane &out, int begin, int end, int rad
     const int width = in.width, window = 2 * radius + 1;
     KeptVector<uint8_t> ring(size_t(window) * width);
     std::vector<uint16_t> sums(width);
-    std::vector<uint32_t> scratch(width + window + 1);
+    std::vector<uint8_t> padded(width + 2 * radius);
     const auto slot = [&](int y) { return ring.data() + size_t((y - begin + radius) % window) * width; };
     const auto enter = [&](int y) {
-        const int row = std::clamp(y, 0, in.height - 1);
-        if (row != y && y > begin - radius) // an edge repeats
-            std::memcpy(slot(y), slot(y - 1), width);
-        else
-            pixel_rows().blur_row(in.row(row), slot(y), scratch.data(), width, radius);
+        const uint8_t *row = in.row(std::clamp(y, 0, in.height - 1));
+        std::fill_n(padded.data(), radius, row[0]);
+        std::copy_n(row, width, padded.data() + radius);
+        std::fill_n(padded.data() + radius + width, radius, row[width - 1]);
+        pixel_rows().blur_row(padded.data() + radius, slot(y), width, radius);
     };
     for (int y = begin - radius; y < begin + radius; ++y) {
         enter(y);
