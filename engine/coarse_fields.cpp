@@ -69,7 +69,8 @@ void blur_lines(int count, int n, const Box &box, int passes, Load load, Save sa
     constexpr int together = 16;
     parallel_parts((count + together - 1) / together, [&](int part, int) {
         const int first = part * together, lines = std::min(together, count - first);
-        KeptVector<float> values(size_t(n) * together, 0), blurred(values.size());
+        KeptVector<float> values(size_t(n) * together), blurred(values.size());
+        if (lines < together) std::fill(values.begin(), values.end(), 0.f);
         load(first, lines, values.data());
         for (int pass = 0; pass < passes; ++pass) {
             pixel_rows().blur_lines(values.data(), blurred.data(), n, box.whole, box.share);

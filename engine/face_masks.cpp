@@ -8,13 +8,13 @@
 namespace {
 
 // Adds to each cell the share of its pixels that lie in the polygon.
-void fill_polygon(const FaceRecord &face, landmarks::Run run, int height, Field &field) {
+void fill_polygon(const FaceRecord &face, landmarks::Run run, int first_row, int end_row, Field &field) {
     if (face.points.size() < size_t(run.first + run.count)) return;
     const Point *points = face.points.data() + run.first;
     const auto [top, bottom] =
         std::minmax_element(points, points + run.count, [](const Point &a, const Point &b) { return a.y < b.y; });
     std::vector<float> crossings;
-    for (int y = std::max(int(top->y), 0); y <= std::min(int(bottom->y), height - 1); ++y) {
+    for (int y = std::max(int(top->y), first_row); y <= std::min(int(bottom->y), end_row - 1); ++y) {
         crossings.clear();
         for (int i = 0; i < run.count; ++i) {
             const Point &a = points[i], &b = points[(i + 1) % run.count];
@@ -172,7 +172,7 @@ BytePlane full_skin_mask(const ImageBuffer &image, const BytePlane &small, int f
     return mask;
 }
 
-void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, float pad) {
+void fade_feature(const FaceRecord &face, landmarks::Run run, float pad, int first_row, int end_row, BytePlane &mask) {
     const Point *points = face.points.data() + run.first;
     Point low = points[0], high = points[0];
     for (int i = 0; i < run.count; ++i) {
@@ -184,7 +184,7 @@ void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, f
     const float rx = 0.55f * (high.x - low.x) + pad, ry = 0.55f * (high.y - low.y) + pad;
     const float cx = (low.x + high.x) / 2, cy = (low.y + high.y) / 2;
     const int left = std::max(0.f, cx - 1.5f * rx), right = std::min(mask.width - 1.f, cx + 1.5f * rx);
-    for (int y = std::max(0.f, cy - 1.5f * ry); y < mask.height && y <= cy + 1.5f * ry; ++y)
+    for (int y = std::max(int(cy - 1.5f * ry), first_row); y < end_row && y <= cy + 1.5f * ry; ++y)
         for (int x = left; x <= right; ++x) {
             const float nx = (x - cx) / rx, ny = (y - cy) / ry;
             uint8_t &cell = mask.row(y)[x];
@@ -195,18 +195,23 @@ void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, f
 } // namespace
 
 Field feature_field(const FaceList &faces, int width, int height, int feather) {
-    Field sharp(cells_for(width), cells_for(height), 0);
-    for (const FaceRecord &face : faces)
-        for (const landmarks::Run run :
-             {landmarks::brows, landmarks::left_eye, landmarks::right_eye, landmarks::nose, landmarks::lips})
-            fill_polygon(face, run, height, sharp);
-    for (float &cell : sharp.cells)
-        cell = std::min(cell, 1.f); // where polygons or faces overlap
+    Field sharp(cells_for(width), cells_for(height));
+    parallel_rows(0, sharp.height, [&](int begin, int end) {
+        std::fill(sharp.row(begin), sharp.row(end), 0.f);
+        for (const FaceRecord &face : faces)
+            for (const landmarks::Run run :
+                 {landmarks::brows, landmarks::left_eye, landmarks::right_eye, landmarks::nose, landmarks::lips})
+                fill_polygon(face, run, begin * cell_size, std::min(end * cell_size, height), sharp);
+        for (float *cell = sharp.row(begin); cell < sharp.row(end); ++cell)
+            *cell = std::min(*cell, 1.f); // where polygons or faces overlap
+    });
     if (feather == 0) return sharp;
     Field soft = sharp;
     blur(soft, feather, 1);
-    for (size_t i = 0; i < soft.cells.size(); ++i)
-        soft.cells[i] = std::max(soft.cells[i], sharp.cells[i]);
+    each_row(soft.height, [&](int y) {
+        for (int x = 0; x < soft.width; ++x)
+            soft.row(y)[x] = std::max(soft.row(y)[x], sharp.row(y)[x]);
+    });
     return soft;
 }
 
@@ -218,15 +223,17 @@ BytePlane build_skin_mask(const ImageBuffer &image, const FaceList &faces) {
         if (SkinStats stats; learn_skin(photo, face, stats)) skins.push_back(stats);
     if (skins.empty()) return {};
     BytePlane mask = full_skin_mask(image, small_skin_mask(photo, skins), photo.factor);
-    for (const FaceRecord &face : faces) {
-        if (!has_all_points(face)) continue;
-        const float pad = std::max(0.018f * face.face_w, 1.f);
-        fade_feature(mask, face, landmarks::left_brow, 1.5f * pad);
-        fade_feature(mask, face, landmarks::right_brow, 1.5f * pad);
-        fade_feature(mask, face, landmarks::left_eye, pad);
-        fade_feature(mask, face, landmarks::right_eye, pad);
-        fade_feature(mask, face, landmarks::lips, 0.75f * pad);
-    }
+    parallel_rows(0, mask.height, [&](int begin, int end) {
+        for (const FaceRecord &face : faces) {
+            if (!has_all_points(face)) continue;
+            const float pad = std::max(0.018f * face.face_w, 1.f);
+            fade_feature(face, landmarks::left_brow, 1.5f * pad, begin, end, mask);
+            fade_feature(face, landmarks::right_brow, 1.5f * pad, begin, end, mask);
+            fade_feature(face, landmarks::left_eye, pad, begin, end, mask);
+            fade_feature(face, landmarks::right_eye, pad, begin, end, mask);
+            fade_feature(face, landmarks::lips, 0.75f * pad, begin, end, mask);
+        }
+    });
     return mask;
 }
 

@@ -44,6 +44,7 @@ struct PixelRows {
     void (*smallest)(const uint16_t *a, const uint16_t *b, uint16_t *out, int n);
     void (*spot_depth)(const uint16_t *closed, const uint16_t *brightness, uint8_t *depth, int n);
     void (*shrink_spots)(const uint8_t *const *depths, float *out, int cells); // the share that belongs to spots
+    void (*mark_dark)(const uint8_t *pixels, const uint8_t *mask, const uint8_t *depth, uint8_t *marks, int n);
     void (*fill_spots)(uint8_t *pixels, const uint8_t *mask, const uint8_t *depth, const float *weight, int n);
 
     struct ToneShift {

@@ -366,6 +366,14 @@ void shrink_spots(const uint8_t *const *depths, float *__restrict out, int cells
     });
 }
 
+void mark_dark(const uint8_t *__restrict pixels, const uint8_t *__restrict mask, const uint8_t *__restrict depth,
+               uint8_t *__restrict marks, int n) {
+    for (int i = 0; i < n; ++i) {
+        const uint32_t pixel = load(pixels, i);
+        marks[i] = uint8_t((depth[i] > 4 * 20) & (mask[i] > 139) & (red(pixel) - green(pixel) < 65));
+    }
+}
+
 void fill_spots(uint8_t *__restrict pixels, const uint8_t *__restrict mask, const uint8_t *__restrict depth,
                 const float *__restrict weight, int n) {
     for (int i = 0; i < n; ++i) {
@@ -497,6 +505,7 @@ constexpr PixelRows all{
     .smallest = smallest,
     .spot_depth = spot_depth,
     .shrink_spots = shrink_spots,
+    .mark_dark = mark_dark,
     .fill_spots = fill_spots,
     .shift_tone = shift_tone,
     .lift_shadows = lift_shadows,
