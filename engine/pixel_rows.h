@@ -68,6 +68,10 @@ struct PixelRows {
     void (*shift_q)(uint8_t *pixels, float amount, int n);
     void (*adjust_tone)(uint8_t *pixels, float offset, float contrast, float saturation, float warm, int n);
     void (*apply_matrix)(uint8_t *pixels, const float *matrix, int n);
+
+    // Takes each of n pixels, from (x, y) on, from (dx, dy) beside its place in `picture`, between four pixels.
+    void (*warp)(const uint8_t *picture, int width, int height, int x, int y, const float *dx, const float *dy,
+                 uint8_t *out, int n);
 };
 
 extern const PixelRows pixel_rows_v2, pixel_rows_v3, pixel_rows_v4;

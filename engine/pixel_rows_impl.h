@@ -485,6 +485,31 @@ void apply_matrix(uint8_t *__restrict pixels, const float *__restrict m, int n) 
     }
 }
 
+void warp(const uint8_t *__restrict picture, int width, int height, int x, int y, const float *__restrict dx,
+          const float *__restrict dy, uint8_t *__restrict out, int n) {
+    using Bytes [[gnu::vector_size(4)]] = uint8_t;
+    using Levels [[gnu::vector_size(16)]] = float;
+    using Whole [[gnu::vector_size(16)]] = int;
+    const long stride = 4L * width;
+    const float right = float(width) - 1.001f, bottom = float(height) - 1.001f;
+    for (int i = 0; i < n; ++i) {
+        const float from_x = within(float(x + i) + dx[i], 0, right), from_y = within(float(y) + dy[i], 0, bottom);
+        const int column = int(from_x), row = int(from_y);
+        const float to_right = from_x - float(column), down = from_y - float(row);
+        const uint8_t *const corner = picture + row * stride + 4L * column;
+        const auto level = [&](long offset) {
+            Bytes pixel;
+            __builtin_memcpy(&pixel, corner + offset, 4);
+            return __builtin_convertvector(pixel, Levels);
+        };
+        const Levels above = level(0) + to_right * (level(4) - level(0));
+        const Levels below = level(stride) + to_right * (level(stride + 4) - level(stride));
+        const Bytes mixed =
+            __builtin_convertvector(__builtin_convertvector(above + down * (below - above) + 0.5f, Whole), Bytes);
+        __builtin_memcpy(out + 4L * i, &mixed, 4);
+    }
+}
+
 constexpr PixelRows all{
     .luma = luma,
     .blur_row = blur_row,
@@ -515,6 +540,7 @@ constexpr PixelRows all{
     .shift_q = shift_q,
     .adjust_tone = adjust_tone,
     .apply_matrix = apply_matrix,
+    .warp = warp,
 };
 
 } // namespace
