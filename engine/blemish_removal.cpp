@@ -32,8 +32,6 @@ public:
 
 private:
     static constexpr int tile_width = 256, tile_height = 128;
-    using Values = KeptVector<uint16_t>;
-    using Pick = void (*)(const uint16_t *, const uint16_t *, uint16_t *, int);
 
     void search(int left, int top) {
         const int border = 2 * radius_, width = std::min(tile_width, image_.width - left),
@@ -47,7 +45,8 @@ private:
             skin = any_marked(skin_.row(y) + inside.left, inside.width());
         if (!skin) return;
 
-        Values brightness(size_t(full_width) * full_height), closed(brightness.size()), scratch(brightness.size());
+        KeptVector<uint16_t> brightness(size_t(full_width) * full_height), closed(brightness.size()),
+            scratch(brightness.size());
         const bool at_edge = inside.width() < full_width || inside.height() < full_height;
         if (at_edge) std::fill(brightness.begin(), brightness.end(), 0);
         for (int y = inside.top; y < inside.bottom; ++y)
@@ -55,7 +54,7 @@ private:
                 image_.row(y) + size_t(inside.left) * 4, skin_.row(y) + inside.left,
                 &brightness[size_t(y - top + border) * full_width + inside.left - left + border], inside.width());
         std::copy(brightness.begin(), brightness.end(), closed.begin());
-        filter(closed, scratch, full_width, full_height, pixel_rows().largest);
+        pick_from_windows(closed, scratch, full_width, radius_, pixel_rows().largest);
         // What lies outside the picture must not darken its edge now.
         for (int y = 0; at_edge && y < full_height - border; ++y)
             for (int x = 0; x < full_width - border; ++x) {
@@ -63,26 +62,12 @@ private:
                 if (column < 0 || row < 0 || column >= image_.width || row >= image_.height)
                     closed[size_t(y) * full_width + x] = 0xffff;
             }
-        filter(closed, scratch, full_width, full_height - border, pixel_rows().smallest);
+        pick_from_windows(closed, scratch, full_width, radius_, pixel_rows().smallest);
         for (int y = 0; y < height; ++y)
             pixel_rows().spot_depth(&closed[size_t(y) * full_width],
                                     &brightness[size_t(y + border) * full_width + border],
                                     spots_.depth.row(top + y) + left, width);
         count_spots(left, top, width, height);
-    }
-
-    // Each value becomes the pick of those to its right and below, as far as the window reaches; that doubles with
-    // every step. Rows and columns at the far ends become useless.
-    void filter(Values &values, Values &scratch, int width, int height, Pick pick) const {
-        const int window = 2 * radius_ + 1;
-        for (const int direction : {1, width})
-            for (int covered = 1; covered < window;) {
-                const int step = std::min(covered, window - covered);
-                pick(values.data(), values.data() + step * direction, scratch.data(),
-                     width * height - step * direction);
-                std::swap(values, scratch);
-                covered += step;
-            }
     }
 
     void count_spots(int left, int top, int width, int height) {

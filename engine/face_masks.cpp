@@ -90,37 +90,33 @@ bool learn_skin(const SmallPhoto &photo, const FaceRecord &face, SkinStats &stat
     return true;
 }
 
-// 1 on the face, neck and upper chest, widening downwards; 0 far from them.
-float place_score(const SkinStats &s, float x, float y) {
-    const float nx = std::abs(x - s.centre_x) / s.box_w, ny = (y - s.box_y) / s.box_h;
-    if (ny > 4.5f || ny < -0.28f || nx > 1.95f) return 0;
-    const float half_width = 0.54f + 1.41f * smoothstep((ny - 0.83f) / 1.13f);
-    return smoothstep((ny + 0.28f) / 0.22f) * (1 - smoothstep((nx - 0.76f * half_width) / (0.24f * half_width))) *
-           (1 - smoothstep((ny - 2.6f) / 1.9f));
-}
-
-float colour_score(const SkinStats &s, float own_a, float own_b) {
-    const float a = own_a - s.a, b = own_b - s.b;
-    return (1 - smoothstep((a - 16) / 8)) * smoothstep((a + 13.5f) / 5) * (1 - smoothstep((b - 18) / 10)) *
-           smoothstep((b + 18) / 9);
+// Raises the scores of one row where skin like that of this face may be: on the face, neck and upper chest, widening
+// downwards.
+void score_row(const SkinStats &s, const SmallPhoto &photo, int y, float *scores) {
+    const float factor = photo.factor, down = (factor * y - s.box_y) / s.box_h;
+    const float weight = smoothstep((down + 0.28f) / 0.22f) * (1 - smoothstep((down - 2.6f) / 1.9f));
+    if (weight <= 0) return;
+    const float reach = (0.54f + 1.41f * smoothstep((down - 0.83f) / 1.13f)) * s.box_w;
+    const int first = std::max(0.f, (s.centre_x - reach) / factor);
+    const int last = std::min(photo.l.width - 1.f, (s.centre_x + reach) / factor);
+    if (first > last) return;
+    pixel_rows().score_skin(
+        photo.a.row(y) + first, photo.b.row(y) + first, scores + first,
+        {.a = s.a, .b = s.b, .weight = weight, .from = (factor * first - s.centre_x) / reach, .step = factor / reach},
+        last - first + 1);
 }
 
 BytePlane small_skin_mask(const SmallPhoto &photo, const std::vector<SkinStats> &faces) {
     const int width = photo.l.width, height = photo.l.height;
     BytePlane colour(width, height), light(width, height);
     parallel_rows(0, height, [&](int begin, int end) {
-        for (int y = begin; y < end; ++y)
-            for (int x = 0; x < width; ++x) {
-                const float l = photo.l.row(y)[x], a = photo.a.row(y)[x], b = photo.b.row(y)[x];
-                float score = 0;
-                for (const SkinStats &s : faces) {
-                    const float place = place_score(s, float(x * photo.factor), float(y * photo.factor));
-                    if (place > score) score = std::max(score, place * colour_score(s, a, b));
-                }
-                colour.row(y)[x] = to_byte(255 * score);
-                light.row(y)[x] =
-                    to_byte(255 * score * smoothstep((l - 12) / 12) * (1 - 0.85f * smoothstep((l - 86) / 10)));
-            }
+        std::vector<float> scores(width);
+        for (int y = begin; y < end; ++y) {
+            std::fill(scores.begin(), scores.end(), 0.f);
+            for (const SkinStats &face : faces)
+                score_row(face, photo, y, scores.data());
+            pixel_rows().gate_light(scores.data(), photo.l.row(y), colour.row(y), light.row(y), width);
+        }
     });
     const int radius = std::max(width / 32, 1);
     light = box_blur(max_filter(light, radius), radius);

@@ -27,6 +27,13 @@ struct PixelRows {
     void (*blur_lines)(const float *in, float *out, int n, int whole, float share);
 
     void (*skin_likelihood)(const float *blue, const float *green, const float *red, float *out, int n);
+    // Raises each score to how well the colour fits a face's skin. `from` and `step` say where the row lies: -1 and 1
+    // are the ends of what belongs to the face.
+    struct Skin {
+        float a, b, weight, from, step;
+    };
+    void (*score_skin)(const float *a, const float *b, float *scores, const Skin &, int n);
+    void (*gate_light)(const float *scores, const float *l, uint8_t *colour, uint8_t *light, int n);
     void (*skin_gate)(const uint8_t *pixels, const float *score, uint8_t *mask, int n);
     void (*to_lab)(const uint8_t *pixels, float *l, float *a, float *b, int n);
 

@@ -217,6 +217,26 @@ void skin_likelihood(const float *__restrict blues, const float *__restrict gree
     }
 }
 
+void score_skin(const float *__restrict as, const float *__restrict bs, float *__restrict scores,
+                const PixelRows::Skin &skin, int n) {
+    const auto [own_a, own_b, weight, from, step] = skin;
+    for (int i = 0; i < n; ++i) {
+        const float a = as[i] - own_a, b = bs[i] - own_b, side = magnitude(from + float(i) * step);
+        const float score = weight * (1 - smoothstep((side - 0.76f) / 0.24f)) * (1 - smoothstep((a - 16) / 8)) *
+                            smoothstep((a + 13.5f) / 5) * (1 - smoothstep((b - 18) / 10)) * smoothstep((b + 18) / 9);
+        scores[i] = larger(scores[i], score);
+    }
+}
+
+void gate_light(const float *__restrict scores, const float *__restrict ls, uint8_t *__restrict colour,
+                uint8_t *__restrict light, int n) {
+    for (int i = 0; i < n; ++i) {
+        const float score = 255 * scores[i], l = ls[i];
+        colour[i] = uint8_t(level(score));
+        light[i] = uint8_t(level(score * smoothstep((l - 12) / 12) * (1 - 0.85f * smoothstep((l - 86) / 10))));
+    }
+}
+
 void skin_gate(const uint8_t *__restrict pixels, const float *__restrict score, uint8_t *__restrict mask, int n) {
     for (int i = 0; i < n; ++i) {
         const uint32_t pixel = load(pixels, i);
@@ -521,6 +541,8 @@ constexpr PixelRows all{
     .expand = expand,
     .blur_lines = blur_lines,
     .skin_likelihood = skin_likelihood,
+    .score_skin = score_skin,
+    .gate_light = gate_light,
     .skin_gate = skin_gate,
     .to_lab = to_lab,
     .smooth = smooth,

@@ -59,19 +59,26 @@ BytePlane box_blur(const BytePlane &plane, int radius, int passes) {
 }
 
 BytePlane max_filter(const BytePlane &plane, int radius) {
-    BytePlane widened(plane.width, plane.height), result(plane.width, plane.height);
-    each_row(plane.height, [&](int y) {
-        const uint8_t *in = plane.row(y);
-        for (int x = 0; x < plane.width; ++x)
-            widened.row(y)[x] =
-                *std::max_element(in + std::max(x - radius, 0), in + std::min(x + radius + 1, plane.width));
-    });
-    each_row(plane.height, [&](int y) {
-        uint8_t *out = result.row(y);
-        std::copy_n(widened.row(y), plane.width, out);
-        for (int other = std::max(y - radius, 0); other < std::min(y + radius + 1, plane.height); ++other)
-            for (int x = 0; x < plane.width; ++x)
-                out[x] = std::max(out[x], widened.row(other)[x]);
-    });
+    const int width = plane.width + 2 * radius;
+    KeptVector<uint16_t> values(size_t(width) * (plane.height + 2 * radius)), scratch(values.size());
+    std::fill(values.begin(), values.end(), 0);
+    for (int y = 0; y < plane.height; ++y)
+        std::copy_n(plane.row(y), plane.width, &values[size_t(y + radius) * width + radius]);
+    pick_from_windows(values, scratch, width, radius, pixel_rows().largest);
+    BytePlane result(plane.width, plane.height);
+    for (int y = 0; y < plane.height; ++y)
+        std::copy_n(&values[size_t(y) * width], plane.width, result.row(y));
     return result;
+}
+
+void pick_from_windows(KeptVector<uint16_t> &values, KeptVector<uint16_t> &scratch, int width, int radius, Pick pick) {
+    const int window = 2 * radius + 1;
+    for (const int direction : {1, width})
+        for (int covered = 1; covered < window;) { // doubles with every step
+            const int step = std::min(covered, window - covered), distance = step * direction;
+            if (int(values.size()) <= distance) return;
+            pick(values.data(), values.data() + distance, scratch.data(), int(values.size()) - distance);
+            std::swap(values, scratch);
+            covered += step;
+        }
 }
