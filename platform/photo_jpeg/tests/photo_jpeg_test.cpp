@@ -142,7 +142,7 @@ TEST(PhotoJpeg, RefusesWhatIsNoWholePhoto) {
 // Photos from cameras are decoded in pieces, which must not show.
 TEST(PhotoJpeg, ReadsCameraPhotosInPiecesLikeInOneGo) {
     std::mt19937 random(3);
-    Picture picture = test_picture(1201, 903);
+    Picture picture = test_picture(1201, 907);
     for (uint8_t &value : picture.pixels)
         value = uint8_t(std::clamp(int(value) + int(random() % 40) - 20, 0, 255));
     for (const int colors : {TJSAMP_444, TJSAMP_422, TJSAMP_420, TJSAMP_440, TJSAMP_GRAY}) {
