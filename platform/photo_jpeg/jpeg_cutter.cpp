@@ -160,7 +160,7 @@ private:
 std::unique_ptr<const JpegCutter> JpegCutter::read(ByteView jpeg) {
     auto cutter = std::make_unique<JpegCutter>();
     cutter->layout_ = ScanLayout::read(jpeg);
-    if (!cutter->layout_ || jpeg.size() >= 1u << 29) return {};
+    if (!cutter->layout_ || cutter->layout_->interval != 0 || jpeg.size() >= 1u << 29) return {};
     cutter->scan_ = unstuffed(jpeg.subspan(cutter->layout_->scan_start));
     cutter->bits_ = uint64_t(cutter->scan_.size()) * 8;
     cutter->scan_.insert(cutter->scan_.end(), spare_bytes, 0);
