@@ -1,7 +1,7 @@
 #include "engine/coarse_fields.h"
 
-#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
+#include "engine/rows/pixel_rows.h"
 
 #include <cstring>
 

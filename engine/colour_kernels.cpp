@@ -1,8 +1,8 @@
 #include "engine/colour_kernels.h"
 
 #include "engine/kernel_maths.h"
-#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
+#include "engine/rows/pixel_rows.h"
 
 #include <cstring>
 

@@ -1,8 +1,8 @@
 #include "engine/face_masks.h"
 
 #include "engine/kernel_maths.h"
-#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
+#include "engine/rows/pixel_rows.h"
 #include "platform/worker_pool/worker_pool.h"
 
 namespace {

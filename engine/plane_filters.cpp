@@ -1,6 +1,6 @@
 #include "engine/plane_filters.h"
 
-#include "engine/pixel_rows.h"
+#include "engine/rows/pixel_rows.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "engine/warping.h"
 
-#include "engine/pixel_rows.h"
+#include "engine/rows/pixel_rows.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "engine/pixel_rows.h"
+#include "engine/rows/pixel_rows.h"
 
 const PixelRows &pixel_rows() {
 #if defined(__x86_64__)
