@@ -9,7 +9,7 @@
 namespace photo_jpeg {
 namespace {
 
-constexpr size_t spare_bytes = 16; // so that reading ahead needs no check
+constexpr size_t spare_bytes = 256; // a damaged block can be longer than 200 bytes; only its start is checked
 constexpr int parts = 24;
 
 using Dc = std::array<int16_t, 3>; // sums wrap around, so differences stay exact whatever they began from
