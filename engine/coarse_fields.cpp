@@ -1,7 +1,7 @@
 #include "engine/coarse_fields.h"
 
-#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
+#include "engine/rows/pixel_rows.h"
 
 #include <cstring>
 
@@ -12,10 +12,11 @@ class PaddedRows {
 public:
     PaddedRows(int width, int bytes_per_pixel, int border)
         : width_(width), bytes_(bytes_per_pixel), border_(border),
-          stride_(size_t(cells_for(width) * cell_size + 2 * border) * bytes_per_pixel), memory_(6 * stride_) {}
+          stride_(size_t(cells_for(width) * cell_size + 2 * border) * bytes_per_pixel) {}
 
     const uint8_t *fill(int slot, const uint8_t *row) {
         if (border_ == 0 && width_ % cell_size == 0) return row;
+        memory_.resize(6 * stride_);
         uint8_t *const start = memory_.data() + slot * stride_, *out = start;
         for (int i = 0; i < border_; ++i, out += bytes_)
             std::memcpy(out, row, bytes_);
@@ -68,7 +69,8 @@ void blur_lines(int count, int n, const Box &box, int passes, Load load, Save sa
     constexpr int together = 16;
     parallel_parts((count + together - 1) / together, [&](int part, int) {
         const int first = part * together, lines = std::min(together, count - first);
-        KeptVector<float> values(size_t(n) * together, 0), blurred(values.size());
+        KeptVector<float> values(size_t(n) * together), blurred(values.size());
+        if (lines < together) std::fill(values.begin(), values.end(), 0.f);
         load(first, lines, values.data());
         for (int pass = 0; pass < passes; ++pass) {
             pixel_rows().blur_lines(values.data(), blurred.data(), n, box.whole, box.share);

@@ -1,5 +1,5 @@
 #include "engine/face_masks.h"
-#include "engine/pixel_rows.h"
+#include "engine/rows/pixel_rows.h"
 #include "engine/skin_kernels.h"
 #include "engine/skin_runs.h"
 
@@ -9,11 +9,8 @@ namespace {
 
 // The part of the picture around a face, in shares of the face's size. Starts at a whole cell.
 Area around(const FaceRecord &face, const ImageBuffer &image, float side, float above, float below) {
-    Area area = clipped(face.centre_x - side * face.face_w, face.centre_y - above * face.face_h,
-                        face.centre_x + side * face.face_w + 1, face.centre_y + below * face.face_h + 1, image);
-    area.left -= area.left % cell_size;
-    area.top -= area.top % cell_size;
-    return area;
+    return whole_cells(clipped(face.centre_x - side * face.face_w, face.centre_y - above * face.face_h,
+                               face.centre_x + side * face.face_w + 1, face.centre_y + below * face.face_h + 1, image));
 }
 
 bool can_be_evened(const FaceRecord &face) {
@@ -32,15 +29,6 @@ struct Zone {
         return 1 - smoothstep((nx * nx + ny * ny - start) / (1 - start));
     }
 };
-
-// Calls function(x, y, column, row) for the cells of an area: their place in the area and their centre in the picture.
-template <class Function>
-void each_cell(const Area &area, Function function) {
-    each_row(cells_for(area.height()), [&](int y) {
-        for (int x = 0; x < cells_for(area.width()); ++x)
-            function(x, y, area.left + x * cell_size + 1.5f, area.top + y * cell_size + 1.5f);
-    });
-}
 
 // Where faces overlap, each cell belongs to the first of them.
 class Claims {

@@ -77,6 +77,21 @@ const Case cases[]{
 
 INSTANTIATE_TEST_SUITE_P(All, Kernels, testing::ValuesIn(cases), [](const auto &info) { return info.param.name; });
 
+TEST(Filters, AreExactForAnyRadiusAndSize) {
+    std::mt19937 random(5);
+    for (const auto &[width, height] : {std::pair(1, 1), {1, 40}, {70, 3}, {203, 131}})
+        for (const int radius : {0, 1, 3, 4, 9, 60}) {
+            BytePlane plane(width, height);
+            for (uint8_t &cell : plane.cells)
+                cell = uint8_t(random());
+            BytePlane blurred = plane, widened = plane;
+            plain::blur(blurred, radius, 2);
+            plain::extremum(widened, radius, [](uint8_t a, uint8_t b) { return std::max(a, b); });
+            EXPECT_EQ(box_blur(plane, radius, 2).cells, blurred.cells) << width << " " << radius;
+            EXPECT_EQ(max_filter(plane, radius).cells, widened.cells) << width << " " << radius;
+        }
+}
+
 uint8_t at(const BytePlane &mask, const Point &point) { return mask.row(int(point.y))[int(point.x)]; }
 
 TEST(Masks, SkinIsTheFaceWithoutItsFeatures) {

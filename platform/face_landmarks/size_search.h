@@ -24,4 +24,4 @@ public:
 std::unique_ptr<SizeSearch> make_size_search(const SizeSearch::Weights &weights);
 
 std::unique_ptr<SizeSearch> make_plain_size_search(const SizeSearch::Weights &weights);
-std::unique_ptr<SizeSearch> make_avx_size_search(const SizeSearch::Weights &weights);
+std::unique_ptr<SizeSearch> make_v3_size_search(const SizeSearch::Weights &weights);

@@ -1,4 +1,5 @@
 #include "platform/photo_jpeg/jpeg_cutter.h"
+#include "platform/photo_jpeg/restart_cutter.h"
 #include "platform/photo_jpeg/shrinker.h"
 #include "platform/worker_pool/worker_pool.h"
 
@@ -139,6 +140,23 @@ bool read_in_bands(ByteView jpeg, const Info &info, PixelFormat format, Size wan
     return complete;
 }
 
+// Decodes a large photo that encode() wrote on all cores. False when that isn't possible.
+bool read_by_markers(ByteView jpeg, const Info &info, int format, int divisor, uint8_t *pixels, size_t stride) {
+    const std::unique_ptr<const RestartCutter> cutter = RestartCutter::read(jpeg);
+    if (!cutter || cutter->pieces() < 2) return false;
+    std::atomic<bool> complete = true;
+    parallel_parts(cutter->pieces(), [&](int i, int) {
+        const int top = i * cutter->piece_height(), height = std::min(cutter->piece_height(), info.stored.height - top);
+        try {
+            read_pixels(cutter->piece(i, height), format, scaled({info.stored.width, height}, divisor),
+                        pixels + size_t(top / divisor) * stride, stride);
+        } catch (const Error &) {
+            complete = false;
+        }
+    });
+    return complete;
+}
+
 Picture empty_picture(Size size, PixelFormat format) {
     Picture picture{size.width, size.height, format, {}};
     picture.pixels.resize(picture.stride() * size_t(size.height));
@@ -147,9 +165,11 @@ Picture empty_picture(Size size, PixelFormat format) {
 
 void read_fitted(ByteView jpeg, const Info &info, PixelFormat format, Size wanted, uint8_t *pixels, size_t stride) {
     if (read_in_bands(jpeg, info, format, wanted, pixels, stride)) return;
-    const Size read = scaled(info.stored, best_divisor(info.stored, wanted));
+    const int divisor = best_divisor(info.stored, wanted);
+    const Size read = scaled(info.stored, divisor);
     const auto read_to = [&](uint8_t *to, size_t bytes_a_row) {
         if (info.components == 4) return read_inks(jpeg, format, read, to, bytes_a_row);
+        if (read_by_markers(jpeg, info, turbo_format(format), divisor, to, bytes_a_row)) return;
         read_pixels(jpeg, turbo_format(format), read, to, bytes_a_row);
     };
     if (read == wanted) return read_to(pixels, stride);

@@ -17,7 +17,8 @@ std::unique_ptr<const ScanLayout> ScanLayout::read(ByteView jpeg) {
         } else if (segment.marker == 0xC4) {
             if (!layout->read_tables(segment.body)) return {};
         } else if (segment.marker == restart_interval) {
-            if (segment.body.size() < 2 || read_big16(segment.body.data()) != 0) return {};
+            if (segment.body.size() < 2) return {};
+            layout->interval = read_big16(segment.body.data());
         }
         layout->header.insert(layout->header.end(), segment.whole.begin(), segment.whole.end());
         if (segment.marker != start_of_scan) continue;

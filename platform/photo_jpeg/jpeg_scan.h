@@ -10,7 +10,7 @@ namespace photo_jpeg {
 // What lies in one minimum coded unit (MCU), the tile that a scan is made of, and how to tell the length of its codes.
 class ScanLayout {
 public:
-    // Nothing for scans that can't be cut: progressive, with restart markers, of several parts, or strange.
+    // Nothing for scans that can't be cut: progressive, of several parts, or strange.
     static std::unique_ptr<const ScanLayout> read(ByteView jpeg);
 
     struct Code {
@@ -31,6 +31,7 @@ public:
     };
     std::vector<Block> blocks;
     int mcu_height = 8, mcus_a_row = 0, mcu_rows = 0;
+    int interval = 0;               // MCUs between restart markers; 0 when there are none
     bool shares_color_rows = false; // colour is smoothed across MCU rows
     size_t scan_start = 0;
     Bytes header; // of a piece, without the height

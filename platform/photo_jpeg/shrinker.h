@@ -6,14 +6,11 @@ namespace photo_jpeg {
 
 // For one axis: which old pixels a new one covers, and how much of each.
 struct AreaTable {
-    struct Span {
-        int first, count;
-        size_t weights; // index of the first weight
-    };
-    std::vector<Span> spans;
-    std::vector<float> weights;
-
     AreaTable(int old_length, int new_length);
+
+    int taps; // old pixels that count for each new one
+    std::vector<int> firsts;
+    std::vector<float> weights; // `taps` for each new pixel, their sum is 1
 };
 
 // Shrinks a picture in bands, as they come from the decoder.
@@ -22,8 +19,8 @@ public:
     Shrinker(Size from, Size to) : columns_(from.width, to.width), rows_(from.height, to.height) {}
 
     // The first old row that a new one needs, and the one after the last.
-    int first_needed(int row) const { return rows_.spans[size_t(row)].first; }
-    int end_needed(int row) const { return first_needed(row) + rows_.spans[size_t(row)].count; }
+    int first_needed(int row) const { return rows_.firsts[size_t(row)]; }
+    int end_needed(int row) const { return first_needed(row) + rows_.taps; }
 
     // Writes the new rows [begin, end). The band begins with the old row `band_top` and holds all that they need.
     void make_rows(const PixelView &band, int band_top, int begin, int end, uint8_t *pixels, size_t stride) const;

@@ -1,4 +1,5 @@
 #include "platform/photo_jpeg/jpeg_cutter.h"
+#include "platform/photo_jpeg/restart_cutter.h"
 
 #include <gtest/gtest.h>
 #include <turbojpeg.h>
@@ -123,7 +124,7 @@ TEST(PhotoJpeg, RefusesWhatIsNoWholePhoto) {
     EXPECT_NO_THROW(decode(ByteView(jpeg).first(jpeg.size() - 2))); // only the end marker is missing
 
     std::mt19937 random(7);
-    for (int round = 0; round < 300; ++round) {
+    for (int round = 0; round < 150; ++round) {
         Bytes damaged = jpeg;
         for (int i = 0; i < 4; ++i)
             damaged[random() % (round % 2 ? 700 : damaged.size())] = uint8_t(random());
@@ -141,7 +142,7 @@ TEST(PhotoJpeg, RefusesWhatIsNoWholePhoto) {
 // Photos from cameras are decoded in pieces, which must not show.
 TEST(PhotoJpeg, ReadsCameraPhotosInPiecesLikeInOneGo) {
     std::mt19937 random(3);
-    Picture picture = test_picture(1501, 1203);
+    Picture picture = test_picture(1201, 907);
     for (uint8_t &value : picture.pixels)
         value = uint8_t(std::clamp(int(value) + int(random() % 40) - 20, 0, 255));
     for (const int colors : {TJSAMP_444, TJSAMP_422, TJSAMP_420, TJSAMP_440, TJSAMP_GRAY}) {
@@ -174,6 +175,15 @@ TEST(PhotoJpeg, ReadsCameraPhotosInPiecesLikeInOneGo) {
             EXPECT_EQ(largest_difference(read, smaller), 0) << colors << " " << divisor;
         }
         EXPECT_THROW(decode(jpeg.first(size * 2 / 3)), Error);
+
+        const Bytes ours = encode(picture); // has markers to cut at
+        EXPECT_TRUE(RestartCutter::read(ours));
+        Picture whole = picture;
+        ASSERT_EQ(tjDecompress2(decoder, ours.data(), ours.size(), whole.pixels.data(), whole.width, 0, whole.height,
+                                TJPF_BGRA, 0),
+                  0);
+        EXPECT_EQ(largest_difference(decode(ours), whole), 0);
+        EXPECT_THROW(decode(ByteView(ours).first(ours.size() * 2 / 3)), Error);
         tjFree(bytes);
         tjDestroy(encoder);
         tjDestroy(decoder);

@@ -1,3 +1,3 @@
-#include "engine/pixel_rows_impl.h"
+#include "engine/rows/all_rows.h"
 
 const PixelRows pixel_rows_v2 = all;
