@@ -52,8 +52,9 @@ void PageStack::showPages(const QList<Navigator::Page> pages) {
         if (known != before.end()) {
             open_.push_back(std::move(*known));
         } else {
-            open_.push_back(std::make_unique<OpenPage>(page, *navigator_));
-            open_.back()->create(routes_->at(page.route), *this);
+            auto opened = std::make_unique<OpenPage>(page, *navigator_);
+            opened->create(routes_->at(page.route), *this);
+            open_.push_back(std::move(opened));
         }
     }
     for (const auto &open : open_)
