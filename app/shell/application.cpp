@@ -27,6 +27,9 @@ Application::Application(const AppPaths &paths, Channels &channels, QQuickWindow
 QCoro::Task<> Application::start() {
     co_await core_.window.prepare();
     co_await core_.startup.run();
+    if (root_) co_return;
+    qCritical("[启动] 界面无法显示，请先运行 scripts/install-packages 安装缺少的组件");
+    QCoreApplication::exit(EXIT_FAILURE); // better than a booth with an empty window
 }
 
 QCoro::Task<> Application::loadSettings() {
