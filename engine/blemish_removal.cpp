@@ -30,7 +30,7 @@ public:
 
 private:
     static constexpr int tile_width = 256, tile_height = 128;
-    using Values = std::vector<uint16_t>;
+    using Values = KeptVector<uint16_t>;
     using Pick = void (*)(const uint16_t *, const uint16_t *, uint16_t *, int);
 
     void search(int left, int top) {
@@ -45,7 +45,7 @@ private:
             skin = any_marked(skin_.row(y) + inside.left, inside.width());
         if (!skin) return;
 
-        Values brightness(size_t(full_width) * full_height), closed, scratch(brightness.size());
+        Values brightness(size_t(full_width) * full_height, 0), closed, scratch(brightness.size(), 0);
         for (int y = inside.top; y < inside.bottom; ++y)
             pixel_rows().spot_brightness(
                 image_.row(y) + size_t(inside.left) * 4, skin_.row(y) + inside.left,

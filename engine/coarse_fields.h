@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/image_buffer.h"
+#include "engine/kernel_maths.h"
 #include "engine/plane.h"
 
 // What changes slowly over a picture, such as wide blurs and weights, is kept as one value for 4 × 4 pixels. That costs
@@ -17,6 +18,13 @@ struct ColourFields {
 };
 ColourFields shrink(const ImageBuffer &image);
 Field shrink(const BytePlane &plane);
+
+// The same within an area that starts at a whole cell, each pixel multiplied by its weight of 0 to 1.
+struct SkinFields {
+    Field weight;
+    ColourFields colour;
+};
+SkinFields shrink_skin(const ImageBuffer &image, const BytePlane &skin, const Area &area);
 
 // How much neighbouring pixels differ, on average.
 Field gradient(const BytePlane &luma);

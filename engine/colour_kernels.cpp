@@ -84,7 +84,7 @@ void apply_preset_curves(ImageBuffer &image, int preset, float amount) {
 void sharpen_detail(ImageBuffer &image, float strength) {
     if (strength == 0 || image.empty()) return;
     const int width = image.width, height = image.height;
-    using Row = std::vector<uint8_t>;
+    using Row = KeptVector<uint8_t>;
     const auto copy = [&](int y, Row &out) { // with one more pixel at both ends
         const uint8_t *row = image.row(std::clamp(y, 0, height - 1));
         out.resize(size_t(width + 2) * 4);

@@ -7,15 +7,14 @@
 
 namespace {
 
-void fill_polygon(const FaceRecord &face, landmarks::Run run, Field &field) {
+// Adds to each cell the share of its pixels that lie in the polygon.
+void fill_polygon(const FaceRecord &face, landmarks::Run run, int height, Field &field) {
     if (face.points.size() < size_t(run.first + run.count)) return;
-    std::vector<Point> points;
-    for (int i = run.first; i < run.first + run.count; ++i)
-        points.push_back({(face.points[i].x + 0.5f) / cell_size - 0.5f, (face.points[i].y + 0.5f) / cell_size - 0.5f});
+    const Point *points = face.points.data() + run.first;
     const auto [top, bottom] =
-        std::minmax_element(points.begin(), points.end(), [](const Point &a, const Point &b) { return a.y < b.y; });
+        std::minmax_element(points, points + run.count, [](const Point &a, const Point &b) { return a.y < b.y; });
     std::vector<float> crossings;
-    for (int y = std::max(int(top->y), 0); y <= std::min(int(bottom->y), field.height - 1); ++y) {
+    for (int y = std::max(int(top->y), 0); y <= std::min(int(bottom->y), height - 1); ++y) {
         crossings.clear();
         for (int i = 0; i < run.count; ++i) {
             const Point &a = points[i], &b = points[(i + 1) % run.count];
@@ -23,8 +22,12 @@ void fill_polygon(const FaceRecord &face, landmarks::Run run, Field &field) {
         }
         std::sort(crossings.begin(), crossings.end());
         for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            const int from = std::max(crossings[i], 0.f), to = std::min(crossings[i + 1], field.width - 1.f);
-            if (from <= to) std::fill(field.row(y) + from, field.row(y) + to + 1, 1.f);
+            const int end = int(std::min(crossings[i + 1], field.width * cell_size - 1.f)) + 1;
+            for (int x = std::max(crossings[i], 0.f); x < end;) {
+                const int next = std::min((x / cell_size + 1) * cell_size, end);
+                field.row(y / cell_size)[x / cell_size] += float(next - x) / (cell_size * cell_size);
+                x = next;
+            }
         }
     }
 }
@@ -197,7 +200,9 @@ Field feature_field(const FaceList &faces, int width, int height, int feather) {
     for (const FaceRecord &face : faces)
         for (const landmarks::Run run :
              {landmarks::brows, landmarks::left_eye, landmarks::right_eye, landmarks::nose, landmarks::lips})
-            fill_polygon(face, run, sharp);
+            fill_polygon(face, run, height, sharp);
+    for (float &cell : sharp.cells)
+        cell = std::min(cell, 1.f); // where polygons or faces overlap
     if (feather == 0) return sharp;
     Field soft = sharp;
     blur(soft, feather, 1);

@@ -94,6 +94,14 @@ public:
         return clipped(left, top, right + 1, bottom + 1, image);
     }
 
+    // How far from the picture's border faces may move fully.
+    float border() const {
+        float widest = 1;
+        for (const FaceRegion &region : regions_)
+            widest = std::max(widest, region.edge);
+        return widest;
+    }
+
     // Where the colour of a pixel comes from.
     Point source(int column, int row) const {
         const Point pixel{column + 0.5f, row + 0.5f};
@@ -228,7 +236,8 @@ void reshape_faces(ImageBuffer &image, const FaceList &faces, const ReshapeStren
         for (int y = begin; y < end; ++y)
             for (int x = area.left; x < area.right; ++x) {
                 const Point from = reshape.source(x, y);
-                sample(before, from.x, from.y, image.row(y) + size_t(x) * 4);
+                const float weight = border_weight(image, x, y, reshape.border());
+                sample(before, x + weight * (from.x - x), y + weight * (from.y - y), image.row(y) + size_t(x) * 4);
             }
     });
 }
@@ -256,7 +265,7 @@ void warp_face_contour(ImageBuffer &image, const FaceRecord &face, float strengt
                 const float weight = 1 - (1 - smoothstep((std::abs(nx) - 0.75f) * 4)) * above;
                 const float distance = std::sqrt(squared);
                 const float ring = smoothstep(distance / 1.2f) * (1 - smoothstep((distance - 1.2f) / 0.4f));
-                const float scale = 1 + pull * ring * weight;
+                const float scale = 1 + pull * ring * weight * border_weight(image, x, y, 0.3f * rx);
                 if (scale != 1)
                     sample(before, cx + (x - cx) / scale, cy + (y - cy) / scale, image.row(y) + size_t(x) * 4);
             }

@@ -14,10 +14,16 @@ struct PixelRows {
 
     // Between pixels and fields. `rows` are those of a cell row, for the gradient with one more above and below.
     void (*shrink_colour)(const uint8_t *const *rows, float *blue, float *green, float *red, int cells);
+    void (*shrink_skin)(const uint8_t *const *rows, const uint8_t *const *masks, float *weight, float *blue,
+                        float *green, float *red, int cells); // colours times weights
     void (*shrink_bytes)(const uint8_t *const *rows, float *out, int cells);
     void (*shrink_gradient)(const uint8_t *const *rows, float *out, int cells);
     void (*expand)(const float *upper, const float *lower, float lower_share, float *out, int first_cell, int cells,
                    int field_width);
+
+    // Box blur of 16 lines side by side: in[16 * i + line]. `whole` values on both sides of each count fully, the next
+    // ones by `share`.
+    void (*blur_lines)(const float *in, float *out, int n, int whole, float share);
 
     void (*skin_likelihood)(const float *blue, const float *green, const float *red, float *out, int n);
     void (*skin_gate)(const uint8_t *pixels, const float *score, uint8_t *mask, int n);

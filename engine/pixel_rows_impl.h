@@ -60,7 +60,7 @@ void blur_row(const uint8_t *__restrict in, uint8_t *__restrict out, uint32_t *_
     const int size = 2 * radius + 1;
     const uint32_t share = (1u << 24) / size + 1; // exact for up to 256 values
     for (int x = 0; x < n; ++x)
-        out[x] = uint8_t((sums[x + size] - sums[x]) * share >> 24);
+        out[x] = uint8_t((sums[x + size] - sums[x] + radius) * share >> 24);
 }
 
 void blur_step(uint16_t *__restrict sums, const uint8_t *__restrict entering, const uint8_t *__restrict leaving,
@@ -68,7 +68,7 @@ void blur_step(uint16_t *__restrict sums, const uint8_t *__restrict entering, co
     const uint32_t share = (1u << 24) / (2 * radius + 1) + 1;
     for (int x = 0; x < n; ++x) {
         const uint16_t sum = uint16_t(sums[x] + entering[x]);
-        out[x] = uint8_t(sum * share >> 24);
+        out[x] = uint8_t((sum + radius) * share >> 24);
         sums[x] = uint16_t(sum - leaving[x]);
     }
 }
@@ -89,6 +89,35 @@ void shrink_colour(const uint8_t *const *rows, float *__restrict blues, float *_
             blues[begin + i] = float(cell[0] + cell[4] + cell[8] + cell[12]) / 16;
             greens[begin + i] = float(cell[1] + cell[5] + cell[9] + cell[13]) / 16;
             reds[begin + i] = float(cell[2] + cell[6] + cell[10] + cell[14]) / 16;
+        }
+    }
+}
+
+void shrink_skin(const uint8_t *const *rows, const uint8_t *const *masks, float *__restrict weights,
+                 float *__restrict blues, float *__restrict greens, float *__restrict reds, int cells) {
+    constexpr int pixels = cell_block * 4;
+    constexpr float share = 1 / (16 * 255.f);
+    for (int begin = 0; begin < cells; begin += cell_block) {
+        const int count = smaller(cells - begin, cell_block);
+        int ws[pixels], bs[pixels], gs[pixels], rs[pixels];
+        for (int i = 0; i < count * 4; ++i)
+            ws[i] = bs[i] = gs[i] = rs[i] = 0;
+        for (int y = 0; y < 4; ++y) {
+            const uint8_t *row = rows[y] + begin * 16, *mask = masks[y] + begin * 4;
+            for (int i = 0; i < count * 4; ++i) {
+                const uint32_t pixel = load(row, i);
+                const int w = mask[i];
+                ws[i] += w, bs[i] += w * blue(pixel), gs[i] += w * green(pixel), rs[i] += w * red(pixel);
+            }
+        }
+        const auto cell = [&](const int *sums, int i) {
+            return float(sums[4 * i] + sums[4 * i + 1] + sums[4 * i + 2] + sums[4 * i + 3]) * share;
+        };
+        for (int i = 0; i < count; ++i) {
+            weights[begin + i] = cell(ws, i);
+            blues[begin + i] = cell(bs, i);
+            greens[begin + i] = cell(gs, i);
+            reds[begin + i] = cell(rs, i);
         }
     }
 }
@@ -137,6 +166,23 @@ void expand(const float *__restrict upper, const float *__restrict lower, float 
         out[4 * i + 1] = here + 0.125f * (left - here);
         out[4 * i + 2] = here + 0.125f * (right - here);
         out[4 * i + 3] = here + 0.375f * (right - here);
+    }
+}
+
+void blur_lines(const float *__restrict in, float *__restrict out, int n, int whole, float share) {
+    constexpr int lines = 16;
+    const float size = 1 / (float(2 * whole + 1) + 2 * share);
+    const auto at = [&](int i) { return in + lines * larger(smaller(i, n - 1), 0); };
+    float sums[lines] = {};
+    for (int i = -whole; i <= whole; ++i)
+        for (int line = 0; line < lines; ++line)
+            sums[line] += at(i)[line];
+    for (int i = 0; i < n; ++i, out += lines) {
+        const float *before = at(i - whole - 1), *after = at(i + whole + 1), *leaving = at(i - whole);
+        for (int line = 0; line < lines; ++line) {
+            out[line] = (sums[line] + share * (before[line] + after[line])) * size;
+            sums[line] += after[line] - leaving[line];
+        }
     }
 }
 
@@ -396,9 +442,11 @@ constexpr PixelRows all{
     .blur_row = blur_row,
     .blur_step = blur_step,
     .shrink_colour = shrink_colour,
+    .shrink_skin = shrink_skin,
     .shrink_bytes = shrink_bytes,
     .shrink_gradient = shrink_gradient,
     .expand = expand,
+    .blur_lines = blur_lines,
     .skin_likelihood = skin_likelihood,
     .skin_gate = skin_gate,
     .to_lab = to_lab,

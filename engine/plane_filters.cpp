@@ -10,7 +10,7 @@ namespace {
 // leaves.
 void blur_strip(const BytePlane &in, BytePlane &out, int begin, int end, int radius) {
     const int width = in.width, window = 2 * radius + 1;
-    std::vector<uint8_t> ring(size_t(window) * width);
+    KeptVector<uint8_t> ring(size_t(window) * width);
     std::vector<uint16_t> sums(width);
     std::vector<uint32_t> scratch(width + window + 1);
     const auto slot = [&](int y) { return ring.data() + size_t((y - begin + radius) % window) * width; };

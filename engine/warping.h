@@ -1,13 +1,17 @@
 #pragma once
 
-#include "engine/image_buffer.h"
-
-#include <algorithm>
+#include "engine/kernel_maths.h"
 
 // What all warps share: they read a copy of the rows they touch and write into the picture.
 
 // A picture of the same size in which only rows `top` to `bottom` (exclusive, as far as they exist) are filled.
 ImageBuffer copy_rows(const ImageBuffer &image, int top, int bottom);
+
+// What a warp may still do near the border: all of it from `reach` pixels on, nothing at the border itself. Otherwise
+// it would draw the last pixels out into streaks where a face fills the picture.
+inline float border_weight(const ImageBuffer &image, int x, int y, float reach) {
+    return smoothstep(float(std::min({x, y, image.width - 1 - x, image.height - 1 - y})) / reach);
+}
 
 // The colour between four pixels. Positions are pixel centres at whole numbers; edges repeat.
 inline void sample(const ImageBuffer &image, float x, float y, uint8_t *out) {

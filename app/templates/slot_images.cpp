@@ -28,13 +28,22 @@ QImage partForBox(const QByteArray &photo, QSize size, const QRect &part, QSize 
     return picture.copy({corner, scaled}).scaled(box, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
 
-bool isOpaque(const QImage &picture) {
-    if (!picture.hasAlphaChannel()) return true;
-    for (int y = 0; y < picture.height(); ++y) {
+QImage withoutNeedlessAlpha(QImage picture) {
+    for (int y = 0; y < picture.height() && picture.hasAlphaChannel(); ++y) {
         const auto *row = reinterpret_cast<const QRgb *>(picture.constScanLine(y));
-        if (std::any_of(row, row + picture.width(), [](QRgb pixel) { return qAlpha(pixel) != 255; })) return false;
+        if (std::any_of(row, row + picture.width(), [](QRgb pixel) { return qAlpha(pixel) != 255; })) return picture;
     }
-    return true;
+    picture.convertTo(QImage::Format_RGB32);
+    return picture;
+}
+
+// A cloud update may bring another picture under the same name, so only its content counts.
+template <class Decode>
+QImage kept(const QByteArray &asset, const QString &form, PictureCache &cache, Decode decode) {
+    const QString key = QCryptographicHash::hash(asset, QCryptographicHash::Md5).toHex() + form;
+    QImage picture = cache.get(key);
+    if (picture.isNull()) cache.put(key, picture = withoutNeedlessAlpha(decode()));
+    return picture;
 }
 
 } // namespace
@@ -63,12 +72,13 @@ QImage photoForSlot(const QByteArray &photo, QSize slot, const PhotoFraming &fra
 }
 
 QImage assetForElement(const QByteArray &asset, QSize box, bool stretch, PictureCache &cache) {
-    const QString digest = QCryptographicHash::hash(asset, QCryptographicHash::Md5).toHex();
-    const QString key = QString("%1|%2x%3|%4").arg(digest).arg(box.width()).arg(box.height()).arg(stretch);
-    if (const QImage kept = cache.get(key); !kept.isNull()) return kept;
-    const QSize size = photoSize(asset);
-    QImage picture = partForBox(asset, size, stretch ? QRect({}, size) : cropForBox(size, box), box);
-    if (isOpaque(picture)) picture.convertTo(QImage::Format_RGB32);
-    cache.put(key, picture);
-    return picture;
+    const QString form = QString("|%1x%2|%3").arg(box.width()).arg(box.height()).arg(stretch);
+    return kept(asset, form, cache, [&] {
+        const QSize size = photoSize(asset);
+        return partForBox(asset, size, stretch ? QRect({}, size) : cropForBox(size, box), box);
+    });
+}
+
+QImage smallAsset(const QByteArray &asset, int longSide, PictureCache &cache) {
+    return kept(asset, QString("|%1").arg(longSide), cache, [&] { return decodePhoto(asset, longSide); });
 }

@@ -35,19 +35,13 @@ Template TemplateCompose::atPrintResolution(Template design) const {
     return design;
 }
 
-AssetSource TemplateCompose::assetsFor(const Template &design, AssetSource more) const {
-    for (const TemplateElement &element : design.elements) {
-        const TemplateAsset *asset = templates_.findAsset(element.assetPath.value_or(QString()));
-        if (asset && !more.pictures.contains(asset->id)) more.pictures[asset->id] = asset->bytes;
-    }
-    return more;
-}
-
 QCoro::Task<QByteArray> TemplateCompose::composeWithTemplate(Composition composition, int previewLongEdge) {
     co_await templates_.ensureLoaded();
     co_await fonts_.prewarmFonts();
     Template &design = composition.design;
-    composition.assets = assetsFor(design, composition.assets);
+    AssetSource assets = templates_.assetsOf(design);
+    assets.pictures.insert(composition.assets.pictures);
+    composition.assets = assets;
     for (TemplateElement &element : design.elements)
         element.fontFamily = fonts_.resolveFamily(element.fontFamily);
     if (previewLongEdge > 0)
@@ -69,7 +63,9 @@ QCoro::Task<> TemplateCompose::prewarmTemplateAssets(Template design) {
     try {
         co_await templates_.ensureLoaded();
         design = atPrintResolution(design);
-        const auto work = [design, assets = assetsFor(design, {}), this] { prepareAssets(design, assets, cache_); };
+        const auto work = [design, assets = templates_.assetsOf(design), this] {
+            prepareAssets(design, assets, cache_);
+        };
         co_await async::inWorker(work);
     } catch (const std::exception &error) {
         log(QString("⚠️ 素材预热失败（不影响拍摄）: ") + error.what());

@@ -1,4 +1,4 @@
-#include "platform/photo_jpeg/photo_jpeg.h"
+#include "platform/photo_jpeg/shrinker.h"
 #include "platform/worker_pool/worker_pool.h"
 
 #include <algorithm>
@@ -8,42 +8,13 @@
 namespace photo_jpeg {
 namespace {
 
-// For one axis: which old pixels a new one covers, and how much of each.
-struct AreaTable {
-    struct Span {
-        int first, count;
-        size_t weights; // index of the first weight
-    };
-    std::vector<Span> spans;
-    std::vector<float> weights;
-
-    AreaTable(int old_length, int new_length) {
-        const double scale = double(old_length) / new_length;
-        for (int i = 0; i < new_length; ++i) {
-            const double low = i * scale, high = (i + 1) * scale;
-            const size_t start = weights.size();
-            const int first = int(low);
-            double sum = 0;
-            for (int old = first; old < std::min(old_length, int(std::ceil(high))); ++old) {
-                const double weight = std::min(old + 1., high) - std::max(double(old), low);
-                if (weight <= 0) break;
-                weights.push_back(float(weight));
-                sum += weight;
-            }
-            for (size_t w = start; w < weights.size(); ++w)
-                weights[w] *= float(1 / sum);
-            spans.push_back({first, int(weights.size() - start), start});
-        }
-    }
-};
-
 void add_row(const uint8_t *__restrict row, float weight, float *__restrict sums, int count) {
     for (int i = 0; i < count; ++i)
         sums[i] += weight * float(row[i]);
 }
 
 template <int channels>
-void shrink_row(const float *sums, const AreaTable &columns, uint8_t *out) {
+void mix_columns(const float *sums, const AreaTable &columns, uint8_t *out) {
     for (const AreaTable::Span &span : columns.spans) {
         float value[channels] = {};
         const float *from = sums + ptrdiff_t(span.first) * channels;
@@ -100,23 +71,46 @@ void with_channels(PixelFormat format, Work work) {
 
 } // namespace
 
-void shrink(const PixelView &picture, Size size, uint8_t *pixels, size_t stride) {
-    const AreaTable columns(picture.width, size.width), rows(picture.height, size.height);
-    const int count = picture.width * bytes_per_pixel(picture.format);
-    parallel_rows(0, size.height, [&](int begin, int end) {
-        KeptVector<float> sums(static_cast<size_t>(count));
-        for (int y = begin; y < end; ++y) {
-            std::fill(sums.begin(), sums.end(), 0.f);
-            const AreaTable::Span &span = rows.spans[size_t(y)];
-            for (int i = 0; i < span.count; ++i) {
-                add_row(picture.pixels + size_t(span.first + i) * picture.stride,
-                        rows.weights[span.weights + size_t(i)], sums.data(), count);
-            }
-            with_channels(picture.format, [&](auto channels) {
-                shrink_row<channels>(sums.data(), columns, pixels + size_t(y) * stride);
-            });
+AreaTable::AreaTable(int old_length, int new_length) {
+    const double scale = double(old_length) / new_length;
+    for (int i = 0; i < new_length; ++i) {
+        const double low = i * scale, high = (i + 1) * scale;
+        const size_t start = weights.size();
+        const int first = int(low);
+        double sum = 0;
+        for (int old = first; old < std::min(old_length, int(std::ceil(high))); ++old) {
+            const double weight = std::min(old + 1., high) - std::max(double(old), low);
+            if (weight <= 0) break;
+            weights.push_back(float(weight));
+            sum += weight;
         }
-    });
+        for (size_t w = start; w < weights.size(); ++w)
+            weights[w] *= float(1 / sum);
+        spans.push_back({first, int(weights.size() - start), start});
+    }
+}
+
+void Shrinker::make_rows(const PixelView &band, int band_top, int begin, int end, uint8_t *pixels,
+                         size_t stride) const {
+    const int count = band.width * bytes_per_pixel(band.format);
+    KeptVector<float> sums(static_cast<size_t>(count));
+    for (int y = begin; y < end; ++y) {
+        std::fill(sums.begin(), sums.end(), 0.f);
+        const AreaTable::Span &span = rows_.spans[size_t(y)];
+        for (int i = 0; i < span.count; ++i) {
+            add_row(band.pixels + size_t(span.first + i - band_top) * band.stride,
+                    rows_.weights[span.weights + size_t(i)], sums.data(), count);
+        }
+        with_channels(band.format, [&](auto channels) {
+            mix_columns<channels>(sums.data(), columns_, pixels + size_t(y) * stride);
+        });
+    }
+}
+
+void shrink(const PixelView &picture, Size size, uint8_t *pixels, size_t stride) {
+    const Shrinker shrinker({picture.width, picture.height}, size);
+    parallel_rows(0, size.height,
+                  [&](int begin, int end) { shrinker.make_rows(picture, 0, begin, end, pixels, stride); });
 }
 
 void turn_pixels(const PixelView &picture, Turn turn, uint8_t *pixels, size_t stride) {

@@ -1,6 +1,7 @@
-#include "platform/photo_jpeg/photo_jpeg.h"
+#include "platform/photo_jpeg/jpeg_cutter.h"
 
 #include <gtest/gtest.h>
+#include <turbojpeg.h>
 
 #include <algorithm>
 #include <cmath>
@@ -134,5 +135,47 @@ TEST(PhotoJpeg, RefusesWhatIsNoWholePhoto) {
             decode(damaged, {.max_side = 200, .max_pixels = 1'000'000});
         } catch (const Error &) {
         }
+    }
+}
+
+// Photos from cameras are decoded in pieces, which must not show.
+TEST(PhotoJpeg, ReadsCameraPhotosInPiecesLikeInOneGo) {
+    std::mt19937 random(3);
+    Picture picture = test_picture(1501, 1203);
+    for (uint8_t &value : picture.pixels)
+        value = uint8_t(std::clamp(int(value) + int(random() % 40) - 20, 0, 255));
+    for (const int colors : {TJSAMP_444, TJSAMP_422, TJSAMP_420, TJSAMP_440, TJSAMP_GRAY}) {
+        unsigned char *bytes = nullptr;
+        unsigned long size = 0;
+        const tjhandle encoder = tjInitCompress(), decoder = tjInitDecompress();
+        ASSERT_EQ(tjCompress2(encoder, picture.pixels.data(), picture.width, 0, picture.height, TJPF_BGRX, &bytes,
+                              &size, colors, colors == TJSAMP_422 ? 30 : 95, 0),
+                  0);
+        const ByteView jpeg(bytes, size);
+        EXPECT_TRUE(JpegCutter::read(jpeg));
+        for (const int divisor : {1, 2, 8}) {
+            Picture whole{(picture.width + divisor - 1) / divisor,
+                          (picture.height + divisor - 1) / divisor,
+                          PixelFormat::bgra,
+                          {}};
+            whole.pixels.resize(whole.stride() * size_t(whole.height));
+            ASSERT_EQ(
+                tjDecompress2(decoder, bytes, size, whole.pixels.data(), whole.width, 0, whole.height, TJPF_BGRA, 0),
+                0);
+            EXPECT_EQ(largest_difference(decode(jpeg, {.max_side = whole.width}), whole), 0)
+                << colors << " " << divisor;
+
+            const int side = whole.width * 3 / 4;
+            Picture smaller{side, whole.height * side / whole.width, PixelFormat::bgra, {}};
+            const Picture read = decode(jpeg, {.max_side = side});
+            smaller.height = read.height;
+            smaller.pixels.resize(smaller.stride() * size_t(smaller.height));
+            shrink(whole, {side, smaller.height}, smaller.pixels.data(), smaller.stride());
+            EXPECT_EQ(largest_difference(read, smaller), 0) << colors << " " << divisor;
+        }
+        EXPECT_THROW(decode(jpeg.first(size * 2 / 3)), Error);
+        tjFree(bytes);
+        tjDestroy(encoder);
+        tjDestroy(decoder);
     }
 }
