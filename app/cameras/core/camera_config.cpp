@@ -90,7 +90,8 @@ QCoro::Task<CameraConfig> CameraConfigStore::load() {
     if (!loading_) loading_.emplace(read());
     QFuture<void> loading = loading_->future();
     co_await loading;
-    co_return current_;
+    CameraConfig copy = current_; // QCoro would move the member out
+    co_return copy;
 }
 
 QCoro::Task<> CameraConfigStore::read() {

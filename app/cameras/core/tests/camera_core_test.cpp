@@ -30,6 +30,8 @@ std::exception_ptr failure(const Error &error) {
     return std::make_exception_ptr(error);
 }
 
+QCoro::Task<QByteArray> answer(QFuture<QByteArray> future) { co_return co_await future; }
+
 } // namespace
 
 TEST(CameraConfig, ReadsWhatIsThereAndRefusesWrongTypes) {
