@@ -12,10 +12,13 @@ public:
     using Method = std::function<void(const QVariantMap &arguments, const ChannelAnswer &answer)>;
 
     explicit CameraMethodBridge(MethodChannel &channel);
+    ~CameraMethodBridge();
+    Q_DISABLE_COPY(CameraMethodBridge)
 
     void add(const QString &name, Method method) { methods_.insert(name, std::move(method)); }
 
 private:
+    MethodChannel &channel_;
     QHash<QString, Method> methods_;
 };
 
