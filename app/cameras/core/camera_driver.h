@@ -13,6 +13,7 @@ signals:
     void started();                    // the picture runs, but is drawn by the runner: no frames will come
     void failed(const QString &error); // no frame comes after it
     void ended();                      // nor after this
+    void takenOver();                  // nor after this: another camera uses the only live view there is
 };
 
 // A kind of camera. Device keys begin with the driver's prefix and a colon. Everything lives on the GUI thread; an
