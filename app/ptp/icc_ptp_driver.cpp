@@ -16,17 +16,11 @@ constexpr auto lostAnswer = 120s;
 
 void ignoreFailure(const QString &) {}
 
-// For a task whose value nobody needs.
-template <class T>
-QCoro::Task<> handOver(QCoro::Task<T> task) {
-    co_await task;
-}
-
 } // namespace
 
 IccPtpDriver::IccPtpDriver(MethodChannel &methods, EventChannel &events) : methods_(methods), events_(events) {
     discovering_.setInterval(2s);
-    connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, handOver(discover()), note); });
+    connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, discarded(discover()), note); });
     restarting_.setSingleShot(true);
     connect(&restarting_, &QTimer::timeout, this, [this] {
         if (!listeners_.empty()) requestLiveView(liveViewDevice_);
@@ -44,7 +38,7 @@ void IccPtpDriver::startPolling() {
     if (discovering_.isActive()) return;
     listen();
     discovering_.start();
-    async::detach(this, handOver(discover()), note);
+    async::detach(this, discarded(discover()), note);
 }
 
 QCoro::Task<QVariant> IccPtpDriver::call(QString method, QVariantMap arguments, std::chrono::milliseconds limit) {
@@ -202,7 +196,7 @@ void IccPtpDriver::onEvent(const QVariant &event) {
     const QVariantMap fields = event.toMap();
     const QString name = fields.value("event").toString();
     if (name == "iccDeviceListChanged") {
-        async::detach(this, handOver(discover()), note);
+        async::detach(this, discarded(discover()), note);
     } else if (name == "iccDeviceConnected") {
         frameSource_ = fields.value("deviceId").toString();
     } else if (name == "iccDeviceDisconnected") {
@@ -262,7 +256,7 @@ QCoro::Task<> IccPtpDriver::attachNow() {
 
 void IccPtpDriver::handleUsbDetach() {
     handleDisconnect();
-    async::detach(this, handOver(call("iccUsbPresence", {{"present", false}}, lostAnswer)),
+    async::detach(this, discarded(call("iccUsbPresence", {{"present", false}}, lostAnswer)),
                   [](const QString &problem) { note("USB detach notification: " + problem); });
 }
 
