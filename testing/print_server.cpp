@@ -42,7 +42,7 @@ void PrintServer::stop() {
     QFile number(folder_ + "/run/server.pid");
     if (!number.open(QIODevice::ReadOnly)) return;
     const pid_t server = number.readAll().toInt();
-    ::kill(server, SIGKILL);
+    ::kill(server, SIGTERM);
     restarted_.waitForFinished();
     const QString process = "/proc/" + QString::number(server) + "/exe"; // gone, or nobody has collected it yet
     if (!QTest::qWaitFor([&] { return QFile::symLinkTarget(process).isEmpty(); })) qFatal("the print server stays");

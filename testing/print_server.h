@@ -13,7 +13,7 @@ public:
     // The pages of a queue that were printed under a title.
     int pagesTitled(const QString &queue, const QString &title) const;
 
-    void stop(); // as if it had crashed
+    void stop(); // its jobs go on after the next start
     void start();
 
 private:

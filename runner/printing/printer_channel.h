@@ -10,9 +10,9 @@ public:
     explicit PrinterChannel(MethodChannel &channel);
     ~PrinterChannel();
 
-private:
     void handle(const QString &method, const QVariant &arguments, const ChannelAnswer &answer);
 
+private:
     MethodChannel &channel_;
     SerialQueue submissions_, questions_;
 };
