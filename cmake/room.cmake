@@ -57,8 +57,9 @@ function(room name)
 endfunction()
 
 # Warnings are errors in what we write, not in what moc and the QML tools write into the same target.
+# Fields left out of {.a = 1} have their defaults: that is no mistake.
 function(own_code)
-  set_source_files_properties(${ARGN} PROPERTIES COMPILE_OPTIONS "-Wall;-Wextra;-Werror")
+  set_source_files_properties(${ARGN} PROPERTIES COMPILE_OPTIONS "-Wall;-Wextra;-Werror;-Wno-missing-field-initializers")
 endfunction()
 
 function(add_qml_room name uri)

@@ -47,7 +47,10 @@ void require(bool done, const QSqlError &error) {
 
 QMap<QString, Preference> readAll(QSqlDatabase database) {
     QSqlQuery query(database);
-    const auto execute = [&](const char *statement) { require(query.exec(statement), query.lastError()); };
+    const auto execute = [&](const char *statement) {
+        const bool done = query.exec(statement); // before its error is asked for
+        require(done, query.lastError());
+    };
     execute("PRAGMA quick_check");
     if (!query.next() || query.value(0).toString() != "ok") throw std::runtime_error("quick_check");
     execute("PRAGMA journal_mode = WAL");
@@ -97,7 +100,8 @@ PreferencesDatabase::Content PreferencesDatabase::openNow() {
         QSqlDatabase::removeDatabase(file_);
         QSqlDatabase database = QSqlDatabase::addDatabase("QSQLITE", file_);
         database.setDatabaseName(file_);
-        require(database.open(), database.lastError());
+        const bool isOpen = database.open();
+        require(isOpen, database.lastError());
         try {
             content.values = readAll(database);
             return content;

@@ -1,5 +1,7 @@
 #include "shell/core/app_config.h"
 
+#include "shell/core/server_address.h"
+
 using namespace std::chrono_literals;
 
 AppConfig::AppConfig(PreferencesStore &store) : store_(store) {
@@ -32,6 +34,11 @@ QCoro::Task<> AppConfig::loadNow() {
         if (settings_.voicePack == "classic") changes["cfg.voicePack"] = settings_.voicePack = "natural";
         co_await store_.writeAll(changes);
     }
+    co_await change([](Settings &settings) {
+        settings.vendorApiBase = canonicalServerAddress(settings.vendorApiBase);
+        settings.vendorPublicBase = canonicalServerAddress(settings.vendorPublicBase);
+        if (!isValidApiBase(settings.vendorApiBase)) settings.vendorApiBase.clear();
+    });
     notifyChanged();
 }
 

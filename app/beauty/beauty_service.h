@@ -1,0 +1,35 @@
+#pragma once
+
+#include "beauty/engine_worker.h"
+
+// Retouches whole photos in the engine, beside the screens. It never loses one: whoever calls it keeps the original and
+// goes on with it when this fails.
+class BeautyService {
+public:
+    static constexpr int fullSide = 4096;
+
+    // The same bytes when the config changes nothing; throws with the reason when the engine can't do it.
+    QCoro::Task<QByteArray> processImage(BeautyConfig config, QByteArray jpeg);
+
+    // A smaller picture for the operator's comparison; it has an engine of its own and never waits for a guest's photo.
+    QCoro::Task<QByteArray> previewImage(BeautyConfig config, QByteArray jpeg, int side);
+    void closePreview(); // gives the memory of its engine back
+
+    // Take the time that the first run needs, before anybody waits. Failures are only logged.
+    QCoro::Task<> warmCapture();
+    QCoro::Task<> warmPreview();
+
+    // The library; everybody shares one loading, and a failed one stays failed.
+    QCoro::Task<std::shared_ptr<const EngineBinding>> engine();
+
+private:
+    struct Workers {
+        EngineWorker capture, preview;
+    };
+    QCoro::Task<Workers *> workers();
+    QCoro::Task<> warm(QString what, int side);
+
+    using Loading = async::Shared<std::shared_ptr<const EngineBinding>>;
+    std::optional<Loading> loading_;
+    std::unique_ptr<Workers> workers_;
+};

@@ -1,0 +1,125 @@
+#include "beauty/beauty_settings.h"
+
+#include "base/json.h"
+
+#include <QDebug>
+
+namespace {
+
+// Every stored text and number, with its key. Structures are kept as JSON.
+PreferencesStore::Changes toPreferences(const BeautyChoices &choices) {
+    QJsonObject films;
+    for (auto film = choices.filmEffects.begin(); film != choices.filmEffects.end(); ++film)
+        films[film.key()] = toJson(film.value());
+    QJsonArray presets = choices.damagedPresets;
+    for (const BeautyPreset &preset : choices.customPresets)
+        presets << toJson(preset);
+    return {
+        {"cfg.autoBeautyEnabled", choices.autoBeauty},
+        {"cfg.previewBeautyFollow", choices.previewFollow},
+        {"cfg.beautyCfg", QString(json::compact(toJson(choices.config)))},
+        {"cfg.autoFilterEnabled", choices.autoFilter},
+        {"cfg.defaultFilterId", choices.filterId},
+        {"cfg.filterIntensity", choices.filterIntensity},
+        {"cfg.filmEffectsOverrides", QString(json::compact(films))},
+        {"cfg.beautyPresets", QString(json::compact(presets))},
+        {"cfg.activePresetId",
+         choices.activePresetId.isEmpty() ? std::nullopt : std::optional<Preference>(choices.activePresetId)},
+    };
+}
+
+void report(const QString &line) { qWarning().noquote() << "[AppConfig]" << line; }
+
+// A value that can't be read leaves its default and is told; the others are not touched by it.
+void guarded(const QString &problem, const std::function<void()> &read) {
+    try {
+        read();
+    } catch (const std::exception &error) {
+        report(problem + "：" + error.what());
+    }
+}
+
+QMap<QString, FilmEffects> filmsFromJson(const QJsonObject &films) {
+    QMap<QString, FilmEffects> result;
+    for (const QString &id : films.keys())
+        guarded("胶片参数读取失败 " + id, [&] { result[id] = filmEffectsFromJson(films[id].toObject()); });
+    return result;
+}
+
+void readPresets(const QJsonArray &presets, BeautyChoices &choices) {
+    for (const QJsonValue &entry : presets)
+        try {
+            choices.customPresets << beautyPresetFromJson(entry.toObject());
+        } catch (const std::exception &) {
+            choices.damagedPresets << entry;
+            report("一个自定义预设无法读取，已保留原始数据");
+        }
+}
+
+BeautyChoices readChoices(const PreferencesStore &store) {
+    BeautyChoices choices;
+    const auto text = [&](const char *key) { return store.readText(key).value_or(QString()).toUtf8(); };
+    guarded("自动美颜", [&] { choices.autoBeauty = store.readBool("cfg.autoBeautyEnabled").value_or(false); });
+    guarded("预览跟随", [&] { choices.previewFollow = store.readBool("cfg.previewBeautyFollow").value_or(true); });
+    guarded("自动滤镜", [&] { choices.autoFilter = store.readBool("cfg.autoFilterEnabled").value_or(false); });
+    guarded("滤镜", [&] { choices.filterId = store.readText("cfg.defaultFilterId").value_or(choices.filterId); });
+    guarded("滤镜强度", [&] {
+        choices.filterIntensity = store.readDouble("cfg.filterIntensity").value_or(choices.filterIntensity);
+    });
+    guarded("SP加载 beautyCfg 失败", [&] {
+        if (!store.contains("cfg.beautyCfg")) return;
+        const auto object = json::parseObject(text("cfg.beautyCfg"));
+        if (!object) throw std::runtime_error("不是有效的数据");
+        choices.config = beautyConfigFromJson(*object);
+    });
+    guarded("胶片参数读取失败，使用胶片默认值", [&] {
+        choices.filmEffects =
+            filmsFromJson(json::parseObject(text("cfg.filmEffectsOverrides")).value_or(QJsonObject()));
+    });
+    guarded("自定义预设",
+            [&] { readPresets(json::parseArray(text("cfg.beautyPresets")).value_or(QJsonArray()), choices); });
+    guarded("当前预设", [&] { choices.activePresetId = store.readText("cfg.activePresetId").value_or(QString()); });
+    return choices;
+}
+
+} // namespace
+
+QCoro::Task<> BeautySettings::load() {
+    co_await store_.load();
+    choices_ = readChoices(store_);
+    emit changed();
+}
+
+QCoro::Task<bool> BeautySettings::change(std::function<void(BeautyChoices &)> edit) {
+    return changes_.run([this, edit] { return changeNow(edit); });
+}
+
+QCoro::Task<bool> BeautySettings::changeNow(std::function<void(BeautyChoices &)> edit) {
+    BeautyChoices after = choices_;
+    edit(after);
+    const PreferencesStore::Changes before = toPreferences(choices_);
+    PreferencesStore::Changes changes = toPreferences(after);
+    changes.removeIf([&](const auto &change) { return before[change.key()] == change.value(); });
+    if (changes.isEmpty()) co_return true;
+    const bool saved = co_await store_.writeAll(changes);
+    if (!saved) co_return false;
+    choices_ = after;
+    emit changed();
+    co_return true;
+}
+
+QCoro::Task<bool> BeautySettings::applyPreset(QString id) {
+    return change([id](BeautyChoices &choices) {
+        const QList<BeautyPreset> presets = choices.presets();
+        const auto preset = std::find_if(presets.begin(), presets.end(), [&](const auto &one) { return one.id == id; });
+        if (preset == presets.end()) return;
+        choices.autoBeauty = preset->autoBeauty;
+        choices.autoFilter = preset->autoFilter;
+        choices.config = preset->beauty;
+        choices.filterId = preset->filterId;
+        choices.filterIntensity = preset->filterIntensity;
+        choices.filmEffects.remove(preset->filterId);
+        if (preset->filmEffects) choices.filmEffects[preset->filterId] = *preset->filmEffects;
+        choices.activePresetId = id;
+    });
+}

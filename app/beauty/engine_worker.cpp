@@ -1,0 +1,79 @@
+#include "beauty/engine_worker.h"
+
+#include "platform/serial_queue/serial_queue.h"
+
+#include <QPromise>
+#include <thread>
+
+// The engine, its context and its last-error text belong to this thread alone.
+class EngineWorker::Thread {
+public:
+    struct Engine {
+        Engine(int side, const QString &source, std::shared_ptr<const EngineBinding> engine, int reuse)
+            : side(side), source(source), context(std::move(engine), side, reuse) {}
+
+        int side;
+        QString source;
+        EngineContext context;
+    };
+
+    std::optional<Engine> engine; // touched on the queue only
+    SerialQueue queue;            // ends before the engine dies
+};
+
+EngineWorker::EngineWorker(std::shared_ptr<const EngineBinding> engine, int faceReuseLimit,
+                           std::optional<std::chrono::milliseconds> limit)
+    : engine_(std::move(engine)), faceReuseLimit_(faceReuseLimit), limit_(limit) {}
+
+EngineWorker::~EngineWorker() = default;
+
+QCoro::Task<EngineContext::Photo> EngineWorker::retouch(QByteArray jpeg, EngineRunParams params) {
+    return run<EngineContext::Photo>(params.block.max_side, {},
+                                     [=](EngineContext &context) { return context.retouch(jpeg, params); });
+}
+
+QCoro::Task<EngineContext::Frame> EngineWorker::retouchFrame(QByteArray jpeg, EngineRunParams params, QString source) {
+    return run<EngineContext::Frame>(params.block.max_side, source,
+                                     [=](EngineContext &context) { return context.retouchFrame(jpeg, params); });
+}
+
+void EngineWorker::releaseEngine() {
+    if (thread_) thread_->queue.post([thread = thread_.get()] { thread->engine.reset(); });
+}
+
+template <class Result>
+QCoro::Task<Result> EngineWorker::run(int side, QString source, std::function<Result(EngineContext &)> job) {
+    return jobs_.run([this, side, source, job] { return runNow(side, source, job); });
+}
+
+template <class Result>
+QCoro::Task<Result> EngineWorker::runNow(int side, QString source, std::function<Result(EngineContext &)> job) {
+    if (!thread_) thread_ = std::make_shared<Thread>();
+    const auto promise = std::make_shared<QPromise<Result>>();
+    promise->start();
+    thread_->queue.post(
+        [engine = engine_, reuse = faceReuseLimit_, thread = thread_.get(), side, source, job, promise] {
+            auto &own = thread->engine;
+            try {
+                if (own && (own->side != side || own->source != source)) own.reset();
+                if (!own) own.emplace(side, source, engine, reuse);
+                promise->addResult(job(own->context));
+            } catch (...) {
+                own.reset();
+                promise->setException(std::current_exception());
+            }
+            promise->finish();
+        });
+
+    const auto answer = [](QFuture<Result> future) -> QCoro::Task<Result> { co_return co_await future; };
+    auto result = answer(promise->future());
+    if (!limit_) co_return co_await result;
+    try {
+        auto limited = async::withTimeout(std::move(result), *limit_);
+        co_return co_await limited;
+    } catch (const async::TimedOut &) {
+        // Whoever waits for the thread's end must not be the GUI thread.
+        std::thread([hung = std::move(thread_)]() mutable { hung.reset(); }).detach();
+        throw;
+    }
+}

@@ -1,0 +1,32 @@
+#include "beauty/session_retouch.h"
+
+#include <QScopeGuard>
+
+using namespace std::chrono_literals;
+
+bool SessionRetouch::isWanted() const {
+    return settings_.choices().autoBeauty && hasBeauty(settings_.choices().config);
+}
+
+QCoro::Task<QByteArray> SessionRetouch::retouch(QByteArray jpeg) {
+    if (!isWanted()) {
+        qInfo("[SessionFlow] 美颜跳过: 自动美颜=%s 有美颜参数=%s", settings_.choices().autoBeauty ? "true" : "false",
+              hasBeauty(settings_.choices().config) ? "true" : "false");
+        co_return jpeg;
+    }
+    ++running_;
+    const auto end = qScopeGuard([this] { --running_; });
+    try {
+        auto limited = async::withTimeout(beauty_.processImage(settings_.choices().config, jpeg), 15s);
+        co_return co_await limited;
+    } catch (const async::TimedOut &) {
+        qWarning("[SessionFlow] ⚠️ 完整美颜超时(15s)，保留原图");
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[SessionFlow] 完整美颜失败:" << error.what() << "→ 保留原图";
+    }
+    co_return jpeg;
+}
+
+void SessionRetouch::warm() {
+    if (isWanted() && !isRunning()) async::detach(this, beauty_.warmCapture(), [](const QString &) {});
+}

@@ -1,0 +1,43 @@
+#include "beauty/beauty_settings.h"
+
+#include "base/json.h"
+#include "base/wait.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct BeautySettingsTest : testing::Test {
+    QTemporaryDir folder;
+    PreferencesStore store{folder.filePath("preferences.sqlite")};
+    BeautySettings settings{store};
+};
+
+} // namespace
+
+TEST_F(BeautySettingsTest, KeepsAPresetOverARestart) {
+    async::wait(settings.load());
+    EXPECT_FALSE(settings.choices().autoBeauty);
+    EXPECT_TRUE(async::wait(settings.applyPreset("__sys_natural__")));
+
+    BeautySettings again(store);
+    async::wait(again.load());
+    EXPECT_EQ(again.choices(), settings.choices());
+    EXPECT_TRUE(again.choices().autoBeauty);
+    EXPECT_EQ(again.choices().config, systemPresets()[1].beauty);
+}
+
+TEST_F(BeautySettingsTest, OneDamagedPresetCostsNoOther) {
+    const QJsonArray stored{QJsonObject{{"id", "usr_1"}, {"name", "我的"}}, QJsonObject{{"id", 7}, {"name", "坏的"}}};
+    async::wait(store.load());
+    async::wait(store.writeAll({{"cfg.beautyPresets", QString(json::compact(stored))}, {"cfg.filterIntensity", "x"}}));
+    async::wait(settings.load());
+    ASSERT_EQ(settings.choices().customPresets.size(), 1);
+
+    const auto add = [](BeautyChoices &choices) { choices.customPresets << BeautyPreset{.id = "usr_2"}; };
+    EXPECT_TRUE(async::wait(settings.change(add)));
+    const auto saved = *json::parseArray(store.readText("cfg.beautyPresets")->toUtf8());
+    EXPECT_EQ(saved.size(), 3);
+    EXPECT_TRUE(saved.contains(stored[1]));
+}

@@ -1,0 +1,101 @@
+#include "events/event_folder.h"
+
+#include "base/file_names.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QRegularExpression>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+[[noreturn]] void fail(const QString &folder, int error) {
+    throw std::runtime_error(QStringLiteral("无法写入 %1：%2").arg(folder, qt_error_string(error)).toStdString());
+}
+
+// Only a real write tells whether a disk is full, read-only or gone.
+void probe(const QString &folder) {
+    const QByteArray file = QFile::encodeName(folder + "/.capture-write-probe-" + QString::number(::getpid()));
+    const int handle = ::open(file.constData(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600);
+    if (handle < 0) fail(folder, errno);
+    const bool isWritten = ::write(handle, "\1", 1) == 1 && ::fsync(handle) == 0;
+    const int error = errno;
+    ::close(handle);
+    ::unlink(file.constData());
+    if (!isWritten) fail(folder, error);
+}
+
+void makeFolder(const QString &path) {
+    if (::mkdir(QFile::encodeName(path).constData(), 0777) != 0 && errno != EEXIST) fail(path, errno);
+}
+
+void makeWritable(const QString &folder) {
+    makeFolder(folder);
+    probe(folder);
+    for (PhotoKind kind : allPhotoKinds) {
+        makeFolder(folder + "/" + photoKindLabel(kind));
+        probe(folder + "/" + photoKindLabel(kind));
+    }
+}
+
+void makeRoot(const PhotoRoot &root) {
+    if (QDir(root.path).exists()) return;
+    if (root.whenMissing == PhotoRoot::IsGone) fail(root.path, ENOENT);
+    if (root.whenMissing == PhotoRoot::Make) QDir().mkpath(QFileInfo(root.path).path());
+    makeFolder(root.path);
+}
+
+QString newFolder(const EventManifest &event, const QString &root) {
+    const QString path = root + "/" + eventFolderName(event);
+    const bool isTaken = QFile::exists(path + "/event.json"); // by another event, or nobody knows by whom
+    return isTaken ? path + "_" + safeFileName(event.eventId, "event") : path;
+}
+
+} // namespace
+
+QString eventFolderName(const EventManifest &event) {
+    static const QRegularExpression forbidden("[\\\\/:*?\"<>|\\s]");
+    const QString name = event.eventName.trimmed().replace(forbidden, "_");
+    return safeFileName(name, safeFileName(event.eventId, "event"));
+}
+
+EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot> &roots) {
+    QString problem;
+    const auto isUsable = [&](const std::function<void()> &prepare) {
+        try {
+            prepare();
+            return true;
+        } catch (const std::exception &error) {
+            if (problem.isEmpty()) problem = QString::fromUtf8(error.what());
+            return false;
+        }
+    };
+    for (const PhotoRoot &root : roots)
+        for (const QString &folder : findEventFolders(event.eventId, {root.path}))
+            if (isUsable([&] { makeWritable(folder); })) return {folder, root.path, problem};
+    for (const PhotoRoot &root : roots) {
+        const QString folder = newFolder(event, root.path);
+        const auto make = [&] {
+            makeRoot(root);
+            makeWritable(folder);
+            writeEventManifest(folder, event);
+        };
+        if (isUsable(make)) return {folder, root.path, problem};
+    }
+    throw std::runtime_error(("没有可写的拍摄目录。" + problem).toStdString());
+}
+
+QStringList findEventFolders(const QString &eventId, const QStringList &roots) {
+    QStringList found;
+    for (const QString &root : roots) {
+        QDirIterator folders(root, QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
+        while (folders.hasNext()) {
+            const QString folder = folders.next();
+            if (const auto manifest = readEventManifest(folder); manifest && manifest->eventId == eventId)
+                found << folder;
+        }
+    }
+    return found;
+}

@@ -1,0 +1,110 @@
+#include "events/event_folders.h"
+
+#include "base/worker.h"
+#include "events/event_paths.h"
+#include "platform/app_paths/app_paths.h"
+
+#include <QDir>
+#include <QStandardPaths>
+
+namespace {
+
+const QString rootsKey = "kio_photo_roots"; // all that ever held photos
+const QString rootName = QStringLiteral("晴岚映像拍摄记录");
+
+} // namespace
+
+EventFolders::EventFolders(AppConfig &config, PreferencesStore &preferences, EventService &events,
+                           const QString &dataFolder)
+    : config_(config), preferences_(preferences), events_(events), dataFolder_(dataFolder) {}
+
+QString EventFolders::ownChoice() const {
+    const QString choice = config_.settings().storageRoot.trimmed();
+    return choice.isEmpty() ? QString() : QDir::cleanPath(expandHome(choice));
+}
+
+QString EventFolders::fallback() const { return dataFolder_ + "/" + rootName; }
+QStringList EventFolders::usedRoots() const { return preferences_.readTextList(rootsKey).value_or(QStringList()); }
+
+QStringList EventFolders::roots() const {
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    QStringList roots{ownChoice().isEmpty() ? documents + "/" + rootName : ownChoice(), fallback()};
+    roots += usedRoots();
+    roots.removeDuplicates();
+    return roots;
+}
+
+QStringList EventFolders::photoRoots() const {
+    QStringList roots = this->roots();
+    for (const Event &event : events_.events())
+        roots << compositeFolderOf(event);
+    roots.removeDuplicates();
+    return roots;
+}
+
+QCoro::Task<QString> EventFolders::ensure(EventManifest event) {
+    co_await config_.load();
+    co_await events_.load();
+    if (events_.isDeleted(event.eventId)) throw std::runtime_error("活动已删除");
+    const QString preferred = roots().first();
+    const auto whenMissing = ownChoice().isEmpty()             ? PhotoRoot::Make
+                             : usedRoots().contains(preferred) ? PhotoRoot::IsGone
+                                                               : PhotoRoot::MakeInItsFolder;
+    const QList<PhotoRoot> roots{{preferred, whenMissing}, {fallback(), PhotoRoot::Make}};
+    auto making = ensureIn(event, roots, QString());
+    co_return co_await making;
+}
+
+QCoro::Task<QString> EventFolders::ensureFallback(EventManifest event, QString reason) {
+    const QList<PhotoRoot> roots{{fallback(), PhotoRoot::Make}};
+    auto making = ensureIn(event, roots, reason);
+    co_return co_await making;
+}
+
+QCoro::Task<QString> EventFolders::ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason) {
+    const auto make = [event, roots] { return ensureEventFolder(event, roots); };
+    auto making = making_.run([make] { return async::inWorker(make); });
+    const EventFolder folder = co_await making;
+    if (!usedRoots().contains(folder.root)) {
+        auto remembering = preferences_.writeTextList(rootsKey, usedRoots() << folder.root);
+        co_await remembering;
+    }
+    setProblem(folder.path, reason.isEmpty() ? folder.problem : reason);
+    co_return folder.path;
+}
+
+void EventFolders::setProblem(const QString &folder, const QString &reason) {
+    const QString problem =
+        reason.isEmpty() ? QString() : QStringLiteral("照片正保存到备用文件夹 %1（%2）").arg(folder, reason);
+    if (problem == problem_) return;
+    problem_ = problem;
+    if (!problem.isEmpty()) qWarning().noquote() << "[EventFolders] ⚠️" << problem;
+    emit problemChanged();
+}
+
+QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<PhotoKind> kinds) {
+    const auto search = [eventId, kinds, roots = roots()] {
+        QList<FoundPhoto> found;
+        for (const QString &folder : findEventFolders(eventId, roots))
+            found += photosIn(folder, kinds);
+        return found;
+    };
+    return async::inWorker(search);
+}
+
+QCoro::Task<QList<AlbumFolder>> EventFolders::album(QList<PhotoKind> kinds) {
+    co_await events_.load();
+    const auto scan = [kinds, roots = roots()] { return albumFolders(roots, kinds); };
+    auto scanning = async::inWorker(scan);
+    QList<AlbumFolder> folders = co_await scanning;
+    folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
+    co_return folders;
+}
+
+QCoro::Task<> EventFolders::recountShots() {
+    co_await events_.load();
+    const auto count = [roots = roots()] { return countShots(roots); };
+    auto counting = async::inWorker(count);
+    const QHash<QString, qint64> counts = co_await counting;
+    events_.setShotCounts(counts);
+}

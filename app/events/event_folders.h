@@ -1,0 +1,50 @@
+#pragma once
+
+#include "events/event_folder.h"
+#include "events/event_service.h"
+#include "events/photo_search.h"
+#include "shell/core/app_config.h"
+
+// Where the photos of each event lie. New ones go below the root that the operator has set; if that can't be written,
+// below the booth's own one, and `problem` says so. Readers go through all roots that were ever used.
+class EventFolders : public QObject {
+    Q_OBJECT
+
+public:
+    EventFolders(AppConfig &config, PreferencesStore &preferences, EventService &events, const QString &dataFolder);
+
+    QStringList roots() const;      // the current one first
+    QStringList photoRoots() const; // and the folders of finished prints: wherever photos have numbers
+
+    // The folder for new photos of this event, made if there is none. Fails for a deleted event.
+    QCoro::Task<QString> ensure(EventManifest event);
+    // The same in the booth's own root, for photos whose folder has failed. The guests' photos come first: an event
+    // that was deleted under them still gets them.
+    QCoro::Task<QString> ensureFallback(EventManifest event, QString reason);
+
+    // What the operator must know about the place of new photos; empty if all is well.
+    QString problem() const { return problem_; }
+    void setProblem(const QString &folder, const QString &reason); // an empty reason: all is well again
+
+    QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
+    QCoro::Task<QList<AlbumFolder>> album(QList<PhotoKind> kinds);
+
+    // Sets the events' counts to what lies in their folders.
+    QCoro::Task<> recountShots();
+
+signals:
+    void problemChanged();
+
+private:
+    QString ownChoice() const; // empty: the usual place
+    QString fallback() const;
+    QStringList usedRoots() const;
+    QCoro::Task<QString> ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason);
+
+    AppConfig &config_;
+    PreferencesStore &preferences_;
+    EventService &events_;
+    QString dataFolder_;
+    async::Chain making_; // two guests of a new event must not get two folders
+    QString problem_;
+};

@@ -1,0 +1,226 @@
+#include "events/event_service.h"
+
+#include "base/json.h"
+#include "base/worker.h"
+#include "events/event_paths.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString eventsKey = "kio_events", activeKey = "kio_active_event", deletedKey = "kio_deleted_events",
+              pendingKey = "pho_activity_setup_pending";
+
+void log(const QString &line) { qInfo().noquote() << "[EventService]" << line; }
+
+// "evt-1723690000000:1723699999999": the event and when it was deleted.
+QMap<QString, qint64> deletedFrom(const QStringList &lines) {
+    QMap<QString, qint64> deleted;
+    for (const QString &line : lines) {
+        const qsizetype colon = line.lastIndexOf(':');
+        bool isNumber = false;
+        const qint64 time = line.mid(colon + 1).toLongLong(&isNumber);
+        if (colon > 0 && isNumber) deleted[line.first(colon)] = time;
+    }
+    return deleted;
+}
+
+// Examples that an earlier release put into every list.
+bool isSeed(const Event &event) { return event.id == "evt-001" || event.id == "evt-002" || event.id == "evt-003"; }
+
+QString freeId(const QList<Event> &events, qint64 now) {
+    QString id;
+    do
+        id = QStringLiteral("evt-%1").arg(now++);
+    while (std::any_of(events.begin(), events.end(), [&](const Event &event) { return event.id == id; }));
+    return id;
+}
+
+} // namespace
+
+EventService::EventService(PreferencesStore &preferences, QString dataFolder)
+    : preferences_(preferences), dataFolder_(std::move(dataFolder)) {
+    countsTimer_.setSingleShot(true);
+    countsTimer_.setInterval(10s);
+    connect(&countsTimer_, &QTimer::timeout, this, [this] {
+        async::detach(this, change([](State &) {}), [](const QString &problem) { log("计数保存失败: " + problem); });
+    });
+}
+
+QCoro::Task<> EventService::load() {
+    if (!loading_) loading_.emplace(loadNow());
+    const QFuture<void> loading = loading_->future();
+    try {
+        co_await loading;
+    } catch (...) {
+        loading_.reset();
+        throw;
+    }
+}
+
+QCoro::Task<> EventService::loadNow() {
+    co_await preferences_.load();
+    State state;
+    state.activeEventId = preferences_.readText(activeKey).value_or(QString());
+    state.deleted = deletedFrom(preferences_.readTextList(deletedKey).value_or(QStringList()));
+    state.setupPending = preferences_.readTextList(pendingKey).value_or(QStringList());
+
+    const QStringList records = preferences_.readTextList(eventsKey).value_or(QStringList());
+    const auto read = [state, records, dataFolder = dataFolder_]() mutable {
+        for (const QString &record : records) {
+            const auto object = json::parseObject(record.toUtf8());
+            if (auto event = object ? eventFromJson(*object) : std::nullopt; event && !event->id.isEmpty())
+                state.events << *event;
+            else
+                state.unreadable << record;
+        }
+        state.events.removeIf(isSeed);
+        for (Event &event : state.events)
+            if (followMovedFolders(event, dataFolder)) log("迁移事件「" + event.name + "」→ " + event.negativeFolder);
+        return state;
+    };
+    auto reading = async::inWorker(read);
+    state_ = co_await reading;
+
+    if (!state_.unreadable.isEmpty())
+        log(QStringLiteral("⚠️ %1 条活动记录无法读取，原样保留").arg(state_.unreadable.size()));
+    const bool isActiveKnown = state_.activeEventId.isEmpty() || activeEvent();
+    if (!isActiveKnown) state_.activeEventId.clear();
+    log(QStringLiteral("load() 完成，共 %1 个事件").arg(state_.events.size()));
+    emit changed();
+    emit activeEventChanged();
+}
+
+const Event *EventService::find(const QString &eventId) const {
+    for (const Event &event : state_.events)
+        if (event.id == eventId) return &event;
+    return nullptr;
+}
+
+QCoro::Task<Event> EventService::create(Event wish) {
+    Event created;
+    const auto add = [this, wish, &created](State &state) {
+        Event event = wish;
+        const QDateTime now = QDateTime::currentDateTime();
+        event.id = freeId(state.events, now.toMSecsSinceEpoch());
+        event.createdAt = now;
+        event.updatedAt = now.toMSecsSinceEpoch();
+        if (!event.date.isValid()) event.date = event.start.value_or(now);
+        event.status = EventStatus::Upcoming;
+        event.shotCount = event.printedCount = 0;
+        if (event.negativeFolder.isEmpty()) event.negativeFolder = defaultNegativeFolder(dataFolder_, event.name);
+        if (event.compositeFolder.isEmpty()) event.compositeFolder = compositeFolderOf(event);
+        if (event.activeTemplateId.isEmpty()) event.activeTemplateId = event.templateIds.value(0);
+        state.events.prepend(event);
+        created = event;
+    };
+    auto adding = change(add);
+    co_await adding;
+    log("事件已创建: " + created.name + " (" + created.id + ")");
+    emit eventChanged(created.id);
+    co_return created;
+}
+
+QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> applyEdit) {
+    const auto apply = [eventId, applyEdit](State &state) {
+        Event &event = get(state, eventId);
+        applyEdit(event);
+        event.id = eventId;
+        event.updatedAt = QDateTime::currentMSecsSinceEpoch();
+        state.setupPending.removeAll(eventId);
+    };
+    auto editing = change(apply);
+    co_await editing;
+    emit eventChanged(eventId);
+}
+
+QCoro::Task<> EventService::activate(QString eventId) {
+    const auto start = [eventId](State &state) {
+        Event &event = get(state, eventId);
+        event.status = EventStatus::Ongoing;
+        event.updatedAt = QDateTime::currentMSecsSinceEpoch();
+        state.activeEventId = eventId;
+    };
+    auto starting = change(start);
+    co_await starting;
+    emit eventChanged(eventId);
+}
+
+QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
+    const auto set = [eventId, status](State &state) {
+        Event &event = get(state, eventId);
+        if (event.status == status) return;
+        event.status = status;
+        event.updatedAt = QDateTime::currentMSecsSinceEpoch();
+        if (state.activeEventId == eventId && status != EventStatus::Ongoing) state.activeEventId.clear();
+    };
+    auto setting = change(set);
+    co_await setting;
+    emit eventChanged(eventId);
+}
+
+Event &EventService::get(State &state, const QString &eventId) {
+    for (Event &event : state.events)
+        if (event.id == eventId) return event;
+    throw std::runtime_error("活动不存在或已删除");
+}
+
+QCoro::Task<> EventService::change(std::function<void(State &)> edit) {
+    co_await load();
+    auto changing = changes_.run([this, edit] { return changeNow(edit); });
+    co_await changing;
+}
+
+QCoro::Task<> EventService::changeNow(std::function<void(State &)> edit) {
+    State state = state_;
+    edit(state);
+    keepCounts(state.events);
+    auto saving = preferences_.writeAll(toPreferences(state));
+    const bool isSaved = co_await saving;
+    if (!isSaved) throw std::runtime_error("活动保存失败，请检查磁盘空间");
+    keepCounts(state.events); // photos were taken meanwhile
+    const bool isActiveNew = state.activeEventId != state_.activeEventId;
+    state_ = state;
+    emit changed();
+    if (isActiveNew) emit activeEventChanged();
+}
+
+PreferencesStore::Changes EventService::toPreferences(const State &state) {
+    QStringList records;
+    for (const Event &event : state.events)
+        records << QString::fromUtf8(json::compact(toJson(event)));
+    PreferencesStore::Changes changes{{eventsKey, records + state.unreadable}, {pendingKey, state.setupPending}};
+    changes[activeKey] = state.activeEventId.isEmpty() ? std::nullopt : std::optional<Preference>(state.activeEventId);
+    return changes;
+}
+
+void EventService::countShot(const QString &eventId) {
+    if (const Event *event = find(eventId)) setCount(eventId, &Event::shotCount, event->shotCount + 1);
+}
+
+void EventService::setShotCounts(const QHash<QString, qint64> &counts) {
+    for (auto count = counts.begin(); count != counts.end(); ++count)
+        setCount(count.key(), &Event::shotCount, *count);
+}
+
+void EventService::setPrintedCount(const QString &eventId, qint64 count) {
+    setCount(eventId, &Event::printedCount, count);
+}
+
+void EventService::setCount(const QString &eventId, qint64 Event::*counter, qint64 count) {
+    for (Event &event : state_.events) {
+        if (event.id != eventId || event.*counter == count) continue;
+        event.*counter = count;
+        if (!countsTimer_.isActive()) countsTimer_.start();
+        emit changed();
+        emit eventChanged(eventId);
+    }
+}
+
+void EventService::keepCounts(QList<Event> &events) const {
+    for (Event &event : events)
+        if (const Event *present = find(event.id)) {
+            event.shotCount = present->shotCount;
+            event.printedCount = present->printedCount;
+        }
+}

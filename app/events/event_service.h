@@ -1,0 +1,75 @@
+#pragma once
+
+#include "base/chain.h"
+#include "events/event.h"
+#include "platform/preferences/preferences_store.h"
+
+#include <QMap>
+#include <QObject>
+#include <QSet>
+#include <QTimer>
+
+// The booth's events, and the one that guests are served under. What it shows is on the disk: a change counts only
+// when it is saved, and one that can't be saved throws with a message for the operator.
+class EventService : public QObject {
+    Q_OBJECT
+
+public:
+    EventService(PreferencesStore &preferences, QString dataFolder);
+
+    // Everybody who asks meanwhile waits for the same reading; after a failure the next call tries anew.
+    QCoro::Task<> load();
+
+    const QList<Event> &events() const { return state_.events; }
+    const Event *find(const QString &eventId) const;
+    const Event *activeEvent() const { return find(state_.activeEventId); }
+    bool isDeleted(const QString &eventId) const { return state_.deleted.contains(eventId); }
+
+    // Events that came from the photographer's cloud and whose settings the operator hasn't confirmed yet.
+    bool isSetupPending(const QString &eventId) const { return state_.setupPending.contains(eventId); }
+
+    // Takes the wishes over and adds what every new event gets: id, times and folders.
+    QCoro::Task<Event> create(Event wish);
+
+    // Changes the present record, so that counts and whatever else the caller didn't mean to change stay.
+    QCoro::Task<> edit(QString eventId, std::function<void(Event &)> applyEdit);
+
+    // The guests' event from now on.
+    QCoro::Task<> activate(QString eventId);
+    // An event that ends is no longer the guests'; one that is ongoing doesn't become it.
+    QCoro::Task<> setStatus(QString eventId, EventStatus status);
+
+    // Counters follow the files and the print history. They are no edits: another booth's edit stays newer.
+    void countShot(const QString &eventId);
+    void setShotCounts(const QHash<QString, qint64> &counts);
+    void setPrintedCount(const QString &eventId, qint64 count);
+
+signals:
+    void changed();
+    void eventChanged(const QString &eventId);
+    void activeEventChanged();
+
+private:
+    struct State {
+        QList<Event> events;
+        QString activeEventId;
+        QMap<QString, qint64> deleted; // with the time, in ms since the epoch
+        QStringList setupPending;
+        QStringList unreadable; // records that are kept as they are
+    };
+
+    QCoro::Task<> loadNow();
+    QCoro::Task<> change(std::function<void(State &)> edit);
+    QCoro::Task<> changeNow(std::function<void(State &)> edit);
+    void setCount(const QString &eventId, qint64 Event::*counter, qint64 count);
+    void keepCounts(QList<Event> &events) const;
+    static Event &get(State &state, const QString &eventId);
+    static PreferencesStore::Changes toPreferences(const State &state);
+
+    PreferencesStore &preferences_;
+    QString dataFolder_;
+    std::optional<async::Shared<void>> loading_;
+    async::Chain changes_; // two changes at once would each save a list without the other
+    State state_;
+    QTimer countsTimer_; // counts are saved a little later, and found again from the files after a crash
+};

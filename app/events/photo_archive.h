@@ -1,0 +1,79 @@
+#pragma once
+
+#include "base/queued_file_writer.h"
+#include "events/event_folders.h"
+#include "events/photo_numbering.h"
+
+// One guest session, import or delivery while its photos come in. It keeps its folder, whatever happens to the event.
+struct PhotoGroup {
+    EventManifest event;
+    QString folder;
+    BatchId batch;
+};
+
+struct NewPhoto {
+    enum IfPresent { Replace, Keep };
+
+    QByteArray content;
+    PhotoKind kind = PhotoKind::Original;
+    int index = 1;
+    QString extension = QStringLiteral(".jpg");
+    QString variant = {};      // of an effect
+    QString originalName = {}; // in the camera
+    IfPresent ifPresent = Replace;
+};
+
+struct SavedPhoto {
+    QString path;
+    PhotoGroup group; // with the folder where it really is
+    PhotoKind kind = PhotoKind::Original;
+    int index = 1;
+    bool isNew = true; // it replaced none
+};
+
+// Who brings saved photos to the cloud.
+class UploadSink {
+public:
+    virtual ~UploadSink() = default;
+    virtual void add(const SavedPhoto &photo) = 0;
+};
+
+// Brings photos to their place on the disk. A photo that can't go there goes into the booth's own folder, and one that
+// gets no number gets a name without: it is lost only if save() throws.
+class PhotoArchive : public QObject {
+    Q_OBJECT
+
+public:
+    PhotoArchive(AppConfig &config, EventFolders &folders, PhotoNumbering &numbering, QueuedFileWriter &writer)
+        : config_(config), folders_(folders), numbering_(numbering), writer_(writer) {}
+
+    // The kinds that the operator has chosen go there, while the cloud is on.
+    void setUploadSink(UploadSink *sink) { uploads_ = sink; }
+
+    // A batch with an id that no other one has.
+    QCoro::Task<PhotoGroup> startGroup(EventManifest event);
+
+    // Ends when the photo would survive a power cut.
+    QCoro::Task<SavedPhoto> save(PhotoGroup group, NewPhoto photo);
+
+    // Adds what is known about a batch to its record, such as "source" and "createdAt".
+    QCoro::Task<> addFacts(PhotoGroup group, QJsonObject facts);
+
+    // Removes the batch's photos of one kind, before they are made anew, and says how many there were.
+    QCoro::Task<int> clear(PhotoGroup group, PhotoKind kind, QStringList keep = {});
+
+signals:
+    void photoSaved(const SavedPhoto &photo);
+
+private:
+    QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo);
+    QCoro::Task<PhotoNumbering::Numbers> numbersFor(PhotoGroup group, NewPhoto photo);
+    void announce(const SavedPhoto &photo);
+
+    AppConfig &config_;
+    EventFolders &folders_;
+    PhotoNumbering &numbering_;
+    QueuedFileWriter &writer_;
+    UploadSink *uploads_ = nullptr;
+    QDateTime lastBatch_;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "base/wait.h"
+#include "events/composite_store.h"
+
+#include <gtest/gtest.h>
+
+// All services of the room below one folder, as the application makes them.
+struct Booth {
+    explicit Booth(const QString &folder) : folder(folder) {
+        async::wait(config.load());
+        async::wait(events.load());
+    }
+    ~Booth() { async::finishAll(std::chrono::seconds(10)); }
+
+    QString folder;
+    PreferencesStore preferences{folder + "/preferences.sqlite"};
+    AppConfig config{preferences};
+    QueuedFileWriter writer;
+    EventService events{preferences, folder};
+    EventFolders folders{config, preferences, events, folder};
+    PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
+    PhotoArchive archive{config, folders, numbering, writer};
+    CompositeStore composites{events, folders, numbering, writer, folder};
+
+    Event add(const QString &name) {
+        Event wish;
+        wish.name = name;
+        return async::wait(events.create(wish));
+    }
+    void setRoot(const QString &path) {
+        EXPECT_TRUE(async::wait(config.change([path](Settings &settings) { settings.storageRoot = path; })));
+    }
+    PhotoGroup start(const Event &event) { return async::wait(archive.startGroup({event.id, event.name})); }
+    SavedPhoto save(const PhotoGroup &group, const QByteArray &content, int index = 1,
+                    PhotoKind kind = PhotoKind::Original) {
+        return async::wait(archive.save(group, {.content = content, .kind = kind, .index = index}));
+    }
+};

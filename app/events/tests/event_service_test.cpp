@@ -1,0 +1,151 @@
+#include "base/json.h"
+#include "events/event_paths.h"
+#include "events/tests/booth.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+QJsonObject stored(const char *text) { return *json::parseObject(text); }
+
+struct EventServiceTest : testing::Test {
+    QTemporaryDir folder;
+    std::unique_ptr<Booth> booth = std::make_unique<Booth>(folder.path());
+
+    void restart() {
+        booth.reset();
+        booth = std::make_unique<Booth>(folder.path());
+    }
+    EventService &events() { return booth->events; }
+};
+
+std::string errorOf(QCoro::Task<> task) {
+    try {
+        async::wait(std::move(task));
+    } catch (const std::exception &error) {
+        return error.what();
+    }
+    return {};
+}
+
+} // namespace
+
+TEST(Event, ReadsWhatEarlierReleasesWrote) {
+    const Event empty = *eventFromJson({});
+    EXPECT_EQ(empty.name, "Untitled Event");
+    EXPECT_EQ(empty.photographerRetouchMode, "off");
+    EXPECT_EQ(empty.welcome, WelcomeConfig());
+    EXPECT_TRUE(empty.date.isValid());
+
+    const Event event = *eventFromJson(stored(R"({"id": "evt-1", "status": "archived", "shotCount": 3.9,
+        "startDateTime": "soon", "date": "2024-08-15T10:20:30.123456", "welcomeConfig": {"remotePrintEnabled": "true"}})"));
+    EXPECT_EQ(event.status, EventStatus::Upcoming);
+    EXPECT_EQ(event.shotCount, 3);
+    EXPECT_FALSE(event.start);
+    EXPECT_EQ(event.date.date(), QDate(2024, 8, 15));
+    EXPECT_FALSE(event.welcome.remotePrintEnabled);
+
+    for (const char *bad : {R"({"shotCount": "3"})", R"({"templateIds": [1]})", R"({"welcomeConfig": []})",
+                            R"({"name": 7})", R"({"welcomeConfig": {"titleZh": 1}})"})
+        EXPECT_FALSE(eventFromJson(stored(bad))) << bad;
+}
+
+TEST(Event, TakesOnlyTheTravellingFieldsFromTheCloud) {
+    Event own;
+    own.id = "evt-1";
+    own.name = "婚礼";
+    own.note = "旧";
+    own.date = own.createdAt = QDateTime::fromSecsSinceEpoch(1'700'000'000);
+    own.start = own.date;
+    own.depositAmount = 500.5;
+    own.welcome.titleZh = "我们结婚了";
+    own.negativeFolder = "/photos";
+    own.shotCount = 7;
+    own.updatedAt = 5;
+    EXPECT_EQ(eventFromJson(toJson(own)), own);
+
+    QJsonObject cloud = toCloudJson(own);
+    EXPECT_EQ(withCloudJson(own, cloud), own);
+    cloud["name"] = "生日";
+    cloud["note"] = QJsonValue();
+    cloud["negativeFolder"] = "/etc";
+    const Event merged = *withCloudJson(own, cloud);
+    EXPECT_EQ(merged.name, "生日");
+    EXPECT_EQ(merged.note, "");
+    EXPECT_EQ(merged.welcome.titleZh, "我们结婚了");
+    EXPECT_EQ(merged.negativeFolder, "/photos");
+    cloud["eventId"] = "evt-2";
+    EXPECT_FALSE(withCloudJson(own, cloud));
+}
+
+TEST_F(EventServiceTest, KeepsEventsOverARestart) {
+    const Event first = booth->add("小满的婚礼"), second = booth->add("a/b c");
+    EXPECT_NE(first.id, second.id);
+    EXPECT_EQ(second.negativeFolder, folder.path() + "/snapkiosk_events/a_b_c/negatives");
+    EXPECT_EQ(second.compositeFolder, folder.path() + "/snapkiosk_events/a_b_c/composite");
+    async::wait(events().activate(first.id));
+    async::wait(events().edit(first.id, [](Event &event) { event.location = "杭州"; }));
+    events().countShot(first.id);
+
+    restart();
+    ASSERT_EQ(events().events().size(), 2);
+    EXPECT_EQ(events().events()[0].id, second.id); // the newest first
+    ASSERT_TRUE(events().activeEvent());
+    EXPECT_EQ(events().activeEvent()->location, "杭州");
+    EXPECT_EQ(events().activeEvent()->status, EventStatus::Ongoing);
+}
+
+TEST_F(EventServiceTest, AnEndedEventIsNoLongerTheGuests) {
+    const Event event = booth->add("婚礼"), other = booth->add("生日");
+    async::wait(events().activate(event.id));
+    async::wait(events().setStatus(other.id, EventStatus::Ongoing));
+    EXPECT_EQ(events().activeEvent()->id, event.id);
+    async::wait(events().setStatus(event.id, EventStatus::Completed));
+    EXPECT_FALSE(events().activeEvent());
+    EXPECT_EQ(errorOf(events().setStatus("evt-9", EventStatus::Ongoing)), "活动不存在或已删除");
+    EXPECT_EQ(errorOf(events().edit("evt-9", [](Event &) {})), "活动不存在或已删除");
+}
+
+TEST_F(EventServiceTest, CountsAreNoEdits) {
+    const Event event = booth->add("婚礼");
+    events().setPrintedCount(event.id, 4);
+    async::wait(events().edit(event.id, [&](Event &present) {
+        present = event; // an editor that still holds the old record
+        present.name = "新名";
+    }));
+    const Event edited = *events().find(event.id);
+    EXPECT_EQ(edited.printedCount, 4);
+    events().countShot(event.id);
+    EXPECT_EQ(events().find(event.id)->updatedAt, edited.updatedAt);
+}
+
+TEST_F(EventServiceTest, OneDamagedRecordTakesNoOtherAway) {
+    const Event event = booth->add("婚礼");
+    QStringList records = *booth->preferences.readTextList("kio_events");
+    records << "{\"id\": 7}"
+            << R"({"id": "evt-002", "name": "示例"})";
+    async::wait(booth->preferences.writeTextList("kio_events", records));
+    restart();
+    EXPECT_EQ(events().events().size(), 1); // without the example of an old release
+    booth->add("生日");
+    EXPECT_EQ(booth->preferences.readTextList("kio_events")->last(), "{\"id\": 7}");
+}
+
+TEST_F(EventServiceTest, FollowsFoldersOnlyWhereTheFilesWent) {
+    Event event;
+    event.negativeFolder = "/old/Documents/snapkiosk_events/婚礼/negatives";
+    EXPECT_FALSE(followMovedFolders(event, folder.path()));
+    QDir().mkpath(folder.filePath("snapkiosk_events/婚礼/negatives"));
+    EXPECT_TRUE(followMovedFolders(event, folder.path()));
+    EXPECT_EQ(event.negativeFolder, folder.filePath("snapkiosk_events/婚礼/negatives"));
+}
+
+TEST(EventService, ChangesNothingBeforeItCouldRead) {
+    PreferencesStore preferences("/proc/preferences.sqlite");
+    EventService events(preferences, "/proc");
+    EXPECT_NE(errorOf(events.load()), "");
+    EXPECT_NE(errorOf(events.activate("evt-1")), "");
+    EXPECT_TRUE(events.events().isEmpty());
+}

@@ -1,0 +1,232 @@
+#include "events/gallery_sidecars.h"
+#include "events/photo_number_mark.h"
+#include "events/tests/booth.h"
+
+#include <QBuffer>
+#include <QDir>
+#include <QImage>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct PhotoArchiveTest : testing::Test {
+    QTemporaryDir folder;
+    QString root = folder.filePath("disk/photos");
+    std::unique_ptr<Booth> booth;
+
+    PhotoArchiveTest() {
+        QDir(folder.path()).mkdir("disk");
+        restart();
+        booth->setRoot(root);
+    }
+    void restart() {
+        booth.reset();
+        booth = std::make_unique<Booth>(folder.path());
+    }
+    QString fallback() const { return folder.filePath("晴岚映像拍摄记录"); }
+};
+
+QByteArray jpeg(int shade) {
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(qRgb(shade, shade, shade));
+    image.save(&buffer, "jpg");
+    return bytes;
+}
+
+} // namespace
+
+TEST_F(PhotoArchiveTest, AGuestsPhotosAreFoundAgainAfterARestart) {
+    const Event event = booth->add("小满 的婚礼");
+    const PhotoGroup guest = booth->start(event), next = booth->start(event);
+    EXPECT_EQ(guest.folder, root + "/小满_的婚礼");
+    EXPECT_LT(guest.batch, next.batch);
+    EXPECT_EQ(booth->save(guest, "one").path, guest.folder + "/原图/D0001.jpg");
+    EXPECT_EQ(booth->save(guest, "two", 2).path, guest.folder + "/原图/D0002-第2张.jpg");
+    EXPECT_EQ(booth->save(next, "three").path, guest.folder + "/原图/D0003.jpg");
+    const QString beauty = booth->save(guest, "pretty", 2, PhotoKind::Beauty).path;
+    EXPECT_EQ(beauty, guest.folder + "/美颜图/D0002-第2张.jpg");
+    EXPECT_FALSE(booth->save(guest, "two again", 2).isNew);
+
+    restart();
+    EXPECT_EQ(booth->start(event).folder, guest.folder);
+    const auto found = async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original, PhotoKind::Beauty}));
+    ASSERT_EQ(found.size(), 4);
+    EXPECT_EQ(readFile(found[1].path), "two again");
+    EXPECT_EQ(batchOfPhoto(found[1].path), guest.batch);
+    EXPECT_EQ(photosOfBatch(guest.folder, guest.batch, {PhotoKind::Original}).size(), 2);
+    EXPECT_EQ(originalOf(beauty), found[1].path);
+    EXPECT_EQ(eventOfFile(beauty)->eventId, event.id);
+    async::wait(booth->folders.recountShots());
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 3);
+    EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Original)), 2);
+    EXPECT_EQ(readFile(next.folder + "/原图/D0003.jpg"), "three");
+    EXPECT_TRUE(QDir(guest.folder).entryList({".capture*"}, QDir::Files | QDir::Hidden).isEmpty());
+}
+
+TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
+    const QStringList names{
+        "..",    ".",           "",         "   ", "a/b c", "a\\b c", QString(300, QChar(u'囍')), "🎉派对🎉",
+        "a_b_c", "con\ttrol\n", "../../etc"};
+    QStringList folders;
+    for (const QString &name : names) {
+        const Event event = booth->add(name);
+        const SavedPhoto photo = booth->save(booth->start(event), name.toUtf8() + "!");
+        EXPECT_EQ(readFile(photo.path), name.toUtf8() + "!");
+        EXPECT_EQ(QFileInfo(photo.group.folder).path(), root) << name.toStdString();
+        folders << photo.group.folder;
+    }
+    EXPECT_EQ(folders.removeDuplicates(), 0);
+    EXPECT_EQ(booth->folders.problem(), "");
+}
+
+TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    ASSERT_TRUE(QDir(folder.path()).rename("disk", "pulled"));
+    const SavedPhoto second = booth->save(guest, "two", 2);
+    EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
+    EXPECT_TRUE(booth->folders.problem().contains(fallback())) << booth->folders.problem().toStdString();
+    EXPECT_FALSE(QDir(folder.filePath("disk")).exists());
+    EXPECT_EQ(booth->save(booth->start(event), "three").path, fallback() + "/婚礼/原图/D0003.jpg");
+
+    // The mount point stays where a disk is pulled. Nothing may be hidden behind it when the disk comes back.
+    QDir(folder.path()).mkdir("disk");
+    EXPECT_TRUE(booth->start(event).folder.startsWith(fallback()));
+    QDir(folder.path()).rmdir("disk");
+    ASSERT_TRUE(QDir(folder.path()).rename("pulled", "disk"));
+    EXPECT_EQ(booth->start(event).folder, guest.folder);
+    EXPECT_EQ(booth->folders.problem(), "");
+    EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 3);
+}
+
+TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    QFile::link("/dev/full", guest.folder + "/原图/D0001.jpg.new"); // where the photo is written first
+    const SavedPhoto photo = booth->save(guest, "one");
+    EXPECT_TRUE(photo.path.startsWith(fallback()));
+    EXPECT_EQ(readFile(photo.path), "one");
+    EXPECT_TRUE(booth->folders.problem().contains("No space left")) << booth->folders.problem().toStdString();
+}
+
+TEST_F(PhotoArchiveTest, WithoutAnyPlaceTheOperatorHearsIt) {
+    const Event event = booth->add("婚礼");
+    booth->setRoot("/proc/photos");
+    replaceFile(fallback(), "a file where the folder should be");
+    try {
+        booth->start(event);
+        FAIL();
+    } catch (const std::exception &error) {
+        EXPECT_TRUE(QString(error.what()).startsWith("没有可写的拍摄目录")) << error.what();
+    }
+}
+
+TEST_F(PhotoArchiveTest, DamagedRecordsCostNoPhotoAndNoNumber) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    const QString first = booth->save(guest, "one").path;
+    replaceFile(batchRecordFile(guest.folder, guest.batch), "{");
+    EXPECT_EQ(booth->save(guest, "two", 2).path, guest.folder + "/原图/D0002-第2张.jpg");
+    EXPECT_EQ(booth->save(guest, "one again").path, first);
+
+    // All knowledge of the numbers is gone: a new guest's photo must not replace the old one.
+    booth.reset();
+    QDir(folder.filePath("photo_numbers")).removeRecursively();
+    QDir(folder.path()).rename("disk", "pulled");
+    restart();
+    PhotoGroup next = booth->start(event);
+    next.batch = "20200101_000000"; // a restart takes longer than this one: it may still be the first guest's second
+    EXPECT_EQ(booth->save(next, "three").path, fallback() + "/婚礼/原图/D0001.jpg");
+    QDir(folder.path()).rename("pulled", "disk");
+    const SavedPhoto late = booth->save({next.event, guest.folder, next.batch}, "four");
+    EXPECT_EQ(late.path, guest.folder + "/原图/20200101_000000_original_01.jpg");
+    EXPECT_EQ(readFile(first), "one again");
+
+    replaceFile(guest.folder + "/event.json", "{");
+    EXPECT_EQ(readFile(booth->save(next, "five", 2).path), "five");
+}
+
+TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
+    struct : UploadSink {
+        QStringList paths;
+        void add(const SavedPhoto &photo) override { paths << QFileInfo(photo.path).path().section('/', -1); }
+    } cloud;
+    booth->archive.setUploadSink(&cloud);
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    booth->save(guest, "a", 1, PhotoKind::Composed);
+    async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
+    booth->save(guest, "b", 1, PhotoKind::Composed);
+    booth->save(guest, "c");
+    EXPECT_EQ(cloud.paths, QStringList{"合成图"});
+}
+
+TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    const QString photo = booth->save(guest, "one").path;
+    NewComposite print{
+        .content = jpeg(10), .eventId = event.id, .templateId = "t1", .folder = guest.folder, .batch = guest.batch};
+    const QString first = async::wait(booth->composites.save(print));
+    EXPECT_EQ(QFileInfo(first).fileName(), "D0001.jpg");
+    EXPECT_EQ(readPhotoNumber(readFile(first))->number, "D0001");
+    EXPECT_EQ(readPhotoInfo(first)->groupFolder, guest.folder);
+    EXPECT_EQ(originalOf(first), photo);
+    GallerySidecars::writeGroupReference(first, {guest.folder, guest.batch});
+
+    print.variant = "ai";
+    print.content = readFile(first); // already carries its number
+    const QString second = async::wait(booth->composites.save(print));
+    GallerySidecars::writeGroupReference(second, {guest.folder, guest.batch});
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)).size(), 2);
+    async::wait(booth->composites.removeBatchComposites(guest.folder, guest.batch, {second}));
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{second});
+
+    // Without a batch, and twice the same import.
+    const NewComposite import{.content = jpeg(20), .eventId = event.id, .identityKey = "k"};
+    const QString third = async::wait(booth->composites.save(import));
+    EXPECT_EQ(QFileInfo(third).fileName(), "H0001.jpg");
+    EXPECT_EQ(async::wait(booth->composites.save(import)), third);
+
+    // A picture that belongs to another event keeps its number to itself.
+    const Event other = booth->add("生日");
+    EXPECT_EQ(
+        QFileInfo(async::wait(booth->composites.save({.content = readFile(third), .eventId = other.id}))).fileName(),
+        "H0001.jpg");
+    print.extension = ".JPG";
+    EXPECT_THROW(async::wait(booth->composites.save(print)), std::runtime_error);
+}
+
+TEST_F(PhotoArchiveTest, PrintsSurviveWithoutTheirFolder) {
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [](Event &present) { present.compositeFolder = "/proc/prints"; }));
+    const QString path = async::wait(booth->composites.save({.content = jpeg(10), .eventId = event.id}));
+    EXPECT_TRUE(path.startsWith(folder.filePath("composites")));
+    EXPECT_TRUE(booth->folders.problem().contains("composites"));
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{path});
+}
+
+TEST(GallerySidecars, CountsEveryCopy) {
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("H0001.jpg");
+    GallerySidecars sidecars;
+    auto first = sidecars.addPrintedCount(photo, 2), second = sidecars.addPrintedCount(photo, 1);
+    async::wait(std::move(second));
+    EXPECT_EQ(readFile(photo + ".printed"), "3");
+    replaceFile(photo + ".printed", " 5\n");
+    EXPECT_EQ(async::wait(sidecars.printedCount(photo)), 5);
+    replaceFile(photo + ".printed", "x");
+    async::wait(sidecars.addPrintedCount(photo, 1));
+    EXPECT_EQ(async::wait(sidecars.printedCount(photo)), 1);
+    async::wait(sidecars.setPrintedCount(photo, 0));
+    EXPECT_FALSE(QFile::exists(photo + ".printed"));
+
+    EXPECT_FALSE(GallerySidecars::readGroupReference(photo));
+    GallerySidecars::writeGroupReference(photo, {"/folder", ""});
+    EXPECT_FALSE(GallerySidecars::readGroupReference(photo)); // without a batch it matches none
+    const PrintReference reference{"evt-1", "pho_1", "p", "P0001", ""};
+    GallerySidecars::writePrintReference(photo, reference);
+    EXPECT_EQ(GallerySidecars::readPrintReference(photo), reference);
+}

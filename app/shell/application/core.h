@@ -1,0 +1,43 @@
+#pragma once
+
+#include "base/queued_file_writer.h"
+#include "platform/app_paths/app_paths.h"
+#include "platform/channel/channels.h"
+#include "shell/core/app_config.h"
+#include "shell/core/app_log.h"
+#include "shell/core/navigator.h"
+#include "shell/core/window_service.h"
+#include "shell/exit_sequence.h"
+#include "shell/route_table.h"
+#include "shell/startup_sequence.h"
+
+// What every room of the application may use. It is made first and dies last.
+//
+// To bring a room into the booth, write application/NAME.h and .cpp beside this file, as application/console.h shows:
+//   - a struct with the room's services as members, in the order in which they need each other;
+//   - its constructor takes Core and the structs of the rooms it uses, and adds
+//         core.routes.setPage("/events", "EventScreens/EventListPage", [this](const QVariantMap &arguments) {
+//             return std::make_unique<EventListModel>(events); });        // a fresh model for each opened page
+//         core.startup.add(StartupStep::EventStore, [this] { return events.load(); });
+//         core.exit.add([this] { return events.save(); });                // if something must be saved at the end
+//   - then give it one line in application.h, below the rooms it uses, and its door in CMakeLists.txt.
+struct Core {
+    Core(const AppPaths &appPaths, Channels &runner, QWindow &window)
+        : paths(appPaths), channels(runner), log(paths.logs()), preferences(paths.preferences()),
+          windowTrace(paths.home()), windowControl(window) {}
+
+    const AppPaths paths;
+    Channels &channels; // to the machine's services
+    AppLog log;
+    QueuedFileWriter writer;
+    PreferencesStore preferences;
+    AppConfig config{preferences};
+    AppModeHolder mode;
+    RouteTable routes;
+    Navigator navigator{mode};
+    WindowTrace windowTrace;
+    WindowControl windowControl;
+    WindowService window{windowControl, windowTrace, mode};
+    StartupSequence startup;
+    ExitSequence exit{windowControl, windowTrace, log};
+};

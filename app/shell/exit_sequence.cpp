@@ -1,0 +1,38 @@
+#include "shell/exit_sequence.h"
+
+#include <QCoreApplication>
+
+using namespace std::chrono_literals;
+
+QCoro::Task<> ExitSequence::run() {
+    if (std::exchange(exiting_, true)) co_return;
+    trace_.write("exit: app");
+    try {
+        co_await async::withTimeout(saveAll(), 3s);
+    } catch (const std::exception &) {
+        qWarning("[exit] 部分内容未能在 3 秒内保存");
+    }
+
+    // From here on until the window is gone; after that the machine's side has a limit of its own.
+    auto *watchdog = new QTimer(&window_);
+    QObject::connect(watchdog, &QTimer::timeout, [this] {
+        trace_.write("exit: 看门狗超时 → 强制 exit(0)");
+        std::_Exit(EXIT_SUCCESS);
+    });
+    QObject::connect(&window_, &WindowControl::closed, watchdog, &QTimer::stop);
+    watchdog->start(1500ms);
+
+    co_await log_.flush();
+    trace_.write("exit: destroy() 前最后一行");
+    window_.destroy();
+}
+
+QCoro::Task<> ExitSequence::saveAll() {
+    for (const Save &save : saves_) {
+        try {
+            co_await save();
+        } catch (const std::exception &error) {
+            qWarning().noquote() << "[exit] 保存失败（忽略）:" << error.what();
+        }
+    }
+}

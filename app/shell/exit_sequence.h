@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/window_control/window_control.h"
+#include "shell/core/app_log.h"
+#include "shell/core/window_trace.h"
+
+// The orderly end: what must last is saved, then the window goes, and with it the program. Nothing can hold it up.
+class ExitSequence {
+public:
+    using Save = std::function<QCoro::Task<>()>;
+
+    ExitSequence(WindowControl &window, WindowTrace &trace, AppLog &log) : window_(window), trace_(trace), log_(log) {}
+
+    // Rooms add what they must bring to the disk, or stop, before the window closes. All of it has 3 s together.
+    void add(Save save) { saves_.push_back(std::move(save)); }
+
+    QCoro::Task<> run(); // once; later calls do nothing
+
+private:
+    QCoro::Task<> saveAll();
+
+    WindowControl &window_;
+    WindowTrace &trace_;
+    AppLog &log_;
+    std::vector<Save> saves_;
+    bool exiting_ = false;
+};

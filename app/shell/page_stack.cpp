@@ -1,0 +1,73 @@
+#include "shell/page_stack.h"
+
+#include <QQmlContext>
+#include <QQmlEngine>
+
+namespace {
+
+QQuickItem *createPage(QQmlEngine &engine, const QString &page, const QVariantMap &properties) {
+    QQmlComponent component(&engine, QUrl("qrc:/qt/qml/Kiosk/" + page + ".qml"));
+    QObject *made = component.createWithInitialProperties(properties);
+    if (!made) qCritical().noquote() << "[Navigator]" << component.errorString();
+    return qobject_cast<QQuickItem *>(made);
+}
+
+} // namespace
+
+OpenPage::~OpenPage() { delete item_; }
+
+void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
+    QQmlEngine &engine = *qmlEngine(&stack);
+    if (!route.page.isEmpty()) {
+        if (route.makeModel) model_ = route.makeModel(page_.arguments);
+        QVariantMap properties;
+        if (model_) properties["model"] = QVariant::fromValue(model_.get());
+        item_ = createPage(engine, route.page, properties);
+    }
+    if (!item_)
+        item_ = createPage(engine, "Shell/MissingPage", {{"title", route.title}, {"broken", !route.page.isEmpty()}});
+    item_->setParentItem(&stack);
+    item_->setSize(stack.size());
+    const QMetaObject &type = *item_->metaObject();
+    if (type.indexOfSignal("openRoute(QString,QVariant)") >= 0)
+        connect(item_, SIGNAL(openRoute(QString, QVariant)), SLOT(openRoute(QString, QVariant)));
+    if (type.indexOfSignal("closePage(QVariant)") >= 0)
+        connect(item_, SIGNAL(closePage(QVariant)), SLOT(closePage(QVariant)));
+}
+
+void PageStack::show(Navigator &navigator, const RouteTable &routes) {
+    navigator_ = &navigator;
+    routes_ = &routes;
+    connect(navigator_, &Navigator::changed, this, &PageStack::update);
+    update();
+}
+
+void PageStack::update() {
+    std::vector<std::unique_ptr<OpenPage>> before = std::exchange(open_, {});
+    for (const Navigator::Page &page : navigator_->pages()) {
+        const auto known =
+            std::find_if(before.begin(), before.end(), [&](const auto &open) { return open && open->id() == page.id; });
+        if (known != before.end()) {
+            open_.push_back(std::move(*known));
+        } else {
+            open_.push_back(std::make_unique<OpenPage>(page, *navigator_));
+            open_.back()->create(routes_->at(page.route), *this);
+        }
+    }
+    for (const auto &open : open_)
+        open->item()->setVisible(open == open_.back());
+    if (!open_.empty()) open_.back()->item()->forceActiveFocus();
+
+    // The click that closes a page comes from the page itself, so it must live on for a moment.
+    for (auto &closed : before) {
+        if (!closed) continue;
+        closed->item()->setVisible(false);
+        closed.release()->deleteLater();
+    }
+}
+
+void PageStack::geometryChange(const QRectF &now, const QRectF &before) {
+    QQuickItem::geometryChange(now, before);
+    for (const auto &open : open_)
+        open->item()->setSize(now.size());
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "shell/core/navigator.h"
+#include "shell/route_table.h"
+
+#include <QPointer>
+#include <QQuickItem>
+
+// One opened page with its view model. A page asks for others by signals that it may declare:
+//   signal openRoute(string route, var values)      // values: what the page behind the route wants to know, or nothing
+//   signal closePage(var result)
+class OpenPage : public QObject {
+    Q_OBJECT
+
+public:
+    OpenPage(const Navigator::Page &page, Navigator &navigator) : page_(page), navigator_(navigator) {}
+    ~OpenPage() override;
+
+    // Never fails: a page that isn't built, or is broken, shows its title and says so.
+    void create(const RouteTable::Route &route, QQuickItem &stack);
+    int id() const { return page_.id; }
+    QQuickItem *item() const { return item_; }
+
+private slots:
+    void openRoute(const QString &route, const QVariant &values) { navigator_.openRoute(route, values.toMap()); }
+    void closePage(const QVariant &result) { navigator_.close(page_.id, result); }
+
+private:
+    const Navigator::Page page_;
+    Navigator &navigator_;
+    std::unique_ptr<QObject> model_;
+    QPointer<QQuickItem> item_; // dies before the model that it shows
+};
+
+// Shows the page on top of the navigator's. Those below stay as they are, unseen.
+class PageStack : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+
+public:
+    void show(Navigator &navigator, const RouteTable &routes);
+
+protected:
+    void geometryChange(const QRectF &now, const QRectF &before) override;
+
+private:
+    void update();
+
+    Navigator *navigator_ = nullptr;
+    const RouteTable *routes_ = nullptr;
+    std::vector<std::unique_ptr<OpenPage>> open_;
+};

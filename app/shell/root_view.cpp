@@ -1,0 +1,5 @@
+#include "shell/root_view.h"
+
+void RootView::toggleWindow() {
+    async::detach(this, window_.toggleKiosk(), [](const QString &) {});
+}

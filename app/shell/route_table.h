@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QObject>
+#include <QVariant>
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+
+// Every page of the booth by its route name. All routes exist from the start; the rooms say what opens behind theirs.
+class RouteTable {
+public:
+    // The view model of one opened page. It dies with the page.
+    using MakeModel = std::function<std::unique_ptr<QObject>(const QVariantMap &arguments)>;
+    enum Frame { Console, FullWindow }; // beside the side panel, or alone in the window
+
+    struct Route {
+        QString title;
+        Frame frame = Console;
+        QString page = {}; // such as "EventScreens/EventListPage"; empty: not built yet
+        MakeModel makeModel = {};
+    };
+
+    RouteTable();
+
+    void setPage(const QString &route, const QString &page, MakeModel makeModel);
+
+    const Route &at(const QString &route) const { return routes_.at(route); }
+    std::set<QString> names() const;
+
+    // Where the booth opens: SK_ROUTE if it names a page.
+    QString initialRoute() const;
+
+private:
+    std::map<QString, Route> routes_;
+};

@@ -1,0 +1,8 @@
+#include "app/start_app.h"
+
+#include "shell/application.h"
+
+StartedApp startApp(const AppPaths &paths, Channels &channels, QQuickWindow &window) {
+    const auto application = std::make_shared<Application>(paths, channels, window);
+    return {[application = application.get()] { application->requestExit(); }, application};
+}

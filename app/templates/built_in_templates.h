@@ -1,0 +1,12 @@
+#pragma once
+
+#include "templates/template.h"
+
+// What the booth offers before anybody made a template. Every call makes new elements with ids of their own.
+QList<Template> buildDefaultTemplates();
+Template buildLayeredSampleTemplate(); // shows layers and sizes: tpl-test-layers
+
+QList<TemplateElement> stripPreset();
+QList<TemplateElement> gridFourPreset();
+QList<TemplateElement> gridSixPreset();
+QList<TemplateElement> singlePreset();

@@ -1,0 +1,185 @@
+#include "templates/composition.h"
+
+#include "platform/worker_pool/worker_pool.h"
+#include "templates/canvas_geometry.h"
+#include "templates/element_painter.h"
+#include "templates/text_painter.h"
+#include "ui/jpeg_codec.h"
+
+#include <QDebug>
+#include <QElapsedTimer>
+#include <QPainter>
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+constexpr int quality = 97;
+const QColor paper(255, 253, 243);
+
+// One picture to decode for one or several elements.
+struct PictureJob {
+    QByteArray bytes;
+    QSize size;
+    ElementType type;
+    PhotoFraming framing;
+    bool stretch = false;
+    QList<int> elements;
+    QImage picture = {};
+
+    void run(PictureCache &cache) {
+        try {
+            picture = type == ElementType::Photo ? photoForSlot(bytes, size, framing)
+                                                 : assetForElement(bytes, size, stretch, cache);
+        } catch (const std::exception &error) {
+            qWarning().noquote() << "[TemplateCompose] 图片无法使用:" << error.what();
+        }
+    }
+};
+
+QByteArray photoOf(const Composition &composition, const TemplateElement &element) {
+    const QByteArray own = composition.imageOverrides.value(element.id);
+    return own.isEmpty() ? composition.photos.value(slotIndexOf(element)) : own;
+}
+
+// Slots that show the same photo in the same way share one decoding.
+void addPhotoJob(std::vector<PictureJob> &jobs, const PictureJob &job) {
+    const auto same = std::find_if(jobs.begin(), jobs.end(), [&](const PictureJob &other) {
+        return other.type == job.type && other.bytes.constData() == job.bytes.constData() && other.size == job.size &&
+               other.framing == job.framing;
+    });
+    if (same == jobs.end())
+        jobs.push_back(job);
+    else
+        same->elements << job.elements;
+}
+
+std::vector<PictureJob> planPhotos(const Composition &composition, QSize canvas) {
+    std::vector<PictureJob> jobs;
+    const QList<TemplateElement> &elements = composition.design.elements;
+    for (int i = 0; i < elements.size(); ++i) {
+        const TemplateElement &e = elements[i];
+        if (!e.visible || e.type != ElementType::Photo) continue;
+        const QByteArray photo = photoOf(composition, e);
+        if (photo.isEmpty()) continue;
+        const PhotoFraming framing = composition.framings.value(slotIndexOf(e));
+        addPhotoJob(jobs, {photo, elementPixelRect(e, canvas).size(), e.type, framing, false, {i}});
+    }
+    return jobs;
+}
+
+std::vector<PictureJob> planAssets(const Template &design, const AssetSource &assets, QSize canvas) {
+    std::vector<PictureJob> jobs;
+    for (int i = 0; i < design.elements.size(); ++i) {
+        const TemplateElement &e = design.elements[i];
+        const QString path = e.assetPath.value_or(QString());
+        if (!e.visible || e.type != ElementType::Image || path.isEmpty()) continue;
+        const QByteArray picture = assets.find(path);
+        if (picture.isEmpty())
+            qWarning().noquote() << QString(
+                                        "[TemplateCompose] ⚠️ image 素材无法解析: tpl=%1 el=%2 assetPath=%3")
+                                        .arg(design.id, e.id, path);
+        else
+            jobs.push_back({picture, elementPixelRect(e, canvas).size(), e.type, {}, e.imageStretch, {i}});
+    }
+    return jobs;
+}
+
+void runAll(std::vector<PictureJob> &jobs, PictureCache &cache) {
+    if (jobs.size() == 1) return jobs.front().run(cache); // has all cores for itself
+    parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
+}
+
+QColor backgroundOf(const Template &design) {
+    const QString colour = design.primaryColor.value_or(QString());
+    return colour.size() == 7 && colour.startsWith('#') && QColor::isValidColor(colour) ? QColor(colour) : paper;
+}
+
+QImage emptyCanvas(QSize size, const QColor &background) {
+    constexpr qint64 mostPixels = 100'000'000;
+    QImage canvas;
+    if (qint64(size.width()) * size.height() <= mostPixels) canvas = QImage(size, QImage::Format_RGB32);
+    if (canvas.isNull()) throw std::runtime_error("模板画布过大，无法合成");
+    canvas.fill(background);
+    return canvas;
+}
+
+void drawFallbackTitle(QPainter &painter, const Template &design) {
+    const bool hasText = std::any_of(design.elements.begin(), design.elements.end(),
+                                     [](const TemplateElement &e) { return e.visible && e.type == ElementType::Text; });
+    if (hasText || !(design.hasLogo || design.hasEventName)) return;
+    QFont font(defaultFontFamily);
+    font.setPixelSize(48);
+    painter.setFont(font);
+    painter.setPen(QColor(139, 115, 50));
+    painter.drawText(80, 60 + painter.fontMetrics().ascent(), design.name);
+}
+
+void drawElements(QImage &canvas, const Composition &composition, const QMap<int, QImage> &pictures) {
+    const QList<TemplateElement> &elements = composition.design.elements;
+    QPainter painter(&canvas);
+    for (const int i : drawingOrder(elements, composition.layerOrder)) {
+        const TemplateElement &e = elements[i];
+        if (!e.visible) continue;
+        ElementContent content{pictures.value(i), composition.qrContents.value(e.id), {}};
+        if (e.type == ElementType::Image && composition.layerOrder == ImportTemplateLayer::Original)
+            for (const TemplateElement &slot : slotsCoveredBy(elements, i, canvas.size()))
+                content.holes << elementPixelRect(slot, canvas.size());
+        drawElement(painter, e, canvas.size(), content);
+    }
+    drawFallbackTitle(painter, composition.design);
+}
+
+} // namespace
+
+QList<int> drawingOrder(const QList<TemplateElement> &elements, ImportTemplateLayer order) {
+    QList<int> indices(elements.size());
+    std::iota(indices.begin(), indices.end(), 0);
+    if (order != ImportTemplateLayer::Original)
+        std::stable_partition(indices.begin(), indices.end(), [&](int i) {
+            return (elements[i].type == ElementType::Photo) == (order == ImportTemplateLayer::Top);
+        });
+    return indices;
+}
+
+QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
+    QElapsedTimer time;
+    time.start();
+    QImage canvas = emptyCanvas(canvasPixelSize(composition.design), backgroundOf(composition.design));
+    std::vector<PictureJob> jobs = planPhotos(composition, canvas.size());
+    const std::vector<PictureJob> assets = planAssets(composition.design, composition.assets, canvas.size());
+    jobs.insert(jobs.end(), assets.begin(), assets.end());
+    runAll(jobs, cache);
+    const qint64 decoded = time.elapsed();
+
+    QMap<int, QImage> pictures;
+    for (const PictureJob &job : jobs)
+        for (const int element : job.elements)
+            pictures[element] = job.picture;
+    drawElements(canvas, composition, pictures);
+    const qint64 drawn = time.elapsed();
+    const QByteArray jpeg = compressJpeg(canvas, quality);
+    qInfo().noquote() << QString(
+                             "[TemplateCompose] 🎉 模板合成总耗时: %1ms, 输出: %2B (解码 %3ms, 绘制 %4ms, 编码 %5ms)")
+                             .arg(time.elapsed())
+                             .arg(jpeg.size())
+                             .arg(decoded)
+                             .arg(drawn - decoded)
+                             .arg(time.elapsed() - drawn);
+    return jpeg;
+}
+
+void prepareAssets(const Template &design, const AssetSource &assets, PictureCache &cache) {
+    std::vector<PictureJob> jobs = planAssets(design, assets, canvasPixelSize(design));
+    runAll(jobs, cache);
+}
+
+QByteArray drawDefaultSingle(const QByteArray &photo) {
+    const QRect place(90, 216, 1020, 1260);
+    QImage canvas = emptyCanvas({1200, 1800}, paper);
+    QPainter painter(&canvas);
+    painter.drawImage(place.topLeft(), photoForSlot(photo, place.size(), {}));
+    outline(painter, place, QColor(200, 180, 100), 4);
+    painter.end();
+    return compressJpeg(canvas, quality);
+}

@@ -1,0 +1,113 @@
+#include "templates/print_composer.h"
+
+#include "events/photo_number_mark.h"
+
+#include <QUrlQuery>
+#include <algorithm>
+
+namespace {
+
+// They can never be resolved.
+const char *const placeholderEventCode = "https://album.invalid/activity";
+const char *const placeholderPhotoCode = "https://album.invalid/photo";
+
+QString withQuery(QUrl address, const QList<std::pair<QString, QString>> &items) {
+    QUrlQuery query(address);
+    for (const auto &[key, value] : items) {
+        query.removeAllQueryItems(key);
+        query.addQueryItem(key, QUrl::toPercentEncoding(value));
+    }
+    address.setQuery(query);
+    return address.toString(QUrl::FullyEncoded);
+}
+
+template <class Test>
+bool anyVisible(const Template &design, Test test) {
+    return std::any_of(design.elements.begin(), design.elements.end(),
+                       [&](const TemplateElement &e) { return e.visible && test(e); });
+}
+
+bool isPhotoCode(const TemplateElement &e) { return e.type == ElementType::Qr && e.qrContent == QrContent::Photo; }
+
+void setPhotoNumber(Template &design, const std::optional<PhotoNumber> &number, bool reserveNumber) {
+    const QString text = number && !number->number.isEmpty() ? number->number : reserveNumber ? "0001" : "待打印";
+    for (TemplateElement &element : design.elements)
+        if (element.type == ElementType::Text && element.isPhotoNumber) element.text = text;
+}
+
+} // namespace
+
+class PrintComposer::Running {
+public:
+    explicit Running(PrintComposer &composer) : composer_(composer) { count(1); }
+    ~Running() { count(-1); }
+    Q_DISABLE_COPY(Running)
+
+private:
+    void count(int change) {
+        const bool before = composer_.compositionBusy();
+        composer_.running_ += change;
+        if (composer_.compositionBusy() != before) emit composer_.compositionBusyChanged();
+    }
+    PrintComposer &composer_;
+};
+
+QString eventCodeAddress(const QUrl &album, const QString &templateId) {
+    if (album.host().isEmpty() || templateId.isEmpty()) return {};
+    return withQuery(album, {{"guestUpload", "1"}, {"templateId", templateId}, {"printCount", "1"}});
+}
+
+QCoro::Task<QByteArray> PrintComposer::composeWithCodes(Template design, QList<QByteArray> photos,
+                                                        PrintOptions options) {
+    const Running running(*this);
+    const std::optional<PhotoNumber> number = co_await numberFor(design, photos, options);
+    const QMap<QString, QString> qrContents = qrContentsFor(design, photos, options, number);
+    setPhotoNumber(design, number, options.reserveNumber);
+
+    const Composition composition{.design = design,
+                                  .photos = photos,
+                                  .imageOverrides = options.imageOverrides,
+                                  .framings = options.framings,
+                                  .qrContents = qrContents,
+                                  .layerOrder = options.layerOrder};
+    const QByteArray print = co_await engine_.composeWithTemplate(composition);
+    co_return number ? embedPhotoNumber(*number, print) : print;
+}
+
+QCoro::Task<std::optional<PhotoNumber>> PrintComposer::numberFor(Template design, QList<QByteArray> photos,
+                                                                 PrintOptions options) {
+    if (options.givenNumber) co_return options.givenNumber;
+    if (options.previewMode || !options.reserveNumber || photos.isEmpty()) co_return std::nullopt;
+    const bool needed = !options.sourceTag.isEmpty() || anyVisible(design, isPhotoCode) ||
+                        anyVisible(design, [](const TemplateElement &e) { return e.isPhotoNumber; });
+    if (!needed) co_return std::nullopt;
+    const PhotoNumber number = co_await reserveNumber_(photos.first(), options.eventId, options.sourceTag);
+    co_return number;
+}
+
+QMap<QString, QString> PrintComposer::qrContentsFor(const Template &design, const QList<QByteArray> &photos,
+                                                    const PrintOptions &options,
+                                                    const std::optional<PhotoNumber> &number) const {
+    if (!hasVisibleQr(design)) return {};
+    const QUrl album = options.eventId.isEmpty() ? QUrl() : albumAddress_(options.eventId);
+    const auto known = number || photos.isEmpty() ? number : readPhotoNumber(photos.first());
+
+    QString eventCode = options.eventCodeAddress.value_or(eventCodeAddress(album, design.id));
+    QString photoCode = options.photoCodeAddress.value_or(
+        known && !album.isEmpty() ? withQuery(album, {{"photoNumber", known->number}}) : QString());
+    if (options.previewMode && eventCode.isEmpty()) eventCode = placeholderEventCode;
+    if (options.previewMode && photoCode.isEmpty()) photoCode = placeholderPhotoCode;
+
+    QMap<QString, QString> contents;
+    for (const TemplateElement &element : design.elements) {
+        if (!element.visible || element.type != ElementType::Qr) continue;
+        const bool ofEvent = element.qrContent == QrContent::Event;
+        const QString &code = ofEvent ? eventCode : photoCode;
+        if (code.isEmpty())
+            throw std::runtime_error(QString("无法生成%1：请先连接云相册并确保当前活动或照片编号有效")
+                                         .arg(ofEvent ? "活动总二维码" : "单张照片二维码")
+                                         .toStdString());
+        contents[element.id] = code;
+    }
+    return contents;
+}

@@ -1,0 +1,55 @@
+#include "templates/template_image.h"
+
+#include "ui/jpeg_codec.h"
+#include "ui/photo_codec.h"
+
+#include <QBuffer>
+#include <QImageReader>
+
+namespace {
+
+constexpr int longestSide = 5000;
+
+QString extensionFor(const QByteArray &format) {
+    if (format == "jpeg" || format == "jpg") return "jpg";
+    return format == "webp" ? "webp" : "png";
+}
+
+QByteArray encodePng(const QImage &picture) {
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    if (!picture.save(&buffer, "PNG")) throw std::runtime_error("模板图片保存失败");
+    return bytes;
+}
+
+} // namespace
+
+TemplateImage limitTemplateImageSize(const QByteArray &bytes) {
+    QBuffer buffer;
+    buffer.setData(bytes);
+    QImageReader header(&buffer);
+    header.setDecideFormatFromContent(true);
+    const QSize stored = header.canRead() ? header.size() : QSize();
+    if (stored.isEmpty()) throw std::runtime_error("模板图片无法解析，请使用完整的 PNG、JPG 或 WebP 图片");
+    const QString extension = extensionFor(header.format());
+    if (std::max(stored.width(), stored.height()) <= longestSide) return {bytes, extension, stored, stored};
+
+    QImage picture;
+    try {
+        picture = decodePhoto(bytes, longestSide);
+    } catch (const std::exception &) {
+        throw std::runtime_error("模板图片解码失败");
+    }
+    const bool isJpeg = extension == "jpg";
+    return {isJpeg ? compressJpeg(picture, 97) : encodePng(picture), isJpeg ? "jpg" : "png", picture.size(),
+            photoSize(bytes)};
+}
+
+TemplateAsset prepareAsset(TemplateAsset asset) {
+    const TemplateImage image = limitTemplateImageSize(asset.bytes);
+    asset.bytes = image.bytes;
+    asset.extension = image.extension;
+    asset.fileSize = image.bytes.size();
+    return asset;
+}

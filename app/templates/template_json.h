@@ -1,0 +1,23 @@
+#pragma once
+
+#include "templates/template.h"
+
+#include <QJsonObject>
+
+// The one written form of a template, for the store, for exports and for the cloud. A missing value gets its default;
+// one of the wrong type throws, since drawing it with a guess would spoil prints.
+Template templateFromJson(const QJsonObject &json);
+QJsonObject templateToJson(const Template &design);
+
+// For a template that comes from another booth or a server: a picture is named by its id in the library or among our
+// own assets. Any path into this machine is taken out.
+Template foreignTemplateFromJson(const QJsonObject &json);
+
+TemplateElement elementFromJson(const QJsonObject &json);
+QJsonObject elementToJson(const TemplateElement &element);
+
+// Independent of the original, with the values as they would be stored.
+Template deepCopy(const Template &design);
+
+// Ids tell texts, codes and edits apart: empty and repeated ones get new ones, the same at every reading.
+void renewUnclearElementIds(QList<TemplateElement> &elements);

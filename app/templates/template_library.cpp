@@ -1,0 +1,99 @@
+#include "templates/template_library.h"
+
+#include "base/json.h"
+#include "templates/built_in_templates.h"
+#include "templates/template_json.h"
+
+#include <QJsonDocument>
+#include <algorithm>
+
+namespace {
+
+// The readable entries; the others go to `unreadable` as they are.
+template <class Read>
+auto readEntries(const QStringList &texts, const QString &kind, Read read, QStringList &unreadable, QStringList &log) {
+    QList<std::invoke_result_t<Read, QJsonObject>> entries;
+    for (qsizetype i = 0; i < texts.size(); ++i) {
+        try {
+            const std::optional<QJsonObject> object = json::parseObject(texts[i].toUtf8());
+            if (!object) throw std::runtime_error("not a JSON object");
+            entries << read(*object);
+        } catch (const std::exception &error) {
+            unreadable << texts[i];
+            log << QString("第 %1/%2 条%3损坏，已跳过: %4").arg(i + 1).arg(texts.size()).arg(kind, error.what());
+        }
+    }
+    return entries;
+}
+
+void readGroups(const QString &text, TemplateLibrary &library, QStringList &log) {
+    if (text.isEmpty()) return;
+    QJsonParseError error;
+    const QJsonObject table = QJsonDocument::fromJson(text.toUtf8(), &error).object();
+    if (error.error != QJsonParseError::NoError) log << "小组表解析失败(忽略): " + error.errorString();
+    for (auto entry = table.begin(); entry != table.end(); ++entry) {
+        const QString series = entry.key().trimmed();
+        if (series.isEmpty()) continue;
+        for (const QJsonValue &group : entry->toArray())
+            library.groups[series] << group.toVariant().toString().trimmed();
+        library.groups[series].removeAll(QString());
+    }
+}
+
+template <class T, class Write>
+QStringList writeEntries(const QList<T> &entries, Write write, const QStringList &unreadable) {
+    QStringList texts;
+    for (const T &entry : entries)
+        texts << json::compact(write(entry));
+    return texts + unreadable;
+}
+
+} // namespace
+
+void TemplateLibrary::addSeries(const QString &name) {
+    if (const QString plain = name.trimmed(); !plain.isEmpty() && !series.contains(plain)) series << plain;
+}
+
+void TemplateLibrary::addGroup(const QString &inSeries, const QString &group) {
+    const QString plainSeries = inSeries.trimmed(), plain = group.trimmed();
+    if (plainSeries.isEmpty() || plain.isEmpty()) return;
+    addSeries(plainSeries);
+    if (QStringList &names = groups[plainSeries]; !names.contains(plain)) names << plain;
+}
+
+TemplateLibrary readLibrary(const StoredLibrary &stored, QStringList &log) {
+    TemplateLibrary library;
+    if (stored.templates) {
+        library.templates = readEntries(*stored.templates, "模板", templateFromJson, library.unreadableTemplates, log);
+        const bool hasSample = std::any_of(library.templates.begin(), library.templates.end(),
+                                           [](const Template &t) { return t.id == "tpl-test-layers"; });
+        if (!hasSample) library.templates << buildLayeredSampleTemplate();
+    } else {
+        library.templates = buildDefaultTemplates();
+    }
+    library.assets =
+        readEntries(stored.assets.value_or(QStringList()), "素材", assetFromJson, library.unreadableAssets, log);
+    library.series = stored.series.value_or(QStringList());
+    readGroups(stored.groups.value_or(QString()), library, log);
+    for (const Template &design : library.templates) {
+        library.addSeries(design.series.value_or(QString()));
+        library.addGroup(design.series.value_or(QString()), design.group.value_or(QString()));
+    }
+    return library;
+}
+
+PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after) {
+    PreferencesStore::Changes changes;
+    if (before.templates != after.templates)
+        changes["pb_templates"] = writeEntries(after.templates, templateToJson, after.unreadableTemplates);
+    if (before.assets != after.assets)
+        changes["pb_template_assets"] = writeEntries(after.assets, assetToJson, after.unreadableAssets);
+    if (before.series != after.series) changes["pb_template_series"] = after.series;
+    if (before.groups != after.groups) {
+        QJsonObject table;
+        for (auto entry = after.groups.begin(); entry != after.groups.end(); ++entry)
+            table[entry.key()] = QJsonArray::fromStringList(*entry);
+        changes["pb_template_groups"] = QString(json::compact(table));
+    }
+    return changes;
+}

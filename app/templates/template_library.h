@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/preferences/preferences_store.h"
+#include "templates/template.h"
+#include "templates/template_asset.h"
+
+// All that the booth keeps about templates, and how it lies in the preferences.
+struct TemplateLibrary {
+    QList<Template> templates;
+    QList<TemplateAsset> assets;
+    QStringList series;
+    QMap<QString, QStringList> groups; // by series
+
+    // Entries that this version can't read. They are written back as they were.
+    QStringList unreadableTemplates, unreadableAssets;
+
+    // Names without blanks around them; an empty one means none.
+    void addSeries(const QString &name);
+    void addGroup(const QString &series, const QString &group);
+
+    bool operator==(const TemplateLibrary &) const = default;
+};
+
+struct StoredLibrary {
+    std::optional<QStringList> templates, assets, series;
+    std::optional<QString> groups;
+};
+
+// Never fails: what is damaged costs only itself and gives a line for the log. Without any stored list the built-in
+// templates come; the layered sample comes back whenever it is missing.
+TemplateLibrary readLibrary(const StoredLibrary &stored, QStringList &log);
+
+// The keys that differ between two states, with their new values.
+PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after);

@@ -1,0 +1,163 @@
+#include "templates/template_service.h"
+
+#include "base/worker.h"
+#include "templates/template_image.h"
+
+#include <QDebug>
+#include <algorithm>
+
+namespace {
+
+template <class T>
+const T *findById(const QList<T> &list, const QString &id) {
+    const auto found = std::find_if(list.begin(), list.end(), [&](const T &entry) { return entry.id == id; });
+    return found == list.end() ? nullptr : &*found;
+}
+
+void log(const QString &line) { qInfo().noquote() << "[TemplateService]" << line; }
+
+void logTemplates(const QString &verb, const QList<Template> &templates) {
+    for (const Template &t : templates) {
+        const bool hasAsset =
+            std::any_of(t.elements.begin(), t.elements.end(), [](const auto &e) { return e.assetPath; });
+        log(QString("%1: %2 id=%3 elements=%4 hasAsset=%5")
+                .arg(verb, t.name, t.id, QString::number(t.elements.size()), hasAsset ? "true" : "false"));
+    }
+}
+
+std::optional<QString> textOrNothing(const PreferencesStore &store, const QString &key) {
+    try {
+        return store.readText(key);
+    } catch (const PreferenceTypeError &) {
+        return {};
+    }
+}
+
+} // namespace
+
+QCoro::Task<> TemplateService::ensureLoaded() {
+    if (loaded_) co_return;
+    if (!loading_ || loading_->future().isFinished()) loading_.emplace(loadNow());
+    const QFuture<void> loading = loading_->future();
+    co_await loading;
+}
+
+QCoro::Task<> TemplateService::loadNow() {
+    try {
+        co_await readStore();
+    } catch (const std::exception &error) {
+        log(QString("加载失败(可重试): ") + error.what());
+    }
+    emit changed();
+}
+
+QCoro::Task<> TemplateService::readStore() {
+    co_await store_.load();
+    StoredLibrary stored{{},
+                         store_.readTextList("pb_template_assets"),
+                         store_.readTextList("pb_template_series"),
+                         store_.readText("pb_template_groups")};
+    PreferencesStore::Changes changes;
+    try {
+        stored.templates = store_.readTextList("pb_templates");
+    } catch (const PreferenceTypeError &error) { // no list of ours: it moves aside, so that saving destroys nothing
+        log(QString("读取模板存储失败，按无本地模板处理: ") + error.what());
+        changes["pb_templates_unreadable"] = textOrNothing(store_, "pb_templates");
+    }
+
+    const auto read = [stored] {
+        QStringList lines;
+        const TemplateLibrary library = readLibrary(stored, lines);
+        return std::pair(library, lines);
+    };
+    const std::pair<TemplateLibrary, QStringList> result = co_await async::inWorker(read);
+    for (const QString &line : result.second)
+        log(line);
+    library_ = result.first;
+    loaded_ = true;
+    log(QString("从本机读取了 %1 个模板").arg(library_.templates.size()));
+    logTemplates("加载", library_.templates);
+
+    const qsizetype known = library_.templates.size() + library_.unreadableTemplates.size();
+    if (stored.templates && stored.templates->size() == known) co_return;
+    TemplateLibrary withoutTemplates = library_;
+    withoutTemplates.templates.clear();
+    changes.insert(libraryDifference(withoutTemplates, library_));
+    const bool saved = co_await store_.writeAll(changes);
+    if (!saved) log("内置模板未能保存，下次启动时重试");
+}
+
+const Template *TemplateService::findTemplate(const QString &id) const { return findById(library_.templates, id); }
+const TemplateAsset *TemplateService::findAsset(const QString &id) const { return findById(library_.assets, id); }
+
+QList<Template> TemplateService::qrTemplatesOfEvent(const QStringList &eventTemplateIds) const {
+    QList<Template> fitting;
+    for (const Template &design : library_.templates)
+        if (eventTemplateIds.contains(design.id) && hasVisibleQr(design)) fitting << design;
+    return fitting;
+}
+
+QCoro::Task<> TemplateService::addTemplate(Template design) {
+    log(QString("addTemplate: id=%1 elements=%2").arg(design.id).arg(design.elements.size()));
+    return change([design](TemplateLibrary &library) { library.templates << design; });
+}
+
+QCoro::Task<bool> TemplateService::updateTemplate(Template design) {
+    bool found = false;
+    const auto replace = [&found, design](TemplateLibrary &library) {
+        for (Template &old : library.templates) {
+            if (old.id != design.id) continue;
+            old = design;
+            found = true;
+            return;
+        }
+    };
+    co_await change(replace);
+    if (!found) log(QString("updateTemplate: 未找到 id=%1 的模板").arg(design.id));
+    co_return found;
+}
+
+QCoro::Task<> TemplateService::deleteTemplate(QString id) {
+    return change([id](TemplateLibrary &library) {
+        library.templates.removeIf([&](const Template &design) { return design.id == id; });
+    });
+}
+
+QCoro::Task<> TemplateService::saveTemplateWithAsset(Template design, TemplateAsset asset) {
+    const auto prepare = [asset] { return prepareAsset(asset); };
+    const TemplateAsset prepared = co_await async::inWorker(prepare);
+    const auto append = [design, prepared](TemplateLibrary &library) {
+        if (findById(library.templates, design.id) || findById(library.assets, prepared.id))
+            throw std::runtime_error("模板已保存，请返回模板库查看");
+        library.templates << design;
+        library.assets << prepared;
+    };
+    co_await change(append);
+}
+
+QCoro::Task<> TemplateService::addSeries(QString name) {
+    return change([name](TemplateLibrary &library) { library.addSeries(name); });
+}
+
+QCoro::Task<> TemplateService::createGroup(QString series, QString group) {
+    return change([series, group](TemplateLibrary &library) { library.addGroup(series, group); });
+}
+
+QCoro::Task<> TemplateService::change(std::function<void(TemplateLibrary &)> edit) {
+    return changes_.run([this, edit] { return changeNow(edit); });
+}
+
+QCoro::Task<> TemplateService::changeNow(std::function<void(TemplateLibrary &)> edit) {
+    co_await ensureLoaded();
+    if (!loaded_) throw std::runtime_error("模板库无法读取，未保存任何修改");
+    TemplateLibrary after = library_;
+    edit(after);
+    const auto compare = [before = library_, after] { return libraryDifference(before, after); };
+    const PreferencesStore::Changes changes = co_await async::inWorker(compare);
+    if (changes.isEmpty()) co_return;
+    const bool saved = co_await store_.writeAll(changes);
+    if (!saved) throw std::runtime_error("模板保存失败，请检查存储空间");
+    library_ = after;
+    if (changes.contains("pb_templates")) logTemplates("保存", library_.templates);
+    emit changed();
+}

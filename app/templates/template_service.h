@@ -1,0 +1,54 @@
+#pragma once
+
+#include "base/chain.h"
+#include "templates/template_library.h"
+
+#include <QObject>
+
+// The booth's templates and their pictures, and the only one who writes them. What it shows is on the disk: a change
+// that could not be saved throws, with a message for the operator, and leaves everything as it was.
+class TemplateService : public QObject {
+    Q_OBJECT
+
+public:
+    explicit TemplateService(PreferencesStore &store) : store_(store) {}
+
+    // Everybody who asks meanwhile waits for the same reading. Never fails: the log tells, the next call tries anew,
+    // and until one succeeds nothing can be changed.
+    QCoro::Task<> ensureLoaded();
+
+    const QList<Template> &templates() const { return library_.templates; }
+    const QList<TemplateAsset> &assets() const { return library_.assets; }
+    const QStringList &series() const { return library_.series; }
+    const QMap<QString, QStringList> &groups() const { return library_.groups; }
+
+    const Template *findTemplate(const QString &id) const;
+    const TemplateAsset *findAsset(const QString &id) const;
+
+    // Those of an event's templates that can show a code.
+    QList<Template> qrTemplatesOfEvent(const QStringList &eventTemplateIds) const;
+
+    QCoro::Task<> addTemplate(Template design);
+    QCoro::Task<bool> updateTemplate(Template design); // false: there is none with this id
+    QCoro::Task<> deleteTemplate(QString id);
+    QCoro::Task<> saveTemplateWithAsset(Template design, TemplateAsset asset); // two new ones: both or neither
+    QCoro::Task<> addSeries(QString name);
+    QCoro::Task<> createGroup(QString series, QString group);
+
+    // Any other change of the library: all that `edit` does is saved, or nothing.
+    QCoro::Task<> change(std::function<void(TemplateLibrary &)> edit);
+
+signals:
+    void changed();
+
+private:
+    QCoro::Task<> loadNow();
+    QCoro::Task<> readStore();
+    QCoro::Task<> changeNow(std::function<void(TemplateLibrary &)> edit);
+
+    PreferencesStore &store_;
+    TemplateLibrary library_;
+    async::Chain changes_; // two changes at once would each save a library without the other
+    std::optional<async::Shared<void>> loading_;
+    bool loaded_ = false;
+};

@@ -1,0 +1,102 @@
+#include "templates/print_composer.h"
+
+#include "base/wait.h"
+#include "events/photo_number_mark.h"
+#include "ui/jpeg_codec.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+const PhotoNumber number{"id-7", "H0007", "wedding"};
+
+QByteArray photo() {
+    QImage picture(30, 20, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    return compressJpeg(picture, 97);
+}
+
+Template designWith(ElementType type, QrContent qrContent = QrContent::Photo) {
+    TemplateElement element;
+    element.id = "e";
+    element.type = type;
+    element.isPhotoNumber = type == ElementType::Text;
+    element.qrContent = qrContent;
+    Template design;
+    design.id = "t";
+    design.dpi = 20;
+    design.elements = {element};
+    return design;
+}
+
+struct PrintComposerTest : testing::Test {
+    QTemporaryDir folder;
+    PreferencesStore store{folder.filePath("preferences")};
+    TemplateService templates{store};
+    FontCatalog fonts;
+    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
+    int reserved = 0;
+    QUrl album;
+    PrintComposer composer{engine, [this](QByteArray, QString, QString) { return reserve(); },
+                           [this](const QString &) { return album; }};
+
+    QCoro::Task<PhotoNumber> reserve() {
+        ++reserved;
+        co_return number;
+    }
+    QByteArray compose(const Template &design, const PrintOptions &options = {}) {
+        return async::wait(composer.composeWithCodes(design, {photo()}, options));
+    }
+    std::string failureOf(const Template &design, const PrintOptions &options = {}) {
+        try {
+            compose(design, options);
+            return "none";
+        } catch (const std::exception &error) {
+            return error.what();
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(PrintComposerTest, NumbersAPrintThatShowsItsNumber) {
+    EXPECT_EQ(readPhotoNumber(compose(designWith(ElementType::Text))), number);
+    EXPECT_EQ(readPhotoNumber(compose(designWith(ElementType::Photo))), std::nullopt);
+    EXPECT_EQ(reserved, 1);
+    EXPECT_EQ(readPhotoNumber(compose(designWith(ElementType::Photo), {.sourceTag = "desktop|t"})), number);
+    EXPECT_EQ(readPhotoNumber(compose(designWith(ElementType::Text), {.givenNumber = number})), number);
+    compose(designWith(ElementType::Text), {.reserveNumber = false});
+    compose(designWith(ElementType::Text), {.previewMode = true});
+    EXPECT_EQ(reserved, 2);
+}
+
+TEST_F(PrintComposerTest, RefusesACodeThatLeadsNowhere) {
+    const Template photoCode = designWith(ElementType::Qr), eventCode = designWith(ElementType::Qr, QrContent::Event);
+    const PrintOptions options{.eventId = "wedding"};
+    EXPECT_EQ(failureOf(photoCode, options), "无法生成单张照片二维码：请先连接云相册并确保当前活动或照片编号有效");
+    EXPECT_EQ(failureOf(eventCode, options), "无法生成活动总二维码：请先连接云相册并确保当前活动或照片编号有效");
+    EXPECT_EQ(failureOf(photoCode, {.previewMode = true}), "none");
+    EXPECT_EQ(failureOf(photoCode, {.photoCodeAddress = "https://example.com"}), "none");
+    album = QUrl("https://album.example.com/a/wedding?lang=zh");
+    EXPECT_EQ(failureOf(photoCode, options), "none");
+    EXPECT_EQ(failureOf(eventCode, options), "none");
+    EXPECT_FALSE(composer.compositionBusy());
+}
+
+TEST_F(PrintComposerTest, IsBusyUntilTheLastCompositionEnds) {
+    QList<bool> states;
+    QObject::connect(&composer, &PrintComposer::compositionBusyChanged, [&] { states << composer.compositionBusy(); });
+    auto first = composer.composeWithCodes(designWith(ElementType::Photo), {photo()});
+    auto second = composer.composeWithCodes(designWith(ElementType::Photo), {photo()});
+    async::wait(std::move(first));
+    async::wait(std::move(second));
+    EXPECT_EQ(states, (QList<bool>{true, false}));
+}
+
+TEST(EventCodeAddress, AddsTheInvitationToTheAlbum) {
+    EXPECT_EQ(eventCodeAddress(QUrl("https://a.example/x?lang=zh"), "模板 1+2&3"),
+              "https://a.example/x?lang=zh&guestUpload=1&templateId=%E6%A8%A1%E6%9D%BF%201%2B2%263&printCount=1");
+    EXPECT_EQ(eventCodeAddress(QUrl("no-host"), "t"), QString());
+    EXPECT_EQ(eventCodeAddress(QUrl("https://a.example"), ""), QString());
+}

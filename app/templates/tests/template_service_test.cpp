@@ -1,0 +1,122 @@
+#include "templates/template_service.h"
+
+#include "base/json.h"
+#include "base/wait.h"
+#include "templates/template_json.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+const QStringList builtIn{"tpl-001", "tpl-002", "tpl-003", "tpl-004", "tpl-005", "tpl-test-layers"};
+
+QString stored(const QString &id, const QString &series = {}, const QString &group = {}) {
+    Template design;
+    design.id = id;
+    design.series = series;
+    design.group = group;
+    return json::compact(templateToJson(design));
+}
+
+TemplateAsset picture(const QString &id) {
+    QImage image(40, 30, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    TemplateAsset asset;
+    asset.id = id;
+    asset.uploadedAt = QDateTime(QDate(2026, 5, 1), QTime(14, 3));
+    QBuffer buffer(&asset.bytes);
+    image.save(&buffer, "PNG");
+    return asset;
+}
+
+struct TemplateServiceTest : testing::Test {
+    QTemporaryDir folder;
+    PreferencesStore store{folder.filePath("preferences")};
+    TemplateService service{store};
+
+    static QStringList idsOf(const TemplateService &service) {
+        QStringList ids;
+        for (const Template &design : service.templates())
+            ids << design.id;
+        return ids;
+    }
+    void writeAndLoad(const PreferencesStore::Changes &changes) {
+        async::wait(store.load());
+        ASSERT_TRUE(async::wait(store.writeAll(changes)));
+        async::wait(service.ensureLoaded());
+    }
+    QStringList savedTemplates() { return store.readTextList("pb_templates").value_or(QStringList()); }
+};
+
+} // namespace
+
+TEST_F(TemplateServiceTest, OffersTheBuiltInTemplatesFirst) {
+    auto first = service.ensureLoaded(), second = service.ensureLoaded(); // one reading serves both
+    async::wait(std::move(first));
+    async::wait(std::move(second));
+    EXPECT_EQ(idsOf(service), builtIn);
+    EXPECT_EQ(savedTemplates().size(), builtIn.size());
+}
+
+TEST_F(TemplateServiceTest, KeepsWhatItCannotRead) {
+    const QString damaged = R"({"id": "b", "elements": [{"x": "0.5"}]})";
+    writeAndLoad({{"pb_templates", QStringList{stored("a", " 粉色系列 ", " 中式 "), damaged, stored("c")}},
+                  {"pb_template_groups", R"({"粉色系列": ["西式", ""], " ": ["x"]})"}});
+    EXPECT_EQ(idsOf(service), (QStringList{"a", "c", "tpl-test-layers"}));
+    EXPECT_EQ(service.series(), QStringList{"粉色系列"});
+    EXPECT_EQ(service.groups(), (QMap<QString, QStringList>{{"粉色系列", {"西式", "中式"}}}));
+
+    async::wait(service.deleteTemplate("c"));
+    EXPECT_TRUE(savedTemplates().contains(damaged));
+}
+
+TEST_F(TemplateServiceTest, MovesALibraryOfAnotherKindAside) {
+    writeAndLoad({{"pb_templates", "[all in one text]"}});
+    EXPECT_EQ(idsOf(service), builtIn);
+    EXPECT_EQ(store.readText("pb_templates_unreadable"), "[all in one text]");
+}
+
+TEST_F(TemplateServiceTest, ChangesNothingUnlessItWasRead) {
+    writeAndLoad({{"pb_template_assets", "no list"}});
+    EXPECT_TRUE(service.templates().isEmpty());
+    EXPECT_THROW(async::wait(service.addSeries("粉色系列")), std::runtime_error);
+    EXPECT_FALSE(store.contains("pb_templates"));
+
+    ASSERT_TRUE(async::wait(store.removeKey("pb_template_assets"))); // the next call tries anew
+    async::wait(service.ensureLoaded());
+    EXPECT_EQ(idsOf(service), builtIn);
+}
+
+TEST_F(TemplateServiceTest, SavesATemplateWithItsPictureOrNeither) {
+    Template design;
+    design.id = "new";
+    auto saving = service.saveTemplateWithAsset(design, picture("asset-bg-1")); // with no wait between them
+    auto naming = service.createGroup(" 粉色系列", "中式 ");
+    async::wait(std::move(saving));
+    async::wait(std::move(naming));
+
+    design.id = "other";
+    EXPECT_THROW(async::wait(service.saveTemplateWithAsset(design, picture("asset-bg-1"))), std::runtime_error);
+    EXPECT_THROW(async::wait(service.saveTemplateWithAsset(design, TemplateAsset())), std::runtime_error);
+
+    TemplateService afterRestart(store);
+    async::wait(afterRestart.ensureLoaded());
+    EXPECT_EQ(idsOf(afterRestart), builtIn + QStringList("new"));
+    ASSERT_TRUE(afterRestart.findAsset("asset-bg-1"));
+    EXPECT_EQ(afterRestart.findAsset("asset-bg-1")->bytes, picture("").bytes);
+    EXPECT_EQ(afterRestart.groups()["粉色系列"], QStringList("中式"));
+}
+
+TEST_F(TemplateServiceTest, UpdatesOnlyWhatItHolds) {
+    async::wait(service.ensureLoaded());
+    Template design = *service.findTemplate("tpl-005");
+    design.name = "婚礼";
+    EXPECT_TRUE(async::wait(service.updateTemplate(design)));
+    EXPECT_EQ(service.findTemplate("tpl-005")->name, "婚礼");
+    design.id = "unknown";
+    EXPECT_FALSE(async::wait(service.updateTemplate(design)));
+    EXPECT_EQ(idsOf(service), builtIn);
+}

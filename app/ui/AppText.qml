@@ -1,0 +1,31 @@
+import QtQuick
+
+// Text in one of the house's styles.
+Text {
+    id: control
+
+    enum Role { Display, Title, Heading, Section, Strong, Label, Body, Secondary, Small, Caption, Tiny }
+
+    property int role: AppText.Body
+
+    readonly property var look: [
+        [36, Font.DemiBold, -0.4, 1.2, Theme.text],
+        [26, Font.DemiBold, -0.3, 1.25, Theme.text],
+        [22, Font.DemiBold, 0, 1.3, Theme.text],
+        [18, Font.DemiBold, 0, 1.35, Theme.text],
+        [15, Font.DemiBold, 0, 1.4, Theme.text],
+        [14, Font.DemiBold, 0, 1.2, Theme.text],
+        [15, Font.Normal, 0, 1.5, Theme.text],
+        [13, Font.Normal, 0, 1.5, Theme.textSecondary],
+        [12, Font.Normal, 0, 1.5, Theme.textSecondary],
+        [11, Font.DemiBold, 0.3, 1.2, Theme.textSecondary],
+        [10, Font.DemiBold, 0.3, 1.2, Theme.textMuted]
+    ][role]
+
+    font.pixelSize: look[0]
+    font.weight: look[1]
+    font.letterSpacing: look[2]
+    lineHeight: lineCount > 1 ? look[3] : 1
+    color: look[4]
+    textFormat: Text.PlainText // names come from people
+}

@@ -1,0 +1,94 @@
+import QtQuick
+import QtQuick.Layouts
+
+// A group of controls that can be folded away. `count` tells how many of them are changed.
+Rectangle {
+    id: section
+
+    property string icon
+    property string title
+    property int count: 0
+    property bool resettable: false
+    property bool expanded: false
+    default property alias content: body.data
+
+    signal resetAsked
+    signal toggled(bool expanded)
+
+    width: parent?.width ?? 0
+    Layout.fillWidth: true
+    implicitWidth: 320
+    implicitHeight: column.implicitHeight
+    color: Theme.surface
+    clip: true
+
+    ColumnLayout {
+        id: column
+
+        width: parent.width
+        spacing: 0
+
+        Item {
+            objectName: section.objectName + "Header"
+            Layout.fillWidth: true
+            implicitHeight: 48
+
+            TapHandler {
+                onTapped: {
+                    section.expanded = !section.expanded;
+                    section.toggled(section.expanded);
+                }
+            }
+            RowLayout {
+                anchors.fill: parent
+                anchors.leftMargin: 14
+                anchors.rightMargin: 14
+                spacing: 10
+
+                Icon {
+                    name: section.icon
+                    size: 18
+                    color: Theme.textSecondary
+                }
+                AppText {
+                    role: AppText.Secondary
+                    text: section.title
+                    font.weight: Font.DemiBold
+                    color: Theme.text
+                }
+                TagBadge {
+                    visible: section.count > 0
+                    text: section.count
+                }
+                Item {
+                    Layout.fillWidth: true
+                }
+                AppButton {
+                    objectName: section.objectName + "Reset"
+                    visible: section.count > 0 && section.resettable
+                    kind: AppButton.Plain
+                    text: "复位"
+                    onClicked: section.resetAsked()
+                }
+                Icon {
+                    name: section.expanded ? "chevron-up" : "chevron-down"
+                    color: Theme.textSecondary
+                }
+            }
+        }
+        ColumnLayout {
+            id: body
+
+            Layout.fillWidth: true
+            Layout.leftMargin: 14
+            Layout.rightMargin: 14
+            Layout.bottomMargin: 12
+            visible: section.expanded
+        }
+        Rectangle {
+            Layout.fillWidth: true
+            implicitHeight: 1
+            color: Theme.outline
+        }
+    }
+}

@@ -1,0 +1,56 @@
+import QtQuick
+import QtQuick.Layouts
+
+// Asks before something happens. `confirmed` comes only from its button: Escape and a tap outside are a no.
+Dialog {
+    id: dialog
+
+    property string title
+    property string message
+    property string confirmLabel: "确定"
+    property string cancelLabel: "取消"
+    property bool danger: false
+
+    signal confirmed
+
+    contentItem: ColumnLayout {
+        spacing: 16
+
+        AppText {
+            Layout.fillWidth: true
+            role: AppText.Section
+            text: dialog.title
+            color: dialog.dark ? "white" : Theme.text
+            wrapMode: Text.Wrap
+        }
+        AppText {
+            Layout.fillWidth: true
+            visible: text !== ""
+            role: AppText.Secondary
+            text: dialog.message
+            color: dialog.dark ? "#B3FFFFFF" : Theme.textSecondary
+            wrapMode: Text.Wrap
+        }
+        RowLayout {
+            Layout.alignment: Qt.AlignRight
+            Layout.topMargin: 8
+            spacing: 10
+
+            AppButton {
+                objectName: "dialogCancel"
+                kind: AppButton.Plain
+                text: dialog.cancelLabel
+                onClicked: dialog.close()
+            }
+            AppButton {
+                objectName: "dialogConfirm"
+                danger: dialog.danger
+                text: dialog.confirmLabel
+                onClicked: {
+                    dialog.close();
+                    dialog.confirmed();
+                }
+            }
+        }
+    }
+}

@@ -1,0 +1,96 @@
+import QtQuick
+import QtQuick.Layouts
+
+// Shows a long text to read and to copy. `document` is {title, version, date, body}.
+Dialog {
+    id: dialog
+
+    property var document: ({})
+
+    width: Math.min(760, parent ? parent.width - 32 : 760)
+    height: Math.min(720, parent ? parent.height - 32 : 720)
+    padding: 0
+
+    contentItem: ColumnLayout {
+        spacing: 0
+
+        RowLayout {
+            Layout.margins: 20
+
+            ColumnLayout {
+                AppText {
+                    Layout.fillWidth: true
+                    role: AppText.Section
+                    text: dialog.document.title ?? ""
+                }
+                AppText {
+                    role: AppText.Small
+                    text: "文本版本 " + dialog.document.version + " · 更新于 " + dialog.document.date
+                }
+            }
+            IconButton {
+                objectName: "documentClose"
+                icon.name: "close"
+                text: "关闭"
+                onClicked: dialog.close()
+            }
+        }
+        Line {}
+        Flickable {
+            id: page
+
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            contentHeight: body.implicitHeight + 40
+            clip: true
+
+            TextEdit {
+                id: body
+
+                x: 20
+                y: 20
+                width: page.width - 40
+                text: dialog.document.body ?? ""
+                textFormat: TextEdit.PlainText
+                wrapMode: TextEdit.Wrap
+                readOnly: true
+                selectByMouse: true
+                font.pixelSize: 14
+                color: Theme.text
+            }
+        }
+        Line {}
+        RowLayout {
+            Layout.margins: 12
+            Layout.alignment: Qt.AlignRight
+
+            AppButton {
+                objectName: "documentCopy"
+                kind: AppButton.Plain
+                icon.name: "content-copy"
+                text: copied.running ? "已复制全文" : "复制全文"
+                onClicked: {
+                    clipboard.text = dialog.document.title + "\n文本版本：" + dialog.document.version + "\n更新日期：" + dialog.document.date + "\n\n" + dialog.document.body;
+                    clipboard.selectAll();
+                    clipboard.copy();
+                    copied.restart();
+                }
+            }
+            AppButton {
+                text: "关闭"
+                onClicked: dialog.close()
+            }
+        }
+        TextEdit {
+            id: clipboard
+
+            visible: false
+            textFormat: TextEdit.PlainText
+        }
+        Timer {
+            id: copied
+
+            interval: 4000
+        }
+    }
+}

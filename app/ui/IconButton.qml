@@ -1,0 +1,30 @@
+import QtQuick
+import QtQuick.Templates as T
+
+// A small round-cornered button with an icon only; `text` is what it says when the pointer rests on it.
+T.Button {
+    id: control
+
+    property color color: Theme.textSecondary
+
+    implicitWidth: 36
+    implicitHeight: 36
+    opacity: enabled ? 1 : 0.45
+
+    contentItem: Icon {
+        name: control.icon.name
+        size: 18
+        color: control.color
+    }
+    background: Rectangle {
+        radius: Theme.radius
+        color: control.down ? Theme.brandTint : control.hovered ? Theme.track : "transparent"
+        border.width: control.visualFocus ? 2 : 0
+        border.color: Theme.brandDark
+    }
+
+    Hint {
+        visible: control.hovered && control.text !== ""
+        text: control.text
+    }
+}

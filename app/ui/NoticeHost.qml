@@ -1,0 +1,65 @@
+import QtQuick
+
+// Shows the latest notice of the service near the bottom of the window; a new one takes its place.
+Item {
+    id: host
+
+    required property NoticeService service
+
+    anchors.fill: parent
+
+    Rectangle {
+        id: notice
+
+        readonly property color tone: [Theme.success, Theme.brand, Theme.danger][host.service.tone]
+
+        objectName: "notice"
+        visible: host.service.text !== ""
+        anchors.horizontalCenter: parent.horizontalCenter
+        anchors.bottom: parent.bottom
+        anchors.bottomMargin: 20
+        width: Math.min(row.implicitWidth + 32, parent.width - 40)
+        height: row.height + 24
+        radius: 10
+        color: [Theme.successTint, "white", "#FBECEA"][host.service.tone]
+        border.color: Qt.rgba(tone.r, tone.g, tone.b, 0.2)
+
+        Row {
+            id: row
+
+            x: 16
+            y: 12
+            width: parent.width - 32
+            spacing: 10
+
+            Icon {
+                id: icon
+
+                anchors.verticalCenter: parent.verticalCenter
+                name: ["check-circle-outline", "information-outline", "alert-circle-outline"][host.service.tone]
+                color: notice.tone
+            }
+            Text {
+                objectName: "noticeText"
+                anchors.verticalCenter: parent.verticalCenter
+                width: Math.min(implicitWidth, host.width - 102 - (action.visible ? action.width + 10 : 0))
+                text: host.service.text
+                textFormat: Text.PlainText
+                wrapMode: Text.Wrap
+                font.pixelSize: 13
+                font.weight: Font.Medium
+                color: Theme.text
+            }
+            AppButton {
+                id: action
+
+                objectName: "noticeAction"
+                anchors.verticalCenter: parent.verticalCenter
+                visible: text !== ""
+                kind: AppButton.Plain
+                text: host.service.actionLabel
+                onClicked: host.service.act()
+            }
+        }
+    }
+}

@@ -1,0 +1,22 @@
+import QtQuick
+
+// The body of an operator's page: cards one below the other, scrolling when the window is too low.
+Flickable {
+    id: page
+
+    default property alias content: column.data
+    property int margin: 24
+
+    contentHeight: column.height + 2 * margin
+    boundsBehavior: Flickable.StopAtBounds
+    clip: true
+
+    Column {
+        id: column
+
+        x: page.margin
+        y: page.margin
+        width: page.width - 2 * page.margin
+        spacing: Theme.gap
+    }
+}

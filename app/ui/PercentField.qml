@@ -1,0 +1,56 @@
+import QtQuick
+import QtQuick.Layouts
+
+// A percentage that counts when it is finished: with Enter or on leaving the field.
+RowLayout {
+    id: field
+
+    property string label
+    required property real value
+    property real maximum: 100
+    property real committed: value
+
+    signal changed(real value)
+
+    function format(number: real): string {
+        return number.toFixed(2).replace(/\.?0+$/, "");
+    }
+    function commit() {
+        const typed = Number(input.text.trim());
+        const valid = input.text.trim() !== "" && isFinite(typed);
+        const result = valid ? Math.min(Math.max(typed, 1), maximum) : value;
+        input.text = format(result);
+        if (result === committed)
+            return;
+        committed = result;
+        changed(result);
+    }
+
+    onValueChanged: {
+        committed = value;
+        input.text = format(value);
+    }
+    Component.onCompleted: input.text = format(value)
+
+    AppText {
+        Layout.fillWidth: true
+        role: AppText.Secondary
+        text: field.label
+        elide: Text.ElideRight
+    }
+    InputField {
+        id: input
+
+        objectName: field.objectName
+        implicitWidth: 96
+        inputMethodHints: Qt.ImhFormattedNumbersOnly
+        input.horizontalAlignment: TextInput.AlignRight
+        input.onActiveFocusChanged: if (!input.input.activeFocus)
+            field.commit()
+        onAccepted: input.input.focus = false
+    }
+    AppText {
+        role: AppText.Secondary
+        text: "%"
+    }
+}

@@ -1,0 +1,29 @@
+pragma Singleton
+import QtQuick
+
+// The colours and measures that all pages share.
+QtObject {
+    readonly property color brand: "#C85432"
+    readonly property color brandDark: "#9C3D25"
+    readonly property color brandTint: "#F7E9E3"
+
+    readonly property color text: "#252622"
+    readonly property color textSecondary: "#74786F"
+    readonly property color textMuted: "#8A8F85"
+    readonly property color brandText: "white"
+
+    readonly property color page: "#F6F8F2"
+    readonly property color surface: "white"
+    readonly property color outline: "#E5E5DD"
+    readonly property color track: "#EBEDE4"
+    readonly property color trackOff: "#D1D3CB"
+
+    readonly property color danger: "#B44738"
+    readonly property color success: "#35765C"
+    readonly property color successTint: "#E7F0EA"
+    readonly property color gold: "#E3B768" // what is chosen on dark pages
+
+    readonly property int radius: 8
+    readonly property int cardRadius: 12
+    readonly property int gap: 16
+}

@@ -1,0 +1,21 @@
+import QtQuick
+
+// A row of controls that scrolls sideways when its room is too narrow.
+Flickable {
+    default property alias content: row.data
+
+    implicitWidth: row.implicitWidth
+    implicitHeight: row.implicitHeight
+    contentWidth: row.implicitWidth + 6
+    boundsBehavior: Flickable.StopAtBounds
+    flickableDirection: Flickable.HorizontalFlick
+    interactive: contentWidth > width
+    clip: true
+
+    Row {
+        id: row
+
+        height: parent.height
+        spacing: 6
+    }
+}

@@ -1,0 +1,86 @@
+#include "ui/photo_codec.h"
+
+#include "platform/photo_jpeg/photo_jpeg.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <stdexcept>
+
+namespace {
+
+constexpr qint64 mostPixels = 100'000'000;
+
+std::runtime_error undecodable() { return std::runtime_error("照片解码失败"); }
+
+bool isJpeg(const QByteArray &photo) { return photo.startsWith("\xFF\xD8\xFF"); }
+
+photo_jpeg::ByteView view(const QByteArray &photo) {
+    return {reinterpret_cast<const uint8_t *>(photo.constData()), size_t(photo.size())};
+}
+
+QImage decodeJpeg(const QByteArray &photo, int longSide) {
+    const photo_jpeg::DecodeOptions options{.max_side = longSide, .max_pixels = mostPixels};
+    try {
+        const photo_jpeg::Info info = photo_jpeg::read_info(view(photo));
+        if (qint64(info.stored.width) * info.stored.height > mostPixels) throw undecodable();
+        const photo_jpeg::Size size = photo_jpeg::decoded_size(info, options);
+        QImage picture(size.width, size.height, QImage::Format_RGB32);
+        if (picture.isNull()) throw undecodable();
+        photo_jpeg::decode_into(view(photo), options, picture.bits(), size_t(picture.bytesPerLine()));
+        return picture;
+    } catch (const photo_jpeg::Error &) {
+        throw undecodable();
+    }
+}
+
+// Qt's readers for everything else.
+class Reader {
+public:
+    explicit Reader(const QByteArray &photo) {
+        // Qt refuses pictures above 128 MB by itself, which is less than today's cameras give.
+        static const bool limitRaised = (QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20) + 1), true);
+        Q_UNUSED(limitRaised)
+        buffer_.setData(photo);
+        buffer_.open(QIODevice::ReadOnly);
+        reader_.setDevice(&buffer_);
+        reader_.setDecideFormatFromContent(true);
+        reader_.setAutoTransform(true);
+        if (!reader_.canRead()) throw std::runtime_error("无法识别照片格式");
+        const QSize stored = reader_.size();
+        if (qint64(stored.width()) * stored.height() > mostPixels) throw undecodable();
+    }
+    QSize size() {
+        const QSize stored = reader_.size();
+        if (!stored.isValid()) return read().size(); // some formats tell it only in their pixels
+        return reader_.transformation() & QImageIOHandler::TransformationRotate90 ? stored.transposed() : stored;
+    }
+    QImage read() {
+        const QImage picture = reader_.read();
+        if (picture.isNull()) throw undecodable();
+        return picture.convertToFormat(picture.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
+                                                                 : QImage::Format_RGB32);
+    }
+
+private:
+    QBuffer buffer_;
+    QImageReader reader_;
+};
+
+} // namespace
+
+QSize photoSize(const QByteArray &photo) {
+    if (!isJpeg(photo)) return Reader(photo).size();
+    try {
+        const photo_jpeg::Size size = photo_jpeg::read_info(view(photo)).upright();
+        return {size.width, size.height};
+    } catch (const photo_jpeg::Error &) {
+        throw undecodable();
+    }
+}
+
+QImage decodePhoto(const QByteArray &photo, int longSide) {
+    if (isJpeg(photo)) return decodeJpeg(photo, longSide);
+    const QImage picture = Reader(photo).read();
+    if (longSide <= 0 || std::max(picture.width(), picture.height()) <= longSide) return picture;
+    return picture.scaled(longSide, longSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+}

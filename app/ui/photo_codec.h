@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QImage>
+
+// Photos of any format that the booth reads, always upright. Both throw with a message for people. Blocking: whole
+// photos belong into a worker.
+
+// From the header only.
+QSize photoSize(const QByteArray &photo);
+
+// Shrunk until the longer side has `longSide` pixels; 0 keeps the size; nothing is enlarged. Transparent pictures come
+// premultiplied, all others as RGB32.
+QImage decodePhoto(const QByteArray &photo, int longSide = 0);

@@ -1,0 +1,112 @@
+#include "testing/page.h"
+#include "ui/countdown_ticker.h"
+#include "ui/notice_service.h"
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickItem>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+TEST(CountdownTicker, TellsEachSecondAndFinishesOnce) {
+    CountdownTicker ticker(5ms);
+    QList<int> old, ticks;
+    int finished = 0;
+    ticker.start(
+        9, [&](int remaining) { old << remaining; }, [&] { ADD_FAILURE() << "was replaced"; });
+    ticker.start(
+        2, [&](int remaining) { ticks << remaining; }, [&] { ++finished; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return finished == 1; }));
+    EXPECT_EQ(old, QList<int>{9});
+    EXPECT_EQ(ticks, (QList<int>{2, 1, 0}));
+    for (const auto &[seconds, total] : {std::pair(-3, 0), std::pair(1000, 600)}) {
+        ticks.clear();
+        ticker.start(
+            seconds, [&](int remaining) { ticks << remaining; }, [] { ADD_FAILURE(); });
+        EXPECT_EQ(ticks, QList<int>{total});
+        EXPECT_EQ(ticker.isRunning(), total > 0);
+        ticker.cancel();
+    }
+}
+
+TEST(NoticeService, ANewNoticeTakesThePlaceOfTheOld) {
+    NoticeService notices;
+    bool undone = false;
+    notices.show("已删除", NoticeService::Success, 1h, {"撤销", [&] { undone = true; }});
+    notices.act();
+    EXPECT_TRUE(undone);
+    EXPECT_EQ(notices.text(), "");
+    notices.show("第一条", NoticeService::Info, 1ms);
+    notices.show("第二条", NoticeService::Problem, 1h);
+    QTest::qWait(5);
+    EXPECT_EQ(notices.text(), "第二条");
+}
+
+namespace {
+
+// Makes a control in a window of its own.
+struct ControlTest : testing::Test {
+    QQuickView view;
+    QQuickItem *make(const QByteArray &qml) {
+        view.engine()->addImportPath("qrc:/qt/qml");
+        page::failOnWarnings(*view.engine());
+        component = std::make_unique<QQmlComponent>(view.engine());
+        component->setData("import QtQuick\nimport Kiosk.Ui\n" + qml, {});
+        auto *item = qobject_cast<QQuickItem *>(component->create());
+        EXPECT_TRUE(item) << component->errorString().toStdString();
+        item->setParentItem(view.contentItem());
+        item->setParent(&view);
+        view.resize(600, 400);
+        view.show();
+        return item;
+    }
+    std::unique_ptr<QQmlComponent> component;
+};
+
+} // namespace
+
+TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
+    QQuickItem *field = make(R"(PercentField { objectName: "percent"; width: 300; value: 50; property var told: []
+                                 onChanged: value => told.push(value) })");
+    const struct {
+        const char *typed, *shown;
+    } cases[] = {{"150", "100"}, {"0.5", "1"}, {"abc", "50"}, {"33.333", "33.33"}};
+    for (const auto &[typed, shown] : cases) {
+        ASSERT_TRUE(page::click(view, "percentInput"));
+        QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
+        for (const char *key = typed; *key; ++key)
+            QTest::keyClick(&view, *key);
+        QTest::keyClick(&view, Qt::Key_Return);
+        EXPECT_EQ(field->findChild<QQuickItem *>("percentInput")->property("text"), shown) << typed;
+    }
+    EXPECT_EQ(field->property("told").toList(), (QVariantList{100.0, 1.0, 50.0, 33.333}));
+}
+
+TEST_F(ControlTest, SyncedTextFieldKeepsTheCaret) {
+    QQuickItem *field = make(R"(SyncedTextField { value: "hello" })");
+    auto *input = field->property("input").value<QQuickItem *>();
+    input->setProperty("cursorPosition", 5);
+    field->setProperty("value", "ab");
+    EXPECT_EQ(input->property("text"), "ab");
+    EXPECT_EQ(input->property("cursorPosition"), 2);
+}
+
+TEST_F(ControlTest, TextsFallBackAndFillPlaceholders) {
+    QQuickItem *item = make(R"(Item { property string shown: Texts.get("shots", "第 {shot} / {total} 张", {shot: 2})
+                                       Component.onCompleted: Texts.table = {title: "Booth", raw: "raw"}
+                                       property string title: Texts.get("title", "照相亭")
+                                       property string raw: Texts.get("raw", "原文") })");
+    EXPECT_EQ(item->property("shown"), "第 2 / {total} 张");
+    EXPECT_EQ(item->property("title"), "Booth");
+    EXPECT_EQ(item->property("raw"), "原文");
+}
+
+TEST(ControlGallery, ShowsEveryControl) {
+    QQuickView view;
+    QObject none;
+    ASSERT_TRUE(page::open(view, "Ui/ControlGallery", none));
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&view));
+    EXPECT_TRUE(page::savePicture(view, "control_gallery"));
+}

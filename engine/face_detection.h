@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/face_list.h"
+#include "engine/image_buffer.h"
+
+// How thoroughly a picture is searched: a live frame must be ready for the next one, a finished photo shall miss
+// nobody.
+enum class FaceSearch { live, photo };
+
+FaceList build_face_list(const ImageBuffer &image, FaceSearch search);

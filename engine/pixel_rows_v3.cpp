@@ -1,0 +1,3 @@
+#include "engine/pixel_rows_impl.h"
+
+const PixelRows pixel_rows_v3 = all;

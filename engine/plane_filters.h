@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/image_buffer.h"
+#include "engine/plane.h"
+#include "platform/worker_pool/worker_pool.h"
+
+template <class Function>
+void each_row(int height, Function row) {
+    parallel_rows(0, height, [&](int begin, int end) {
+        for (int y = begin; y < end; ++y)
+            row(y);
+    });
+}
+
+BytePlane luma_plane(const ImageBuffer &image);
+
+// The mean of the square window of 2 × radius + 1 pixels (up to 255), `passes` times over. Edges repeat.
+BytePlane box_blur(const BytePlane &plane, int radius, int passes = 1);
+
+// The largest value in the square window.
+BytePlane max_filter(const BytePlane &plane, int radius);

@@ -1,0 +1,219 @@
+#include "engine/face_masks.h"
+#include "engine/pixel_rows.h"
+#include "engine/skin_kernels.h"
+#include "engine/skin_runs.h"
+
+#include <array>
+
+namespace {
+
+// The part of the picture around a face, in shares of the face's size. Starts at a whole cell.
+Area around(const FaceRecord &face, const ImageBuffer &image, float side, float above, float below) {
+    Area area = clipped(face.centre_x - side * face.face_w, face.centre_y - above * face.face_h,
+                        face.centre_x + side * face.face_w + 1, face.centre_y + below * face.face_h + 1, image);
+    area.left -= area.left % cell_size;
+    area.top -= area.top % cell_size;
+    return area;
+}
+
+bool can_be_evened(const FaceRecord &face) {
+    return has_all_points(face) && std::isfinite(face.centre_x + face.centre_y) && std::isfinite(face.face_w) &&
+           std::isfinite(face.face_h) && face.face_w >= 24 && face.face_h >= 24;
+}
+
+// 1 in the middle, fading to 0 at the rim. Too small a zone never applies.
+struct Zone {
+    float x, y, rx, ry;
+    float start; // of the fading, as a share of the squared radius
+
+    float operator()(float px, float py) const {
+        if (rx < 1 || ry < 1) return 0;
+        const float nx = (px - x) / rx, ny = (py - y) / ry;
+        return 1 - smoothstep((nx * nx + ny * ny - start) / (1 - start));
+    }
+};
+
+// Calls function(x, y, column, row) for the cells of an area: their place in the area and their centre in the picture.
+template <class Function>
+void each_cell(const Area &area, Function function) {
+    each_row(cells_for(area.height()), [&](int y) {
+        for (int x = 0; x < cells_for(area.width()); ++x)
+            function(x, y, area.left + x * cell_size + 1.5f, area.top + y * cell_size + 1.5f);
+    });
+}
+
+// Where faces overlap, each cell belongs to the first of them.
+class Claims {
+public:
+    explicit Claims(const ImageBuffer &image) : owners_(cells_for(image.width), cells_for(image.height), 0) {}
+
+    bool claim(float column, float row, uint8_t face) {
+        uint8_t &owner = owners_.row(int(row) / cell_size)[int(column) / cell_size];
+        if (owner == 0) owner = face;
+        return owner == face;
+    }
+
+private:
+    BytePlane owners_;
+};
+
+// What the skin around each cell of a face looks like, and how far to move towards it.
+struct EvenTone {
+    Field cb, cr, lift, amount;
+};
+
+class ToneEvener {
+public:
+    ToneEvener(const ImageBuffer &image, const BytePlane &skin, const FaceList &faces, float amount)
+        : amount_(amount), claims_(image), skin_(shrink(skin)), colour_(shrink(image)), light_(colour_.luma()) {
+        const Field features = feature_field(faces, image.width, image.height, 0);
+        each_row(skin_.height, [&](int y) {
+            for (int x = 0; x < skin_.width; ++x)
+                skin_.row(y)[x] *= (1 - features.row(y)[x]) / 255;
+        });
+    }
+
+    EvenTone look_at(const FaceRecord &face, const Area &area, uint8_t number) {
+        const int left = area.left / cell_size, top = area.top / cell_size;
+        const int width = cells_for(area.width()), height = cells_for(area.height());
+        const auto part = [&](const Field &field) { return crop(field, left, top, width, height); };
+        Field skin = part(skin_), light = part(light_), smooth_light = light;
+        blur(smooth_light, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 10), 1);
+        EvenTone tone{part(colour_.blue), part(colour_.red), smooth_light, skin};
+        Field &cb = tone.cb, &cr = tone.cr;
+        each_row(height, [&](int y) { // weighted by skin, so that hair and background do not count
+            for (int x = 0; x < width; ++x) {
+                const float y_ = light.row(y)[x], s = skin.row(y)[x];
+                cb.row(y)[x] = (cb.row(y)[x] - y_) / 1.772f * s;
+                cr.row(y)[x] = (cr.row(y)[x] - y_) / 1.402f * s;
+                tone.lift.row(y)[x] *= s;
+            }
+        });
+        const int reach = std::clamp(int(std::lround(0.07f * face.face_w)), 4, 64);
+        for (Field *field : {&skin, &cb, &cr, &tone.lift})
+            blur(*field, reach, 1);
+
+        const Zone whole{face.centre_x, face.centre_y, 0.54f * face.face_w, 0.58f * face.face_h, 0.38f};
+        each_cell(area, [&](int x, int y, float column, float row) {
+            const float coverage = skin.row(y)[x], on_face = whole(column, row);
+            const float share = 1 / std::max(coverage, 0.01f);
+            cb.row(y)[x] *= share;
+            cr.row(y)[x] *= share;
+            const float darker = tone.lift.row(y)[x] * share - smooth_light.row(y)[x];
+            tone.lift.row(y)[x] = (1 - smoothstep((std::abs(darker) - 10) / 12)) * std::clamp(darker / 2, -4.f, 4.f);
+            const bool own = coverage >= 0.5f && on_face > 0.001f && claims_.claim(column, row, number);
+            const float here = tone.amount.row(y)[x] > 0 ? 1 : 0; // 0 on eyes, lips and nose
+            tone.amount.row(y)[x] = own ? here * on_face * amount_ * smoothstep((coverage - 0.5f) / 0.35f) *
+                                              (1 - smoothstep((edge(smooth_light, x, y) - 3) / 9))
+                                        : 0;
+        });
+        return tone;
+    }
+
+private:
+    // The difference between two pixels on both sides of a cell's middle.
+    static float edge(const Field &light, int x, int y) {
+        const float *row = light.row(y);
+        const float dx = row[std::min(x + 1, light.width - 1)] - row[std::max(x - 1, 0)];
+        const float dy = light.row(std::min(y + 1, light.height - 1))[x] - light.row(std::max(y - 1, 0))[x];
+        return std::max(std::abs(dx), std::abs(dy)) / cell_size;
+    }
+
+    const float amount_;
+    Claims claims_;
+    Field skin_;
+    const ColourFields colour_;
+    const Field light_;
+};
+
+// Under the eyes, at their outer corners, and the folds between nose and mouth.
+std::array<Zone, 5> shadow_zones(const FaceRecord &face) {
+    const Point left = centre_of(face, landmarks::left_eye), right = centre_of(face, landmarks::right_eye);
+    const Point nose = centre_of(face, landmarks::nose), lips = centre_of(face, landmarks::lips);
+    const float w = face.face_w, h = face.face_h, start = 0.35f;
+    const float fold = std::max(0.65f * (lips.y - nose.y), 0.08f * h), fold_y = (nose.y + lips.y) / 2;
+    return {Zone{face.centre_x, face.centre_y - 0.3f * h, 0.34f * w, 0.13f * h, start},
+            {std::max(left.x, right.x) + 0.12f * w, right.y + 0.035f * h, 0.11f * w, 0.12f * h, start},
+            {std::min(left.x, right.x) - 0.12f * w, left.y + 0.035f * h, 0.11f * w, 0.12f * h, start},
+            {lips.x + 0.19f * w, fold_y, 0.075f * w, fold, start},
+            {lips.x - 0.19f * w, fold_y, 0.075f * w, fold, start}};
+}
+
+// The luma of an area with one more pixel around it. Edges of the picture repeat.
+BytePlane luma_around(const ImageBuffer &image, const Area &area) {
+    BytePlane luma(area.width() + 2, area.height() + 2);
+    each_row(luma.height, [&](int y) {
+        const uint8_t *row = image.row(std::clamp(area.top + y - 1, 0, image.height - 1));
+        uint8_t *out = luma.row(y);
+        pixel_rows().luma(row + size_t(area.left) * 4, out + 1, area.width());
+        pixel_rows().luma(row + size_t(std::max(area.left - 1, 0)) * 4, out, 1);
+        pixel_rows().luma(row + size_t(std::min(area.right, image.width - 1)) * 4, out + area.width() + 1, 1);
+    });
+    return luma;
+}
+
+} // namespace
+
+void even_skin_tone(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, float amount) {
+    if (amount <= 0.001f || image.empty() || faces.empty() || skin.empty()) return;
+    ToneEvener evener(image, skin, faces, std::min(amount, 1.f));
+    uint8_t number = 0;
+    for (const FaceRecord &face : faces) {
+        const Area area = around(face, image, 0.62f, 0.66f, 0.62f);
+        if (!can_be_evened(face) || area.width() < 5 || area.height() < 5) continue;
+        const EvenTone tone = evener.look_at(face, area, ++number);
+        each_skin_run(skin, area, [&](int x, int y, int n) {
+            FieldRun cb, cr, lift, weight;
+            const int column = x - area.left, row = y - area.top;
+            expand(tone.cb, column, row, n, cb);
+            expand(tone.cr, column, row, n, cr);
+            expand(tone.lift, column, row, n, lift);
+            expand(tone.amount, column, row, n, weight);
+            pixel_rows().shift_tone(image.row(y) + size_t(x) * 4, skin.row(y) + x, {cb, cr, lift, weight}, n);
+        });
+    }
+}
+
+void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, bool keep_moles, float lift,
+                       float zone_lift) {
+    if ((lift <= 0.001f && zone_lift <= 0.001f) || image.empty() || faces.empty() || skin.empty()) return;
+    const Field features = feature_field(faces, image.width, image.height, 0);
+    Claims claims(image);
+    uint8_t number = 0;
+    for (const FaceRecord &face : faces) {
+        const Area area = around(face, image, 0.58f, 0.62f, 0.58f);
+        if (!can_be_evened(face) || area.width() < 4 || area.height() < 4) continue;
+        const BytePlane luma = luma_around(image, area);
+        const BytePlane blurred = box_blur(luma, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 8));
+        const Zone whole{face.centre_x, face.centre_y, 0.54f * face.face_w, 0.57f * face.face_h, 0.35f};
+        const std::array<Zone, 5> zones = shadow_zones(face);
+        Field weight(cells_for(area.width()), cells_for(area.height())), zone_weight(weight.width, weight.height);
+        ++number;
+        each_cell(area, [&](int x, int y, float column, float row) {
+            const float here = whole(column, row);
+            const bool own = here >= 0.01f && claims.claim(column, row, number);
+            weight.row(y)[x] = own ? here * (1 - features.row(int(row) / cell_size)[int(column) / cell_size]) : 0;
+            float strongest = 0;
+            for (const Zone &zone : zones)
+                strongest = std::max(strongest, zone(column, row));
+            zone_weight.row(y)[x] = strongest;
+        });
+        each_skin_run(skin, area, [&](int x, int y, int n) {
+            FieldRun weights, zone_weights;
+            const int column = x - area.left, row = y - area.top;
+            expand(weight, column, row, n, weights);
+            expand(zone_weight, column, row, n, zone_weights);
+            pixel_rows().lift_shadows(image.row(y) + size_t(x) * 4, skin.row(y) + x,
+                                      {.above = luma.row(row) + column + 1,
+                                       .row = luma.row(row + 1) + column + 1,
+                                       .below = luma.row(row + 2) + column + 1,
+                                       .blurred = blurred.row(row + 1) + column + 1,
+                                       .weight = weights,
+                                       .zone_weight = zone_weights,
+                                       .lift = lift,
+                                       .zone_lift = zone_lift > 0.001f ? zone_lift : 0,
+                                       .deepest = keep_moles ? 14.f : 22.f},
+                                      n);
+        });
+    }
+}

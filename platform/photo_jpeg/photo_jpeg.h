@@ -1,0 +1,125 @@
+#pragma once
+
+#include "platform/worker_pool/kept_memory.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <stdexcept>
+#include <vector>
+
+// Reads and writes photos as JPEG, fast and on all cores. Any bytes may come in. All functions may be called from any
+// thread and block: the GUI thread stays away from whole photos.
+namespace photo_jpeg {
+
+using Bytes = std::vector<uint8_t>;
+using ByteView = std::span<const uint8_t>;
+
+// Not a JPEG, damaged, cut short or too large. The message is for the log.
+struct Error : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+enum class PixelFormat { bgra, rgba, rgb, grey }; // bytes in this order; alpha is written as 255 and ignored
+constexpr int bytes_per_pixel(PixelFormat format) {
+    return format == PixelFormat::grey ? 1 : format == PixelFormat::rgb ? 3 : 4;
+}
+
+// What brings a stored picture upright, numbered like the orientation tag of EXIF.
+enum class Turn {
+    by_tag = 0, // what the photo's own tag asks for
+    none = 1,
+    mirror = 2, // left becomes right
+    half = 3,
+    flip = 4,      // top becomes bottom
+    transpose = 5, // mirrored along the diagonal from top left
+    right = 6,     // a quarter clockwise
+    transverse = 7,
+    left = 8,
+};
+
+struct Size {
+    int width = 0, height = 0;
+    bool operator==(const Size &) const = default;
+};
+
+struct Info {
+    Size stored;              // before turning
+    Turn turn = Turn::none;   // from the orientation tag, never by_tag
+    int components = 3;       // 1 grey, 3 colour, 4 inks
+    bool progressive = false; // takes several times longer to read
+    Size upright() const;
+};
+
+// Looks at the header only.
+Info read_info(ByteView jpeg);
+
+struct DecodeOptions {
+    PixelFormat format = PixelFormat::bgra;
+    int max_side = 0; // shrinks until the longer side has this many pixels; 0 keeps the size; never enlarges
+    Turn turn = Turn::by_tag;
+    int64_t max_pixels = 100'000'000; // refuses larger photos before taking memory
+};
+
+// The size that decode() will give.
+Size decoded_size(const Info &info, const DecodeOptions &options);
+
+struct Picture {
+    int width = 0, height = 0;
+    PixelFormat format = PixelFormat::bgra;
+    KeptVector<uint8_t> pixels; // rows without gaps
+    size_t stride() const { return size_t(width) * bytes_per_pixel(format); }
+};
+Picture decode(ByteView jpeg, const DecodeOptions &options = {});
+
+// Into memory of the caller, a QImage for example, that has room for decoded_size() with `stride` bytes a row.
+void decode_into(ByteView jpeg, const DecodeOptions &options, uint8_t *pixels, size_t stride);
+
+// Pixels of the caller.
+struct PixelView {
+    const uint8_t *pixels = nullptr;
+    int width = 0, height = 0;
+    size_t stride = 0; // bytes from one row to the next
+    PixelFormat format = PixelFormat::bgra;
+
+    PixelView() = default;
+    PixelView(const uint8_t *p, int w, int h, size_t bytes_a_row, PixelFormat f)
+        : pixels(p), width(w), height(h), stride(bytes_a_row), format(f) {}
+    PixelView(const Picture &picture)
+        : PixelView(picture.pixels.data(), picture.width, picture.height, picture.stride(), picture.format) {}
+};
+
+// What a photo carries beside its pixels.
+struct Metadata {
+    Bytes exif; // from "Exif\0\0" on
+    Bytes icc;  // the whole colour profile
+};
+
+// Empty parts where there are none, or where they are damaged. The orientation tag within reads 1, since pixels
+// decoded here stand upright.
+Metadata read_metadata(ByteView jpeg);
+
+struct EncodeOptions {
+    int quality = 95;        // 1 to 100
+    bool full_colour = true; // false halves the colour's resolution: smaller files for previews
+    Metadata metadata = {};
+};
+Bytes encode(const PixelView &picture, const EncodeOptions &options = {});
+
+// Turns or mirrors a photo by decoding and encoding it again, whatever its size. Keeps the metadata.
+Bytes turned(ByteView jpeg, Turn turn, int quality);
+
+// The same without any loss. Nothing when the size isn't a whole number of blocks, or the photo is damaged.
+std::optional<Bytes> turned_lossless(ByteView jpeg, Turn turn);
+
+// Writes 1 over the orientation tag, in place. For photos whose pixels were turned by other means.
+void mark_upright(std::span<uint8_t> jpeg);
+
+// Averages exactly the area that each new pixel covers. `size` is nowhere larger than the picture.
+void shrink(const PixelView &picture, Size size, uint8_t *pixels, size_t stride);
+
+// Writes the turned picture to `pixels`, which must not overlap it. A quarter turn swaps width and height.
+void turn_pixels(const PixelView &picture, Turn turn, uint8_t *pixels, size_t stride);
+
+} // namespace photo_jpeg

@@ -1,0 +1,138 @@
+#include "platform/photo_jpeg/photo_jpeg.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+using namespace photo_jpeg;
+
+namespace {
+
+// Smooth colours that differ in every corner, so that any wrong turn shows.
+Picture test_picture(int width, int height, PixelFormat format = PixelFormat::bgra) {
+    Picture picture{width, height, format, {}};
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            const int across = 200 * x / width + 20, down = 200 * y / height + 20;
+            const int pixel[] = {across, down, (across + down) / 2, 255};
+            picture.pixels.insert(picture.pixels.end(), pixel, pixel + bytes_per_pixel(format));
+        }
+    }
+    return picture;
+}
+
+int largest_difference(const Picture &a, const Picture &b) {
+    EXPECT_EQ(a.width, b.width);
+    EXPECT_EQ(a.height, b.height);
+    EXPECT_EQ(a.pixels.size(), b.pixels.size());
+    int largest = 0;
+    for (size_t i = 0; i < std::min(a.pixels.size(), b.pixels.size()); ++i) {
+        largest = std::max(largest, std::abs(a.pixels[i] - b.pixels[i]));
+    }
+    return largest;
+}
+
+// The least EXIF that carries an orientation, in both byte orders.
+Bytes exif_with(int orientation, bool little) {
+    Bytes exif{'E', 'x', 'i', 'f', 0, 0};
+    const auto number = [&](int value, int bytes) {
+        for (int i = 0; i < bytes; ++i)
+            exif.push_back(uint8_t(value >> 8 * (little ? i : bytes - 1 - i)));
+    };
+    exif.insert(exif.end(), 2, little ? 'I' : 'M');
+    for (const auto &[value, bytes] :
+         {std::pair{42, 2}, {8, 4}, {1, 2}, {0x0112, 2}, {3, 2}, {1, 4}, {orientation, 2}, {0, 2}, {0, 4}}) {
+        number(value, bytes);
+    }
+    return exif;
+}
+
+Picture turned_by_hand(const Picture &picture, Turn turn) {
+    Picture result{picture.width, picture.height, picture.format, KeptVector<uint8_t>(picture.pixels.size())};
+    if (turn >= Turn::transpose) std::swap(result.width, result.height);
+    turn_pixels(picture, turn, result.pixels.data(), result.stride());
+    return result;
+}
+
+} // namespace
+
+TEST(PhotoJpeg, WritesAndReadsEverySizeAndFormat) {
+    for (const auto &[width, height] : {std::pair{1, 1}, {97, 61}, {640, 480}, {1501, 997}}) {
+        for (const PixelFormat format : {PixelFormat::bgra, PixelFormat::rgba, PixelFormat::rgb, PixelFormat::grey}) {
+            for (const bool full_colour : {true, false}) {
+                const Picture picture = test_picture(width, height, format);
+                const Bytes jpeg = encode(picture, {.full_colour = full_colour});
+                EXPECT_EQ(read_info(jpeg).stored, (Size{width, height}));
+                EXPECT_LE(largest_difference(decode(jpeg, {.format = format}), picture), 6)
+                    << width << " " << int(format);
+            }
+        }
+    }
+}
+
+TEST(PhotoJpeg, TurnsByTheTagAndKeepsTheMetadata) {
+    const Picture picture = test_picture(320, 160);
+    for (int tag = 1; tag <= 8; ++tag) {
+        const Metadata metadata{exif_with(tag, tag % 2), Bytes(100'000, uint8_t(tag))};
+        const Bytes jpeg = encode(picture, {.metadata = metadata});
+        const Turn turn = read_info(jpeg).turn;
+        ASSERT_EQ(turn, Turn(tag));
+        const Picture upright = turned_by_hand(picture, turn);
+        EXPECT_LE(largest_difference(decode(jpeg), upright), 4);
+        EXPECT_LE(largest_difference(decode(jpeg, {.turn = Turn::none}), picture), 4);
+
+        const auto lossless = turned_lossless(jpeg, Turn::by_tag);
+        ASSERT_TRUE(lossless);
+        for (const Bytes &result : {turned(jpeg, Turn::by_tag, 95), *lossless}) {
+            EXPECT_EQ(read_info(result).turn, Turn::none);
+            EXPECT_LE(largest_difference(decode(result), upright), 5) << tag;
+            EXPECT_EQ(read_metadata(result).icc, metadata.icc);
+            EXPECT_EQ(read_metadata(result).exif, exif_with(1, tag % 2));
+        }
+    }
+    EXPECT_FALSE(turned_lossless(encode(test_picture(321, 160)), Turn::mirror)); // would lose the last column
+}
+
+TEST(PhotoJpeg, ShrinksToTheLongerSide) {
+    const Bytes jpeg = encode(test_picture(1200, 800), {.metadata = {exif_with(6, true), {}}});
+    for (const int side : {1200, 1199, 700, 600, 100, 1}) {
+        const Picture small = decode(jpeg, {.max_side = side});
+        EXPECT_EQ(small.height, side);
+        const Picture expected = turned_by_hand(test_picture(small.height, small.width), Turn::right);
+        EXPECT_LE(largest_difference(small, expected), side == 1 ? 120 : 5) << side;
+    }
+    EXPECT_EQ(decode(jpeg, {.max_side = 5000}).width, 800);
+
+    const uint8_t line[] = {0, 30, 60, 90, 120};
+    uint8_t halves[2];
+    shrink({line, 5, 1, 5, PixelFormat::grey}, {2, 1}, halves, 2);
+    EXPECT_EQ(halves[0], 24); // (0 + 30 + 60 / 2) / 2.5
+    EXPECT_EQ(halves[1], 96);
+}
+
+TEST(PhotoJpeg, RefusesWhatIsNoWholePhoto) {
+    const Bytes jpeg = encode(test_picture(600, 400));
+    EXPECT_THROW(decode({}), Error);
+    EXPECT_THROW(decode(ByteView(jpeg).first(300)), Error);
+    EXPECT_THROW(decode(ByteView(jpeg).first(jpeg.size() / 2)), Error);
+    EXPECT_THROW(decode(jpeg, {.max_pixels = 600 * 400 - 1}), Error);
+    EXPECT_THROW(encode(PixelView(nullptr, 0, 5, 0, PixelFormat::bgra)), Error);
+    EXPECT_NO_THROW(decode(ByteView(jpeg).first(jpeg.size() - 2))); // only the end marker is missing
+
+    std::mt19937 random(7);
+    for (int round = 0; round < 300; ++round) {
+        Bytes damaged = jpeg;
+        for (int i = 0; i < 4; ++i)
+            damaged[random() % (round % 2 ? 700 : damaged.size())] = uint8_t(random());
+        damaged.resize(damaged.size() - random() % 3 * 1000);
+        try {
+            mark_upright(damaged);
+            read_metadata(damaged);
+            turned_lossless(damaged, Turn::right);
+            decode(damaged, {.max_side = 200, .max_pixels = 1'000'000});
+        } catch (const Error &) {
+        }
+    }
+}

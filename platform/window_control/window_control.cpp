@@ -1,0 +1,44 @@
+#include "platform/window_control/window_control.h"
+
+#include <QEvent>
+#include <QScreen>
+
+WindowControl::WindowControl(QWindow &window) : window_(window) {
+    window_.installEventFilter(this);
+    connect(&window_, &QWindow::windowStateChanged, this, &WindowControl::stateChanged);
+}
+
+void WindowControl::centre() {
+    if (!window_.screen()) return;
+    QRect frame({}, window_.size());
+    frame.moveCenter(window_.screen()->availableGeometry().center());
+    window_.setPosition(frame.topLeft());
+}
+
+void WindowControl::setTitleBarHidden(bool hidden) { window_.setFlag(Qt::FramelessWindowHint, hidden); }
+
+void WindowControl::maximize() { window_.setWindowStates(Qt::WindowMaximized); }
+
+void WindowControl::restore() { window_.setWindowStates(Qt::WindowNoState); }
+
+void WindowControl::minimize() { window_.setWindowStates(window_.windowStates() | Qt::WindowMinimized); }
+
+void WindowControl::raise() {
+    window_.setWindowStates(window_.windowStates() & ~Qt::WindowMinimized);
+    window_.raise();
+    window_.requestActivate();
+}
+
+void WindowControl::destroy() {
+    setPreventClose(false);
+    window_.close();
+    emit closed();
+}
+
+bool WindowControl::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() == QEvent::FocusIn) emit focusGained();
+    if (event->type() != QEvent::Close || !preventClose_) return QObject::eventFilter(watched, event);
+    event->ignore();
+    emit closeRequested();
+    return true;
+}

@@ -1,0 +1,48 @@
+#include "app/start_app.h"
+#include "app_delegate.h"
+#include "platform/app_paths/app_paths.h"
+
+#include <QGuiApplication>
+#include <QQuickWindow>
+#include <QSocketNotifier>
+#include <csignal>
+#include <sys/eventfd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const int endSignal = ::eventfd(0, EFD_CLOEXEC);
+
+// When the machine shuts down, the booth ends as cleanly as when its window is closed. A signal handler may do almost
+// nothing, so the event loop does it.
+void onEndSignals(const std::function<void()> &end) {
+    auto *notifier = new QSocketNotifier(endSignal, QSocketNotifier::Read, qApp);
+    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [notifier, end] {
+        notifier->setEnabled(false);
+        end();
+    });
+    for (int signal : {SIGTERM, SIGINT})
+        std::signal(signal, [](int) { ::eventfd_write(endSignal, 1); });
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    QGuiApplication gui(argc, argv);
+    QGuiApplication::setQuitOnLastWindowClosed(false); // the devices come first
+    const AppPaths paths = AppPaths::ofThisUser();
+
+    Channels channels;
+    AppDelegate delegate(channels);
+    QQuickWindow window;
+    QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &delegate, &AppDelegate::terminate);
+    const StartedApp app = startApp(paths, channels, window);
+    onEndSignals(app.requestExit);
+    const int result = QGuiApplication::exec();
+
+    // Work that still runs will wake up in objects of `app`: they die after it, or not at all.
+    if (async::finishAll(5s)) return result;
+    qCritical("[runner] some work doesn't end: leaving without cleaning up");
+    std::_Exit(EXIT_FAILURE);
+}

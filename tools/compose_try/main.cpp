@@ -1,0 +1,57 @@
+// compose_try TEMPLATE PHOTO… OUT.jpg: lays photos into a template and writes the print as the booth would.
+// TEMPLATE is a file with an exported template or the id of a built-in one. Without photos the slots stay empty.
+
+#include "base/files.h"
+#include "base/json.h"
+#include "base/wait.h"
+#include "templates/built_in_templates.h"
+#include "templates/template_compose.h"
+#include "templates/template_json.h"
+
+#include <QGuiApplication>
+#include <QTemporaryDir>
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+Template findTemplate(const QString &name) {
+    const QList<Template> builtIn = buildDefaultTemplates();
+    const auto same = std::find_if(builtIn.begin(), builtIn.end(), [&](const Template &t) { return t.id == name; });
+    if (same != builtIn.end()) return *same;
+    const std::optional<QJsonObject> json = json::parseObject(readFile(name));
+    if (!json) throw std::runtime_error(name.toStdString() + " is no template");
+    return foreignTemplateFromJson(*json);
+}
+
+void compose(const QStringList &arguments) {
+    Composition composition;
+    composition.design = findTemplate(arguments[1]);
+    for (const QString &photo : arguments.mid(2, arguments.size() - 3))
+        composition.photos << readFile(photo);
+
+    const QTemporaryDir folder;
+    PreferencesStore preferences(folder.filePath("preferences"));
+    TemplateService templates(preferences);
+    FontCatalog fonts;
+    TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
+    replaceFile(arguments.last(), async::wait(engine.composeWithTemplate(composition)));
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication app(argc, argv);
+    if (app.arguments().size() < 3) {
+        std::fputs("usage: compose_try TEMPLATE PHOTO... OUT.jpg\n", stderr);
+        return 2;
+    }
+    try {
+        compose(app.arguments());
+        return 0;
+    } catch (const std::exception &error) {
+        std::fprintf(stderr, "compose_try: %s\n", error.what());
+        return 1;
+    }
+}
