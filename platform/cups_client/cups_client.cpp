@@ -2,7 +2,6 @@
 
 #include <cups/cups.h>
 #include <cups/ppd.h>
-#include <fcntl.h>
 #include <unistd.h>
 
 namespace {
@@ -202,33 +201,26 @@ std::optional<CupsJob> CupsClient::job(int number) {
     }
 }
 
+// Job and document go in one request: the server knows the whole job or none.
 int CupsClient::print(const std::string &queue, const std::string &pdf, const std::string &title,
                       const std::map<std::string, std::string> &options) {
-    const int file = ::open(pdf.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) throw CupsError(CupsError::Refused, pdf + " cannot be read");
+    ipp_t *request = ippNewRequest(IPP_OP_PRINT_JOB);
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueUri(queue).c_str());
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "job-name", nullptr, title.c_str());
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_MIMETYPE, "document-format", nullptr, CUPS_FORMAT_PDF);
     cups_option_t *list = nullptr;
     int count = 0;
     for (const auto &[name, value] : options)
         count = cupsAddOption(name.c_str(), value.c_str(), count, &list);
-    http_t *http = connection_->http;
-    const int number = cupsCreateJob(http, queue.c_str(), title.c_str(), count, list);
+    cupsEncodeOptions2(request, count, list, IPP_TAG_JOB);
     cupsFreeOptions(count, list);
 
-    bool sent = number > 0 && cupsStartDocument(http, queue.c_str(), number, title.c_str(), CUPS_FORMAT_PDF, 1) ==
-                                  HTTP_STATUS_CONTINUE;
-    char block[65536];
-    ssize_t length = 0;
-    while (sent && (length = ::read(file, block, sizeof block)) > 0)
-        sent = cupsWriteRequestData(http, block, size_t(length)) == HTTP_STATUS_CONTINUE;
-    ::close(file);
-    if (number <= 0) fail(CupsError::Uncertain);
-    if (sent && length == 0 && cupsFinishDocument(http, queue.c_str()) < IPP_STATUS_REDIRECTION_OTHER_SITE)
-        return number;
-
-    const std::string reason = cupsLastErrorString();
-    const bool refused = isRefusal(cupsLastError());
-    const bool removed = cupsCancelJob2(http, queue.c_str(), number, 0) < IPP_STATUS_REDIRECTION_OTHER_SITE;
-    throw CupsError(refused && removed ? CupsError::Refused : CupsError::Uncertain, reason);
+    const std::string resource = "/printers/" + queue;
+    const Answer answer(cupsDoFileRequest(connection_->http, request, resource.c_str(), pdf.c_str()));
+    ipp_attribute_t *number = answer ? ippFindAttribute(answer.get(), "job-id", IPP_TAG_INTEGER) : nullptr;
+    if (cupsLastError() >= IPP_STATUS_REDIRECTION_OTHER_SITE || !number) fail(CupsError::Uncertain);
+    return ippGetInteger(number, 0);
 }
 
 void CupsClient::cancel(const std::string &queue, int number) {

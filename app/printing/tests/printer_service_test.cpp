@@ -71,6 +71,10 @@ struct PrinterServiceTest : testing::Test {
         EXPECT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->isOver(); }, 20'000));
         return *store.history().byKey(key);
     }
+    DispatchOutcome outcomeOf(const SubmissionReceipt &receipt) {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return receipt.outcome.isFinished(); }, 20'000));
+        return receipt.outcome.result();
+    }
     PrintJob newest() const { return *store.history().records().back(); }
     void makeTrouble(const QString &queue, const QString &file, const QByteArray &content = {}) const {
         replaceFile(server.folder(queue) + "/" + file, content);
@@ -97,7 +101,7 @@ TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     // And long after.
     const SubmissionReceipt third = submit(request("photo-1"));
     EXPECT_EQ(third.jobId, job.id);
-    EXPECT_EQ(third.outcome.result().error, "");
+    EXPECT_EQ(outcomeOf(third).error, "");
     EXPECT_EQ(store.history().records().size(), 1u);
     PrintRequest reprint = request("photo-1");
     reprint.reprintOf = std::make_shared<PrintJob>(job);
@@ -126,7 +130,7 @@ TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
         for (const char *queue : {"photo", "second"})
             pages += server.pagesTitled(queue, reference);
     EXPECT_EQ(pages, 3);
-    EXPECT_EQ(receipt.outcome.result().error, "");
+    EXPECT_EQ(outcomeOf(receipt).error, "");
     submit(order);
     EXPECT_EQ(store.history().records().size(), 3u);
 }
@@ -207,7 +211,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     const QString key = recordKey(newest());
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
     EXPECT_TRUE(service.isUncertain(*store.history().byKey(key)));
-    EXPECT_NE(receipt.outcome.result().error, "");
+    EXPECT_NE(outcomeOf(receipt).error, "");
 
     // Its printer waits for the operator, others go on.
     submit(request("behind"));
