@@ -7,6 +7,7 @@
 #include <QImage>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace {
 
@@ -105,7 +106,7 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
 
 TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {
     const PhotoGroup guest = booth->start(booth->add("婚礼"));
-    QFile::link("/dev/full", guest.folder + "/原图/D0001.jpg.new"); // where the photo is written first
+    QFile::link("/dev/full", QStringLiteral("%1/.incoming-%2-1").arg(guest.folder).arg(::getpid()));
     const SavedPhoto photo = booth->save(guest, "one");
     EXPECT_TRUE(photo.path.startsWith(fallback()));
     EXPECT_EQ(readFile(photo.path), "one");
