@@ -154,7 +154,7 @@ QByteArray renderPrinterTestPage(const PrinterInfo &printer, const QDateTime &ti
     canvas.fill(60, 1440, 1080, 260, qRgb(243, 237, 252));
     canvas.outline(60, 1440, 1080, 260, qRgb(139, 92, 244), 4);
     canvas.text("If you can read this,", 100, 1490, qRgb(139, 92, 244), 6);
-    canvas.text("your printer is working correctly!", 100, 1570, qRgb(91, 44, 196), 6);
+    canvas.text("your printer is working correctly!", 100, 1570, qRgb(91, 44, 196), 5);
     canvas.text("ok -- " + timeText + " --", 100, 1650, qRgb(51, 51, 51), 3);
 
     QByteArray page;

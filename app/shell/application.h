@@ -3,6 +3,7 @@
 #include "shell/application/console.h"
 #include "shell/application/core.h"
 #include "shell/application/events.h"
+#include "shell/application/printing.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -27,6 +28,7 @@ private:
     Core core_;
     // The rooms, each below those it uses.
     EventsRoom events_{core_};
+    PrintingRoom printing_{core_, events_};
     ConsoleRoom console_{core_};
 
     RootView rootView_{
