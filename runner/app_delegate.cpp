@@ -4,7 +4,7 @@
 
 using namespace std::chrono_literals;
 
-AppDelegate::AppDelegate(Channels &, bool simulate) : simulate_(simulate) {}
+AppDelegate::AppDelegate(Channels &channels, bool simulate) : printing_(channels.printer), simulate_(simulate) {}
 
 void AppDelegate::tellWhatIsSimulated() const {
     if (!simulate_) return;

@@ -2,6 +2,7 @@
 
 #include "base/async.h"
 #include "platform/channel/channels.h"
+#include "runner/printing/printer_channel.h"
 
 // Makes the machine's services, each of which sets its handlers on the channels, and releases the devices before the
 // program ends.
@@ -23,6 +24,7 @@ public:
 private:
     QCoro::Task<> releaseDevices();
 
+    PrinterChannel printing_;
     const bool simulate_;
     QStringList simulated_;
     bool terminating_ = false;

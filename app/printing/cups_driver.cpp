@@ -131,7 +131,8 @@ QCoro::Task<PrinterProfile> CupsDriver::resolvePage(PrinterProfile profile) {
     if (profile.printMode != "standard") co_return profile;
     const QVariantMap arguments{{"printer", profile.printerId.mid(profile.printerId.indexOf(':') + 1)},
                                 {"ticket", profile.ppdOverrides.value(reserved_option::ticket)}};
-    const QVariant answer = co_await channel_.call("getMacPrinterPage", arguments);
+    const QString method = "getMacPrinterPage";
+    const QVariant answer = co_await channel_.call(method, arguments);
     const QJsonObject page = QJsonObject::fromVariantMap(answer.toMap());
     if (page.isEmpty()) throw problem("系统未返回目标打印机纸张设置");
 
@@ -148,9 +149,10 @@ QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
     if (isPanoramaMode(order.profile.printMode) || isPanoramaPaper(order.profile.paperSize))
         throw problem("连续全景需通过 DS620 专用 USB 流程提交，不能交给普通 CUPS 打印");
     const QVariantMap arguments = submission(order);
+    const QString method = "submitMacPrint";
     QString job;
     try {
-        const QVariant answer = co_await channel_.call("submitMacPrint", arguments);
+        const QVariant answer = co_await channel_.call(method, arguments);
         job = answer.toMap().value("jobId").toString();
     } catch (const ChannelError &error) {
         if (error.code == "submission_uncertain") throw UncertainPrintError(error.what());

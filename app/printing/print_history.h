@@ -6,8 +6,6 @@
 #include <QSet>
 #include <vector>
 
-using PrintJobRef = std::shared_ptr<const PrintJob>;
-
 // All print records with what is counted and looked up in them. A value: worker and GUI thread have one each and share
 // the records.
 class PrintHistory {

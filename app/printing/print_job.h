@@ -45,6 +45,8 @@ struct PrintJob {
     bool isOver() const { return status != PrintJobStatus::Queued && status != PrintJobStatus::Printing; }
 };
 
+using PrintJobRef = std::shared_ptr<const PrintJob>; // a change makes a new record, so everybody may hold one
+
 // What matches records across lists, files and machines.
 QString recordKey(const PrintJob &job);
 

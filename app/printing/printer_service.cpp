@@ -269,7 +269,10 @@ QCoro::Task<> PrinterService::cancelJob(QString id) {
         releasePlace(place);
         co_return;
     }
-    if (const PrintJobRef job = store_.history().byId(id)) co_await submission_.cancel(recordKey(*job));
+    const PrintJobRef job = store_.history().byId(id);
+    if (!job) co_return;
+    const QString key = recordKey(*job);
+    co_await submission_.cancel(key);
 }
 
 QCoro::Task<> PrinterService::removeJob(QString id) {

@@ -39,7 +39,8 @@ QCoro::Task<QString> VirtualPrintDriver::submit(PrintOrder order) {
         replaceFile(path, document.readAll());
         return path;
     };
-    const QString path = co_await saves_.run([save] { return async::inWorker(save); });
+    const auto inTurn = [save] { return async::inWorker(save); };
+    const QString path = co_await saves_.run(inTurn);
     qInfo().noquote() << "[VirtualPrintDriver] 打印输出已保存:" << path;
     co_return order.jobRef;
 }

@@ -4,6 +4,7 @@
 #include "shell/application/core.h"
 #include "shell/application/events.h"
 #include "shell/application/templates.h"
+#include "shell/application/printing.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -29,6 +30,7 @@ private:
     // The rooms, each below those it uses.
     EventsRoom events_{core_};
     TemplateRoom templates_{core_, events_.numbering};
+    PrintingRoom printing_{core_, events_};
     ConsoleRoom console_{core_};
 
     RootView rootView_{

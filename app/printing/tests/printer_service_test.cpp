@@ -1,10 +1,8 @@
-#include "printing/printer_service.h"
+#include "print_booth.h"
 
 #include "base/files.h"
 #include "base/wait.h"
-#include "printing/cups_driver.h"
 #include "runner/printing/native_printer.h"
-#include "runner/printing/printer_channel.h"
 #include "testing/print_server.h"
 
 #include <QBuffer>
@@ -28,27 +26,14 @@ QByteArray photo(QRgb colour) {
     return bytes;
 }
 
-PrinterProfile profileOf(const QString &printerId) {
-    PrinterProfile profile;
-    profile.id = "profile-" + printerId;
-    profile.printerId = printerId;
-    profile.scalePercent = 100;
-    return profile;
-}
-
 // A booth with the machine's printing and a print server of its own.
 struct PrinterServiceTest : testing::Test {
     PrintServer &server = PrintServer::running();
     QTemporaryDir folder;
-    MethodChannel channel{"printer"};
-    PrinterChannel machine{channel};
-    PrintHistoryStore store{folder.path()};
-    PrinterList printers{[this] {
-        std::vector<std::unique_ptr<PrintDriver>> drivers;
-        drivers.push_back(std::make_unique<CupsDriver>(channel));
-        return drivers;
-    }()};
-    PrinterService service{store, printers, {}, {.jobs = 30ms, .printers = 50ms}};
+    PrintBooth booth{folder.path()};
+    PrintHistoryStore &store = booth.store;
+    PrinterList &printers = booth.printers;
+    PrinterService &service = booth.service;
 
     ~PrinterServiceTest() override {
         service.stop();
@@ -63,7 +48,7 @@ struct PrinterServiceTest : testing::Test {
         request.image = photo(qRgb(40, 120, 200));
         request.sourceRefs = QStringList{ref};
         for (const QString &queue : queues)
-            request.profiles << profileOf(queue.contains(':') ? queue : "mac_cups:" + queue);
+            request.profiles << profileOf(queue);
         return request;
     }
     SubmissionReceipt submit(const PrintRequest &request) { return async::wait(service.submitPrint(request)); }
@@ -199,13 +184,13 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
 TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     bool lost = false;
     QString reference;
-    channel.setHandler([&](const QString &method, const QVariant &arguments, const ChannelAnswer &answer) {
+    booth.channel.setHandler([&](const QString &method, const QVariant &arguments, const ChannelAnswer &answer) {
         if (method == "submitMacPrint" && !std::exchange(lost, true)) {
             reference = arguments.toMap()["jobRef"].toString();
             native_printer::submit(native_printer::readRequest(arguments.toMap()));
             return;
         }
-        machine.handle(method, arguments, answer);
+        booth.machine.handle(method, arguments, answer);
     });
     const SubmissionReceipt receipt = submit(request("uncertain"));
     const QString key = recordKey(newest());
