@@ -17,9 +17,6 @@ public:
     // Forced: waits for a running listing, then lets the driver look anew.
     QCoro::Task<CameraList> listDriver(CameraDriver *driver, bool force = false);
 
-    // All drivers at once, webcams last. A driver that fails is logged and counts as empty.
-    QCoro::Task<CameraList> listAll();
-
 signals:
     void driverAdded(CameraDriver *driver);
 
@@ -29,9 +26,6 @@ private:
         bool forced = false;
     };
 
-    QCoro::Task<CameraList> listAllNow();
-
     std::vector<CameraDriver *> drivers_;
     std::map<CameraDriver *, Listing> listings_;
-    SingleFlight<CameraList> listingAll_;
 };
