@@ -8,6 +8,7 @@
 #include "runner/eos/ic_camera_profile.h"
 #include "runner/eos/ic_camera_property_cache.h"
 #include "runner/eos/ic_canon_protocol.h"
+#include "runner/eos/ic_late_events.h"
 #include "runner/eos/ic_ptp_error.h"
 
 #include <QHash>
@@ -81,10 +82,19 @@ private:
         QByteArray data = {};
         bool ok() const { return code == PtpCode::Ok; }
     };
+    // Photos that a camera has announced, or must still announce, and that we don't have. Kept as long as it is plugged
+    // in, whatever happens to its sessions.
+    struct OwedPhotos {
+        std::weak_ptr<PtpCameraDevice> camera;
+        QList<Notice> notices;
+        bool shotIsOpen = false; // the shutter has fired, and its photo has not arrived
+        int failedRescues = 0;
+    };
     // What is known of the camera in a session. Belongs to the PTP queue.
     struct Session {
         PtpCamera camera;
         ICCameraCompatibilityProfile profile;
+        quint32 liveOutput = 2; // brings the live picture to us
         ICCameraPropertyCache properties;
         std::optional<QSet<quint16>> operations;
         std::optional<quint64> capacityAcknowledgedIn; // epoch
@@ -95,9 +105,7 @@ private:
         double focusLastFrameAt = 0;
         double focusLongestGap = 0;
 
-        QList<Notice> notices;    // announced and not yet fetched
-        bool photoIsOwed = false; // the shutter has fired, and its photo has not arrived
-        int failedRescues = 0;
+        std::shared_ptr<OwedPhotos> owed;
     };
     struct Shot; // what one capture has to undo at its end
 
@@ -144,6 +152,7 @@ private:
     QCoro::Task<QVariantMap> connectOnce(QString deviceId, quint64 attempt);
     QCoro::Task<> waitForSession(Listed camera, quint64 attempt);
     void openDeviceSession(const QString &uid, const PtpCamera &device);
+    void takeOver(const PtpCamera &device);
     void enterRemoteMode(double timeout);
     QVariantMap connectionAnswer(const QString &deviceId) const;
     void startKeepAlive();
@@ -220,7 +229,7 @@ private:
     void confirmTransfer(const Notice &notice);
     void rescueOwedPhotos();
     void endShot(const Shot &shot);
-    void restorePreview(quint32 output);
+    void restorePreview();
 
     const Setup setup_;
     const std::shared_ptr<ICCameraCommandGate> gate_ = std::make_shared<ICCameraCommandGate>();
@@ -262,6 +271,8 @@ private:
     std::optional<Frame> latestFrame_;
     QTimer eventPollTimer_;
 
+    const std::shared_ptr<ICLateEvents> lateEvents_ = std::make_shared<ICLateEvents>();
+
     // Read and written by both threads; epochs and revisions decide what is still meant.
     std::atomic<quint64> previewRevision_ = 0;
     std::atomic<bool> liveViewActive_ = false;
@@ -276,7 +287,8 @@ private:
     int failedPulls_ = 0;
     int emptyPulls_ = 0;
     int loggedEmptyFrames_ = 0;
-    QHash<QString, quint32> originalDestinations_; // where each camera stored its photos before we came
+    QHash<QString, std::shared_ptr<OwedPhotos>> owedPhotos_; // by camera
+    QHash<QString, quint32> originalDestinations_;           // where each camera stored its photos before we came
     QSet<QString> logged_;
 
     SerialQueue ptpQueue_; // last: its work uses all the rest

@@ -80,6 +80,7 @@ void ICPtpLiveView::switchLiveViewOn() {
         if (!isAccepted(answer)) requirePTP(answer, operation);
     };
     require(code, "EVF output");
+    session_.liveOutput = *output;
     require(writeProperty(liveMode, 1, 1).code, "EVF mode");
     require(writeProperty(liveOutput, *output, 1).code, "EVF output after mode");
     writeDiag(QString("CAM_LATENCY stage=evf_config output=%1 advertised=%2").arg(*output).arg(asText(options)));
