@@ -72,6 +72,10 @@ private:
         int productId = 0;
         PtpCamera device;
     };
+    struct Closing {
+        bool answered = false;
+        QString error;
+    };
     struct Frame {
         QByteArray jpeg;
         double uptime = 0;
@@ -159,8 +163,8 @@ private:
     void keepAlive();
 
     // Close
-    bool isClosing() const { return closeTask_ || closeUnconfirmed_; }
-    QCoro::Task<> requestClose(PtpCamera device);
+    static std::shared_ptr<Closing> requestClose(const PtpCamera &device);
+    QCoro::Task<bool> awaitClose(std::shared_ptr<Closing> closing);
     QCoro::Task<> closeDeviceSession(PtpCamera device, quint64 epoch);
     QCoro::Task<> endUnconfirmedClose();
     QCoro::Task<> releaseCamera();
@@ -256,8 +260,7 @@ private:
     PtpCamera ptpCamera_; // got commands, though it may not be connected yet
     std::optional<double> connectedAt_;
     QTimer keepAliveTimer_;
-    std::optional<async::Shared<void>> closeTask_;
-    bool closeUnconfirmed_ = false;
+    std::shared_ptr<Closing> closing_; // stays until the camera has confirmed that it is free
     bool closingSession_ = false;
     bool recoveringSession_ = false;
 

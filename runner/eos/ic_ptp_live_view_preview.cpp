@@ -27,7 +27,7 @@ QString asText(const QList<quint32> &values) {
 } // namespace
 
 QCoro::Task<> ICPtpLiveView::startLiveView() {
-    if (closingSession_ || isClosing()) throw ICPtpError(12, "相机会话关闭未确认，不能重新启动预览");
+    if (closingSession_ || closing_) throw ICPtpError(12, "相机会话关闭未确认，不能重新启动预览");
     if (liveViewActive_) {
         replayRecentFrame();
         co_return;
