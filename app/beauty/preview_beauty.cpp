@@ -2,8 +2,6 @@
 
 #include <QScopeGuard>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 void log(const QString &line) {
@@ -12,13 +10,15 @@ void log(const QString &line) {
 
 } // namespace
 
-PreviewBeauty::PreviewBeauty(BeautyService &beauty) : beauty_(beauty) { clock_.start(); }
+PreviewBeauty::PreviewBeauty(BeautyService &beauty, std::chrono::milliseconds limit) : beauty_(beauty), limit_(limit) {
+    clock_.start();
+}
 
 QCoro::Task<QImage> PreviewBeauty::request(QByteArray jpeg, BeautyConfig config, QString source) {
     if (running_ || isBusy() || !hasBeauty(config)) co_return QImage();
     running_ = true;
     try {
-        auto limited = async::withTimeout(run(jpeg, config, source), 2s);
+        auto limited = async::withTimeout(run(jpeg, config, source), limit_);
         co_return co_await limited;
     } catch (const async::TimedOut &) {
         late_ = running_;

@@ -9,7 +9,7 @@
 // shows the unretouched one then: the live picture never stands still for this.
 class PreviewBeauty {
 public:
-    explicit PreviewBeauty(BeautyService &beauty);
+    explicit PreviewBeauty(BeautyService &beauty, std::chrono::milliseconds limit = std::chrono::seconds(2));
 
     // Null when there is nothing to do, the engine is busy, or it failed. `source` names the stream of frames.
     QCoro::Task<QImage> request(QByteArray jpeg, BeautyConfig config, QString source);
@@ -24,6 +24,7 @@ private:
     PreviewPace::Time now() const { return PreviewPace::Time(clock_.elapsed()); }
 
     BeautyService &beauty_;
+    const std::chrono::milliseconds limit_; // for one frame
     std::unique_ptr<EngineWorker> worker_;
     PreviewPace pace_;
     QElapsedTimer clock_;

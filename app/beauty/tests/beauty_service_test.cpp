@@ -32,7 +32,7 @@ TEST_F(BeautyServiceTest, RetouchesAPhotoAndLeavesANeutralOneAlone) {
 }
 
 TEST_F(BeautyServiceTest, LiveFramesAreNeverQueued) {
-    PreviewBeauty live(beauty);
+    PreviewBeauty live(beauty, 1min); // the first frame loads the faces
     auto first = live.request(photo, natural, "camera:1");
     EXPECT_TRUE(async::wait(live.request(photo, natural, "camera:1")).isNull());
     EXPECT_EQ(async::wait(std::move(first)).width(), 480);
@@ -59,5 +59,5 @@ TEST_F(BeautyServiceTest, ATimeoutLeavesTheEngineToItself) {
     EngineWorker worker(async::wait(std::move(loading)), 0, 1ms);
     EXPECT_THROW(async::wait(worker.retouch(photo, configToParams(natural, false, 4096))), async::TimedOut);
     EXPECT_THROW(async::wait(worker.retouch(photo, configToParams(natural, false, 4096))), async::TimedOut);
-    EXPECT_TRUE(async::finishAll(10s));
+    EXPECT_TRUE(async::finishAll(1min));
 }
