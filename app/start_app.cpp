@@ -4,5 +4,6 @@
 
 StartedApp startApp(const AppPaths &paths, Channels &channels, QQuickWindow &window) {
     const auto application = std::make_shared<Application>(paths, channels, window);
-    return {[application = application.get()] { application->requestExit(); }, application};
+    return {[app = application.get()] { app->requestExit(); }, [app = application.get()] { app->raise(); },
+            application};
 }

@@ -11,6 +11,7 @@ struct Channels;
 // its things and closes the window.
 struct StartedApp {
     std::function<void()> requestExit;
+    std::function<void()> raise; // in front of other programs
     std::shared_ptr<void> application;
 };
 StartedApp startApp(const AppPaths &paths, Channels &channels, QQuickWindow &window);

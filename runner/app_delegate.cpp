@@ -4,7 +4,13 @@
 
 using namespace std::chrono_literals;
 
-AppDelegate::AppDelegate(Channels &) {}
+AppDelegate::AppDelegate(Channels &, bool simulate) : simulate_(simulate) {}
+
+void AppDelegate::tellWhatIsSimulated() const {
+    if (!simulate_) return;
+    const QString names = simulated_.isEmpty() ? "none, no device has a simulation yet" : simulated_.join(", ");
+    qWarning().noquote() << "[runner] SIMULATED DEVICES:" << names;
+}
 
 void AppDelegate::terminate() {
     if (std::exchange(terminating_, true)) return;

@@ -7,12 +7,15 @@
 // program ends.
 //
 // A service comes from its own room (runner_eos, runner_webcam, runner_printing) as a class that takes the channels. It
-// stands here as a member; if it holds a device, its release() is added to releaseDevices().
+// stands here as a member; if it holds a device, its release() is added to releaseDevices(). With `simulate` a person
+// has asked for scripted devices in place of the real ones: the service's name goes into simulated_, for the log.
 class AppDelegate : public QObject {
     Q_OBJECT
 
 public:
-    explicit AppDelegate(Channels &channels);
+    AppDelegate(Channels &channels, bool simulate);
+
+    void tellWhatIsSimulated() const;
 
     // Ends the program when the devices are released, after 3 s at the latest. Asking twice changes nothing.
     void terminate();
@@ -20,5 +23,7 @@ public:
 private:
     QCoro::Task<> releaseDevices();
 
+    const bool simulate_;
+    QStringList simulated_;
     bool terminating_ = false;
 };

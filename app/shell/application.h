@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/console.h"
 #include "shell/application/core.h"
 #include "shell/root_view.h"
 
@@ -12,17 +13,22 @@ class Application {
 public:
     Application(const AppPaths &paths, Channels &channels, QQuickWindow &window);
 
+    Core &core() { return core_; }
     void requestExit();
+    void raise() { core_.windowControl.raise(); }
 
 private:
     QCoro::Task<> start();
+    QCoro::Task<> loadSettings();
     void showRootView();
 
     QQuickWindow &window_;
     Core core_;
     // The rooms, each below those it uses.
+    ConsoleRoom console_{core_};
 
-    RootView rootView_{core_.navigator, core_.routes, core_.window};
+    RootView rootView_{
+        {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};
     QQmlEngine engine_;
     std::unique_ptr<QQuickItem> root_;
 };

@@ -1,31 +1,25 @@
 #include "shell/page_stack.h"
 
-#include <QQmlContext>
-#include <QQmlEngine>
-
-namespace {
-
-QQuickItem *createPage(QQmlEngine &engine, const QString &page, const QVariantMap &properties) {
-    QQmlComponent component(&engine, QUrl("qrc:/qt/qml/Kiosk/" + page + ".qml"));
-    QObject *made = component.createWithInitialProperties(properties);
-    if (!made) qCritical().noquote() << "[Navigator]" << component.errorString();
-    return qobject_cast<QQuickItem *>(made);
-}
-
-} // namespace
+#include "shell/qml_item.h"
 
 OpenPage::~OpenPage() { delete item_; }
 
 void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
     QQmlEngine &engine = *qmlEngine(&stack);
     if (!route.page.isEmpty()) {
-        if (route.makeModel) model_ = route.makeModel(page_.arguments);
-        QVariantMap properties;
-        if (model_) properties["model"] = QVariant::fromValue(model_.get());
-        item_ = createPage(engine, route.page, properties);
+        try {
+            if (route.makeModel) model_ = route.makeModel(page_.arguments);
+            QVariantMap properties;
+            if (model_) properties["model"] = QVariant::fromValue(model_.get());
+            item_ = makeItem(engine, route.page, properties).release();
+        } catch (const std::exception &error) {
+            qCritical().noquote() << "[Navigator]" << page_.route << error.what();
+        }
     }
-    if (!item_)
-        item_ = createPage(engine, "Shell/MissingPage", {{"title", route.title}, {"broken", !route.page.isEmpty()}});
+    if (!item_) {
+        const QVariantMap properties{{"title", route.title}, {"broken", !route.page.isEmpty()}};
+        item_ = makeItem(engine, "Shell/MissingPage", properties).release();
+    }
     item_->setParentItem(&stack);
     item_->setSize(stack.size());
     const QMetaObject &type = *item_->metaObject();
