@@ -90,7 +90,10 @@ QCoro::Task<> CameraCommandActor::execute(Command command, Body body, std::share
         timer.ok();
         result->addResult(answer);
     } catch (const std::exception &) {
-        problem = classify(std::current_exception(), command.kind ? nameOf(*command.kind) : "-", deviceKey_);
+        const QString stage = command.kind ? nameOf(*command.kind) : "-";
+        problem = classify(std::current_exception(), stage, deviceKey_);
+        if (awaitsDevice_) // whatever the cable's end looked like from below
+            problem.emplace("DEVICE_LOST", ErrorKind::connectionLost, stage, true, "相机已断开，接回后会自动恢复");
         timer.failed(std::make_exception_ptr(*problem));
         result->setException(std::make_exception_ptr(*problem));
     }

@@ -10,9 +10,8 @@ void CameraDriverRegistry::add(CameraDriver &driver) {
 }
 
 CameraDriver *CameraDriverRegistry::driverFor(const QString &deviceKey) const {
-    const QString prefix = deviceKey.contains(':') ? deviceKey.section(':', 0, 0) : QString();
     const auto found =
-        std::find_if(drivers_.begin(), drivers_.end(), [&](auto *driver) { return driver->keyPrefix() == prefix; });
+        std::find_if(drivers_.begin(), drivers_.end(), [&](auto *driver) { return driver->serves(deviceKey); });
     return found == drivers_.end() ? nullptr : *found;
 }
 

@@ -11,7 +11,7 @@ public:
     void add(CameraDriver &driver);
     const std::vector<CameraDriver *> &drivers() const { return drivers_; }
 
-    // The one whose prefix stands before the key's first colon; none for the runner's own cameras.
+    // None for the runner's own cameras.
     CameraDriver *driverFor(const QString &deviceKey) const;
 
     // Forced: waits for a running listing, then lets the driver look anew.
