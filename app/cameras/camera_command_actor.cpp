@@ -90,7 +90,10 @@ QCoro::Task<> CameraCommandActor::execute(Command command, Body body, std::share
         timer.ok();
         result->addResult(answer);
     } catch (const std::exception &) {
-        problem = classify(std::current_exception(), command.kind ? nameOf(*command.kind) : "-", deviceKey_);
+        const QString stage = command.kind ? nameOf(*command.kind) : "-";
+        problem = classify(std::current_exception(), stage, deviceKey_);
+        if (awaitsDevice_) // whatever the cable's end looked like from below
+            problem.emplace("DEVICE_LOST", ErrorKind::connectionLost, stage, true, "相机已断开，接回后会自动恢复");
         timer.failed(std::make_exception_ptr(*problem));
         result->setException(std::make_exception_ptr(*problem));
     }
@@ -291,28 +294,19 @@ QCoro::Task<QByteArray> CameraCommandActor::capture(QString triggerId) {
 }
 
 QCoro::Task<QByteArray> CameraCommandActor::captureNow(CommandContext context, bool hadPreview) {
-    const auto end = [this, context] {
-        if (context.epoch == epoch_ && state_ == LinkState::capturing) setState(LinkState::connected);
-    };
+    const auto end = qScopeGuard([this, context] {
+        if (context.epoch != epoch_ || state_ != LinkState::capturing) return;
+        setState(frames_ ? LinkState::liveView : LinkState::connected); // the stream goes on beside a shot
+    });
     setState(LinkState::capturing);
-    QByteArray photo;
-    try {
-        auto shot = host_->capture(context);
-        photo = co_await shot;
-        checkEpoch(context, "capture");
-    } catch (const std::exception &) {
-        end();
-        throw;
-    }
-    end();
-    if (hadPreview && state_ == LinkState::connected) {
-        // The stream has gone on meanwhile, unless the camera ended it.
-        if (frames_)
-            setState(LinkState::liveView);
-        else
-            async::detach(this, startPreview(), [this, context](const QString &problem) {
-                if (context.epoch == epoch_) lastError_ = "成片已接收，预览尚未恢复: " + problem;
-            });
+    auto shot = host_->capture(context);
+    QByteArray photo = co_await shot;
+    checkEpoch(context, "capture");
+    if (hadPreview && !frames_) { // unless the camera ended it
+        setState(LinkState::connected);
+        async::detach(this, startPreview(), [this, context](const QString &problem) {
+            if (context.epoch == epoch_) lastError_ = "成片已接收，预览尚未恢复: " + problem;
+        });
     }
     co_return std::move(photo);
 }

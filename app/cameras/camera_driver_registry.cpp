@@ -10,9 +10,8 @@ void CameraDriverRegistry::add(CameraDriver &driver) {
 }
 
 CameraDriver *CameraDriverRegistry::driverFor(const QString &deviceKey) const {
-    const QString prefix = deviceKey.contains(':') ? deviceKey.section(':', 0, 0) : QString();
     const auto found =
-        std::find_if(drivers_.begin(), drivers_.end(), [&](auto *driver) { return driver->keyPrefix() == prefix; });
+        std::find_if(drivers_.begin(), drivers_.end(), [&](auto *driver) { return driver->serves(deviceKey); });
     return found == drivers_.end() ? nullptr : *found;
 }
 
@@ -25,29 +24,4 @@ QCoro::Task<CameraList> CameraDriverRegistry::listDriver(CameraDriver *driver, b
     if (!listing.running.isRunning()) listing.forced = force;
     auto cameras = listing.running.run([driver, force] { return force ? driver->discover() : driver->listDevices(); });
     co_return co_await cameras;
-}
-
-QCoro::Task<CameraList> CameraDriverRegistry::listAll() {
-    auto all = listingAll_.run([this] { return listAllNow(); });
-    co_return co_await all;
-}
-
-QCoro::Task<CameraList> CameraDriverRegistry::listAllNow() {
-    std::vector<std::pair<CameraDriver *, async::Shared<CameraList>>> listings;
-    for (CameraDriver *driver : drivers_)
-        listings.emplace_back(driver, async::Shared<CameraList>(listDriver(driver)));
-    std::stable_partition(listings.begin(), listings.end(),
-                          [](const auto &listing) { return listing.first->id() != "webcam"; });
-    CameraList cameras;
-    for (const auto &[driver, listing] : listings) {
-        QFuture<CameraList> result = listing.future();
-        try {
-            const CameraList found = co_await result;
-            cameras.insert(cameras.end(), found.begin(), found.end());
-        } catch (const std::exception &error) {
-            qWarning().noquote() << "[CameraDriverRegistry] ⚠️" << driver->id()
-                                 << "listDevices 失败:" << error.what();
-        }
-    }
-    co_return std::move(cameras);
 }

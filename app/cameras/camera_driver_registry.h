@@ -11,14 +11,11 @@ public:
     void add(CameraDriver &driver);
     const std::vector<CameraDriver *> &drivers() const { return drivers_; }
 
-    // The one whose prefix stands before the key's first colon; none for the runner's own cameras.
+    // None for the runner's own cameras.
     CameraDriver *driverFor(const QString &deviceKey) const;
 
     // Forced: waits for a running listing, then lets the driver look anew.
     QCoro::Task<CameraList> listDriver(CameraDriver *driver, bool force = false);
-
-    // All drivers at once, webcams last. A driver that fails is logged and counts as empty.
-    QCoro::Task<CameraList> listAll();
 
 signals:
     void driverAdded(CameraDriver *driver);
@@ -29,9 +26,6 @@ private:
         bool forced = false;
     };
 
-    QCoro::Task<CameraList> listAllNow();
-
     std::vector<CameraDriver *> drivers_;
     std::map<CameraDriver *, Listing> listings_;
-    SingleFlight<CameraList> listingAll_;
 };

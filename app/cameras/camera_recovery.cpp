@@ -15,13 +15,14 @@ std::chrono::milliseconds CameraCommandActor::pauseAfter(int attempt) const {
 }
 
 void CameraCommandActor::onLost(const CameraError &error) {
-    const bool isInUse = state_ == LinkState::connected || state_ == LinkState::liveView ||
-                         state_ == LinkState::capturing || state_ == LinkState::downloading;
-    if (recovering_.isRunning() || !isInUse) return;
+    if (state_ == LinkState::disconnected || awaitsDevice_) return;
     lastError_ = error.message();
-    restoresPreview_ = state_ == LinkState::liveView;
     awaitsDevice_ = true;
     attempts_ = 0;
+    restoresPreview_ = frames_ != nullptr; // also when it was pulled during a shot
+    const bool isInUse = state_ == LinkState::connected || state_ == LinkState::liveView ||
+                         state_ == LinkState::capturing || state_ == LinkState::downloading;
+    if (recovering_.isRunning() || !isInUse) return; // nothing to end first
     logRecovery("usb-lost", "err=" + error.code + " restorePreview=" + (restoresPreview_ ? "true" : "false"));
     async::detach(this, recovering_.run([this] { return followLoss(); }),
                   [this](const QString &problem) { logRecovery("soft-failed", problem); });
@@ -112,6 +113,7 @@ QCoro::Task<> CameraCommandActor::recoverNow() {
         if (attempt == 3) {
             lastError_ = "自动重连耗尽(3 次)";
             setState(LinkState::error);
+            if (awaitsDevice_) retry_.start(pauseAfter(++attempts_)); // it was pulled meanwhile, and may be back
             throw CameraError("RECONNECT_EXHAUSTED", ErrorKind::connectionLost, "reconnect", true,
                               "自动重连耗尽: " + deviceKey_);
         }

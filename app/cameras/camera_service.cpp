@@ -22,17 +22,17 @@ void CameraService::initialise() {
     connect(&registry_, &CameraDriverRegistry::driverAdded, this, &CameraService::watchDriver);
     for (CameraDriver *driver : registry_.drivers())
         watchDriver(driver);
-    async::detach(this, refreshDrivers(), note);
 }
 
 void CameraService::watchDriver(CameraDriver *driver) {
-    connect(driver, &CameraDriver::devicesChanged, this,
-            [this, driver](const CameraList &cameras) { applyDriverList(driver, cameras); });
-    async::detach(this, refreshDrivers(), note);
+    connect(driver, &CameraDriver::devicesChanged, this, [this, driver](const CameraList &cameras) {
+        ++news_[driver];
+        applyDriverList(driver, cameras);
+    });
+    async::detach(this, refreshDriver(driver), note);
 }
 
 void CameraService::applyDriverList(CameraDriver *driver, const CameraList &cameras) {
-    ++driverGeneration_;
     const QStringList before = idsOf(fromDrivers_);
     std::erase_if(fromDrivers_, [&](const auto &camera) { return registry_.driverFor(camera.id) == driver; });
     fromDrivers_.insert(fromDrivers_.end(), cameras.begin(), cameras.end());
@@ -42,13 +42,15 @@ void CameraService::applyDriverList(CameraDriver *driver, const CameraList &came
             preview->second->cameraIsBack();
 }
 
-QCoro::Task<> CameraService::refreshDrivers() {
-    const int generation = driverGeneration_;
-    auto listing = registry_.listAll();
-    const CameraList cameras = co_await listing;
-    if (generation != driverGeneration_) co_return;
-    fromDrivers_ = cameras;
-    publish();
+QCoro::Task<> CameraService::refreshDriver(CameraDriver *driver) {
+    const int news = news_[driver];
+    try {
+        auto listing = registry_.listDriver(driver);
+        const CameraList cameras = co_await listing;
+        if (news == news_[driver]) applyDriverList(driver, cameras);
+    } catch (const std::exception &error) {
+        note("⚠️ " + driver->id() + " listDevices 失败: " + QString::fromUtf8(error.what()));
+    }
 }
 
 void CameraService::publish() {
@@ -75,7 +77,9 @@ static bool isQuiet(ServiceStage stage) {
 
 QCoro::Task<CameraList> CameraService::listNow() {
     if (isQuiet(stage_)) setStage(ServiceStage::discovering);
-    const async::Shared<void> drivers(refreshDrivers());
+    std::vector<async::Shared<void>> drivers;
+    for (CameraDriver *driver : registry_.drivers())
+        drivers.emplace_back(refreshDriver(driver));
     std::optional<CameraEventError> problem;
     try {
         auto call = channels_.cameraMethods.call("listDevices");
@@ -100,8 +104,10 @@ QCoro::Task<CameraList> CameraService::listNow() {
     } catch (const NotImplemented &) { // a runner without webcams
         fromRunner_.clear();
     }
-    QFuture<void> listed = drivers.future();
-    co_await listed;
+    for (const auto &driver : drivers) {
+        QFuture<void> listed = driver.future();
+        co_await listed;
+    }
     publish();
     if (problem) {
         setStage(ServiceStage::error, problem);

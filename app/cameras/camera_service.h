@@ -65,7 +65,7 @@ private:
     // The list
     QCoro::Task<CameraList> listNow();
     QCoro::Task<> forceRefreshNow();
-    QCoro::Task<> refreshDrivers();
+    QCoro::Task<> refreshDriver(CameraDriver *driver);
     void watchDriver(CameraDriver *driver);
     void applyDriverList(CameraDriver *driver, const CameraList &cameras);
     void publish();
@@ -89,7 +89,7 @@ private:
     bool initialised_ = false;
 
     CameraList merged_, fromRunner_, fromDrivers_;
-    int driverGeneration_ = 0; // raised by each driver's news: an older listing gives way
+    std::map<CameraDriver *, int> news_; // counts what a driver told by itself: an older listing gives way
     SingleFlight<CameraList> listing_;
     SingleFlight<void> refreshing_;
 

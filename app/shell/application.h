@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/cameras.h"
 #include "shell/application/console.h"
 #include "shell/application/core.h"
 #include "shell/application/events.h"
@@ -14,7 +15,7 @@
 // uses. Destroy it only after async::finishAll().
 class Application {
 public:
-    Application(const AppPaths &paths, Channels &channels, QQuickWindow &window);
+    Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window);
 
     Core &core() { return core_; }
     void requestExit();
@@ -32,6 +33,7 @@ private:
     TemplateRoom templates_{core_, events_.numbering};
     PrintingRoom printing_{core_, events_};
     ConsoleRoom console_{core_};
+    CamerasRoom cameras_;
 
     RootView rootView_{
         {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};

@@ -52,7 +52,8 @@ QString UsbPtpCamera::askModel() try {
     const auto answer = transactWithin(3s, getDeviceInfo, {});
     pipe_.reset();
     return QString::fromStdString(PtpDeviceInfo::parse(answer.data).model);
-} catch (const std::exception &) {
+} catch (const std::exception &error) {
+    qWarning("[ptp_cameras] can't ask the camera for its name: %s", error.what());
     return {};
 }
 

@@ -22,6 +22,9 @@ public:
 
     ICPtpLiveView &driver() { return driver_; }
 
+    // Before the program ends. False: the camera did not confirm that it is free.
+    QCoro::Task<bool> release() { return driver_.resetCameraBeforeExit(); }
+
 private:
     std::unique_ptr<FakeEosBus> simulated_;
     ICPtpLiveView driver_;

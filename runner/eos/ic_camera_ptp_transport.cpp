@@ -70,7 +70,7 @@ ICCameraPTPTransport::Result ICCameraPTPTransport::exchange(std::shared_ptr<ICCa
             if (!gate->markSubmitted(ticket)) return;
             box->markSubmitted();
             submit([gate, box, ticket](quint16 code, const QByteArray &data) {
-                gate->accept(ticket, [&] { box->set(code, data); });
+                return gate->accept(ticket, [&] { box->set(code, data); });
             });
         },
         Qt::QueuedConnection);

@@ -27,7 +27,7 @@ struct Result {
     qint64 exchangeMs = 0;  // from there to the end
 };
 
-using Answer = std::function<void(quint16 code, const QByteArray &data)>;
+using Answer = std::function<bool(quint16 code, const QByteArray &data)>; // false: nobody waits for it any more
 
 // Blocks the calling thread, which must not be the GUI thread, for up to twice the limit: once until the command is
 // handed over, once until it is answered. `submit` runs on `gui`'s thread.

@@ -59,7 +59,7 @@ void ICPtpLiveView::send(const QString &event, const QVariantMap &payload) {
 }
 
 QVariantMap ICPtpLiveView::getState() const {
-    QVariantMap state{{"connected", connection_ && !recoveringSession_ && !closingSession_ && !isClosing()},
+    QVariantMap state{{"connected", connection_ && !recoveringSession_ && !closingSession_ && !closing_},
                       {"quarantined", gate_->quarantined()},
                       {"recovering", recoveringSession_},
                       {"liveView", liveViewActive_.load()},

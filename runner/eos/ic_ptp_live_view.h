@@ -8,6 +8,7 @@
 #include "runner/eos/ic_camera_profile.h"
 #include "runner/eos/ic_camera_property_cache.h"
 #include "runner/eos/ic_canon_protocol.h"
+#include "runner/eos/ic_late_events.h"
 #include "runner/eos/ic_ptp_error.h"
 
 #include <QHash>
@@ -71,6 +72,10 @@ private:
         int productId = 0;
         PtpCamera device;
     };
+    struct Closing {
+        bool answered = false;
+        QString error;
+    };
     struct Frame {
         QByteArray jpeg;
         double uptime = 0;
@@ -81,10 +86,19 @@ private:
         QByteArray data = {};
         bool ok() const { return code == PtpCode::Ok; }
     };
+    // Photos that a camera has announced, or must still announce, and that we don't have. Kept as long as it is plugged
+    // in, whatever happens to its sessions.
+    struct OwedPhotos {
+        std::weak_ptr<PtpCameraDevice> camera;
+        QList<Notice> notices;
+        bool shotIsOpen = false; // the shutter has fired, and its photo has not arrived
+        int failedRescues = 0;
+    };
     // What is known of the camera in a session. Belongs to the PTP queue.
     struct Session {
         PtpCamera camera;
         ICCameraCompatibilityProfile profile;
+        quint32 liveOutput = 2; // brings the live picture to us
         ICCameraPropertyCache properties;
         std::optional<QSet<quint16>> operations;
         std::optional<quint64> capacityAcknowledgedIn; // epoch
@@ -95,9 +109,7 @@ private:
         double focusLastFrameAt = 0;
         double focusLongestGap = 0;
 
-        QList<Notice> notices;    // announced and not yet fetched
-        bool photoIsOwed = false; // the shutter has fired, and its photo has not arrived
-        int failedRescues = 0;
+        std::shared_ptr<OwedPhotos> owed;
     };
     struct Shot; // what one capture has to undo at its end
 
@@ -144,14 +156,15 @@ private:
     QCoro::Task<QVariantMap> connectOnce(QString deviceId, quint64 attempt);
     QCoro::Task<> waitForSession(Listed camera, quint64 attempt);
     void openDeviceSession(const QString &uid, const PtpCamera &device);
+    void takeOver(const PtpCamera &device);
     void enterRemoteMode(double timeout);
     QVariantMap connectionAnswer(const QString &deviceId) const;
     void startKeepAlive();
     void keepAlive();
 
     // Close
-    bool isClosing() const { return closeTask_ || closeUnconfirmed_; }
-    QCoro::Task<> requestClose(PtpCamera device);
+    static std::shared_ptr<Closing> requestClose(const PtpCamera &device);
+    QCoro::Task<bool> awaitClose(std::shared_ptr<Closing> closing);
     QCoro::Task<> closeDeviceSession(PtpCamera device, quint64 epoch);
     QCoro::Task<> endUnconfirmedClose();
     QCoro::Task<> releaseCamera();
@@ -220,7 +233,7 @@ private:
     void confirmTransfer(const Notice &notice);
     void rescueOwedPhotos();
     void endShot(const Shot &shot);
-    void restorePreview(quint32 output);
+    void restorePreview();
 
     const Setup setup_;
     const std::shared_ptr<ICCameraCommandGate> gate_ = std::make_shared<ICCameraCommandGate>();
@@ -247,8 +260,7 @@ private:
     PtpCamera ptpCamera_; // got commands, though it may not be connected yet
     std::optional<double> connectedAt_;
     QTimer keepAliveTimer_;
-    std::optional<async::Shared<void>> closeTask_;
-    bool closeUnconfirmed_ = false;
+    std::shared_ptr<Closing> closing_; // stays until the camera has confirmed that it is free
     bool closingSession_ = false;
     bool recoveringSession_ = false;
 
@@ -261,6 +273,8 @@ private:
     quint64 recoveryRun_ = 0;
     std::optional<Frame> latestFrame_;
     QTimer eventPollTimer_;
+
+    const std::shared_ptr<ICLateEvents> lateEvents_ = std::make_shared<ICLateEvents>();
 
     // Read and written by both threads; epochs and revisions decide what is still meant.
     std::atomic<quint64> previewRevision_ = 0;
@@ -276,7 +290,8 @@ private:
     int failedPulls_ = 0;
     int emptyPulls_ = 0;
     int loggedEmptyFrames_ = 0;
-    QHash<QString, quint32> originalDestinations_; // where each camera stored its photos before we came
+    QHash<QString, std::shared_ptr<OwedPhotos>> owedPhotos_; // by camera
+    QHash<QString, quint32> originalDestinations_;           // where each camera stored its photos before we came
     QSet<QString> logged_;
 
     SerialQueue ptpQueue_; // last: its work uses all the rest

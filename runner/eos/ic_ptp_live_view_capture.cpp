@@ -30,7 +30,6 @@ QSize sizeOf(const QByteArray &photo) {
 struct ICPtpLiveView::Shot {
     bool wasLive = false;
     quint64 revision = 0;
-    quint32 output = 2;
     bool isPrepared = false;
     bool isFullyPressed = false;
     bool earlierPhotoMayCome = false; // that of a shot that was given up
@@ -55,10 +54,7 @@ QCoro::Task<QVariantMap> ICPtpLiveView::capturePhoto() {
 
 QVariantMap ICPtpLiveView::captureSync(const QString &deviceName) {
     requireCaptureTransport();
-    const auto output = ICCameraPreviewPolicy::pcOutput(session_.properties.options(liveOutput));
-    Shot shot{.wasLive = liveViewActive_,
-              .revision = previewRevision_,
-              .output = session_.properties.current(liveOutput).value_or(output.value_or(2))};
+    Shot shot{.wasLive = liveViewActive_, .revision = previewRevision_};
     captureActive_ = true;
     const auto end = qScopeGuard([&] { endShot(shot); });
     writeDiag("CAM_CAPTURE begin model=" + deviceName);
@@ -68,7 +64,7 @@ QVariantMap ICPtpLiveView::captureSync(const QString &deviceName) {
     pumpEosEvents(3);
     rescueOwedPhotos(); // what is announced now belongs to an earlier shot
     awaitFocus();
-    shot.earlierPhotoMayCome = session_.photoIsOwed;
+    shot.earlierPhotoMayCome = session_.owed->shotIsOpen;
     pressShutter(shot);
     awaitPhoto(shot);
 
@@ -117,7 +113,7 @@ void ICPtpLiveView::pressShutter(Shot &shot) {
         throw ICPtpError(pressed,
                          "相机拒绝拍摄，本次未收到合焦确认；请将对焦区域对准光线充足、有文字或边缘的目标后重试");
     // Without an answer it may have fired all the same.
-    session_.photoIsOwed = pressed == PtpCode::Ok || pressed >= ICPtpCode::Stale;
+    if (pressed == PtpCode::Ok || pressed >= ICPtpCode::Stale) session_.owed->shotIsOpen = true;
     requirePTP(pressed, "快门全按");
     writeDiag("CAM_CAPTURE shutter_accepted");
     requirePTP(sendPTP(0x9129, {2}, 3).code, "释放全按");
@@ -136,15 +132,15 @@ void ICPtpLiveView::awaitPhoto(const Shot &shot) {
     constexpr double longest = 15, moment = 2;
     std::optional<double> firstAt;
     awaitReport(longest, 0.03, [&] {
-        if (session_.notices.isEmpty()) return false;
+        if (session_.owed->notices.isEmpty()) return false;
         if (!firstAt) firstAt = uptime();
-        const qsizetype jpegs = std::ranges::count_if(session_.notices, &Notice::isJpeg);
+        const qsizetype jpegs = std::ranges::count_if(session_.owed->notices, &Notice::isJpeg);
         return jpegs > (shot.earlierPhotoMayCome ? 1 : 0) || uptime() > *firstAt + moment * setup_.pace;
     });
 }
 
 ICPtpLiveView::Notice ICPtpLiveView::chooseNotice(const Shot &shot) const {
-    QList<Notice> notices = session_.notices;
+    QList<Notice> notices = session_.owed->notices;
     if (notices.isEmpty()) throw ICPtpError(7, "相机已接受快门，但未返回照片传输事件；未重复释放快门");
     if (shot.earlierPhotoMayCome) std::ranges::reverse(notices);
     const auto jpeg = std::ranges::find_if(notices, &Notice::isJpeg);
@@ -182,9 +178,9 @@ QString ICPtpLiveView::save(const Notice &notice, const QByteArray &photo) {
     const QString path =
         photoFolder() + '/' + id + '_' + (notice.fileName.isEmpty() ? QString("capture.jpg") : notice.fileName);
     replaceFile(path, photo);
-    session_.photoIsOwed = false;
-    session_.failedRescues = 0;
-    session_.notices.removeIf([&](const Notice &known) { return known.handle == notice.handle; });
+    session_.owed->shotIsOpen = false;
+    session_.owed->failedRescues = 0;
+    session_.owed->notices.removeIf([&](const Notice &known) { return known.handle == notice.handle; });
     confirmTransfer(notice);
     return path;
 }
@@ -202,10 +198,11 @@ void ICPtpLiveView::confirmTransfer(const Notice &notice) {
 // beside our JPEGs. No photo may be lost, and the camera waits until each is confirmed.
 void ICPtpLiveView::rescueOwedPhotos() {
     constexpr int patience = 3;
-    if (session_.photoIsOwed && !captureActive_) pumpEosEvents(1);
-    const QList<Notice> notices = session_.notices;
+    if (!session_.camera) return;
+    if (session_.owed->shotIsOpen && !captureActive_) pumpEosEvents(1);
+    const QList<Notice> notices = session_.owed->notices;
     for (const Notice &notice : notices) {
-        const bool besideAJpeg = !session_.photoIsOwed && !notice.isJpeg() && notice.format;
+        const bool besideAJpeg = !session_.owed->shotIsOpen && !notice.isJpeg() && notice.format;
         try {
             if (!besideAJpeg) {
                 writeDiag("CAM_CAPTURE late photo saved path=" + save(notice, download(notice)));
@@ -215,9 +212,9 @@ void ICPtpLiveView::rescueOwedPhotos() {
         } catch (const std::exception &error) {
             writeDiag(QString("CAM_CAPTURE late photo failed error=") + error.what());
             const bool unreachable = gate_->quarantined() || operationEpoch_ != generation();
-            if (unreachable || ++session_.failedRescues < patience) return;
+            if (unreachable || ++session_.owed->failedRescues < patience) return;
         }
-        session_.notices.removeIf([&](const Notice &known) { return known.handle == notice.handle; });
+        session_.owed->notices.removeIf([&](const Notice &known) { return known.handle == notice.handle; });
     }
 }
 
@@ -228,15 +225,16 @@ void ICPtpLiveView::endShot(const Shot &shot) {
             if (session_.focus.usesLiveViewAF) sendPTP(0x9129, {1}, 3);
             releasePreparedFocusSync();
         }
-        if (shot.wasLive && liveViewActive_ && previewRevision_ == shot.revision) restorePreview(shot.output);
-        if (!session_.notices.isEmpty()) schedulePtp(0, [this] { rescueOwedPhotos(); });
+        if (shot.wasLive && liveViewActive_ && previewRevision_ == shot.revision) restorePreview();
+        if (!session_.owed->notices.isEmpty()) schedulePtp(0, [this] { rescueOwedPhotos(); });
     }
     session_.focus = {};
     captureActive_ = false;
 }
 
 // Some bodies leave live view when they shoot.
-void ICPtpLiveView::restorePreview(quint32 output) {
+void ICPtpLiveView::restorePreview() {
+    const quint32 output = session_.liveOutput;
     const bool on = writeProperty(liveMode, 1, 3).ok() && writeProperty(liveOutput, output, 3).ok();
     if (!on) return failPreview("拍摄后恢复预览失败，正在重试");
     failedPulls_ = emptyPulls_ = 0;

@@ -4,41 +4,35 @@
 
 // Leaving a camera so that it can be used by hand or by another program, and mending a session that got stuck.
 
-static QCoro::Task<> finished(QFuture<void> work) { co_await work; }
+using namespace std::chrono_literals;
 
-QCoro::Task<> ICPtpLiveView::requestClose(PtpCamera device) {
-    const auto error = std::make_shared<QString>("相机没有确认关闭"); // stays when the device drops the request
-    const auto promise = std::make_shared<QPromise<void>>();
-    promise->start();
-    QFuture<void> closed = promise->future();
-    device->closeSession([error, promise](const QString &answer) {
-        *error = answer;
-        promise->finish();
+std::shared_ptr<ICPtpLiveView::Closing> ICPtpLiveView::requestClose(const PtpCamera &device) {
+    const auto closing = std::make_shared<Closing>();
+    device->closeSession([closing](const QString &error) {
+        closing->error = error;
+        closing->answered = true;
     });
-    co_await closed;
-    if (!error->isEmpty()) throw std::runtime_error(error->toStdString());
+    return closing;
+}
+
+// False: the camera has not confirmed in time. It may still do so.
+QCoro::Task<bool> ICPtpLiveView::awaitClose(std::shared_ptr<Closing> closing) {
+    const double deadline = uptime() + 8 * setup_.pace;
+    while (!closing->answered && uptime() < deadline) {
+        const auto moment = 10ms;
+        co_await QCoro::sleepFor(moment);
+    }
+    co_return closing->answered;
 }
 
 // A close that runs is not asked for twice; one that failed is.
 QCoro::Task<> ICPtpLiveView::closeDeviceSession(PtpCamera device, quint64 epoch) {
-    if (!closeTask_) closeTask_.emplace(requestClose(device));
-    std::optional<ICPtpError> timedOut;
-    auto closed = async::withTimeout(finished(closeTask_->future()), paced(8));
-    try {
-        co_await closed;
-    } catch (const async::TimedOut &) {
-        timedOut.emplace(12, "相机会话关闭未完成，仍保持隔离，请稍后重试或重接相机");
-    } catch (const std::exception &) {
-        if (generation() == epoch) {
-            closeTask_.reset();
-            closeUnconfirmed_ = true;
-        }
-        throw;
-    }
+    if (!closing_ || !closing_->error.isEmpty()) closing_ = requestClose(device);
+    const bool answered = co_await awaitClose(closing_);
     if (generation() != epoch) throw ICCancelled();
-    closeUnconfirmed_ = timedOut.has_value();
-    if (timedOut) throw *timedOut;
-    closeTask_.reset();
+    if (!answered) throw ICPtpError(12, "相机会话关闭未完成，仍保持隔离，请稍后重试或重接相机");
+    if (!closing_->error.isEmpty()) throw std::runtime_error(closing_->error.toStdString());
+    closing_.reset();
     sessionReady_.remove(device->uuid());
     sessionOpening_.remove(device->uuid());
     sessionErrors_.remove(device->uuid());
@@ -46,18 +40,17 @@ QCoro::Task<> ICPtpLiveView::closeDeviceSession(PtpCamera device, quint64 epoch)
 }
 
 QCoro::Task<> ICPtpLiveView::endUnconfirmedClose() {
-    const bool closeRuns = closeTask_ && !closeTask_->future().isFinished();
+    const bool closeRuns = closing_ && !closing_->answered;
     if (closingSession_ || (closeRuns && !gate_->quarantined()))
         throw ICPtpError(12, "相机会话仍在关闭，请等待关闭确认后重连");
-    if (!isClosing()) co_return;
+    if (!closing_) co_return;
     if (!closeRuns) {
         co_await releaseCamera();
         co_return;
     }
     // It answered nothing before either: what comes next begins with a session of its own.
     if (ptpCamera_) sessionReady_.remove(ptpCamera_->uuid());
-    closeTask_.reset();
-    closeUnconfirmed_ = false;
+    closing_.reset();
     invalidateSession(true, true);
 }
 
@@ -72,8 +65,7 @@ void ICPtpLiveView::invalidateSession(bool notify, bool keepConnecting) {
     ++previewRevision_;
     if (!keepConnecting) {
         cancelConnecting();
-        closeTask_.reset();
-        closeUnconfirmed_ = false;
+        closing_.reset();
     }
     previewTask_.reset();
     cancelPreviewRecovery();
@@ -125,8 +117,7 @@ QCoro::Task<> ICPtpLiveView::releaseForAnother() {
     } catch (const std::exception &error) {
         writeDiag(QString("CAM_SESSION close_unconfirmed error=") + error.what());
     }
-    closeTask_.reset();
-    closeUnconfirmed_ = false;
+    closing_.reset();
     invalidateSession(true, true);
 }
 
@@ -183,8 +174,8 @@ QCoro::Task<> ICPtpLiveView::closeOtherSessions() {
     const QList<Listed> cameras = cameras_;
     for (const Listed &camera : cameras)
         if (sessionReady_.remove(camera.uid)) {
-            auto closed = async::withTimeout(requestClose(camera.device), paced(8));
-            co_await closed;
+            const auto closing = requestClose(camera.device);
+            co_await awaitClose(closing);
         }
 }
 

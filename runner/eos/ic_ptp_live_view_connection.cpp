@@ -64,11 +64,11 @@ QCoro::Task<QVariantMap> ICPtpLiveView::connectOnce(QString deviceId, quint64 at
     if (generation() != epoch) throw ICCancelled();
 
     ptpCamera_ = camera.device;
-    const auto takeOver = [this, device = camera.device] {
-        session_.camera = device;
+    const auto begin = [this, device = camera.device] {
+        takeOver(device);
         enterRemoteMode(15);
     };
-    co_await onPtpQueue(takeOver);
+    co_await onPtpQueue(begin);
     if (connectAttempt_ != attempt || generation() != epoch) throw ICCancelled();
 
     connection_ = Connection{uid, camera.device->name(), camera.device->productId(), camera.device};
@@ -92,6 +92,13 @@ QCoro::Task<> ICPtpLiveView::waitForSession(Listed camera, quint64 attempt) {
         co_await QCoro::sleepFor(moment);
     }
     if (connectAttempt_ != attempt) throw ICCancelled();
+}
+
+void ICPtpLiveView::takeOver(const PtpCamera &device) {
+    auto &owed = owedPhotos_[device->uuid()];
+    if (!owed || owed->camera.lock() != device) owed = std::make_shared<OwedPhotos>(OwedPhotos{.camera = device});
+    session_ = {.camera = device, .owed = owed};
+    lateEvents_->take();
 }
 
 void ICPtpLiveView::enterRemoteMode(double timeout) {

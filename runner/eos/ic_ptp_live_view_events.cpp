@@ -24,6 +24,8 @@ void ICPtpLiveView::pollEvents() {
 bool ICPtpLiveView::pumpEosEvents(double timeout) {
     constexpr qsizetype smallestDataset = 8;
     const Reply reply = sendPTP(0x9116, {}, timeout);
+    for (const QByteArray &late : lateEvents_->take())
+        parseEosEventDataset(late);
     return reply.ok() && reply.data.size() >= smallestDataset && parseEosEventDataset(reply.data);
 }
 
@@ -52,10 +54,14 @@ void ICPtpLiveView::applyRecord(const ICCanonRecord &record) {
     if (record.type == optionsChanged && record.size() >= 20) {
         const qsizetype count = std::min<qsizetype>(record.word(16), (record.size() - 20) / 4);
         QList<quint32> values;
-        for (qsizetype i = 0; i < count; ++i)
+        QStringList texts;
+        for (qsizetype i = 0; i < count; ++i) {
             values << record.word(20 + 4 * i);
+            texts << QString::number(values.last());
+        }
         session_.properties.setOptions(code, values);
-        return logOnce("options " + hexCode, QString("🔧 值域 %1 → %2 个").arg(hexCode).arg(count));
+        return logOnce("options " + hexCode,
+                       QString("🔧 值域 %1 type=%2 → [%3]").arg(hexCode).arg(record.word(12)).arg(texts.join(", ")));
     }
     if (const auto notice = ICCanonCaptureProtocol::object(record)) return noteObject(*notice);
     const QString type = QString::number(record.type, 16);
@@ -67,9 +73,9 @@ void ICPtpLiveView::applyRecord(const ICCanonRecord &record) {
 
 // A picture may be announced twice: as a new object, and as one that waits to be fetched.
 void ICPtpLiveView::noteObject(const Notice &notice) {
-    const auto known = std::ranges::find(session_.notices, notice.handle, &Notice::handle);
-    if (known == session_.notices.end()) {
-        session_.notices << notice;
+    const auto known = std::ranges::find(session_.owed->notices, notice.handle, &Notice::handle);
+    if (known == session_.owed->notices.end()) {
+        session_.owed->notices << notice;
         return;
     }
     const bool isTransfer = known->isTransfer || notice.isTransfer;

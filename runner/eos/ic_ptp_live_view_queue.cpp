@@ -7,6 +7,7 @@
 
 namespace {
 
+constexpr quint16 getEvents = 0x9116;
 constexpr quint16 getViewFinder = 0x9153;
 constexpr quint16 startLiveFocus = 0x9154;
 constexpr quint16 endLiveFocus = 0x9160;
@@ -27,14 +28,19 @@ quint16 responseCode(const QByteArray &response) {
 
 // On the GUI thread. The answer comes on the camera's, and maybe after everything else is gone.
 void submit(const PtpCamera &camera, quint16 operation, const QList<quint32> &parameters, const QByteArray &dataOut,
-            const ICCameraPTPTransport::Answer &answer) {
-    camera->sendCommand(container(operation, parameters), dataOut, [answer, operation](const PtpReply &reply) {
-        if (!reply.error) return answer(responseCode(reply.response), reply.data);
-        ICCameraLog::console(QString("CAM_PTP_ERROR op=%1 domain=%2 code=%3")
-                                 .arg(hex(operation), reply.error->domain)
-                                 .arg(reply.error->code));
-        answer(reply.error->code == PtpReply::sessionEndedCode ? ICPtpCode::Stale : ICPtpCode::NoAnswer, {});
-    });
+            const std::shared_ptr<ICLateEvents> &lateEvents, const ICCameraPTPTransport::Answer &answer) {
+    camera->sendCommand(
+        container(operation, parameters), dataOut, [answer, operation, lateEvents](const PtpReply &reply) {
+            if (!reply.error) {
+                const bool wasAwaited = answer(responseCode(reply.response), reply.data);
+                if (!wasAwaited && operation == getEvents) lateEvents->add(reply.data);
+                return;
+            }
+            ICCameraLog::console(QString("CAM_PTP_ERROR op=%1 domain=%2 code=%3")
+                                     .arg(hex(operation), reply.error->domain)
+                                     .arg(reply.error->code));
+            answer(reply.error->code == PtpReply::sessionEndedCode ? ICPtpCode::Stale : ICPtpCode::NoAnswer, {});
+        });
 }
 
 } // namespace
@@ -50,11 +56,12 @@ ICPtpLiveView::Reply ICPtpLiveView::sendPTP(quint16 operation, const QList<quint
     const bool logged =
         firstFramePending_ || captureActive_ || operation == startLiveFocus || operation == endLiveFocus;
     const double start = uptime();
-    const auto result = ICCameraPTPTransport::exchange(
-        gate_, epoch, paced(timeout), this,
-        [camera = session_.camera, operation, parameters, dataOut](const ICCameraPTPTransport::Answer &answer) {
-            submit(camera, operation, parameters, dataOut, answer);
-        });
+    const auto result =
+        ICCameraPTPTransport::exchange(gate_, epoch, paced(timeout), this,
+                                       [camera = session_.camera, operation, parameters, dataOut,
+                                        lateEvents = lateEvents_](const ICCameraPTPTransport::Answer &answer) {
+                                           submit(camera, operation, parameters, dataOut, lateEvents, answer);
+                                       });
 
     const QString timing = QString(" queue_ms=%1 sdk_ms=%2").arg(result.queueMs).arg(result.exchangeMs);
     if (result.timedOut) {

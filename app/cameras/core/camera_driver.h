@@ -16,15 +16,16 @@ signals:
     void takenOver();                  // nor after this: another camera uses the only live view there is
 };
 
-// A kind of camera. Device keys begin with the driver's prefix and a colon. Everything lives on the GUI thread; an
-// operation throws with a message for the operator, and each one ends by itself, also when the camera is silent.
+// A kind of camera. Device keys begin with the driver's id and a colon, where it doesn't say otherwise. Everything
+// lives on the GUI thread; an operation throws with a message for the operator, and each one ends by itself, also when
+// the camera is silent.
 class CameraDriver : public QObject {
     Q_OBJECT
 
 public:
     virtual QString id() const = 0;
-    virtual QString keyPrefix() const { return id(); }
     virtual QString displayName() const = 0;
+    virtual bool serves(const QString &deviceKey) const { return deviceKey.startsWith(id() + ':'); }
 
     virtual QCoro::Task<CameraList> listDevices() = 0; // may answer from what is known already
     virtual QCoro::Task<CameraList> discover() = 0;    // looks anew

@@ -141,6 +141,16 @@ TEST_F(Actor, ACameraPulledDuringItsPictureShowsItAgainWhenItIsBack) {
     EXPECT_TRUE(reaches(LinkState::liveView));
 }
 
+TEST_F(Actor, ACameraPulledDuringItsRecoveryIsConnectedWhenItIsBack) {
+    async::wait(actor.ensureConnected());
+    script.delays["rebuild"] = 20ms;
+    const async::Shared<void> recovery(actor.recover());
+    script.host->setPresent(false);
+    ASSERT_TRUE(reaches(LinkState::error));
+    script.host->setPresent(true);
+    EXPECT_TRUE(reaches(LinkState::connected));
+}
+
 TEST_F(Actor, GivesUpAfterThreeAttemptsUntilSomebodyAsks) {
     async::wait(actor.ensureConnected());
     script.present = false;
@@ -173,8 +183,9 @@ TEST_F(Actor, SurvivesAnythingInAnyOrder) {
         script.delays[operation] = std::chrono::milliseconds(chance(20) ? 80 : random() % 4);
         if (chance(10)) script.host->setPresent(!script.present);
         script.sendsFrames = chance(90);
-        const async::Shared<void> connection(actor.ensureConnected());
+        if (chance(90)) codeOf(actor.ensureConnected());
         const async::Shared<void> preview(chance(50) ? actor.startPreview() : actor.stopPreview());
+        if (chance(50)) codeOf(actor.prepareCapture());
         try {
             const QByteArray photo = async::wait(actor.capture());
             EXPECT_FALSE(photos.contains(photo)) << photo.constData();
@@ -183,6 +194,7 @@ TEST_F(Actor, SurvivesAnythingInAnyOrder) {
         }
         ASSERT_LE(script.mostRunning, 1);
     }
+    EXPECT_GT(photos.size(), rounds / 8);
     script.delays.clear();
     script.failures.clear();
     script.sendsFrames = true;

@@ -16,7 +16,7 @@ static QString failureOf(CameraFeed &feed) {
 
 TEST(CaptureDevices, OneDeviceServesAllWhoOpenIt) {
     SimulatedCaptureDevices devices;
-    const auto one = devices.open("simulated-1"), other = devices.open("simulated-1");
+    const auto one = devices.open("simulated-webcam-1"), other = devices.open("simulated-webcam-1");
     EXPECT_EQ(one, other);
     async::wait(one->start());
     async::wait(other->start());
@@ -31,7 +31,7 @@ TEST(CaptureDevices, OneDeviceServesAllWhoOpenIt) {
 
 TEST(CaptureDevices, ALatePageGetsOnlyTheNewestPicture) {
     SimulatedCaptureDevices devices;
-    const auto feed = devices.open("simulated-1");
+    const auto feed = devices.open("simulated-webcam-1");
     async::wait(feed->start());
     QSignalSpy pictures(feed.get(), &CameraFeed::pictureArrived);
     const auto before = feed->pictureTime();
@@ -44,14 +44,14 @@ TEST(CaptureDevices, ALatePageGetsOnlyTheNewestPicture) {
 
 TEST(CaptureDevices, TellsWhyThereIsNoPicture) {
     SimulatedCaptureDevices devices;
-    const auto feed = devices.open("simulated-1");
+    const auto feed = devices.open("simulated-webcam-1");
     devices.setHeldByAnother(true);
     EXPECT_EQ(failureOf(*feed), "摄像头正被其他程序占用");
     devices.setHeldByAnother(false);
     EXPECT_EQ(failureOf(*feed), "");
 
     QSignalSpy interrupted(feed.get(), &CameraFeed::interrupted);
-    devices.unplug("simulated-1");
+    devices.unplug("simulated-webcam-1");
     EXPECT_TRUE(QTest::qWaitFor([&] { return interrupted.size() == 1; }));
     feed->stop();
 }

@@ -1,8 +1,9 @@
+#include "platform/usb_bus/tests/usb_testbed.h"
+
 #include <csignal>
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <sys/wait.h>
-#include <umockdev.h>
 #include <unistd.h>
 
 namespace {
@@ -12,7 +13,6 @@ class PlugWatch : public testing::Test {
 protected:
     void TearDown() override {
         if (child_ > 0) stop();
-        g_object_unref(bed_);
     }
 
     void start() {
@@ -40,19 +40,8 @@ protected:
         pollfd ready{.fd = fileno(lines_), .events = POLLIN, .revents = 0};
         return poll(&ready, 1, 20000) == 1 && fgets(text, sizeof text, lines_) ? text : "nothing";
     }
-    std::string plug(const char *port, const char *vendor) {
-        char *path = umockdev_testbed_add_device(bed_, "usb", port, nullptr, "idVendor", vendor, nullptr, "DEVTYPE",
-                                                 "usb_device", nullptr);
-        std::string name = path;
-        g_free(path);
-        return name;
-    }
-    void unplug(const std::string &path) {
-        umockdev_testbed_uevent(bed_, path.c_str(), "remove");
-        umockdev_testbed_remove_device(bed_, path.c_str());
-    }
 
-    UMockdevTestbed *bed_ = umockdev_testbed_new();
+    UsbTestbed bed_;
     pid_t child_ = 0;
     FILE *lines_ = nullptr;
 };
@@ -62,21 +51,21 @@ protected:
 TEST_F(PlugWatch, TellsOnlyTheFirstCameraThatComesAndTheLastThatGoes) {
     start();
     EXPECT_EQ(line(), "{\"event\":\"init\",\"present\":false}\n");
-    const std::string mouse = plug("1-1", "04aa");
-    const std::string canon = plug("1-2", "04a9");
+    const std::string mouse = bed_.plug("1-1", "04aa");
+    const std::string canon = bed_.plug("1-2", "04a9");
     EXPECT_EQ(line(), "{\"event\":\"attached\"}\n");
-    const std::string sony = plug("1-3", "054c");
-    unplug(canon);
-    unplug(mouse);
-    unplug(sony);
+    const std::string sony = bed_.plug("1-3", "054c");
+    bed_.unplug(canon);
+    bed_.unplug(mouse);
+    bed_.unplug(sony);
     EXPECT_EQ(line(), "{\"event\":\"detached\"}\n");
-    plug("1-2", "04a9");
+    bed_.plug("1-2", "04a9");
     EXPECT_EQ(line(), "{\"event\":\"attached\"}\n");
     EXPECT_EQ(stop(), 0);
 }
 
 TEST_F(PlugWatch, SeesACameraThatWasThereBefore) {
-    plug("1-2", "04a9");
+    bed_.plug("1-2", "04a9");
     start();
     EXPECT_EQ(line(), "{\"event\":\"init\",\"present\":true}\n");
 }
