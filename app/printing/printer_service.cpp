@@ -161,6 +161,8 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
         profile.copies = 1;
         if (profile.printMode == "2x6x2") profile.printMode = "standard"; // only a template asks for strips
     }
+    const QString baseName = order.firstId + "-original";
+    QCoro::Task<QString> saving = store_.saveSource(baseName, request.image);
     if (request.reprintOf) {
         const PrintJob &source = *request.reprintOf;
         order.photo = {photoKey(source), source.photoNumber.isEmpty() ? "编号生成中" : source.photoNumber};
@@ -173,8 +175,7 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
         if (order.photo.id.isEmpty()) order.photo.id = co_await async::inWorker(derive);
         if (order.photo.number.isEmpty()) order.photo.number = "P-" + order.photo.id.left(24).toUpper();
     }
-    const QString baseName = order.firstId + "-original";
-    order.source = co_await store_.saveSource(baseName, request.image);
+    order.source = co_await saving;
     order.request = std::move(request);
     co_return order;
 }
