@@ -275,12 +275,15 @@ QCoro::Task<> PrintSubmission::follow() {
         const bool slow = run->sinceTaken.hasExpired(slowAfter.count());
         if (slow && !run->sinceAsked.hasExpired(slowPause.count())) continue;
         run->sinceAsked.start();
+        QString problem;
         try {
             co_await followOne(run);
         } catch (const std::exception &error) {
-            qWarning().noquote() << "[PrinterService] ⚠️ 查询任务状态失败(" + run->systemJob + "):"
-                                 << error.what();
+            problem = QString::fromUtf8(error.what());
         }
+        if (std::exchange(problem_, problem) != problem && !problem.isEmpty()) // once, not every second
+            qWarning().noquote() << "[PrinterService] ⚠️ 查询任务状态失败(" + run->systemJob + "):"
+                                 << problem;
     }
     following_ = false;
     if (open.empty()) jobTimer_.stop();

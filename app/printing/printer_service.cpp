@@ -6,6 +6,8 @@
 #include <QCryptographicHash>
 #include <QUuid>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 QString sha256(const QByteArray &bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex(); }
@@ -118,7 +120,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     if (!known.empty()) order->copies = known.front()->copyTotal; // the order broke off: only the rest prints
     order->groupId = requestKey.isEmpty() ? order->firstId : requestKey;
     co_await store_.setBaselineIfAbsent(order->event.id, order->event.printedBefore);
-    co_await printers_.refresh(std::chrono::seconds(1));
+    co_await lookForPrinters();
 
     QList<QFuture<DispatchOutcome>> outcomes;
     QStringList records;
@@ -137,6 +139,16 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     const QString jobId = known.empty() ? order->firstId : known.back()->id;
     const bool automatic = request.profiles.first().printerId == "pending:auto";
     co_return SubmissionReceipt{jobId, outcome.future(), automatic};
+}
+
+// A print server that hangs holds up no order: its job waits for a printer like any other.
+QCoro::Task<> PrinterService::lookForPrinters() {
+    try {
+        QCoro::Task<> refreshing = printers_.refresh(1s);
+        co_await async::withTimeout(std::move(refreshing), 2s);
+    } catch (const async::TimedOut &) {
+        qWarning("[PrinterService] 打印机没有及时答复");
+    }
 }
 
 SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &known) const {

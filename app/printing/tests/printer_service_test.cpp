@@ -202,6 +202,17 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
 }
 
+TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
+    async::wait(service.warmUp());
+    ASSERT_EQ(QProcess::execute("cupsreject", {"photo"}), 0); // unseen by the booth
+    submit(request("rejected"));
+    const QString key = recordKey(newest());
+    const auto waits = [&] { return store.history().byKey(key)->outputMessage == "等待打印机连接并就绪"; };
+    EXPECT_TRUE(QTest::qWaitFor(waits));
+    ASSERT_EQ(QProcess::execute("cupsaccept", {"photo"}), 0);
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
+}
+
 // The runner's answer to a submission gets lost on its way.
 TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     bool lost = false;
