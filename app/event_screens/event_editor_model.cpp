@@ -46,9 +46,7 @@ QCoro::Task<> EventEditorModel::update() {
         event.date = wish.date;
         event.start = wish.start;
         event.end = wish.end;
-        if (wish.negativeFolder.isEmpty() || wish.negativeFolder == event.negativeFolder) return;
-        event.negativeFolder = wish.negativeFolder;
-        event.compositeFolder.clear(); // beside the new one
+        if (!wish.negativeFolder.isEmpty()) event.negativeFolder = wish.negativeFolder;
     };
     auto editing = events_.edit(eventId_, apply);
     co_await editing;

@@ -1,6 +1,7 @@
 #include "events/event_folder.h"
 
 #include "base/file_names.h"
+#include "base/files.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -13,7 +14,7 @@
 namespace {
 
 [[noreturn]] void fail(const QString &folder, int error) {
-    throw std::runtime_error(QStringLiteral("无法写入 %1：%2").arg(folder, qt_error_string(error)).toStdString());
+    throw std::runtime_error(QStringLiteral("无法写入 %1：%2").arg(folder, fileProblem(error)).toStdString());
 }
 
 // Only a real write tells whether a disk is full, read-only or gone.

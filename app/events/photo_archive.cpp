@@ -76,8 +76,8 @@ PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPh
         const auto info = readPhotoInfo(path);
         const bool isSame = info && info->batch == group.batch && info->index == photo.index;
         if (isSame) return {path, true};
-        log("⚠️ 编号已被其他照片使用，改用兼容文件名: " +
-            path); // numbers were lost, or somebody copied files here
+        // Numbers were lost, or somebody copied files here.
+        log("⚠️ 编号已被其他照片使用，改用兼容文件名: " + path);
         return {plain, false};
     }
     QDir(folder).mkdir(".photo-info");

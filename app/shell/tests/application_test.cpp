@@ -1,6 +1,7 @@
 #include "shell/application.h"
 
 #include "base/wait.h"
+#include "console_screens/language_model.h"
 #include "testing/page.h"
 
 #include <QRegularExpression>
@@ -68,6 +69,18 @@ TEST_F(ApplicationTest, KeepsTheChosenLanguageOverARestart) {
     EXPECT_EQ(start().locale.preference(), "en-US");
     ASSERT_TRUE(page::click(window, "startSession"));
     EXPECT_EQ(application->core().navigator.currentRoute(), "/session-flow");
+    end();
+}
+
+TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
+    Core &core = start();
+    core.routes.setPage("/events", "ConsoleScreens/SettingsPage", [&core](const QVariantMap &) {
+        core.navigator.replaceRoute("/dashboard");
+        return std::make_unique<LanguageModel>(core.locale, core.notices);
+    });
+    core.navigator.openRoute("/events");
+    EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
+    EXPECT_TRUE(page::click(window, "startSession"));
     end();
 }
 
