@@ -78,6 +78,7 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
     EXPECT_TRUE(page::savePicture(view, "print_centre"));
     QQuickView wide;
     ASSERT_TRUE(page::open(wide, "PrintScreens/PrintCentrePage", model, {1920, 1080}));
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&wide));
     EXPECT_TRUE(page::savePicture(wide, "print_centre_wide"));
 
     ASSERT_TRUE(page::click(view, "cancelJob2"));
