@@ -9,7 +9,7 @@
 namespace photo_jpeg {
 namespace {
 
-constexpr size_t spare_bytes = 16; // so that reading ahead needs no check
+constexpr size_t spare_bytes = 256; // a damaged block can be longer than 200 bytes; only its start is checked
 constexpr int parts = 24;
 
 using Dc = std::array<int16_t, 3>; // sums wrap around, so differences stay exact whatever they began from
@@ -91,20 +91,45 @@ struct Part {
 
 void append_bytes(KeptVector<uint8_t> &to, ByteView from) { to.insert(to.end(), from.begin(), from.end()); }
 
-// The scan's data up to the next marker, without the zeros that stand after each FF.
-KeptVector<uint8_t> unstuffed(ByteView data) {
-    KeptVector<uint8_t> scan;
-    scan.reserve(data.size() + spare_bytes);
-    while (!data.empty()) {
-        const auto *const found = static_cast<const uint8_t *>(std::memchr(data.data(), 0xFF, data.size()));
-        const size_t whole = found ? size_t(found - data.data()) + 1 : data.size();
-        if (found && (whole == data.size() || data[whole] != 0)) {
-            append_bytes(scan, data.first(whole - 1));
-            break;
-        }
-        append_bytes(scan, data.first(whole));
-        data = data.subspan(std::min(whole + 1, data.size()));
+// A stretch of the scan without the zeros that stand after each FF.
+struct Stretch {
+    KeptVector<uint8_t> bytes;
+    bool ended = false; // a marker follows
+};
+
+Stretch unstuffed(ByteView data, size_t begin, size_t end) {
+    Stretch stretch;
+    stretch.bytes.reserve(end - begin);
+    size_t at = begin;
+    if (at > 0 && data[at - 1] == 0xFF) ++at; // what this byte means is known to the stretch before
+    while (at < end) {
+        const auto *const found = static_cast<const uint8_t *>(std::memchr(&data[at], 0xFF, end - at));
+        const size_t next = found ? size_t(found - data.data()) + 1 : end;
+        stretch.ended = found && (next == data.size() || data[next] != 0);
+        append_bytes(stretch.bytes, data.subspan(at, next - at - stretch.ended));
+        if (stretch.ended) break;
+        at = next + (found != nullptr);
     }
+    return stretch;
+}
+
+// All stretches up to the end of the scan, and some spare bytes.
+KeptVector<uint8_t> unstuffed(ByteView data) {
+    std::vector<Stretch> stretches(parts);
+    parallel_parts(parts, [&](int i, int) {
+        stretches[size_t(i)] = unstuffed(data, data.size() * size_t(i) / parts, data.size() * size_t(i + 1) / parts);
+    });
+    std::vector<size_t> starts{0};
+    for (const Stretch &stretch : stretches) {
+        starts.push_back(starts.back() + stretch.bytes.size());
+        if (stretch.ended) break;
+    }
+    KeptVector<uint8_t> scan(starts.back() + spare_bytes);
+    parallel_parts(int(starts.size()) - 1, [&](int i, int) {
+        const KeptVector<uint8_t> &bytes = stretches[size_t(i)].bytes;
+        std::copy(bytes.begin(), bytes.end(), scan.begin() + ptrdiff_t(starts[size_t(i)]));
+    });
+    std::fill(scan.end() - spare_bytes, scan.end(), uint8_t(0));
     return scan;
 }
 
@@ -162,8 +187,7 @@ std::unique_ptr<const JpegCutter> JpegCutter::read(ByteView jpeg) {
     cutter->layout_ = ScanLayout::read(jpeg);
     if (!cutter->layout_ || cutter->layout_->interval != 0 || jpeg.size() >= 1u << 29) return {};
     cutter->scan_ = unstuffed(jpeg.subspan(cutter->layout_->scan_start));
-    cutter->bits_ = uint64_t(cutter->scan_.size()) * 8;
-    cutter->scan_.insert(cutter->scan_.end(), spare_bytes, 0);
+    cutter->bits_ = uint64_t(cutter->scan_.size() - spare_bytes) * 8;
     if (!cutter->find_rows()) return {};
     return cutter;
 }
