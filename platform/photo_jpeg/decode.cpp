@@ -95,6 +95,7 @@ int best_divisor(Size stored, Size wanted) {
 bool read_in_bands(ByteView jpeg, const Info &info, PixelFormat format, Size wanted, uint8_t *pixels, size_t stride) {
     constexpr int64_t smallest = 1'000'000;
     constexpr int most_bands = 16;
+    if (parallel_width() == 1) return false; // cutting takes longer than it saves
     if (info.components == 4 || int64_t(info.stored.width) * info.stored.height < smallest) return false;
     const std::unique_ptr<const JpegCutter> cutter = JpegCutter::read(jpeg);
     if (!cutter) return false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QtGlobal>
+#include <chrono>
 #include <optional>
 
 // Resident memory of this program in bytes.
@@ -8,3 +9,6 @@ struct ProcessMemory {
     qint64 resident = 0, peak = 0;
 };
 std::optional<ProcessMemory> readProcessMemory();
+
+// The time since this program was started, which is more than the time since main().
+std::chrono::milliseconds processAge();
