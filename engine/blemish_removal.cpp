@@ -90,7 +90,7 @@ class MoleKeeper {
 public:
     MoleKeeper(const ImageBuffer &image, const BytePlane &skin, BytePlane &depth, int largest_side)
         : depth_(depth), largest_side_(largest_side), open_(image.width, image.height) {
-        each_row(open_.height, [&](int y) { std::fill_n(open_.row(y), open_.width, 0); });
+        each_row(open_, [&](int y) { std::fill_n(open_.row(y), open_.width, 0); });
         each_skin_run(skin, [&](int x, int y, int n) {
             pixel_rows().mark_dark(image.row(y) + size_t(x) * 4, skin.row(y) + x, depth.row(y) + x, open_.row(y) + x,
                                    n);
@@ -200,7 +200,7 @@ void remove_blemishes(ImageBuffer &image, const BytePlane &skin, const FaceList 
     blur(light, 3 * radius, 1);
     blur(inner_skin, radius, 1);
     Field weight = feature_field(faces, image.width, image.height, scaled_radius(4, 2 * scale));
-    each_row(weight.height, [&](int y) {
+    each_row(weight, [&](int y) {
         for (int x = 0; x < weight.width; ++x)
             weight.row(y)[x] = (1 - weight.row(y)[x]) * std::min(amount, 1.f) *
                                smoothstep((inner_skin.row(y)[x] / 255 - 0.55f) / 0.35f) *

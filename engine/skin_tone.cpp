@@ -167,7 +167,7 @@ std::array<Zone, 5> shadow_zones(const FaceRecord &face) {
 // The luma of an area with one more pixel around it. Edges of the picture repeat.
 BytePlane luma_around(const ImageBuffer &image, const Area &area) {
     BytePlane luma(area.width() + 2, area.height() + 2);
-    each_row(luma.height, [&](int y) {
+    each_row(luma, [&](int y) {
         const uint8_t *row = image.row(std::clamp(area.top + y - 1, 0, image.height - 1));
         uint8_t *out = luma.row(y);
         pixel_rows().luma(row + size_t(area.left) * 4, out + 1, area.width());
