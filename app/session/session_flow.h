@@ -20,8 +20,8 @@ public:
         Closed,
         Ready,     // waits for the shutter button
         Countdown, //
-        Shooting,  // until the photo has come; `picture` is the last live frame
-        Review,    // waits for keepShot() or retakeShot()
+        Shooting,  // until the photo has come
+        Review,    // shows `picture`; once the photo is safe it waits for keepShot() or retakeShot()
     };
     Q_ENUM(Stage)
 
