@@ -31,7 +31,7 @@ private:
     BeautyRoom beauty_{core_};
     CamerasRoom cameras_;
     PrintingRoom printing_{core_, events_};
-    SessionRoom session_{core_, events_, templates_, cameras_, beauty_};
+    SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};
     ConsoleRoom console_{core_};
 
     RootView rootView_{

@@ -16,10 +16,15 @@ ColumnLayout {
     signal recompose
     signal home
 
+    Layout.fillHeight: false
     spacing: 4
 
     GridLayout {
-        columns: panel.width >= 1000 ? 2 : 1
+        id: order
+
+        readonly property bool wide: panel.width >= 1000
+
+        columns: wide ? 2 : 1
         columnSpacing: 24
         rowSpacing: 14
 
@@ -31,12 +36,13 @@ ColumnLayout {
         }
         AppButton {
             objectName: "printButton"
-            Layout.fillWidth: panel.width < 1000
+            Layout.fillWidth: !order.wide
+            Layout.fillHeight: order.wide
             Layout.preferredWidth: 396
-            Layout.fillHeight: true
             implicitHeight: 76
-            enabled: panel.canPrint
+            enabled: panel.canPrint || panel.submitting
             font.pixelSize: 26
+            font.weight: Font.DemiBold
             icon.name: panel.submitting ? "timer-sand" : "printer"
             text: panel.submitting ? Texts.get("compose_submitting", "正在提交…") : Texts.get("compose_print_count", "打印 {count} 份", {
                 count: panel.copies
