@@ -50,7 +50,8 @@ QCoro::Task<QVariantMap> ICPtpLiveView::connectCamera(QString deviceId) {
 QCoro::Task<QVariantMap> ICPtpLiveView::connectOnce(QString deviceId, quint64 attempt) {
     startBrowserIfNeeded();
     const QString uid = uidOf(deviceId);
-    co_await endUnconfirmedClose();
+    if (closingSession_) throw ICPtpError(12, "相机会话仍在关闭，请等待关闭确认后重连");
+    if (closing_) co_await releaseCamera(); // it failed before: ask again
     if (!find(uid)) throw ICPtpError(2, "相机已移除，请等待重新发现");
     const Listed camera = *find(uid);
     if (ptpCamera_ && ptpCamera_ != camera.device) co_await releaseForAnother();
