@@ -27,13 +27,11 @@ QCoro::Task<> ICPtpLiveView::awaitClose(std::shared_ptr<Closing> closing) {
 
 QCoro::Task<> ICPtpLiveView::closeDeviceSession(PtpCamera device, quint64 epoch) {
     if (!closing_ || !closing_->error.isEmpty()) closing_ = requestClose(device);
+    sessionReady_.remove(device->uuid()); // even if the confirmation never comes
     co_await awaitClose(closing_);
     if (generation() != epoch) throw ICCancelled();
     if (!closing_->error.isEmpty()) throw ICPtpError(12, closing_->error);
     closing_.reset();
-    sessionReady_.remove(device->uuid());
-    sessionOpening_.remove(device->uuid());
-    sessionErrors_.remove(device->uuid());
     writeDiag("CAM_SESSION close_complete model=" + device->name());
 }
 

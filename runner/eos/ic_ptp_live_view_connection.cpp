@@ -58,6 +58,8 @@ QCoro::Task<QVariantMap> ICPtpLiveView::connectOnce(QString deviceId, quint64 at
     if (gate_->quarantined()) co_await recoverQuarantinedSessionInPlace(camera);
     if (connection_ && connection_->device == camera.device) co_return connectionAnswer(deviceId);
 
+    if (!isListed(uid, camera.device) || connectAttempt_ != attempt) throw ICCancelled();
+
     const quint64 epoch = generation();
     openDeviceSession(uid, camera.device);
     send("iccConnectionStage", {{"stage", "sessionOpening"}, {"deviceId", deviceId}});

@@ -30,15 +30,15 @@ public:
         if (dice < 38) return start("iccCancelPreFocus");
         if (dice < 58) return shoot();
         if (dice < 64) return start("iccSetProperty", {{"propCode", 0xD103}, {"value", 0x48 + 8 * int(random_() % 5)}});
-        if (dice < 67) return start("iccGetProperty", {{"propCode", 0xD1FF}});
-        if (dice < 71) return start("iccDisconnectCamera");
-        if (dice < 73) return booth_.bus.unplug(booth_.camera);
-        if (dice < 74) return booth_.bus.unplug(other_);
+        if (dice < 66) return start("iccGetProperty", {{"propCode", 0xD1FF}});
+        if (dice < 69) return start("iccDisconnectCamera");
+        if (dice < 71) return booth_.bus.unplug(booth_.camera);
+        if (dice < 72) return booth_.bus.unplug(other_);
         if (dice < 75) return booth_.bus.plug(other_);
         if (dice < 82) return booth_.bus.plug(booth_.camera);
         if (dice < 83) return start("iccUsbPresence", {{"present", false}});
-        if (dice < 87) return start("iccUsbPresence", {{"present", true}});
-        if (dice < 88) return booth_.bus.raiseFalseAlarm(booth_.camera);
+        if (dice < 89) return start("iccUsbPresence", {{"present", true}});
+        if (dice < 90) return booth_.bus.raiseFalseAlarm(booth_.camera);
         booth_.camera.addFault(readFakeEosScript(faults[random_() % std::size(faults)]).first());
     }
 
@@ -94,6 +94,7 @@ private:
         try {
             co_await booth_.channels.cameraMethods.call(method, arguments);
         } catch (const ChannelError &error) {
+            std::cout << method.toStdString() << ": " << error.what() << std::endl;
             EXPECT_NE(error.code, "NO_ANSWER") << method.toStdString();
         }
         --running_;
@@ -120,6 +121,7 @@ private:
             EXPECT_FALSE(delivered_.contains(photo)) << "the same photo twice";
             delivered_ << photo;
         } catch (const ChannelError &error) {
+            std::cout << "no photo: " << error.what() << std::endl;
             ++failures_[error.what()];
         }
         --running_;
@@ -161,4 +163,6 @@ TEST_P(EosRandomWalk, NeitherHangsNorLosesAPhoto) {
     walk.end();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, EosRandomWalk, testing::Values(1, 2, 3));
+// In long walks, 2 found a close that was never asked for again, 12 a photo of an earlier shot, and 14 a camera that
+// could not be opened any more.
+INSTANTIATE_TEST_SUITE_P(Seeds, EosRandomWalk, testing::Values(1, 2, 12, 14));
