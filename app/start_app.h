@@ -4,6 +4,7 @@
 #include <memory>
 
 class AppPaths;
+class CaptureDevices;
 class QQuickWindow;
 struct Channels;
 
@@ -11,6 +12,7 @@ struct Channels;
 // its things and closes the window.
 struct StartedApp {
     std::function<void()> requestExit;
+    std::function<void()> raise; // in front of other programs
     std::shared_ptr<void> application;
 };
-StartedApp startApp(const AppPaths &paths, Channels &channels, QQuickWindow &window);
+StartedApp startApp(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window);

@@ -2,17 +2,26 @@
 
 #include "base/async.h"
 #include "platform/channel/channels.h"
+#include "runner/camera_method_bridge/camera_method_bridge.h"
+#include "runner/eos/eos_cameras.h"
+#include "runner/webcam/webcams.h"
+#include "runner/printing/printer_channel.h"
 
 // Makes the machine's services, each of which sets its handlers on the channels, and releases the devices before the
 // program ends.
 //
 // A service comes from its own room (runner_eos, runner_webcam, runner_printing) as a class that takes the channels. It
-// stands here as a member; if it holds a device, its release() is added to releaseDevices().
+// stands here as a member; if it holds a device, its release() is added to releaseDevices(). With `simulate` a person
+// has asked for scripted devices in place of the real ones: the service's name goes into simulated_, for the log.
 class AppDelegate : public QObject {
     Q_OBJECT
 
 public:
-    explicit AppDelegate(Channels &channels);
+    AppDelegate(Channels &channels, const QString &dataFolder, bool simulate);
+
+    CaptureDevices &webcams() { return *captureDevices_; } // the application opens them, too
+
+    void tellWhatIsSimulated() const;
 
     // Ends the program when the devices are released, after 3 s at the latest. Asking twice changes nothing.
     void terminate();
@@ -20,5 +29,12 @@ public:
 private:
     QCoro::Task<> releaseDevices();
 
+    PrinterChannel printing_;
+    const bool simulate_;
+    QStringList simulated_;
+    EosCameras eos_;
+    const std::unique_ptr<CaptureDevices> captureDevices_;
+    Webcams webcams_;
+    CameraMethodBridge cameraMethods_;
     bool terminating_ = false;
 };

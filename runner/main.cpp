@@ -1,6 +1,7 @@
 #include "app/start_app.h"
 #include "app_delegate.h"
 #include "platform/app_paths/app_paths.h"
+#include "platform/single_instance/single_instance.h"
 
 #include <QGuiApplication>
 #include <QQuickWindow>
@@ -32,13 +33,21 @@ int main(int argc, char **argv) {
     QGuiApplication gui(argc, argv);
     QGuiApplication::setQuitOnLastWindowClosed(false); // the devices come first
     const AppPaths paths = AppPaths::ofThisUser();
+    SingleInstance instance(paths.dataFolder());
+    if (!instance.isFirst()) {
+        qInfo("[runner] the booth runs already: its window comes to the front");
+        instance.knock();
+        return EXIT_SUCCESS;
+    }
 
     Channels channels;
-    AppDelegate delegate(channels);
+    AppDelegate delegate(channels, paths.dataFolder(), QGuiApplication::arguments().contains("--simulate"));
     QQuickWindow window;
     QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &delegate, &AppDelegate::terminate);
-    const StartedApp app = startApp(paths, channels, window);
+    const StartedApp app = startApp(paths, channels, delegate.webcams(), window);
+    delegate.tellWhatIsSimulated(); // now that the application keeps a log
     onEndSignals(app.requestExit);
+    QObject::connect(&instance, &SingleInstance::knocked, &window, app.raise);
     const int result = QGuiApplication::exec();
 
     // Work that still runs will wake up in objects of `app`: they die after it, or not at all.

@@ -1,4 +1,5 @@
 import QtQuick
+import Kiosk.Ui
 import Kiosk.Shell
 
 // Everything in the booth's window: the open page, and what lies around and above all pages.
@@ -6,14 +7,55 @@ Rectangle {
     id: root
 
     required property RootView view
+    required property NoticeService notices
 
-    color: "#F6F8F2"
+    color: Theme.page
 
-    PageStack {
-        id: pages
-
+    Binding {
+        target: Texts
+        property: "table"
+        value: root.view.texts
+    }
+    LayoutScaler {
         anchors.fill: parent
-        Component.onCompleted: root.view.showPages(pages)
+        portrait: root.view.portrait
+
+        ConsoleFrame {
+            anchors.fill: parent
+            route: root.view.route
+            bare: root.view.bare
+            onNavigate: route => root.view.navigate(route)
+            frameless: root.view.frameless
+            onLeaveConsole: root.view.leaveConsole()
+            onMinimize: root.view.minimize()
+            onToggleWindow: root.view.toggleWindow()
+            onExit: exitDialog.open()
+
+            PageStack {
+                id: pages
+
+                anchors.fill: parent
+                Component.onCompleted: root.view.showPages(pages)
+            }
+        }
+        NoticeHost {
+            service: root.notices
+        }
+    }
+    ConfirmDialog {
+        id: exitDialog
+
+        title: "退出软件"
+        message: "确定要退出「晴岚映像 Snap Kiosk」吗？\n退出后拍摄将中断。"
+        confirmLabel: "退出"
+        onConfirmed: root.view.exit()
+    }
+    Connections {
+        target: root.view
+
+        function onExitAsked() {
+            exitDialog.open();
+        }
     }
     Shortcut {
         sequence: "F11"

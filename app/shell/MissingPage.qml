@@ -1,4 +1,5 @@
 import QtQuick
+import Kiosk.Ui
 
 // Stands behind a route whose page isn't there.
 Item {
@@ -11,17 +12,21 @@ Item {
 
     Column {
         anchors.centerIn: parent
-        spacing: 16
+        spacing: 20
 
-        Text {
+        EmptyStatePanel {
             anchors.horizontalCenter: parent.horizontalCenter
-            text: page.title
-            font.pixelSize: 26
-            font.weight: Font.DemiBold
+            icon: page.broken ? "alert-circle-outline" : "wrench"
+            title: page.title
+            message: page.broken ? "这个页面打不开，原因见运行日志。" : "这个页面还没有做好。"
         }
-        Text {
+        AppButton {
+            objectName: "missingPageBack"
             anchors.horizontalCenter: parent.horizontalCenter
-            text: page.broken ? "这个页面打不开，原因见运行日志。" : "这个页面还没有做好。"
+            kind: AppButton.Outlined
+            icon.name: "arrow-left"
+            text: "返回"
+            onClicked: page.closePage(undefined)
         }
     }
 }

@@ -1,38 +1,72 @@
 #include "shell/application.h"
 
-Application::Application(const AppPaths &paths, Channels &channels, QQuickWindow &window)
-    : window_(window), core_(paths, channels, window) {
+#include "shell/core/process_status.h"
+#include "shell/item_map.h"
+#include "shell/qml_item.h"
+
+Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
+    : window_(window), core_(paths, channels, window), cameras_(core_, webcams) {
     core_.log.capturePrints();
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
-    core_.startup.add(StartupStep::Configuration, [this] { return core_.config.load(); });
+    core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
+    core_.startup.add(StartupStep::Language, [this] { return core_.locale.load(); });
+    core_.startup.add(StartupStep::Configuration, [this] { return loadSettings(); });
+    core_.startup.add(StartupStep::ScreenLayout, [this] { return core_.screenLayout.load(); });
+    core_.startup.add(StartupStep::PreviewDisplay, [this] { return core_.previewDisplay.load(); });
     core_.startup.add(StartupStep::RootView, [this] { showRootView(); });
+    core_.exit.add([this] { return core_.stability.markClean(); });
     core_.navigator.setRoutes(core_.routes.names());
 
     core_.windowControl.setPreventClose(true);
     QObject::connect(&core_.windowControl, &WindowControl::closeRequested, &window_, [this] { requestExit(); });
+    // Whoever still waits for a page's answer gets none.
+    QObject::connect(&core_.windowControl, &WindowControl::closed, &core_.navigator, &Navigator::closeAll);
     async::detach(&window_, start(), [](const QString &problem) { qCritical().noquote() << "[启动]" << problem; });
 }
 
 QCoro::Task<> Application::start() {
     co_await core_.window.prepare();
     co_await core_.startup.run();
+    if (root_) co_return;
+    qCritical("[启动] 界面无法显示，请先运行 scripts/install-packages 安装缺少的组件");
+    QCoreApplication::exit(EXIT_FAILURE); // better than a booth with an empty window
+}
+
+QCoro::Task<> Application::loadSettings() {
+    constexpr auto longEnough = std::chrono::seconds(15);
+    try {
+        co_await core_.config.load();
+    } catch (const std::exception &) {
+        core_.notices.show("设置无法读取，本次使用默认设置", NoticeService::Problem, longEnough);
+        throw;
+    }
+    const QString damaged = core_.preferences.damagedFile();
+    if (damaged.isEmpty()) co_return;
+    qWarning().noquote() << "[AppConfig] 设置文件已损坏，保留为" << damaged;
+    core_.notices.show("设置文件已损坏，已恢复默认设置，请检查", NoticeService::Problem, longEnough);
 }
 
 void Application::showRootView() {
     engine_.addImportPath("qrc:/qt/qml");
-    QQmlComponent component(&engine_, QUrl("qrc:/qt/qml/Kiosk/Shell/Main.qml"));
-    root_.reset(
-        qobject_cast<QQuickItem *>(component.createWithInitialProperties({{"view", QVariant::fromValue(&rootView_)}})));
-    if (!root_) throw std::runtime_error(component.errorString().toStdString());
+    QObject::connect(&engine_, &QQmlEngine::warnings, &window_, [this](const QList<QQmlError> &errors) {
+        for (const QQmlError &error : errors)
+            core_.stability.recordCrash("ToolkitError", error.toString());
+    });
+    root_ = makeItem(engine_, "Shell/Main",
+                     {{"view", QVariant::fromValue(&rootView_)}, {"notices", QVariant::fromValue(&core_.notices)}});
     root_->setParentItem(window_.contentItem());
     const auto fit = [this] { root_->setSize(window_.contentItem()->size()); };
     QObject::connect(window_.contentItem(), &QQuickItem::widthChanged, root_.get(), fit);
     QObject::connect(window_.contentItem(), &QQuickItem::heightChanged, root_.get(), fit);
     fit();
     core_.navigator.openRoute(core_.routes.initialRoute());
+    QObject::connect(
+        &window_, &QQuickWindow::frameSwapped, &window_,
+        [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    keepItemMap(window_);
 }
 
 void Application::requestExit() {
-    core_.navigator.closeAll(); // whoever waits for a page's answer gets none
     async::detach(&window_, core_.exit.run(), [](const QString &) {});
 }

@@ -8,7 +8,8 @@ QCoro::Task<> ExitSequence::run() {
     if (std::exchange(exiting_, true)) co_return;
     trace_.write("exit: app");
     try {
-        co_await async::withTimeout(saveAll(), 3s);
+        auto saving = async::withTimeout(saveAll(), 3s);
+        co_await saving;
     } catch (const std::exception &) {
         qWarning("[exit] 部分内容未能在 3 秒内保存");
     }

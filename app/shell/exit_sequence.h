@@ -5,7 +5,9 @@
 #include "shell/core/window_trace.h"
 
 // The orderly end: what must last is saved, then the window goes, and with it the program. Nothing can hold it up.
-class ExitSequence {
+class ExitSequence : public QObject {
+    Q_OBJECT
+
 public:
     using Save = std::function<QCoro::Task<>()>;
 
@@ -14,7 +16,11 @@ public:
     // Rooms add what they must bring to the disk, or stop, before the window closes. All of it has 3 s together.
     void add(Save save) { saves_.push_back(std::move(save)); }
 
-    QCoro::Task<> run(); // once; later calls do nothing
+    void ask() { emit asked(); } // somebody tapped an exit button: the window asks whether it is meant
+    QCoro::Task<> run();         // once; later calls do nothing
+
+signals:
+    void asked();
 
 private:
     QCoro::Task<> saveAll();

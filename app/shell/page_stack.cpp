@@ -1,31 +1,25 @@
 #include "shell/page_stack.h"
 
-#include <QQmlContext>
-#include <QQmlEngine>
-
-namespace {
-
-QQuickItem *createPage(QQmlEngine &engine, const QString &page, const QVariantMap &properties) {
-    QQmlComponent component(&engine, QUrl("qrc:/qt/qml/Kiosk/" + page + ".qml"));
-    QObject *made = component.createWithInitialProperties(properties);
-    if (!made) qCritical().noquote() << "[Navigator]" << component.errorString();
-    return qobject_cast<QQuickItem *>(made);
-}
-
-} // namespace
+#include "shell/qml_item.h"
 
 OpenPage::~OpenPage() { delete item_; }
 
 void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
     QQmlEngine &engine = *qmlEngine(&stack);
     if (!route.page.isEmpty()) {
-        if (route.makeModel) model_ = route.makeModel(page_.arguments);
-        QVariantMap properties;
-        if (model_) properties["model"] = QVariant::fromValue(model_.get());
-        item_ = createPage(engine, route.page, properties);
+        try {
+            if (route.makeModel) model_ = route.makeModel(page_.arguments);
+            QVariantMap properties;
+            if (model_) properties["model"] = QVariant::fromValue(model_.get());
+            item_ = makeItem(engine, route.page, properties).release();
+        } catch (const std::exception &error) {
+            qCritical().noquote() << "[Navigator]" << page_.route << error.what();
+        }
     }
-    if (!item_)
-        item_ = createPage(engine, "Shell/MissingPage", {{"title", route.title}, {"broken", !route.page.isEmpty()}});
+    if (!item_) {
+        const QVariantMap properties{{"title", route.title}, {"broken", !route.page.isEmpty()}};
+        item_ = makeItem(engine, "Shell/MissingPage", properties).release();
+    }
     item_->setParentItem(&stack);
     item_->setSize(stack.size());
     const QMetaObject &type = *item_->metaObject();
@@ -43,15 +37,24 @@ void PageStack::show(Navigator &navigator, const RouteTable &routes) {
 }
 
 void PageStack::update() {
+    outdated_ = true;
+    if (std::exchange(updating_, true)) return; // a page leads on to another while it opens
+    while (std::exchange(outdated_, false))
+        showPages(navigator_->pages());
+    updating_ = false;
+}
+
+void PageStack::showPages(const QList<Navigator::Page> pages) {
     std::vector<std::unique_ptr<OpenPage>> before = std::exchange(open_, {});
-    for (const Navigator::Page &page : navigator_->pages()) {
+    for (const Navigator::Page &page : pages) {
         const auto known =
             std::find_if(before.begin(), before.end(), [&](const auto &open) { return open && open->id() == page.id; });
         if (known != before.end()) {
             open_.push_back(std::move(*known));
         } else {
-            open_.push_back(std::make_unique<OpenPage>(page, *navigator_));
-            open_.back()->create(routes_->at(page.route), *this);
+            auto opened = std::make_unique<OpenPage>(page, *navigator_);
+            opened->create(routes_->at(page.route), *this);
+            open_.push_back(std::move(opened));
         }
     }
     for (const auto &open : open_)

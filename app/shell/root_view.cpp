@@ -1,5 +1,22 @@
 #include "shell/root_view.h"
 
+RootView::RootView(const Shown &shown) : shown_(shown) {
+    connect(&shown_.navigator, &Navigator::changed, this, &RootView::changed);
+    connect(&shown_.mode, &AppModeHolder::changed, this, &RootView::changed);
+    connect(&shown_.layout, &ScreenLayoutService::changed, this, &RootView::changed);
+    connect(&shown_.window, &WindowService::changed, this, &RootView::changed);
+    connect(&shown_.locale, &LocaleService::changed, this, &RootView::textsChanged);
+    connect(&shown_.exit, &ExitSequence::asked, this, &RootView::exitAsked);
+}
+
+bool RootView::isBare() const {
+    return shown_.mode.isKiosk() || route().isEmpty() || shown_.routes.at(route()).frame == RouteTable::FullWindow;
+}
+
 void RootView::toggleWindow() {
-    async::detach(this, window_.toggleKiosk(), [](const QString &) {});
+    async::detach(this, shown_.window.toggleKiosk(), [](const QString &) {});
+}
+
+void RootView::exit() {
+    async::detach(this, shown_.exit.run(), [](const QString &) {});
 }

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "shell/core/locale_service.h"
+#include "shell/core/screen_layout_service.h"
 #include "shell/core/window_service.h"
+#include "shell/exit_sequence.h"
 #include "shell/page_stack.h"
 
 // What Main.qml shows and does.
@@ -8,16 +11,42 @@ class RootView : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(QString route READ route NOTIFY changed)
+    Q_PROPERTY(bool bare READ isBare NOTIFY changed)
+    Q_PROPERTY(bool frameless READ isFrameless NOTIFY changed)
+    Q_PROPERTY(bool portrait READ isPortrait NOTIFY changed)
+    Q_PROPERTY(QVariantMap texts READ texts NOTIFY textsChanged)
 
 public:
-    RootView(Navigator &navigator, const RouteTable &routes, WindowService &window)
-        : navigator_(navigator), routes_(routes), window_(window) {}
+    struct Shown {
+        Navigator &navigator;
+        const RouteTable &routes;
+        AppModeHolder &mode;
+        ScreenLayoutService &layout;
+        LocaleService &locale;
+        WindowService &window;
+        ExitSequence &exit;
+    };
+    explicit RootView(const Shown &shown);
 
-    Q_INVOKABLE void showPages(PageStack *pages) { pages->show(navigator_, routes_); }
+    QString route() const { return shown_.navigator.currentRoute(); }
+    bool isBare() const; // the page stands alone in the window
+    bool isFrameless() const { return shown_.window.isFullScreenOrMaximized(); }
+    bool isPortrait() const { return shown_.layout.layout() == ScreenLayout::portrait; }
+    QVariantMap texts() const { return shown_.locale.texts().table(); }
+
+    Q_INVOKABLE void showPages(PageStack *pages) { pages->show(shown_.navigator, shown_.routes); }
+    Q_INVOKABLE void navigate(const QString &route) { shown_.navigator.replaceRoute(route); }
+    Q_INVOKABLE void leaveConsole() { shown_.navigator.enterKioskHome(); }
+    Q_INVOKABLE void minimize() { shown_.window.minimize(); }
     Q_INVOKABLE void toggleWindow();
+    Q_INVOKABLE void exit();
+
+signals:
+    void changed();
+    void textsChanged();
+    void exitAsked();
 
 private:
-    Navigator &navigator_;
-    const RouteTable &routes_;
-    WindowService &window_;
+    const Shown shown_;
 };

@@ -28,6 +28,7 @@ RouteTable::RouteTable()
           {"/enhance", {"滤镜"}},
           {"/beauty-filter", {"美颜与滤镜"}},
           {"/template-full-editor", {"模板编辑器", FullWindow}},
+          {"/template-editor", {"模板编辑器", FullWindow}}, // the same for one template
           {"/app-log", {"运行日志"}},
           {"/schedule", {"档期管理"}},
           {"/business-overview", {"经营概览"}},

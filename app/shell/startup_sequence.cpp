@@ -50,10 +50,8 @@ QCoro::Task<> runStep(const Row &row, const StartupSequence::Action &action) {
     time.start();
     QString problem;
     try {
-        if (row.limit > 0s)
-            co_await async::withTimeout(action(), row.limit);
-        else
-            co_await action();
+        auto work = row.limit > 0s ? async::withTimeout(action(), row.limit) : action();
+        co_await work;
     } catch (const std::exception &error) {
         problem = error.what();
     }

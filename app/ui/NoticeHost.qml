@@ -1,4 +1,5 @@
 import QtQuick
+import Kiosk.Ui
 
 // Shows the latest notice of the service near the bottom of the window; a new one takes its place.
 Item {

@@ -5,7 +5,7 @@ Flickable {
     id: page
 
     default property alias content: column.data
-    property int margin: 24
+    property int margin: 0 // the console's frame has its own
 
     contentHeight: column.height + 2 * margin
     boundsBehavior: Flickable.StopAtBounds

@@ -12,7 +12,7 @@ RowLayout {
 
     signal changed(real value)
 
-    function format(number: real): string {
+    function format(number): string { // a typed number makes qmllint crash
         return number.toFixed(2).replace(/\.?0+$/, "");
     }
     function commit() {

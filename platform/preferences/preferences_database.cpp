@@ -36,8 +36,7 @@ std::optional<Preference> fromRow(const Row &row) {
     if (row.type == "bool") return row.value.toBool();
     if (row.type == "int") return row.value.toLongLong();
     if (row.type == "double") return row.value.toDouble();
-    if (row.type == "texts")
-        return QJsonDocument::fromJson(row.value.toString().toUtf8()).toVariant().toStringList();
+    if (row.type == "texts") return QJsonDocument::fromJson(row.value.toString().toUtf8()).toVariant().toStringList();
     return {};
 }
 

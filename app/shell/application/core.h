@@ -5,11 +5,16 @@
 #include "platform/channel/channels.h"
 #include "shell/core/app_config.h"
 #include "shell/core/app_log.h"
+#include "shell/core/locale_service.h"
 #include "shell/core/navigator.h"
+#include "shell/core/preview_display_settings.h"
+#include "shell/core/screen_layout_service.h"
+#include "shell/core/stability_monitor.h"
 #include "shell/core/window_service.h"
 #include "shell/exit_sequence.h"
 #include "shell/route_table.h"
 #include "shell/startup_sequence.h"
+#include "ui/notice_service.h"
 
 // What every room of the application may use. It is made first and dies last.
 //
@@ -30,14 +35,19 @@ struct Core {
     Channels &channels; // to the machine's services
     AppLog log;
     QueuedFileWriter writer;
+    StabilityMonitor stability{log, writer};
     PreferencesStore preferences;
     AppConfig config{preferences};
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
+    ScreenLayoutService screenLayout{preferences};
+    PreviewDisplaySettings previewDisplay{preferences};
+    NoticeService notices;
     AppModeHolder mode;
     RouteTable routes;
     Navigator navigator{mode};
     WindowTrace windowTrace;
     WindowControl windowControl;
-    WindowService window{windowControl, windowTrace, mode};
+    WindowService window{windowControl, windowTrace};
     StartupSequence startup;
     ExitSequence exit{windowControl, windowTrace, log};
 };

@@ -34,11 +34,12 @@ QCoro::Task<> AppConfig::loadNow() {
         if (settings_.voicePack == "classic") changes["cfg.voicePack"] = settings_.voicePack = "natural";
         co_await store_.writeAll(changes);
     }
-    co_await change([](Settings &settings) {
+    auto cleaning = change([](Settings &settings) {
         settings.vendorApiBase = canonicalServerAddress(settings.vendorApiBase);
         settings.vendorPublicBase = canonicalServerAddress(settings.vendorPublicBase);
         if (!isValidApiBase(settings.vendorApiBase)) settings.vendorApiBase.clear();
     });
+    co_await cleaning;
     notifyChanged();
 }
 

@@ -118,7 +118,9 @@ QCoro::Task<> AppLog::clear() {
         pending_.clear();
     }
     if (!filePath_.isEmpty()) {
-        co_await writes_.run([path = filePath_] { return async::inWorker([path] { QFile::resize(path, 0); }); });
+        const auto empty = [path = filePath_] { QFile::resize(path, 0); };
+        auto emptying = writes_.run([empty] { return async::inWorker(empty); });
+        co_await emptying;
     }
     append("===== 日志已清空 =====");
 }

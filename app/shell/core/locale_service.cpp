@@ -16,11 +16,11 @@ QString displayLocaleFor(const QString &tag) {
 }
 
 QCoro::Task<> LocaleService::load() {
-    co_await store_.load();
     QString stored = "zh-CN";
     try {
+        co_await store_.load();
         stored = store_.readText("app_locale").value_or(stored);
-    } catch (const PreferenceTypeError &error) {
+    } catch (const std::exception &error) {
         qWarning().noquote() << "[语言]" << error.what();
     }
     static const QRegularExpression tag("^(zh|en)([-_][A-Za-z]{2,4}){0,2}$");
@@ -32,7 +32,8 @@ QCoro::Task<> LocaleService::load() {
 QCoro::Task<> LocaleService::choose(QString preference) {
     const bool followsSystem = preference == "system";
     const QString chosen = followsSystem ? "zh-CN" : displayLocaleFor(preference);
-    const bool saved = co_await store_.writeText("app_locale", followsSystem ? preference : chosen);
+    auto saving = store_.writeText("app_locale", followsSystem ? preference : chosen);
+    const bool saved = co_await saving;
     if (!saved) throw std::runtime_error("Language preference could not be saved");
     followsSystem_ = followsSystem;
     chosen_ = chosen;

@@ -18,7 +18,7 @@ const QList<Rule> &rules() {
          "[私钥已隐藏]"},
         {QRegularExpression(R"(\bBearer\s+[^\s"',;]+)", anyCase), "Bearer [已隐藏]"},
         // Other headers may hold blanks in their value, such as "Basic dXNlcg==": it goes up to the end of the line.
-        {QRegularExpression(R"((authorization[ \t]*:[ \t]*)(?!Bearer |["'])[^\r\n"']+)", anyCase), R"(\1[已隐藏])"},
+        {QRegularExpression(R"((authorization[ \t]*:[ \t]*+)(?!Bearer |["'])[^\r\n"']+)", anyCase), R"(\1[已隐藏])"},
         {QRegularExpression(
              R"re((["']?(?:authorization|x-machine-token|api[_-]?key|access[_-]?key(?:[_-]?(?:id|secret))?|)re"
              R"re(ossAccessKeyId|secretAccessKey|deviceSecret|secret|machineToken|password|passwd|sessionToken|token|)re"
@@ -27,7 +27,7 @@ const QList<Rule> &rules() {
          R"(\1[已隐藏])"},
         {QRegularExpression(R"((https?://[^\s"'<>?]+)\?[^\s"'<>]+)", anyCase), R"(\1?[查询参数已隐藏])"},
         {QRegularExpression(R"(/(Users|home)/[^/\s]+)"), R"(/\1/[用户])"},
-        {QRegularExpression(R"([a-z]:\\Users\\[^\\\s]+)", anyCase), R"(C:\\Users\\[用户])"},
+        {QRegularExpression(R"([a-z]:\\Users\\[^\\\s]+)", anyCase), R"(C:\Users\[用户])"},
         {QRegularExpression(R"(\b1[3-9]\d{9}\b)"), "[手机号已隐藏]"},
     };
     return all;

@@ -18,7 +18,8 @@ QCoro::Task<> PreviewDisplaySettings::load() {
 
 QCoro::Task<> PreviewDisplaySettings::setScale(Scale scale) {
     co_await store_.load();
-    const bool saved = co_await store_.writeText("cfg.previewScale", scales[scale]);
+    auto saving = store_.writeText("cfg.previewScale", scales[scale]);
+    const bool saved = co_await saving;
     if (!saved) throw std::runtime_error("Preview preference could not be saved");
     scale_ = scale;
     emit changed();
@@ -26,7 +27,8 @@ QCoro::Task<> PreviewDisplaySettings::setScale(Scale scale) {
 
 QCoro::Task<> PreviewDisplaySettings::setRotation(Rotation rotation) {
     co_await store_.load();
-    const bool saved = co_await store_.writeText("cfg.previewRotation", rotations[rotation]);
+    auto saving = store_.writeText("cfg.previewRotation", rotations[rotation]);
+    const bool saved = co_await saving;
     if (!saved) throw std::runtime_error("Preview rotation could not be saved");
     rotation_ = rotation;
     emit changed();

@@ -15,7 +15,8 @@ QCoro::Task<> ScreenLayoutService::load() {
 
 QCoro::Task<> ScreenLayoutService::setLayout(ScreenLayout layout) {
     co_await store_.load();
-    const bool saved = co_await store_.writeText("cfg.screenLayout", layouts[int(layout)]);
+    auto saving = store_.writeText("cfg.screenLayout", layouts[int(layout)]);
+    const bool saved = co_await saving;
     if (!saved) throw std::runtime_error("屏幕布局未能保存，请重试");
     show(layout);
 }

@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/worker.h"
 #include "shell/core/crash_file.h"
-#include "shell/core/process_memory.h"
+#include "shell/core/process_status.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -70,7 +70,7 @@ QCoro::Task<> StabilityMonitor::start() {
     } catch (const std::exception &error) {
         log_.append(QStringLiteral("[Stability] 异常退出检测失败（忽略）: ") + error.what());
     }
-    co_await writeMarker("running");
+    co_await writeMarker(Running);
     firstTick_.start();
     ticks_.start();
 }
@@ -92,24 +92,30 @@ QCoro::Task<> StabilityMonitor::markClean() {
     closed_ = true;
     firstTick_.stop();
     ticks_.stop();
-    if (!folder_.isEmpty()) co_await writeMarker("clean");
+    if (!folder_.isEmpty()) co_await writeMarker(Clean);
 }
 
-QCoro::Task<> StabilityMonitor::writeMarker(QString state) {
+QCoro::Task<> StabilityMonitor::writeMarker(State state) {
     return markers_.run([this, state] { return writeMarkerNow(state); });
 }
 
-QCoro::Task<> StabilityMonitor::writeMarkerNow(QString state) {
-    if (closed_ && state == "running") co_return; // a late tick must not undo the clean end
-    const QString marker = QStringLiteral("pid=%1 state=%2 since=%3 lastAlive=%4 rss=%5MB\n")
-                               .arg(QCoreApplication::applicationPid())
-                               .arg(state, startedAt_.toString(Qt::ISODateWithMs), now())
-                               .arg(residentMb_);
-    co_await writer_.write(sessionFile(), marker.toUtf8());
+QCoro::Task<> StabilityMonitor::writeMarkerNow(State state) {
+    if (closed_ && state == Running) co_return; // a late tick must not undo the clean end
+    const QString marker =
+        QStringLiteral("pid=%1 state=%2 since=%3 lastAlive=%4 rss=%5MB\n")
+            .arg(QCoreApplication::applicationPid())
+            .arg(state == Running ? "running" : "clean", startedAt_.toString(Qt::ISODateWithMs), now())
+            .arg(residentMb_);
+    auto writing = writer_.write(sessionFile(), marker.toUtf8());
+    try {
+        co_await writing;
+    } catch (const std::exception &) {
+        // A full disk is told by those who keep more important things; the booth goes on.
+    }
 }
 
 void StabilityMonitor::tick() {
-    async::detach(this, healthTick(), [](const QString &) {}); // a marker that can't be written must not stop the booth
+    async::detach(this, healthTick(), [](const QString &) {});
 }
 
 QCoro::Task<> StabilityMonitor::healthTick() {
@@ -122,7 +128,7 @@ QCoro::Task<> StabilityMonitor::healthTick() {
                     .arg(memory->peak / megabyte)
                     .arg(uptimeText(startedAt_.secsTo(QDateTime::currentDateTime()))));
     if (residentMb_ > 1200) log_.append(QStringLiteral("[Health] ⚠️ 内存 %1MB 超过 1200MB").arg(residentMb_));
-    co_await writeMarker("running");
+    co_await writeMarker(Running);
 }
 
 void StabilityMonitor::recordCrash(const QString &kind, const QString &message, const QString &stack) {

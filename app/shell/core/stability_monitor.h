@@ -22,8 +22,9 @@ public:
 
 private:
     QCoro::Task<> reportLastSession();
-    QCoro::Task<> writeMarker(QString state);
-    QCoro::Task<> writeMarkerNow(QString state);
+    enum State { Running, Clean };
+    QCoro::Task<> writeMarker(State state);
+    QCoro::Task<> writeMarkerNow(State state);
     QCoro::Task<> healthTick();
     void tick();
     QString sessionFile() const { return folder_ + "/session.txt"; }

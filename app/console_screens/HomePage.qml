@@ -1,0 +1,35 @@
+import QtQuick
+import Kiosk.ConsoleScreens
+
+// The start page, "/" and "/dashboard".
+Item {
+    id: page
+
+    required property HomeModel model
+
+    signal openRoute(string route, var values)
+
+    Loader {
+        anchors.fill: parent
+        sourceComponent: page.model.kiosk ? guests : workbench
+    }
+    Component {
+        id: guests
+
+        KioskHome {
+            windowed: page.model.windowed
+            onStart: page.openRoute("/session-flow", undefined)
+            onOpenConsole: page.model.openConsole()
+            onMinimize: page.model.minimize()
+            onToggleWindow: page.model.toggleWindow()
+            onExit: page.model.exit()
+        }
+    }
+    Component {
+        id: workbench
+
+        Workbench {
+            onOpenRoute: route => page.openRoute(route, undefined)
+        }
+    }
+}

@@ -1,0 +1,16 @@
+#include "console_screens/home_model.h"
+
+HomeModel::HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit)
+    : navigator_(navigator), mode_(mode), window_(window), askToExit_(std::move(askToExit)) {
+    connect(&mode_, &AppModeHolder::changed, this, &HomeModel::changed);
+    connect(&window_, &WindowService::changed, this, &HomeModel::changed);
+}
+
+void HomeModel::openConsole() {
+    mode_.set(AppMode::admin);
+    navigator_.openRoute("/settings");
+}
+
+void HomeModel::toggleWindow() {
+    async::detach(this, window_.toggleKiosk(), [](const QString &) {});
+}

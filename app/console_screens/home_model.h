@@ -1,0 +1,35 @@
+#pragma once
+
+#include "shell/core/navigator.h"
+#include "shell/core/window_service.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// What the start page shows and does: the booth's face for guests, the workbench for the operator.
+class HomeModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(bool kiosk READ isKiosk NOTIFY changed)
+    Q_PROPERTY(bool windowed READ isWindowed NOTIFY changed)
+
+public:
+    HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit);
+
+    bool isKiosk() const { return mode_.isKiosk(); }
+    bool isWindowed() const { return !window_.isFullScreenOrMaximized(); }
+
+    Q_INVOKABLE void openConsole();
+    Q_INVOKABLE void minimize() { window_.minimize(); }
+    Q_INVOKABLE void toggleWindow();
+    Q_INVOKABLE void exit() { askToExit_(); }
+
+signals:
+    void changed();
+
+private:
+    Navigator &navigator_;
+    AppModeHolder &mode_;
+    WindowService &window_;
+    const std::function<void()> askToExit_;
+};

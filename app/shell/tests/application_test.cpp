@@ -1,0 +1,96 @@
+#include "shell/application.h"
+
+#include "base/wait.h"
+#include "console_screens/language_model.h"
+#include "testing/page.h"
+
+#include <QRegularExpression>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// The whole application on a folder of its own.
+struct ApplicationTest : testing::Test {
+    QTemporaryDir folder;
+    Channels channels;
+    QQuickWindow window;
+    std::unique_ptr<Application> application;
+
+    Core &start() {
+        application = std::make_unique<Application>(AppPaths(folder.path()), channels, window);
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }));
+        return application->core();
+    }
+    void end() {
+        application->requestExit();
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.isVisible(); }));
+        EXPECT_TRUE(async::finishAll(5s));
+        for (const AppLog::Entry &entry : application->core().log.entries())
+            EXPECT_FALSE(entry.text.contains("[Crash]")) << entry.text.toStdString();
+        application.reset();
+    }
+};
+
+void collectTexts(const QQuickItem &item, QStringList &texts) {
+    if (!item.isVisible()) return;
+    if (item.inherits("QQuickText")) texts << item.property("text").toString();
+    for (const QQuickItem *child : item.childItems())
+        collectTexts(*child, texts);
+}
+
+} // namespace
+
+TEST_F(ApplicationTest, EveryRouteShowsAPageWithoutRawKeys) {
+    Core &core = start();
+    static const QRegularExpression rawKey("^[a-z0-9]+(_[a-z0-9]+)+$");
+    core.mode.set(AppMode::admin);
+    for (const QString &route : core.routes.names()) {
+        core.navigator.replaceRoute(route);
+        QStringList texts;
+        collectTexts(*window.contentItem(), texts);
+        EXPECT_GT(texts.size(), 2) << route.toStdString();
+        for (const QString &text : texts)
+            EXPECT_FALSE(rawKey.match(text).hasMatch()) << route.toStdString() << ": " << text.toStdString();
+    }
+    end();
+}
+
+TEST_F(ApplicationTest, KeepsTheChosenLanguageOverARestart) {
+    start();
+    ASSERT_TRUE(page::click(window, "consoleSettings"));
+    ASSERT_TRUE(page::click(window, "language-en-US"));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return application->core().notices.text() == "The language has changed"; }));
+    end();
+
+    EXPECT_EQ(start().locale.preference(), "en-US");
+    ASSERT_TRUE(page::click(window, "startSession"));
+    EXPECT_EQ(application->core().navigator.currentRoute(), "/session-flow");
+    end();
+}
+
+TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
+    Core &core = start();
+    core.routes.setPage("/events", "ConsoleScreens/SettingsPage", [&core](const QVariantMap &) {
+        core.navigator.replaceRoute("/dashboard");
+        return std::make_unique<LanguageModel>(core.locale, core.notices);
+    });
+    core.navigator.openRoute("/events");
+    EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
+    EXPECT_TRUE(page::click(window, "startSession"));
+    end();
+}
+
+TEST_F(ApplicationTest, AsksBeforeItEnds) {
+    Core &core = start();
+    int asked = 0;
+    QObject::connect(&core.exit, &ExitSequence::asked, [&] { ++asked; });
+    ASSERT_TRUE(page::click(window, "windowExit"));
+    EXPECT_EQ(asked, 1);
+    ASSERT_TRUE(page::click(window, "dialogCancel"));
+    EXPECT_TRUE(window.isVisible());
+    end();
+}

@@ -1,0 +1,99 @@
+import QtQuick
+
+// The operator's list of pages, with the account above it and the way back to the guests below.
+Rectangle {
+    id: panel
+
+    required property string route
+    property string storeName
+    property bool frameless: false // the window has no title bar, so its buttons stand here
+
+    signal minimize
+    signal toggleWindow
+    signal exit
+    signal navigate(string route)
+    signal leaveConsole
+
+    readonly property var entries: [
+        ["/dashboard", "view-dashboard", "nav_dashboard", "工作台"],
+        ["/events", "calendar-text", "nav_events", "活动"],
+        ["/schedule", "calendar", "nav_schedule", "档期管理"],
+        ["/business-overview", "chart-bar", "nav_business", "经营概览"],
+        ["/template-library", "view-quilt", "nav_templates", "模板"],
+        ["/cloud-templates", "cloud-download", "nav_cloud_templates", "云模板"],
+        ["/print-queue", "printer", "nav_print", "打印"],
+        ["/gallery", "image-multiple", "nav_gallery", "相册"],
+        ["/cloud-album", "cloud", "nav_cloud_album", "云相册"],
+        ["/session-history", "history", "nav_history", "拍摄记录"],
+        ["/device-center", "cellphone-link", "nav_devices", "设备"],
+        ["/screensaver", "image-album", "nav_screensaver", "屏保与欢迎页"],
+        ["/beauty-filter", "face", "nav_beauty", "美颜与滤镜"],
+        ["/settings", "settings", "nav_settings", "设置"],
+        ["/support", "headset", "nav_support", "反馈与日志"]
+    ]
+
+    implicitWidth: 208
+    color: Theme.track
+
+    MouseArea {
+        anchors.fill: parent // a tap between the entries means nothing
+    }
+
+    SidePanelBrand {
+        id: brand
+
+        width: parent.width
+        storeName: panel.storeName
+        onClicked: panel.navigate("/account-center")
+    }
+    AppText {
+        id: label
+
+        anchors.top: brand.bottom
+        anchors.topMargin: 2
+        x: 20
+        role: AppText.Tiny
+        text: Texts.get("menu_label", "功能")
+    }
+    ListView {
+        anchors.top: label.bottom
+        anchors.topMargin: 6
+        anchors.bottom: controls.top
+        anchors.bottomMargin: 6
+        x: 12
+        width: parent.width - 24
+        clip: true
+        spacing: 2
+        boundsBehavior: Flickable.StopAtBounds
+        model: panel.entries
+        delegate: SidePanelEntry {
+            required property var modelData
+
+            objectName: "nav" + modelData[0]
+            width: ListView.view.width
+            icon.name: modelData[1]
+            text: Texts.get(modelData[2], modelData[3])
+            selected: modelData[0] === (panel.route === "/" ? "/dashboard" : panel.route)
+            onClicked: panel.navigate(modelData[0])
+        }
+    }
+    WindowControls {
+        id: controls
+
+        visible: panel.frameless
+        height: visible ? implicitHeight : 0
+        anchors.horizontalCenter: parent.horizontalCenter
+        anchors.bottom: footer.top
+        anchors.bottomMargin: visible ? 6 : 0
+        onMinimize: panel.minimize()
+        onToggleMaximized: panel.toggleWindow()
+        onExit: panel.exit()
+    }
+    SidePanelFooter {
+        id: footer
+
+        anchors.bottom: parent.bottom
+        width: parent.width
+        onLeaveConsole: panel.leaveConsole()
+    }
+}

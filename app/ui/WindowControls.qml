@@ -1,0 +1,56 @@
+import QtQuick
+
+// Minimise, maximise or restore, and exit: what a title bar would have.
+Rectangle {
+    id: group
+
+    property bool canMaximize: false
+
+    signal minimize
+    signal toggleMaximized
+    signal exit
+
+    implicitWidth: row.implicitWidth
+    implicitHeight: 30
+    radius: Theme.radius
+    color: Theme.surface
+    border.color: Theme.outline
+
+    component Control: IconButton {
+        implicitWidth: 40
+        implicitHeight: 30
+    }
+
+    Row {
+        id: row
+
+        Control {
+            objectName: "windowMinimize"
+            icon.name: "window-minimize"
+            text: "最小化"
+            onClicked: group.minimize()
+        }
+        Rectangle {
+            width: 1
+            height: 30
+            color: Theme.outline
+        }
+        Control {
+            objectName: "windowToggle"
+            icon.name: group.canMaximize ? "window-maximize" : "window-restore"
+            text: group.canMaximize ? "最大化" : "还原窗口"
+            onClicked: group.toggleMaximized()
+        }
+        Rectangle {
+            width: 1
+            height: 30
+            color: Theme.outline
+        }
+        Control {
+            objectName: "windowExit"
+            icon.name: "close"
+            text: "退出软件"
+            onClicked: group.exit()
+        }
+    }
+}
