@@ -17,8 +17,9 @@ std::shared_ptr<ICPtpLiveView::Closing> ICPtpLiveView::requestClose(const PtpCam
 
 // Without an answer in time it counts as failed, though it may still succeed.
 QCoro::Task<> ICPtpLiveView::awaitClose(std::shared_ptr<Closing> closing) {
+    const quint64 epoch = generation();
     const double deadline = uptime() + 8 * setup_.pace;
-    while (!closing->answered && uptime() < deadline) {
+    while (!closing->answered && uptime() < deadline && generation() == epoch) {
         const auto moment = 10ms;
         co_await QCoro::sleepFor(moment);
     }
@@ -66,12 +67,12 @@ void ICPtpLiveView::invalidateSession(bool notify, bool keepConnecting) {
 }
 
 QCoro::Task<> ICPtpLiveView::disconnectCamera() {
-    if (closingSession_) throw ICPtpError(12, "相机会话正在关闭");
-    cancelConnecting();
+    if (!closingSession_) cancelConnecting();
     co_await releaseCamera();
 }
 
 QCoro::Task<> ICPtpLiveView::releaseCamera() {
+    if (closingSession_) throw ICPtpError(12, "相机会话正在关闭");
     closingSession_ = true;
     const auto end = qScopeGuard([this] { closingSession_ = false; });
     liftQuarantine();
