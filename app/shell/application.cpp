@@ -4,8 +4,8 @@
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
 
-Application::Application(const AppPaths &paths, Channels &channels, QQuickWindow &window)
-    : window_(window), core_(paths, channels, window) {
+Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
+    : window_(window), core_(paths, channels, window), cameras_(core_, webcams) {
     core_.log.capturePrints();
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
     core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
@@ -27,6 +27,9 @@ Application::Application(const AppPaths &paths, Channels &channels, QQuickWindow
 QCoro::Task<> Application::start() {
     co_await core_.window.prepare();
     co_await core_.startup.run();
+    if (root_) co_return;
+    qCritical("[启动] 界面无法显示，请先运行 scripts/install-packages 安装缺少的组件");
+    QCoreApplication::exit(EXIT_FAILURE); // better than a booth with an empty window
 }
 
 QCoro::Task<> Application::loadSettings() {
