@@ -2,8 +2,6 @@
 
 #include "base/worker.h"
 
-#include <QElapsedTimer>
-
 using namespace std::chrono_literals;
 
 namespace {
@@ -106,7 +104,7 @@ QCoro::Task<> SessionFlow::press(int run) {
     }
     camera_.hold(false);
     cues_.play("success");
-    qInfo("[Timing] last keep");
+    sinceCompleted_.start();
     setStage(Stage::Ready);
     emit completed();
 }

@@ -93,7 +93,7 @@ struct PlayedSession {
     PreComposition composition{composer, sessionFolder, numbering};
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, writer, folder.path()};
-    CompositeVariants variants{sessionFolder, archive, composites, tasks, records, folder.filePath("last")};
+    CompositeVariants variants{archive, composites, tasks, records, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 
     PlayedSession() {

@@ -23,11 +23,12 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     ASSERT_TRUE(waitFor([&] { return completed.size() == 1; }));
     EXPECT_EQ(played.shots, 3);
 
-    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots()));
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots(), group));
     EXPECT_FALSE(QImage::fromData(print).isNull());
     EXPECT_TRUE(async::finishAll(30s));
     const QString taskId = flow.shots()[0]->taskId;
-    const QString path = async::wait(variants.store({print, flow.design().id, {taskId}, flow.recordId()}));
+    const QString path = async::wait(variants.store({print, group, flow.design().id, {taskId}, flow.recordId()}));
     EXPECT_EQ(readFile(path).size(), print.size());
     EXPECT_EQ(records.records()[0].compositePath, path);
     EXPECT_EQ(tasks.find(taskId)->status, CaptureTaskStatus::Composed);
