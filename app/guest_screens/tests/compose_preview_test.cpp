@@ -188,6 +188,7 @@ TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     const PhotoGroup group = async::wait(sessionFolder.group());
     QPromise<QByteArray> retouch;
     retouch.start();
+    const QByteArray photo = flow.shots()[0]->photo;
     flow.shots()[0]->retouch = retouch.future();
     composition.drop();
     openPage();
@@ -203,7 +204,7 @@ TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     view.reset();
     model.reset();
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
-    retouch.addResult(QByteArray());
+    retouch.addResult(photo);
     retouch.finish();
     ASSERT_TRUE(waitFor([this] { return !records.records()[1].compositePath.isEmpty(); }));
     EXPECT_TRUE(async::finishAll(30s));
