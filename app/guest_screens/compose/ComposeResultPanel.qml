@@ -54,27 +54,36 @@ ColumnLayout {
         Layout.fillWidth: true
         Layout.topMargin: 16
     }
-    RowLayout {
+    WrappingRow {
+        id: actions
+
         enabled: !panel.submitting
         spacing: 4
 
         GuestAction {
+            id: retake
+
             objectName: "retakeButton"
             icon.name: "camera"
             text: Texts.get("compose_retake", "重拍")
             onClicked: panel.retake()
         }
         GuestAction {
+            id: recompose
+
             objectName: "recomposeButton"
             quiet: true
             icon.name: "refresh"
             text: Texts.get("compose_again", "重新合成")
             onClicked: panel.recompose()
         }
-        Item {
-            Layout.fillWidth: true
+        Item { // the way home lies apart, if there is room
+            width: Math.max(0, actions.width - retake.width - recompose.width - home.width - 13)
+            height: 1
         }
         GuestAction {
+            id: home
+
             objectName: "finishButton"
             quiet: true
             icon.name: "home"

@@ -15,13 +15,13 @@ Item {
         Rectangle {
             required property int index
 
-            x: view.x + view.pictureRect.x - index * 2
-            y: view.y + view.pictureRect.y + 8 - index * 2
-            width: view.pictureRect.width + index * 4
-            height: view.pictureRect.height + index * 4
-            radius: 2 + index * 2
+            x: view.x + view.pictureRect.x - index * 1.5
+            y: view.y + view.pictureRect.y + 8 - index * 1.5
+            width: view.pictureRect.width + index * 3
+            height: view.pictureRect.height + index * 3
+            radius: 2 + index * 1.5
             color: Theme.text
-            opacity: 0.01
+            opacity: 0.007
         }
     }
     PictureView {

@@ -21,15 +21,14 @@ ComposePreviewModel::~ComposePreviewModel() {
 
 void ComposePreviewModel::update() {
     if (isLeft_) return;
-    if (isComposing())
-        return_.cancel();
-    else
-        startReturn(); // after a failure as well: the next guest must not find it
+    return_.cancel();
+    startReturn(); // after a failure as well: the next guest must not find it
     emit changed();
     emit photosChanged();
 }
 
 void ComposePreviewModel::startReturn() {
+    if (isLeft_ || isComposing() || isSubmitting()) return;
     const Settings &settings = config_.settings();
     return_.start(
         settings.composeAutoReturn ? int(settings.composeAutoReturnSeconds) : 0,
