@@ -2,8 +2,8 @@
 
 #include "shell/application.h"
 
-StartedApp startApp(const AppPaths &paths, Channels &channels, QQuickWindow &window) {
-    const auto application = std::make_shared<Application>(paths, channels, window);
+StartedApp startApp(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window) {
+    const auto application = std::make_shared<Application>(paths, channels, webcams, window);
     return {[app = application.get()] { app->requestExit(); }, [app = application.get()] { app->raise(); },
             application};
 }

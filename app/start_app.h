@@ -4,6 +4,7 @@
 #include <memory>
 
 class AppPaths;
+class CaptureDevices;
 class QQuickWindow;
 struct Channels;
 
@@ -14,4 +15,4 @@ struct StartedApp {
     std::function<void()> raise; // in front of other programs
     std::shared_ptr<void> application;
 };
-StartedApp startApp(const AppPaths &paths, Channels &channels, QQuickWindow &window);
+StartedApp startApp(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window);

@@ -3,6 +3,7 @@
 # Where a folder needs two rooms, the lower one gets a subfolder.
 #
 #   PUBLIC, PRIVATE     the doors, as in target_link_libraries; scripts/check-doors reads them here
+#   TESTS               doors that only the room's tests and benchmarks use, beside `testing`
 #   MOC                 a class has Q_OBJECT (if forgotten: "undefined reference to vtable")
 #   QML Kiosk.Events    the folder is also a QML module; whatever links it, imports it
 #   SHARED              two deliverables use it, so its types and counters must exist once in the process
@@ -10,7 +11,7 @@
 #   NATIVE              no Qt: its tests run without it as well
 #   API glowcore.h      headers that anyone may include without a door: the library is loaded at run time
 function(room name)
-  cmake_parse_arguments(PARSE_ARGV 1 room "SHARED;PROGRAM;MOC;NATIVE" "QML" "PUBLIC;PRIVATE;API")
+  cmake_parse_arguments(PARSE_ARGV 1 room "SHARED;PROGRAM;MOC;NATIVE" "QML" "PUBLIC;PRIVATE;API;TESTS")
   if(room_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "room(${name}): unknown ${room_UNPARSED_ARGUMENTS}")
   endif()
@@ -42,7 +43,8 @@ function(room name)
   if(tests)
     own_code(${tests})
     add_executable(${name}_tests ${tests})
-    target_link_libraries(${name}_tests PRIVATE ${name} $<IF:$<BOOL:${room_NATIVE}>,GTest::gtest_main,testing>)
+    target_link_libraries(${name}_tests PRIVATE ${name} ${room_TESTS}
+      $<IF:$<BOOL:${room_NATIVE}>,GTest::gtest_main,testing>)
     file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/pictures)
     gtest_discover_tests(${name}_tests WORKING_DIRECTORY ${CMAKE_BINARY_DIR}/pictures)
   endif()
@@ -51,7 +53,7 @@ function(room name)
   if(benchmarks)
     own_code(${benchmarks})
     add_executable(${name}_benchmarks ${benchmarks})
-    target_link_libraries(${name}_benchmarks PRIVATE ${name} benchmark::benchmark_main)
+    target_link_libraries(${name}_benchmarks PRIVATE ${name} ${room_TESTS} benchmark::benchmark_main)
     add_dependencies(benchmarks ${name}_benchmarks)
   endif()
 endfunction()

@@ -19,3 +19,8 @@ BytePlane box_blur(const BytePlane &plane, int radius, int passes = 1);
 
 // The largest value in the square window.
 BytePlane max_filter(const BytePlane &plane, int radius);
+
+// Each value becomes the pick (the largest or smallest) of the window that begins there and reaches 2 × radius to the
+// right and down. What the last columns and rows hold then is useless.
+using Pick = void (*)(const uint16_t *, const uint16_t *, uint16_t *, int);
+void pick_from_windows(KeptVector<uint16_t> &values, KeptVector<uint16_t> &scratch, int width, int radius, Pick pick);

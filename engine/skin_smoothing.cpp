@@ -1,5 +1,5 @@
 #include "engine/face_masks.h"
-#include "engine/pixel_rows.h"
+#include "engine/rows/pixel_rows.h"
 #include "engine/skin_kernels.h"
 #include "engine/skin_runs.h"
 

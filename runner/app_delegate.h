@@ -2,6 +2,10 @@
 
 #include "base/async.h"
 #include "platform/channel/channels.h"
+#include "runner/camera_method_bridge/camera_method_bridge.h"
+#include "runner/eos/eos_cameras.h"
+#include "runner/webcam/webcams.h"
+#include "runner/printing/printer_channel.h"
 
 // Makes the machine's services, each of which sets its handlers on the channels, and releases the devices before the
 // program ends.
@@ -13,7 +17,9 @@ class AppDelegate : public QObject {
     Q_OBJECT
 
 public:
-    AppDelegate(Channels &channels, bool simulate);
+    AppDelegate(Channels &channels, const QString &dataFolder, bool simulate);
+
+    CaptureDevices &webcams() { return *captureDevices_; } // the application opens them, too
 
     void tellWhatIsSimulated() const;
 
@@ -23,7 +29,12 @@ public:
 private:
     QCoro::Task<> releaseDevices();
 
+    PrinterChannel printing_;
     const bool simulate_;
     QStringList simulated_;
+    EosCameras eos_;
+    const std::unique_ptr<CaptureDevices> captureDevices_;
+    Webcams webcams_;
+    CameraMethodBridge cameraMethods_;
     bool terminating_ = false;
 };

@@ -41,10 +41,10 @@ int main(int argc, char **argv) {
     }
 
     Channels channels;
-    AppDelegate delegate(channels, QGuiApplication::arguments().contains("--simulate"));
+    AppDelegate delegate(channels, paths.dataFolder(), QGuiApplication::arguments().contains("--simulate"));
     QQuickWindow window;
     QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &delegate, &AppDelegate::terminate);
-    const StartedApp app = startApp(paths, channels, window);
+    const StartedApp app = startApp(paths, channels, delegate.webcams(), window);
     delegate.tellWhatIsSimulated(); // now that the application keeps a log
     onEndSignals(app.requestExit);
     QObject::connect(&instance, &SingleInstance::knocked, &window, app.raise);

@@ -4,8 +4,8 @@
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
 
-Application::Application(const AppPaths &paths, Channels &channels, QQuickWindow &window)
-    : window_(window), core_(paths, channels, window) {
+Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
+    : window_(window), core_(paths, channels, window), cameras_(core_, webcams) {
     core_.log.capturePrints();
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
     core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });

@@ -1,7 +1,11 @@
 #pragma once
 
+#include "shell/application/cameras.h"
 #include "shell/application/console.h"
 #include "shell/application/core.h"
+#include "shell/application/events.h"
+#include "shell/application/templates.h"
+#include "shell/application/printing.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -11,7 +15,7 @@
 // uses. Destroy it only after async::finishAll().
 class Application {
 public:
-    Application(const AppPaths &paths, Channels &channels, QQuickWindow &window);
+    Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window);
 
     Core &core() { return core_; }
     void requestExit();
@@ -25,7 +29,11 @@ private:
     QQuickWindow &window_;
     Core core_;
     // The rooms, each below those it uses.
+    EventsRoom events_{core_};
+    TemplateRoom templates_{core_, events_.numbering};
+    PrintingRoom printing_{core_, events_};
     ConsoleRoom console_{core_};
+    CamerasRoom cameras_;
 
     RootView rootView_{
         {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};

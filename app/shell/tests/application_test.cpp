@@ -2,6 +2,7 @@
 
 #include "base/wait.h"
 #include "console_screens/language_model.h"
+#include "platform/capture_devices/simulated_capture_devices.h"
 #include "testing/page.h"
 
 #include <QRegularExpression>
@@ -18,10 +19,11 @@ struct ApplicationTest : testing::Test {
     QTemporaryDir folder;
     Channels channels;
     QQuickWindow window;
+    SimulatedCaptureDevices webcams{QString()};
     std::unique_ptr<Application> application;
 
     Core &start() {
-        application = std::make_unique<Application>(AppPaths(folder.path()), channels, window);
+        application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
         EXPECT_TRUE(QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }));
         return application->core();
     }

@@ -1,0 +1,72 @@
+import QtQuick
+import QtQuick.Window
+import Kiosk.Cameras
+
+// The live picture of a camera whose driver sends frames.
+Rectangle {
+    id: view
+
+    required property LiveCameras cameras
+    required property string cameraId
+    property bool fills: true
+
+    readonly property bool hasPicture: !box.picture.empty
+
+    function measure() {
+        model.setBox(width, height, fills, Screen.devicePixelRatio);
+    }
+
+    color: "black"
+    onWidthChanged: measure()
+    onHeightChanged: measure()
+    onFillsChanged: measure()
+    Component.onCompleted: measure()
+
+    EvfPreviewModel {
+        id: model
+
+        cameras: view.cameras
+        cameraId: view.cameraId
+        picture: box.picture
+    }
+    LivePictureBox {
+        id: box
+
+        anchors.fill: parent
+        fills: view.fills
+        gain: model.gain
+    }
+    LiveHint {
+        visible: !view.hasPicture && model.loading
+        busy: true
+        title: "正在启动相机预览..."
+        detail: model.error
+    }
+    LiveHint {
+        visible: !view.hasPicture && !model.loading && model.error === ""
+        title: "等待帧..."
+    }
+    LiveHint {
+        visible: !view.hasPicture && !model.loading && model.error !== "" && model.unsupported
+        icon: "camera"
+        title: "实时预览不可用"
+        detail: "（此机型固件不支持 EVF，可直接点击开始拍摄）"
+    }
+    LiveHint {
+        visible: !view.hasPicture && !model.loading && model.error !== "" && !model.unsupported
+        icon: "alert-circle-outline"
+        iconColor: "#E57373"
+        title: "预览启动失败"
+        detail: model.error
+    }
+    Rectangle {
+        anchors.fill: parent
+        visible: model.recovering
+        color: "#8A000000"
+
+        LiveHint {
+            busy: true
+            title: "预览恢复中…"
+        }
+    }
+}

@@ -1,0 +1,34 @@
+import QtQuick
+import Kiosk.Cameras
+import Kiosk.Ui
+
+// A live picture, brighter where the operator wants it so.
+Item {
+    id: box
+
+    property bool fills: true
+    property real gain: 1
+    readonly property LivePicture picture: live
+
+    clip: true
+
+    LivePicture {
+        id: live
+
+        objectName: "livePicture"
+        anchors.fill: parent
+        fills: box.fills
+        drawn: !bright.visible
+    }
+    ColorMatrixEffect {
+        id: bright
+
+        x: live.pictureRect.x
+        y: live.pictureRect.y
+        width: live.pictureRect.width
+        height: live.pictureRect.height
+        visible: box.gain > 1.001 && !live.empty
+        source: live
+        colors: [box.gain, 0, 0, 0, 0, 0, box.gain, 0, 0, 0, 0, 0, box.gain, 0, 0, 0, 0, 0, 1, 0]
+    }
+}

@@ -1,0 +1,27 @@
+#include "cameras/camera_driver_registry.h"
+
+#include <QDebug>
+#include <algorithm>
+
+void CameraDriverRegistry::add(CameraDriver &driver) {
+    drivers_.push_back(&driver);
+    qInfo().noquote() << "[CameraDriverRegistry] ✅ 已注册" << driver.id() + " (" + driver.displayName() + ")";
+    emit driverAdded(&driver);
+}
+
+CameraDriver *CameraDriverRegistry::driverFor(const QString &deviceKey) const {
+    const auto found =
+        std::find_if(drivers_.begin(), drivers_.end(), [&](auto *driver) { return driver->serves(deviceKey); });
+    return found == drivers_.end() ? nullptr : *found;
+}
+
+QCoro::Task<CameraList> CameraDriverRegistry::listDriver(CameraDriver *driver, bool force) {
+    Listing &listing = listings_[driver];
+    while (force && listing.running.isRunning() && !listing.forced) {
+        auto settling = listing.running.settled();
+        co_await settling;
+    }
+    if (!listing.running.isRunning()) listing.forced = force;
+    auto cameras = listing.running.run([driver, force] { return force ? driver->discover() : driver->listDevices(); });
+    co_return co_await cameras;
+}

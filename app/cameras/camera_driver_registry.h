@@ -1,0 +1,31 @@
+#pragma once
+
+#include "cameras/core/camera_driver.h"
+#include "cameras/core/single_flight.h"
+
+// The camera drivers that the booth has, and one listing at a time for each. Drivers may join at any moment.
+class CameraDriverRegistry : public QObject {
+    Q_OBJECT
+
+public:
+    void add(CameraDriver &driver);
+    const std::vector<CameraDriver *> &drivers() const { return drivers_; }
+
+    // None for the runner's own cameras.
+    CameraDriver *driverFor(const QString &deviceKey) const;
+
+    // Forced: waits for a running listing, then lets the driver look anew.
+    QCoro::Task<CameraList> listDriver(CameraDriver *driver, bool force = false);
+
+signals:
+    void driverAdded(CameraDriver *driver);
+
+private:
+    struct Listing {
+        SingleFlight<CameraList> running;
+        bool forced = false;
+    };
+
+    std::vector<CameraDriver *> drivers_;
+    std::map<CameraDriver *, Listing> listings_;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "base/queued_file_writer.h"
+#include "cameras/core/camera_types.h"
+
+// The camera settings that survive a restart, as they lie in camera.cfg.
+struct CameraConfig {
+    qint64 configNo = 0;
+    QString cameraName; // of the preferred camera
+    bool autoIso = false;
+    qint64 photoRotation = 0; // degrees
+    qint64 evAfMode = 0;
+    qint64 capIso = 0;
+    bool previewMirrored = false;
+    bool saveToCard = true;
+    QString photoSavePath;
+    bool takingPhotoTurnOffLiveView = false;
+    bool useActorSession = false;
+
+    bool operator==(const CameraConfig &) const = default;
+};
+
+QByteArray toJson(const CameraConfig &config);
+std::optional<CameraConfig> cameraConfigFromJson(const QByteArray &json); // nothing if any value has a wrong type
+
+// The camera that a session uses: the asked one, else by kind, else the one with the configured name.
+const CameraDescriptor *pickSessionCamera(const CameraList &cameras, const QString &preferredId,
+                                          const QString &cameraName);
+
+// Owns camera.cfg. A file that can't be read is kept aside, and never written over with defaults.
+class CameraConfigStore {
+public:
+    CameraConfigStore(QString path, QueuedFileWriter &writer) : path_(std::move(path)), writer_(writer) {}
+
+    const CameraConfig &current() const { return current_; }
+    QCoro::Task<CameraConfig> load(); // reads the file once; everybody who asks meanwhile waits for it
+
+    // Changes what `edit` changes. A failed writing is logged; the memory keeps the new values.
+    QCoro::Task<> change(std::function<void(CameraConfig &)> edit);
+
+private:
+    QCoro::Task<> read();
+
+    QString path_;
+    QueuedFileWriter &writer_;
+    CameraConfig current_;
+    std::optional<async::Shared<void>> loading_;
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "base/async.h"
+
+#include <QElapsedTimer>
+#include <QHash>
+#include <QSet>
+
+// The newest live picture of each camera, as JPEG, and the one channel that all who want its frames listen to.
+class LiveFrameCache : public QObject {
+    Q_OBJECT
+
+public:
+    using Clock = std::function<std::chrono::milliseconds()>;
+
+    explicit LiveFrameCache(Clock clock = steadyClock);
+
+    void put(const QString &deviceKey, const QByteArray &jpeg);
+    QByteArray frame(const QString &deviceKey) const { return newest_.value(deviceKey).jpeg; }
+    void drop(const QString &deviceKey);
+
+    // Waits for the next frame; empty if the camera is lost first.
+    QCoro::Task<QByteArray> nextFrame(QString deviceKey);
+
+    // A frame under two seconds old, of a camera that is still there.
+    bool isFresh(const QString &deviceKey) const;
+    void setListed(const QStringList &deviceKeys) { listed_ = {deviceKeys.begin(), deviceKeys.end()}; }
+
+    static std::chrono::milliseconds steadyClock();
+
+signals:
+    void arrived(const QString &deviceKey, const QByteArray &jpeg);
+
+private:
+    struct Frame {
+        QByteArray jpeg;
+        std::chrono::milliseconds at{};
+    };
+
+    void finishWaiting(const QString &deviceKey, const QByteArray &jpeg);
+
+    Clock clock_;
+    QHash<QString, Frame> newest_;
+    QHash<QString, std::shared_ptr<QPromise<QByteArray>>> waiting_;
+    QSet<QString> listed_;
+};

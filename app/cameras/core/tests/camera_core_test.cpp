@@ -1,0 +1,150 @@
+#include "base/wait.h"
+#include "cameras/core/camera_config.h"
+#include "cameras/core/camera_op_log.h"
+#include "cameras/core/host_lease.h"
+#include "cameras/core/live_frame_cache.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+CameraDescriptor listed(const QString &id, const QString &name = {}) {
+    CameraDescriptor descriptor;
+    descriptor.id = id;
+    descriptor.name = name;
+    return descriptor;
+}
+
+QByteArray content(const QString &path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : "missing";
+}
+
+template <class Error>
+std::exception_ptr failure(const Error &error) {
+    return std::make_exception_ptr(error);
+}
+
+QCoro::Task<QByteArray> answer(QFuture<QByteArray> future) { co_return co_await future; }
+
+} // namespace
+
+TEST(CameraConfig, ReadsWhatIsThereAndRefusesWrongTypes) {
+    EXPECT_EQ(cameraConfigFromJson("{}"), CameraConfig());
+    EXPECT_EQ(cameraConfigFromJson(R"({"PhotoRotation": 90.7, "CameraName": null})")->photoRotation, 90);
+    EXPECT_FALSE(cameraConfigFromJson(R"({"SaveToCard": "yes"})"));
+    EXPECT_FALSE(cameraConfigFromJson("[1]"));
+
+    CameraConfig changed;
+    changed.cameraName = "佳能 \"R6\"";
+    changed.saveToCard = false;
+    EXPECT_EQ(cameraConfigFromJson(toJson(changed)), changed);
+    EXPECT_TRUE(toJson({}).startsWith(R"({"ConfigNo":0,"CameraName":"","AutoISO":false,)"));
+}
+
+TEST(CameraConfig, AChangeKeepsWhatTheFileHeld) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("Configs/camera.cfg");
+    QueuedFileWriter writer;
+    async::wait(CameraConfigStore(path, writer).change([](auto &config) { config.cameraName = "EOS R6"; }));
+
+    CameraConfigStore store(path, writer);
+    async::wait(store.change([](auto &config) { config.photoRotation = 90; }));
+    EXPECT_EQ(async::wait(CameraConfigStore(path, writer).load()).cameraName, "EOS R6");
+}
+
+TEST(CameraConfig, ADamagedFileIsKept) {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("camera.cfg"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("{\"CameraName\": \"EOS") > 0);
+    file.close();
+    QueuedFileWriter writer;
+    CameraConfigStore store(file.fileName(), writer);
+    async::wait(store.change([](auto &config) { config.autoIso = true; }));
+
+    const QStringList names = QDir(folder.path()).entryList(QDir::Files);
+    ASSERT_EQ(names.size(), 2);
+    EXPECT_TRUE(content(folder.filePath(names[0])).contains("EOS") ||
+                content(folder.filePath(names[1])).contains("EOS"));
+}
+
+TEST(PickSessionCamera, PrefersTheAskedOneThenTheKindThenTheName) {
+    const CameraList both{listed("uvc:1", "Logi"), listed("canon:2", "EOS")};
+    const CameraList webcams{listed("webcam:1", "LOGI"), listed("webcam:2", "Logi")};
+    const struct {
+        const CameraList &cameras;
+        QString preferred, name, expected;
+    } cases[] = {
+        {both, "uvc:1", "", "uvc:1"},      {both, "gone", "", ""},
+        {both, "", "Logi", "canon:2"},     {webcams, "", "Logi", "webcam:2"},
+        {webcams, "", "logi", "webcam:1"}, {webcams, "", "other", ""},
+        {webcams, "", "", "webcam:1"},
+    };
+    for (const auto &one : cases) {
+        const auto *picked = pickSessionCamera(one.cameras, one.preferred, one.name);
+        EXPECT_EQ(picked ? picked->id : QString(), one.expected) << qPrintable(one.preferred + "/" + one.name);
+    }
+}
+
+TEST(CameraErrors, AreClassifiedByWhatHappened) {
+    const struct {
+        std::exception_ptr error;
+        QString code;
+        camera::ErrorKind kind;
+    } cases[] = {
+        {failure(async::TimedOut("late")), "TIMEOUT", camera::ErrorKind::timeout},
+        {failure(std::runtime_error("Device is busy")), "DEVICE_BUSY", camera::ErrorKind::busy},
+        {failure(std::runtime_error("failed 0x2019 rc=-6")), "NATIVE_0x2019", camera::ErrorKind::unknown},
+        {failure(std::runtime_error("failed rc=-6")), "NATIVE_rc-6", camera::ErrorKind::unknown},
+        {failure(CameraError("A", camera::ErrorKind::protocol, "x", false, "")), "A", camera::ErrorKind::protocol},
+    };
+    for (const auto &one : cases) {
+        const CameraError error = classify(one.error, "shutter", "iccptp:1");
+        EXPECT_EQ(error.code, one.code);
+        EXPECT_EQ(error.category, one.kind) << qPrintable(one.code);
+    }
+    EXPECT_EQ(shortMessage(failure(std::runtime_error(std::string(120, 'a')))).size(), 120);
+    EXPECT_TRUE(shortMessage(failure(std::runtime_error(std::string(121, 'a')))).endsWith("a..."));
+}
+
+TEST(HostLease, OneOwnerAtATime) {
+    QDateTime now = QDateTime::currentDateTimeUtc();
+    HostLease leases([&] { return now; });
+    const auto kind = camera::HostKind::systemApi;
+    const auto first = leases.acquire("a", "one", kind);
+    now = now.addSecs(20);
+    EXPECT_EQ(leases.acquire("a", "one", kind).acquiredAt, first.acquiredAt);
+    EXPECT_THROW(leases.acquire("a", "two", kind), HostLeaseConflict);
+    EXPECT_THROW(leases.checkHeld("a", "two"), HostLeaseConflict);
+    EXPECT_FALSE(leases.release("a", "two"));
+    now = now.addSecs(31);
+    leases.acquire("a", "two", kind, true);
+    now = now.addDays(1);
+    EXPECT_THROW(leases.acquire("a", "one", kind), HostLeaseConflict); // pinned
+    EXPECT_TRUE(leases.release("a", "two"));
+}
+
+TEST(LiveFrameCache, KeepsTheNewestAndEndsWaitingWhenTheCameraIsLost) {
+    std::chrono::milliseconds now = 0ms;
+    LiveFrameCache cache([&] { return now; });
+    cache.setListed({"a"});
+    async::Shared<QByteArray> next(cache.nextFrame("a"));
+    cache.put("a", "1");
+    EXPECT_EQ(async::wait(answer(next.future())), "1");
+    now = 1999ms;
+    EXPECT_TRUE(cache.isFresh("a"));
+    now = 2000ms;
+    EXPECT_FALSE(cache.isFresh("a"));
+    cache.put("b", "2");
+    EXPECT_FALSE(cache.isFresh("b")); // not in the list
+
+    async::Shared<QByteArray> never(cache.nextFrame("a"));
+    cache.drop("a");
+    EXPECT_EQ(async::wait(answer(never.future())), "");
+    EXPECT_EQ(cache.frame("a"), "");
+}

@@ -1,0 +1,44 @@
+#include "cameras/platform_camera_drivers.h"
+
+#include <QDebug>
+
+using namespace std::chrono_literals;
+
+static void note(const QString &line) { qInfo().noquote() << "[PlatformCameraDriverRegistry]" << line; }
+
+PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams,
+                                             CameraDriverRegistry &registry, const QString &watcherProgram)
+    : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames), webcams_(webcams),
+      watcher_(watcherProgram) {
+    connect(&watcher_, &UsbWatcherClient::happened, this, &PlatformCameraDrivers::onUsbEvent);
+    polling_.setInterval(500ms);
+    connect(&polling_, &QTimer::timeout, this,
+            [this] { async::detach(this, discarded(tethered_.discover()), [](const QString &) {}); });
+    connect(&watcher_, &UsbWatcherClient::gaveUp, &polling_, qOverload<>(&QTimer::start));
+}
+
+void PlatformCameraDrivers::start() {
+    tethered_.startPolling();
+    registry_.add(tethered_);
+    registry_.add(webcams_);
+    if (watcher_.start()) return note("✅ plug_watch 事件监听器已启动");
+    note("⚠️ plug_watch 启动失败，降级为轮询");
+    polling_.start();
+}
+
+void PlatformCameraDrivers::onUsbEvent(UsbWatcherClient::UsbEvent event) {
+    if (event == UsbWatcherClient::UsbEvent::detached) {
+        note("🔌 USB 事件: 相机拔出");
+        return tethered_.handleUsbDetach();
+    }
+    note("🔌 USB 事件: 相机插入，立即检测");
+    async::detach(this, lookAtOnce(), note);
+}
+
+QCoro::Task<> PlatformCameraDrivers::lookAtOnce() {
+    const async::Shared<CameraList> webcams(registry_.listDriver(&webcams_, true));
+    auto attaching = tethered_.handleUsbAttach();
+    co_await attaching;
+    QFuture<CameraList> found = webcams.future();
+    co_await found;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "cameras/camera_driver_registry.h"
+#include "cameras/uvc_webcam_driver.h"
+#include "ptp/icc_ptp_driver.h"
+#include "ptp/usb_watcher_client.h"
+
+// The drivers of this platform, and what comes and goes on its USB bus. Without the watcher program the cameras are
+// looked for twice a second.
+class PlatformCameraDrivers : public QObject {
+    Q_OBJECT
+
+public:
+    PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, CameraDriverRegistry &registry,
+                          const QString &watcherProgram = UsbWatcherClient::besideThisProgram());
+
+    void start();
+    IccPtpDriver &tethered() { return tethered_; }
+    UvcWebcamDriver &webcams() { return webcams_; }
+
+private:
+    void onUsbEvent(UsbWatcherClient::UsbEvent event);
+    QCoro::Task<> lookAtOnce();
+
+    CameraDriverRegistry &registry_;
+    IccPtpDriver tethered_;
+    UvcWebcamDriver webcams_;
+    UsbWatcherClient watcher_;
+    QTimer polling_;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "base/wait.h"
+#include "cameras/live_cameras.h"
+#include "cameras/platform_camera_drivers.h"
+#include "platform/capture_devices/simulated_capture_devices.h"
+#include "platform/fake_eos_camera/fake_eos_bus.h"
+#include "runner/camera_method_bridge/eos_camera_methods.h"
+#include "runner/eos/ic_ptp_frame_stream_handler.h"
+#include "runner/eos/ic_ptp_live_view.h"
+
+#include <QTemporaryDir>
+
+// All that the booth has for cameras, with a scripted EOS body on the cable and a simulated webcam. `usb` and `webcams`
+// are what happens to them.
+struct BoothCameras {
+    QTemporaryDir folder;
+    FakeEosBus usb;
+    FakeEosCamera &eos = usb.add({});
+    SimulatedCaptureDevices webcams;
+    Channels channels;
+
+    ICPtpLiveView runner{{.makeBrowser = [this] { return usb.makeBrowser(); }, .dataFolder = folder.path()}};
+    ICPtpFrameStreamHandler stream{runner, channels.liveFrames};
+    CameraMethodBridge bridge{channels.cameraMethods};
+
+    PreferencesStore preferences{folder.filePath("preferences.db")};
+    QueuedFileWriter writer;
+    CameraConfigStore config{folder.filePath("camera.cfg"), writer};
+    PreviewDisplaySettings display{preferences};
+    BrightPreviewStore bright{preferences};
+    CameraDriverRegistry registry;
+    PlatformCameraDrivers drivers{channels, webcams, registry, "no watcher"};
+    HostLease leases;
+    CameraService service{channels, registry, folder.filePath("captures")};
+    CameraHub hub{service, leases, config};
+    LiveCameras live{hub, display, bright, channels.views};
+
+    const QString eosId = "iccptp:SIMULATED-1", webcamId = "webcam:simulated-webcam-1";
+
+    BoothCameras() {
+        addEosCameraMethods(bridge, runner);
+        drivers.start();
+        service.initialise();
+    }
+    ~BoothCameras() {
+        async::wait(runner.resetCameraBeforeExit());
+        async::finishAll(std::chrono::seconds(10));
+    }
+};

@@ -1,0 +1,47 @@
+#include "booth_cameras.h"
+#include "cameras/camera_test_model.h"
+#include "testing/page.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+using camera::LinkState;
+
+static void tryCamera(const QString &idPart, const QString &picture) {
+    BoothCameras booth;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    CameraTestModel model(booth.live);
+    for (const auto &camera : booth.service.devices())
+        if (camera.id.startsWith(idPart)) model.select(camera.id);
+
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "Cameras/CameraTestPage", model));
+    ASSERT_TRUE(page::click(view, "connectCamera"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.hub.status().state == LinkState::connected; }, 10000));
+    ASSERT_TRUE(page::click(view, "startPreview"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.canCapture(); }, 10000));
+    ASSERT_TRUE(page::click(view, "takePhoto"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !model.photoPath().isEmpty(); }, 20000));
+    EXPECT_GT(model.photoSize().width(), 1500); // no frame of the live picture
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.canCapture(); }, 10000));
+    QTest::qWait(500);
+    EXPECT_TRUE(page::savePicture(view, picture));
+    ASSERT_TRUE(page::click(view, "stopPreview"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.hub.status().state == LinkState::connected; }, 10000));
+}
+
+TEST(CameraTestPage, TriesATetheredCamera) { tryCamera("iccptp:", "camera_test_eos"); }
+TEST(CameraTestPage, TriesAWebcam) { tryCamera("webcam:", "camera_test_webcam"); }
+
+TEST(CameraTestPage, SaysWhatIsMissing) {
+    BoothCameras booth;
+    booth.webcams.unplug("simulated-webcam-1");
+    booth.usb.unplug(booth.eos);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().empty(); }, 10000));
+    CameraTestModel model(booth.live);
+    model.capture();
+    EXPECT_TRUE(model.log().first().endsWith("请先选择设备"));
+    for (int line = 0; line < 60; ++line)
+        model.capture();
+    EXPECT_EQ(model.log().size(), 50);
+}

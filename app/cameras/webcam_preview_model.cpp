@@ -1,0 +1,55 @@
+#include "cameras/webcam_preview_model.h"
+
+void WebcamPreviewModel::attach() {
+    driver_ = cameras()->webcamDriverFor(cameraId());
+    if (!driver_) return;
+    connect(driver_, &CameraDriver::devicesChanged, this, [this](const CameraList &webcams) {
+        if (!error_.isEmpty() && idsOf(webcams).contains(cameraId())) restart();
+    });
+    restart();
+}
+
+void WebcamPreviewModel::detach() {
+    ++start_;
+    if (driver_) driver_->disconnect(this);
+    driver_ = nullptr;
+    endSession();
+}
+
+void WebcamPreviewModel::endSession() {
+    if (session_) session_->disconnect(this);
+    session_.reset();
+}
+
+void WebcamPreviewModel::restart() {
+    if (!driver_) return;
+    ++start_;
+    endSession();
+    error_.clear();
+    emit changed();
+    async::detach(this, open(driver_, cameraId(), this), [this, start = start_](const QString &problem) {
+        if (start == start_) fail(problem);
+    });
+}
+
+QCoro::Task<> WebcamPreviewModel::open(UvcWebcamDriver *driver, QString cameraId, QPointer<WebcamPreviewModel> self) {
+    const int start = self->start_;
+    auto opening = driver->openSession(cameraId);
+    const UvcWebcamDriver::Session session = co_await opening;
+    if (self && start == self->start_) self->use(session);
+}
+
+void WebcamPreviewModel::use(const UvcWebcamDriver::Session &session) {
+    session_ = session;
+    connect(session.get(), &CameraFeed::pictureArrived, this, [this] { show(session_->picture()); });
+    connect(session.get(), &CameraFeed::interrupted, this, [this](const QString &reason) { fail(reason); });
+    show(session->picture());
+    emit changed();
+}
+
+void WebcamPreviewModel::fail(const QString &error) {
+    endSession();
+    show({});
+    error_ = error;
+    emit changed();
+}

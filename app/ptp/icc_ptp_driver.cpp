@@ -1,0 +1,290 @@
+#include "ptp/icc_ptp_driver.h"
+
+#include "base/files.h"
+#include "base/worker.h"
+
+#include <QDebug>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+void note(const QString &line) { qInfo().noquote() << "[IccPtpDriver]" << line; }
+
+// The runner ends every call by itself, some only after its own repairs. This is for an answer that got lost.
+constexpr auto lostAnswer = 120s;
+
+void ignoreFailure(const QString &) {}
+
+} // namespace
+
+IccPtpDriver::IccPtpDriver(MethodChannel &methods, EventChannel &events) : methods_(methods), events_(events) {
+    discovering_.setInterval(2s);
+    connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, discarded(discover()), note); });
+    restarting_.setSingleShot(true);
+    connect(&restarting_, &QTimer::timeout, this, [this] {
+        if (!listeners_.empty()) requestLiveView(liveViewDevice_);
+    });
+}
+
+IccPtpDriver::~IccPtpDriver() { events_.cancel(); }
+
+void IccPtpDriver::listen() {
+    if (std::exchange(listening_, true)) return;
+    events_.listen([this](const QVariant &event) { onEvent(event); });
+}
+
+void IccPtpDriver::startPolling() {
+    if (discovering_.isActive()) return;
+    listen();
+    discovering_.start();
+    async::detach(this, discarded(discover()), note);
+}
+
+QCoro::Task<QVariant> IccPtpDriver::call(QString method, QVariantMap arguments, std::chrono::milliseconds limit) {
+    auto answer = async::withTimeout(methods_.call(method, arguments), limit);
+    co_return co_await answer;
+}
+
+QCoro::Task<CameraList> IccPtpDriver::listDevices() {
+    auto listing = call("iccListDevices", {}, lostAnswer);
+    CameraList cameras;
+    try {
+        const QVariantList entries = (co_await listing).toList();
+        for (const QVariant &entry : entries) {
+            const QVariantMap fields = entry.toMap();
+            CameraDescriptor camera;
+            camera.id = fields.value("deviceId").toString();
+            if (camera.id.isEmpty()) continue;
+            camera.name = fields.value("name", "PTP Camera").toString();
+            camera.model = fields.value("modelID").toString();
+            camera.manufacturer = fields.value("manufacturer", "PTP").toString();
+            camera.uniqueId = fields.value("uniqueID").toString();
+            cameras.push_back(camera);
+        }
+    } catch (const ChannelError &error) {
+        note(QString("listDevices 失败: ") + error.what());
+    }
+    co_return std::move(cameras);
+}
+
+QCoro::Task<CameraList> IccPtpDriver::discover() {
+    auto search = discovery_.run([this] { return discoverNow(); });
+    co_return co_await search;
+}
+
+QCoro::Task<CameraList> IccPtpDriver::discoverNow() {
+    const int generation = generation_;
+    auto listing = listDevices();
+    CameraList found;
+    QString problem;
+    try {
+        found = co_await listing;
+    } catch (const std::exception &error) {
+        problem = error.what();
+    }
+    if (generation != generation_) co_return CameraList(devices_);
+    if (!problem.isEmpty()) {
+        note("discovery failed: " + problem);
+    } else if (idsOf(found) != idsOf(devices_)) {
+        devices_ = found;
+        emit devicesChanged(found);
+    }
+    co_return CameraList(devices_);
+}
+
+QCoro::Task<> IccPtpDriver::connectCamera(QString deviceKey) {
+    if (connectedDevice_ == deviceKey) co_return;
+    if (connecting_.isRunning() && connectingDevice_ != deviceKey)
+        throw std::runtime_error("Another camera is connecting");
+    connectingDevice_ = deviceKey;
+    auto connection = connecting_.run([this, deviceKey] { return connectNow(deviceKey); });
+    co_await connection;
+}
+
+QCoro::Task<> IccPtpDriver::connectNow(QString deviceKey) {
+    const int generation = generation_;
+    connectedDevice_.clear();
+    properties_.clear();
+    leavingAnother_ = !frameSource_.isEmpty() && frameSource_ != deviceKey;
+    const auto end = qScopeGuard([this] { leavingAnother_ = false; });
+    auto connection = call("iccConnectCamera", {{"deviceId", deviceKey}}, 65s);
+    co_await connection;
+    if (generation != generation_) throw std::runtime_error("Camera connection superseded by USB change");
+    connectedDevice_ = frameSource_ = deviceKey;
+}
+
+std::unique_ptr<LiveFrames> IccPtpDriver::liveViewFrames(const QString &deviceKey) {
+    if (liveViewDevice_ != deviceKey)
+        for (const auto &listener : takeListeners())
+            if (listener) emit listener->takenOver();
+
+    auto frames = std::make_unique<LiveFrames>();
+    connect(frames.get(), &QObject::destroyed, this, &IccPtpDriver::listenerLeft);
+    listeners_.emplace_back(frames.get());
+    if (liveViewDevice_ != deviceKey) {
+        liveViewDevice_ = deviceKey;
+        requestLiveView(deviceKey);
+    }
+    return frames;
+}
+
+void IccPtpDriver::requestLiveView(const QString &deviceKey) {
+    starting_.forget(); // that was for another camera, or has failed
+    async::detach(this, starting_.run([this, deviceKey] { return startLiveView(deviceKey); }), note);
+}
+
+QCoro::Task<> IccPtpDriver::startLiveView(QString deviceKey) {
+    const int generation = generation_;
+    const auto isWanted = [this, generation, deviceKey] {
+        return generation == generation_ && liveViewDevice_ == deviceKey && !listeners_.empty();
+    };
+    QString problem;
+    try {
+        auto connection = connectCamera(deviceKey);
+        co_await connection;
+        if (!isWanted()) co_return;
+        auto start = call("iccStartLiveView", {{"deviceId", deviceKey}}, 20s);
+        co_await start;
+    } catch (const async::TimedOut &error) {
+        problem = "startLiveView 超时（原生层无响应）: " + QString(error.what());
+    } catch (const std::exception &error) {
+        problem = "startLiveView 失败: " + QString::fromUtf8(error.what());
+    }
+    if (problem.isEmpty() || !isWanted()) co_return;
+    note(problem);
+    failListeners(problem.section(": ", 1));
+}
+
+// The last one turns the light off, unless somebody came in meanwhile.
+void IccPtpDriver::listenerLeft() {
+    const auto gone = std::erase_if(listeners_, [](const auto &listener) { return !listener; });
+    if (gone > 0 && listeners_.empty()) async::detach(this, stopLiveView(), ignoreFailure);
+}
+
+QCoro::Task<> IccPtpDriver::stopLiveView() {
+    const int generation = generation_;
+    auto settling = async::withTimeout(starting_.settled(), 5s);
+    try {
+        co_await settling;
+    } catch (const async::TimedOut &) {
+    }
+    if (generation != generation_ || !listeners_.empty()) co_return;
+    liveViewDevice_.clear();
+    auto stop = call("iccStopLiveView", {}, lostAnswer);
+    co_await stop;
+}
+
+std::vector<QPointer<LiveFrames>> IccPtpDriver::takeListeners() { return std::exchange(listeners_, {}); }
+
+void IccPtpDriver::failListeners(const QString &error) {
+    liveViewDevice_.clear();
+    for (const auto &listener : takeListeners())
+        if (listener) emit listener->failed(error);
+}
+
+void IccPtpDriver::onFrame(const QByteArray &jpeg) {
+    restarting_.stop();
+    if (frameSource_.isEmpty() || frameSource_ != liveViewDevice_) return; // another camera's picture
+    const auto listeners = listeners_;                                     // one may leave while it is told
+    for (const auto &listener : listeners)
+        if (listener) emit listener->frame(jpeg);
+}
+
+void IccPtpDriver::onEvent(const QVariant &event) {
+    if (event.typeId() == QMetaType::QByteArray) return onFrame(event.toByteArray());
+    const QVariantMap fields = event.toMap();
+    const QString name = fields.value("event").toString();
+    if (name == "iccDeviceListChanged") {
+        async::detach(this, discarded(discover()), note);
+    } else if (name == "iccDeviceConnected") {
+        frameSource_ = fields.value("deviceId").toString();
+    } else if (name == "iccDeviceDisconnected") {
+        // On the way from one camera to another, the runner tells that it has left the first.
+        if (!std::exchange(leavingAnother_, false)) handleDisconnect();
+    } else if (name == "iccPropertiesChanged") {
+        keepProperties(fields.value("properties").toList());
+    } else if (name == "iccPreviewFailed") {
+        const QString message = fields.value("message", "Camera preview failed").toString();
+        note("native preview failure: " + message);
+        if (connectedDevice_.isEmpty()) return failListeners(message);
+        restarting_.start(2s); // the runner repairs it by itself; a frame ends this
+    }
+}
+
+// The old session's work ends by itself and finds another generation.
+void IccPtpDriver::handleDisconnect() {
+    ++generation_;
+    connectedDevice_.clear();
+    frameSource_.clear();
+    liveViewDevice_.clear();
+    restarting_.stop();
+    connecting_.forget();
+    discovery_.forget();
+    attaching_.forget();
+    starting_.forget();
+    loading_.forget();
+    properties_.clear();
+    const auto listeners = takeListeners();
+    if (!std::exchange(devices_, {}).empty()) emit devicesChanged({});
+    for (const auto &listener : listeners)
+        if (listener) emit listener->ended();
+}
+
+QCoro::Task<> IccPtpDriver::handleUsbAttach() {
+    auto search = attaching_.run([this] { return attachNow(); });
+    co_await search;
+}
+
+QCoro::Task<> IccPtpDriver::attachNow() {
+    listen();
+    const int generation = generation_;
+    try {
+        auto notice = call("iccUsbPresence", {{"present", true}}, lostAnswer);
+        co_await notice;
+        for (int round = 0; round < 10 && generation == generation_; ++round) {
+            auto search = discover();
+            co_await search;
+            if (!devices_.empty()) co_return;
+            const auto moment = 100ms;
+            co_await QCoro::sleepFor(moment);
+        }
+    } catch (const std::exception &error) {
+        note("USB attach discovery: " + QString::fromUtf8(error.what()));
+    }
+}
+
+void IccPtpDriver::handleUsbDetach() {
+    handleDisconnect();
+    async::detach(this, discarded(call("iccUsbPresence", {{"present", false}}, lostAnswer)),
+                  [](const QString &problem) { note("USB detach notification: " + problem); });
+}
+
+QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey) {
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    const int generation = generation_;
+    auto shot = call("iccCapturePhoto", {}, lostAnswer);
+    const QVariantMap answer = (co_await shot).toMap();
+    if (generation != generation_) throw std::runtime_error("相机会话已变化，本次拍摄结果已作废");
+    if (answer.isEmpty()) throw std::runtime_error("ICC 拍照无返回");
+    const QString path = answer.value("rawPath").toString();
+    if (!answer.value("success").toBool() || path.isEmpty()) throw std::runtime_error("ICC 拍照失败");
+    auto reading = async::inWorker([path] { return readFile(path); });
+    QByteArray photo = co_await reading;
+    if (photo.isEmpty()) throw std::runtime_error("ICC 拍照失败: 无法读取 " + path.toStdString());
+    note("📸 拍照成功 → " + path);
+    co_return std::move(photo);
+}
+
+QCoro::Task<> IccPtpDriver::prepareCapture(QString deviceKey) {
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    auto focus = call("iccPreFocus", {{"deviceId", deviceKey}}, 3s);
+    co_await focus;
+}
+
+QCoro::Task<> IccPtpDriver::cancelPrepare(QString deviceKey) {
+    auto cancelling = call("iccCancelPreFocus", {{"deviceId", deviceKey}}, lostAnswer);
+    co_await cancelling;
+}

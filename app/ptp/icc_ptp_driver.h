@@ -1,0 +1,82 @@
+#pragma once
+
+#include "cameras/core/camera_driver.h"
+#include "cameras/core/single_flight.h"
+#include "platform/channel/channels.h"
+
+#include <QPointer>
+#include <QTimer>
+
+// The tethered cameras that the runner drives. It has one connection and one live view, for one camera at a time, so
+// this driver remembers whose frames arrive. A camera that leaves the cable raises the generation, and whatever was
+// under way then is refused.
+class IccPtpDriver : public CameraDriver {
+    Q_OBJECT
+
+public:
+    IccPtpDriver(MethodChannel &methods, EventChannel &events);
+    ~IccPtpDriver() override;
+
+    QString id() const override { return "iccptp"; }
+    QString displayName() const override { return "PTP/USB 相机（系统直通）"; }
+
+    void startPolling(); // looks for cameras every 2 s, and whenever the runner says so
+    QCoro::Task<CameraList> listDevices() override;
+    QCoro::Task<CameraList> discover() override;
+
+    QCoro::Task<> connectCamera(QString deviceKey) override;
+    std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
+    QCoro::Task<QByteArray> capture(QString deviceKey) override;
+    QCoro::Task<> prepareCapture(QString deviceKey) override;
+    QCoro::Task<> cancelPrepare(QString deviceKey) override;
+
+    bool hasParamAccess(const QString &) const override { return true; }
+    QCoro::Task<std::optional<qint64>> getProperty(QString deviceKey, quint32 code) override;
+    QCoro::Task<std::vector<qint64>> getPropertyOptions(QString deviceKey, quint32 code) override;
+    QCoro::Task<> setProperty(QString deviceKey, quint32 code, qint64 value) override;
+    QCoro::Task<> loadAllProperties();
+
+    // What the USB bus tells.
+    QCoro::Task<> handleUsbAttach();
+    void handleUsbDetach();
+
+    // The camera's own code behind the several that callers use; nothing if it has none.
+    static std::optional<quint32> toEosPropertyCode(quint32 code);
+
+private:
+    QCoro::Task<QVariant> call(QString method, QVariantMap arguments, std::chrono::milliseconds limit);
+    QCoro::Task<CameraList> discoverNow();
+    QCoro::Task<> connectNow(QString deviceKey);
+    QCoro::Task<> attachNow();
+    void requestLiveView(const QString &deviceKey);
+    QCoro::Task<> startLiveView(QString deviceKey);
+    QCoro::Task<> stopLiveView();
+    QCoro::Task<> readAllProperties();
+    QCoro::Task<QVariantMap> property(quint32 code);
+    void listen();
+    void onEvent(const QVariant &event);
+    void onFrame(const QByteArray &jpeg);
+    void listenerLeft();
+    void failListeners(const QString &error);
+    void keepProperties(const QVariantList &properties);
+    void handleDisconnect();
+    std::vector<QPointer<LiveFrames>> takeListeners();
+
+    MethodChannel &methods_;
+    EventChannel &events_;
+    CameraList devices_;
+    QTimer discovering_, restarting_;
+    bool listening_ = false;
+    int generation_ = 0;
+
+    SingleFlight<CameraList> discovery_;
+    SingleFlight<void> connecting_, attaching_, starting_, loading_;
+    QString connectingDevice_, connectedDevice_;
+
+    bool leavingAnother_ = false;
+
+    QString frameSource_;    // the camera whose frames the runner sends
+    QString liveViewDevice_; // the camera whose live view was asked for; empty: none
+    std::vector<QPointer<LiveFrames>> listeners_;
+    QHash<quint32, QVariantMap> properties_;
+};

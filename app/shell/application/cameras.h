@@ -1,0 +1,19 @@
+#pragma once
+
+#include "cameras/live_cameras.h"
+#include "cameras/platform_camera_drivers.h"
+#include "shell/application/core.h"
+
+// All cameras of the booth. Pages show one with `live`, and take photos with `hub`.
+struct CamerasRoom {
+    CamerasRoom(Core &core, CaptureDevices &webcams);
+
+    CameraConfigStore config;
+    CameraDriverRegistry registry;
+    PlatformCameraDrivers drivers;
+    HostLease leases;
+    CameraService service;
+    CameraHub hub;
+    BrightPreviewStore bright;
+    LiveCameras live;
+};

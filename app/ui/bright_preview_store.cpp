@@ -1,0 +1,44 @@
+#include "ui/bright_preview_store.h"
+
+#include "base/json.h"
+
+static const QString key = "cfg.flashBrightPreview";
+
+QCoro::Task<> BrightPreviewStore::load() {
+    if (!loading_) loading_.emplace(read());
+    QFuture<void> loading = loading_->future();
+    co_await loading;
+}
+
+QCoro::Task<> BrightPreviewStore::read() {
+    try {
+        auto loading = store_.load();
+        co_await loading;
+        const auto cameras = json::parseArray(store_.readText(key).value_or("[]").toUtf8());
+        for (const QJsonValue &camera : cameras.value_or(QJsonArray()))
+            if (camera.isString()) on_ << camera.toString();
+    } catch (const std::exception &) { // no setting, no brighter picture
+    }
+    emit changed();
+}
+
+QCoro::Task<> BrightPreviewStore::setOn(QString cameraKey, bool on) {
+    auto change = changes_.run([this, cameraKey, on] { return save(cameraKey, on); });
+    co_await change;
+}
+
+QCoro::Task<> BrightPreviewStore::save(QString cameraKey, bool on) {
+    auto loading = load();
+    co_await loading;
+    QSet<QString> wanted = on_;
+    if (on)
+        wanted << cameraKey;
+    else
+        wanted.remove(cameraKey);
+    const QStringList cameras(wanted.begin(), wanted.end());
+    const QString text = QString::fromUtf8(json::compact(QJsonArray::fromStringList(cameras)));
+    auto writing = store_.writeText(key, text);
+    if (!co_await writing) throw std::runtime_error("明亮预览设置未保存，请重试");
+    on_ = wanted;
+    emit changed();
+}

@@ -1,0 +1,250 @@
+#include "platform/fake_eos_camera/fake_eos_body.h"
+
+#include <QtEndian>
+#include <algorithm>
+
+namespace {
+
+constexpr quint16 ok = 0x2001;
+constexpr quint16 notSupported = 0x2005;
+constexpr quint16 invalidObject = 0x2009;
+constexpr quint16 invalidParameter = 0x201D;
+constexpr quint16 notReady = 0xA102;
+
+constexpr quint16 liveOutput = 0xD1B0, liveMode = 0xD1B1, destination = 0xD11C, freeShots = 0xD11B;
+
+constexpr quint16 operations[] = {0x1001, 0x1002, 0x1003, 0x1009, 0x101B, 0x9110, 0x9114, 0x9115, 0x9116, 0x9117,
+                                  0x911A, 0x911B, 0x911C, 0x9128, 0x9129, 0x913D, 0x9153, 0x9154, 0x9160};
+
+template <class Number>
+void append(QByteArray &bytes, Number value) {
+    value = qToLittleEndian(value);
+    bytes.append(reinterpret_cast<const char *>(&value), sizeof value);
+}
+
+quint32 wordAt(const QByteArray &bytes, qsizetype offset) {
+    return qFromLittleEndian<quint32>(bytes.constData() + offset);
+}
+
+// Size, type, and the body's words.
+QByteArray record(quint32 type, const QList<quint32> &words, const QByteArray &tail = {}) {
+    QByteArray bytes;
+    append(bytes, quint32(8 + 4 * words.size() + tail.size()));
+    append(bytes, type);
+    for (const quint32 word : words)
+        append(bytes, word);
+    return bytes + tail;
+}
+
+QByteArray text(const char *value) {
+    QByteArray bytes(1, char(qstrlen(value) + 1));
+    for (const char *c = value; *c; ++c)
+        append(bytes, quint16(*c));
+    append(bytes, quint16(0));
+    return bytes;
+}
+
+QByteArray deviceInfo() {
+    QByteArray bytes;
+    append(bytes, quint16(100));
+    append(bytes, quint32(0xB));
+    append(bytes, quint16(100));
+    bytes += text("Canon Extension");
+    append(bytes, quint16(0));
+    append(bytes, quint32(std::size(operations)));
+    for (const quint16 operation : operations)
+        append(bytes, operation);
+    for (int list = 0; list < 4; ++list)
+        append(bytes, quint32(0));
+    return bytes + text("Canon Inc.") + text("Canon EOS R100") + text("3-1.0.0") + text("000000000001");
+}
+
+} // namespace
+
+FakeEosBody::FakeEosBody(const QString &photoFolder, double pace) : pace_(pace), pictures_(photoFolder) {
+    properties_ = {
+        {0xD101, {0x28, {0x18, 0x20, 0x28, 0x30, 0x38, 0x40}}}, // aperture
+        {0xD102, {0x70, {0x60, 0x68, 0x70, 0x78, 0x80, 0x88}}}, // shutter speed
+        {0xD103, {0x50, {0x48, 0x50, 0x58, 0x60, 0x68, 0x70}}}, // ISO
+        {0xD104, {0, {0xF0, 0xF8, 0, 0x08, 0x10}}},             // exposure compensation
+        {0xD105, {3, {3}}},                                     // shooting mode
+        {0xD106, {0, {0, 1}}},                                  // drive mode
+        {0xD107, {3, {1, 3, 4, 5}}},                            // metering
+        {0xD108, {0, {0, 1, 3}}},                               // focus mode
+        {0xD109, {0, {0, 1, 2, 3, 4, 5, 8, 9}}},                // white balance
+        {0xD10A, {5200, {2500, 3200, 4000, 5200, 6500, 10000}}},
+        {0xD114, {3, {2, 3}}}, // image quality, three times
+        {0xD116, {3, {2, 3}}},
+        {0xD163, {3, {2, 3}}},
+        {liveOutput, {1, {1, 2, 3}}},
+        {liveMode, {0, {0, 1}}},
+        {destination, {2, {2, 4}}},
+        {freeShots, {0, {}}},
+        {0xD1BA, {0, {0, 1, 2}}}, // live focus method
+        {0xD199, {18, {}}},       // layout of focus reports
+    };
+}
+
+void FakeEosBody::powerCycle() {
+    remote_ = halfPressed_ = fullyPressed_ = liveFocusing_ = false;
+    events_.clear();
+    for (Photo &photo : photos_)
+        photo.lost = !photo.confirmed;
+    properties_[liveMode].current = 0;
+    properties_[liveOutput].current = 1;
+    properties_[freeShots].current = 0;
+    properties_[destination].current = 2;
+}
+
+FakeEosBody::Answer FakeEosBody::handle(quint16 operation, const QList<quint32> &parameters,
+                                        const QByteArray &dataOut) {
+    const quint32 first = parameters.value(0);
+    switch (operation) {
+    case 0x1001:
+        return {ok, deviceInfo()};
+    case 0x1009:
+        return readObject(first, 0, ~0u);
+    case 0x101B:
+        return readObject(first, parameters.value(1), parameters.value(2));
+    case 0x9110:
+        return setProperty(dataOut);
+    case 0x9114:
+        remote_ = first;
+        return {};
+    case 0x9115:
+        if (first)
+            for (const quint16 code : properties_.keys())
+                reportProperty(code);
+        return {};
+    case 0x9116:
+        return takeEvents();
+    case 0x9117:
+        if (!photos_.contains(first)) return {invalidObject};
+        photos_[first].confirmed = true;
+        return {};
+    case 0x911A:
+        properties_[freeShots].current = 1000;
+        reportProperty(freeShots);
+        return {};
+    case 0x911B:
+    case 0x911C:
+    case 0x913D:
+        return {};
+    case 0x9128:
+        return press(first);
+    case 0x9129:
+        release(first);
+        return {};
+    case 0x9153:
+        return viewFinder();
+    case 0x9154:
+        liveFocusing_ = true;
+        reportFocus();
+        return {};
+    case 0x9160:
+        liveFocusing_ = false;
+        return {};
+    default:
+        return {notSupported};
+    }
+}
+
+FakeEosBody::Answer FakeEosBody::setProperty(const QByteArray &block) {
+    if (block.size() != 12 || wordAt(block, 0) != 12) return {invalidParameter};
+    const auto code = quint16(wordAt(block, 4));
+    const quint32 value = wordAt(block, 8);
+    if (!properties_.contains(code)) return {0x200A};
+    Property &property = properties_[code];
+    // Live view is switched off with values that the camera does not offer.
+    if (value != 0 && !property.choices.contains(value)) return {invalidParameter};
+    property.current = value;
+    reportProperty(code);
+    return {};
+}
+
+void FakeEosBody::reportProperty(quint16 code) {
+    const Property &property = properties_[code];
+    queue(record(0xC189, {code, property.current}), 0);
+    if (property.choices.isEmpty()) return;
+    queue(record(0xC18A, QList<quint32>{code, 3, quint32(property.choices.size())} + property.choices), 0);
+}
+
+void FakeEosBody::queue(QByteArray record, int afterMs, quint32 photo) {
+    const std::chrono::microseconds delay(qint64(afterMs * 1000 * pace_));
+    events_.append({Clock::now() + delay, std::move(record), photo});
+}
+
+FakeEosBody::Answer FakeEosBody::takeEvents() {
+    QByteArray dataset;
+    const auto now = Clock::now();
+    events_.removeIf([&](const Event &event) {
+        if (event.due > now) return false;
+        dataset += event.record;
+        if (event.photo) photos_[event.photo].announced = true;
+        return true;
+    });
+    return {ok, dataset + record(0, {})};
+}
+
+FakeEosBody::Answer FakeEosBody::viewFinder() {
+    const bool on = properties_[liveMode].current == 1 && properties_[liveOutput].current & 2;
+    const auto now = Clock::now();
+    if (!on || now < nextFrameAt_) return {notReady};
+    // 25 frames a second, whatever the moment at which they are fetched.
+    const std::chrono::microseconds interval(qint64(40000 * pace_));
+    nextFrameAt_ = std::max(nextFrameAt_ + interval, now - interval);
+    ++framesGiven_;
+    return {ok, record(1, {}, pictures_.liveFrame())};
+}
+
+FakeEosBody::Answer FakeEosBody::press(quint32 button) {
+    if (button == 1) {
+        halfPressed_ = true;
+        reportFocus();
+    } else {
+        fullyPressed_ = true;
+        shoot();
+    }
+    return {};
+}
+
+void FakeEosBody::release(quint32 buttons) {
+    if (buttons & 1) halfPressed_ = false;
+    if (buttons & 2) fullyPressed_ = false;
+}
+
+void FakeEosBody::reportFocus() {
+    const quint8 status = std::exchange(nextFocus_, quint8(1));
+    const char tail[8] = {0, 0, 0, 0, char(status), 0, 0, 0};
+    queue(record(0xC1A5, {16, 0x100}, {tail, sizeof tail}), 300);
+}
+
+void FakeEosBody::shoot() {
+    const auto notice = std::exchange(nextNotice_, FakeEosFault::Answer);
+    const quint32 handle = 0x90000000 + quint32(photos_.size()) + 1;
+    int delay = 400;
+    if (notice == FakeEosFault::Raw) {
+        photos_[handle] = {.bytes = QByteArray(100000, 'R'), .raw = true};
+        announce(handle, delay, false);
+        delay += 500;
+    }
+    const quint32 jpeg = handle + (notice == FakeEosFault::Raw);
+    photos_[jpeg] = {.bytes = pictures_.shoot()};
+    if (notice != FakeEosFault::Silent) announce(jpeg, delay, notice == FakeEosFault::Bare);
+}
+
+void FakeEosBody::announce(quint32 handle, int afterMs, bool bare) {
+    if (bare) return queue(record(0x4002, {handle}), afterMs, handle);
+    const Photo &photo = photos_[handle];
+    const QByteArray name =
+        QString::asprintf("IMG_%04d.%s", int(handle & 0xFFFF), photo.raw ? "CR3" : "JPG").toLatin1();
+    const quint32 format = photo.raw ? 0xB108 : 0x3801;
+    queue(record(0xC186, {handle, format, 0, quint32(photo.bytes.size()), 0}, name + '\0'), afterMs, handle);
+}
+
+FakeEosBody::Answer FakeEosBody::readObject(quint32 handle, quint32 offset, quint32 length) {
+    const auto photo = photos_.find(handle);
+    if (photo == photos_.end() || photo->confirmed || photo->lost) return {invalidObject};
+    if (offset + qint64(length) >= photo->bytes.size()) photo->fetched = true;
+    return {ok, photo->bytes.mid(offset, qsizetype(length))};
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "platform/fake_eos_camera/fake_eos_pictures.h"
+#include "platform/fake_eos_camera/fake_eos_script.h"
+
+#include <QMap>
+#include <chrono>
+
+// What a Canon EOS body does with PTP commands: its properties, its shutter, its events. One thread at a time.
+class FakeEosBody {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    struct Answer {
+        quint16 code = 0x2001;
+        QByteArray data = {};
+    };
+    struct Photo {
+        QByteArray bytes;
+        bool raw = false;
+        bool announced = false; // an answer to GetEvent has told of it
+        bool fetched = false;   // read to its last byte
+        bool confirmed = false;
+        bool lost = false; // the cable was pulled before it was confirmed
+    };
+
+    // `pace` shortens the camera's own delays for tests.
+    FakeEosBody(const QString &photoFolder, double pace);
+
+    Answer handle(quint16 operation, const QList<quint32> &parameters, const QByteArray &dataOut);
+
+    // What the next shot will do otherwise than usual.
+    void setNextFocus(quint8 status) { nextFocus_ = status; }
+    void setNextNotice(FakeEosFault::Action action) { nextNotice_ = action; }
+
+    void powerCycle();
+
+    // Nobody holds it: not under remote control, no button pressed.
+    bool isFree() const { return !remote_ && !halfPressed_ && !fullyPressed_ && !liveFocusing_; }
+    const QMap<quint32, Photo> &photos() const { return photos_; }
+    quint32 property(quint16 code) const { return properties_.value(code).current; }
+    int framesGiven() const { return framesGiven_; }
+
+private:
+    struct Property {
+        quint32 current = 0;
+        QList<quint32> choices = {};
+    };
+    struct Event {
+        Clock::time_point due;
+        QByteArray record;
+        quint32 photo = 0;
+    };
+
+    Answer setProperty(const QByteArray &block);
+    Answer takeEvents();
+    Answer viewFinder();
+    Answer press(quint32 button);
+    Answer readObject(quint32 handle, quint32 offset, quint32 length);
+    void release(quint32 buttons);
+    void reportProperty(quint16 code);
+    void reportFocus();
+    void shoot();
+    void announce(quint32 handle, int afterMs, bool bare);
+    void queue(QByteArray record, int afterMs, quint32 photo = 0);
+
+    const double pace_;
+    FakeEosPictures pictures_;
+    QMap<quint16, Property> properties_;
+    QList<Event> events_;
+    QMap<quint32, Photo> photos_;
+    Clock::time_point nextFrameAt_;
+    int framesGiven_ = 0;
+
+    bool remote_ = false;
+    bool halfPressed_ = false;
+    bool fullyPressed_ = false;
+    bool liveFocusing_ = false;
+    quint8 nextFocus_ = 1;
+    FakeEosFault::Action nextNotice_ = FakeEosFault::Answer;
+};

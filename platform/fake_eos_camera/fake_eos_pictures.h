@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QByteArray>
+#include <QImage>
+#include <QStringList>
+
+// What stands in front of a scripted camera: the JPEGs of a folder in the order of their names, over and over, or
+// numbered pictures when there are none.
+class FakeEosPictures {
+public:
+    explicit FakeEosPictures(const QString &folder);
+
+    // The photo of the next shot, byte for byte.
+    QByteArray shoot();
+
+    // A moving live picture (1024 × 683) that shows the photo that comes next.
+    QByteArray liveFrame();
+
+private:
+    QByteArray nextPhoto();
+
+    QStringList files_;
+    int shots_ = 0;
+    int frame_ = 0;
+    QByteArray next_;
+    QImage scene_;             // the next photo in the live picture's size, with a margin to move in
+    QList<QByteArray> frames_; // each is drawn once: a scripted camera must leave the processor to the booth
+};

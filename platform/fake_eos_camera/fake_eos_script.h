@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+// One thing that goes otherwise than usual with a scripted camera.
+struct FakeEosFault {
+    // Where it happens: at a PTP operation, at the writing of a property, or at one of these.
+    enum Step : quint32 { Focus = 1, Notice = 2, OpenSession = 0x1002, CloseSession = 0x1003 };
+    enum Action {
+        Delay,  // answers `value` ms later
+        Silent, // never answers; no notice of the photo
+        Answer, // answers the code `value` and does nothing else; focus: reports the status `value`
+        Short,  // answers half of the data
+        Unplug, // the cable is pulled, and plugged in again after `value` ms, if that is not 0
+        Raw,    // notice: announces a RAW file first, and the JPEG half a second later
+        Bare,   // notice: tells neither size nor name of the photo
+    };
+
+    quint32 step = 0;
+    Action action = Silent;
+    int value = 0;
+    int skip = 0; // how often the step goes well before
+    int times = 1;
+};
+
+// Reads lines such as
+//     0x9128 code 0x2019            the shutter is refused as busy, once
+//     0x9153 skip 200 times 75 code 0xA102
+//     0x101B skip 1 unplug 3000     the cable is pulled during a download, for three seconds
+//     0xD1B0 code 0x2005            a property write; 0x1002 and 0x1003 open and close the session
+//     focus code 2                  the camera can't focus
+//     notice raw                    also: notice silent, notice bare
+// with comments behind a #. Throws std::runtime_error that names a line it doesn't understand.
+QList<FakeEosFault> readFakeEosScript(const QString &text);

@@ -1,0 +1,119 @@
+#include "platform/ptp_cameras/usb_ptp_camera.h"
+
+#include "platform/ptp_usb/ptp_device_info.h"
+
+#include <QCoreApplication>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr uint16_t getDeviceInfo = 0x1001;
+constexpr uint16_t openSessionOperation = 0x1002;
+constexpr uint16_t closeSessionOperation = 0x1003;
+
+// How often a silent transfer looks whether it is still wanted.
+constexpr auto slice = 200ms;
+
+void onGuiThread(std::function<void()> work) {
+    QMetaObject::invokeMethod(QCoreApplication::instance(), std::move(work), Qt::QueuedConnection);
+}
+
+QByteArray toByteArray(const PtpBytes &bytes) {
+    return {reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size())};
+}
+
+PtpView view(const QByteArray &bytes) {
+    return {reinterpret_cast<const uint8_t *>(bytes.constData()), size_t(bytes.size())};
+}
+
+} // namespace
+
+UsbPtpCamera::UsbPtpCamera(QString uuid, int productId, Claim claim)
+    : uuid_(std::move(uuid)), productId_(productId), claim_(std::move(claim)) {}
+
+UsbPtpCamera::~UsbPtpCamera() { gone_ = true; }
+
+void UsbPtpCamera::identify(const QString &usbName, std::function<void()> done) {
+    queue_.post([this, usbName, done = std::move(done)] {
+        QString model;
+        // The system may still be giving out the right to open it.
+        for (int attempt = 0; attempt < 5 && model.isEmpty() && !gone_; ++attempt) {
+            if (attempt) std::this_thread::sleep_for(300ms);
+            model = askModel();
+        }
+        name_ = model.isEmpty() ? usbName : model;
+        onGuiThread(done);
+    });
+}
+
+QString UsbPtpCamera::askModel() try {
+    pipe_ = claim_();
+    const auto answer = transactWithin(3s, getDeviceInfo, {});
+    pipe_.reset();
+    return QString::fromStdString(PtpDeviceInfo::parse(answer.data).model);
+} catch (const std::exception &error) {
+    qWarning("[ptp_cameras] can't ask the camera for its name: %s", error.what());
+    return {};
+}
+
+void UsbPtpCamera::openSession(Done done) {
+    ++latestRequest_;
+    queue_.post([this, done = std::move(done)] {
+        QString error;
+        try {
+            open();
+        } catch (const std::exception &failure) {
+            pipe_.reset();
+            error = QString::fromUtf8(failure.what());
+        }
+        onGuiThread([done, error] { done(error); });
+    });
+}
+
+void UsbPtpCamera::open() {
+    pipe_.reset();
+    pipe_ = claim_();
+    transactionId_ = 0;
+    const uint32_t session = 1;
+    const auto answer = transactWithin(10s, openSessionOperation, {&session, 1});
+    if (!answer.completed) throw std::runtime_error("相机没有响应");
+    if (answer.code != PtpCode::Ok && answer.code != PtpCode::SessionAlreadyOpen)
+        throw std::runtime_error("相机拒绝打开会话 (0x" + QByteArray::number(answer.code, 16).toStdString() + ")");
+}
+
+void UsbPtpCamera::closeSession(Done done) {
+    ++latestRequest_;
+    queue_.post([this, done = std::move(done)] {
+        // Whatever the camera answers: once released, it is free.
+        if (pipe_ && !gone_) transactWithin(3s, closeSessionOperation, {});
+        pipe_.reset();
+        onGuiThread([done] { done({}); });
+    });
+}
+
+void UsbPtpCamera::sendCommand(const QByteArray &command, const QByteArray &dataOut, Answered answered) {
+    const uint64_t request = ++latestRequest_;
+    queue_.post([this, command, dataOut, answered = std::move(answered), request] {
+        if (!pipe_ || gone_) return answered(PtpReply::sessionEnded());
+        const auto answer =
+            transact(PtpContainer::parse(view(command)).code, ptpParameters(view(command)), view(dataOut), request);
+        if (answer.completed) return answered({toByteArray(answer.data), toByteArray(answer.response), {}});
+        if (gone_) return answered(PtpReply::sessionEnded());
+        pipe_->cancelTransaction(transactionId_);
+        if (latestRequest_ == request) answered(PtpReply::noAnswer());
+    });
+}
+
+PtpAnswer UsbPtpCamera::transact(uint16_t operation, std::span<const uint32_t> parameters, PtpView dataOut,
+                                 uint64_t request) {
+    return ptpTransact(*pipe_, operation, ++transactionId_, parameters, dataOut, slice,
+                       [this, request] { return !gone_ && latestRequest_ == request; });
+}
+
+PtpAnswer UsbPtpCamera::transactWithin(std::chrono::seconds limit, uint16_t operation,
+                                       std::span<const uint32_t> parameters) {
+    const auto deadline = std::chrono::steady_clock::now() + limit;
+    return ptpTransact(*pipe_, operation, ++transactionId_, parameters, {}, slice,
+                       [this, deadline] { return !gone_ && std::chrono::steady_clock::now() < deadline; });
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/ptp_cameras/ptp_camera_device.h"
+#include "platform/ptp_usb/ptp_usb_pipe.h"
+#include "platform/serial_queue/serial_queue.h"
+
+#include <atomic>
+
+// A camera on a USB cable. It is claimed only while a session is open, so that other programs can have it before and
+// after.
+class UsbPtpCamera : public PtpCameraDevice {
+public:
+    using Claim = std::function<std::unique_ptr<PtpPipe>()>; // throws when the camera can't be had
+
+    UsbPtpCamera(QString uuid, int productId, Claim claim);
+    ~UsbPtpCamera() override;
+
+    QString name() const override { return name_; }
+    QString uuid() const override { return uuid_; }
+    int productId() const override { return productId_; }
+
+    // Takes the name from the camera itself, since its USB name often tells no model. Keeps `usbName` if that fails.
+    void identify(const QString &usbName, std::function<void()> done);
+
+    void openSession(Done done) override;
+    void closeSession(Done done) override;
+    void sendCommand(const QByteArray &command, const QByteArray &dataOut, Answered answered) override;
+
+    // Its commands end at once, and nothing new is sent.
+    void leaveBus() { gone_ = true; }
+
+private:
+    PtpAnswer transact(uint16_t operation, std::span<const uint32_t> parameters, PtpView dataOut, uint64_t request);
+    PtpAnswer transactWithin(std::chrono::seconds limit, uint16_t operation, std::span<const uint32_t> parameters);
+    void open();
+    QString askModel();
+
+    const QString uuid_;
+    const int productId_;
+    const Claim claim_;
+    QString name_; // set before the camera is shown to anybody
+
+    std::atomic<uint64_t> latestRequest_ = 0;
+    std::atomic<bool> gone_ = false;
+
+    std::unique_ptr<PtpPipe> pipe_; // from here on only on the queue
+    uint32_t transactionId_ = 0;
+    SerialQueue queue_;
+};

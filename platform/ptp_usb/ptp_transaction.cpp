@@ -1,0 +1,84 @@
+#include "platform/ptp_usb/ptp_usb_pipe.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t pieceSize = 0x100000;
+constexpr size_t largestContainer = 0x40000000;
+
+bool writeAll(PtpPipe &pipe, PtpView bytes, PtpPipe::Limit limit) {
+    while (!bytes.empty()) {
+        const int written = pipe.write(bytes.first(std::min(bytes.size(), pieceSize)), limit);
+        if (written <= 0) return false;
+        bytes = bytes.subspan(size_t(written));
+    }
+    return true;
+}
+
+class Reader {
+public:
+    Reader(PtpPipe &pipe, uint32_t transactionId, PtpPipe::Limit limit, const std::function<bool()> &keepWaiting)
+        : pipe_(pipe), transactionId_(transactionId), limit_(limit), keepWaiting_(keepWaiting) {}
+
+    // The next whole container of this transaction; empty when the camera fell silent or broke off.
+    PtpBytes next() {
+        for (;;) {
+            PtpBytes container;
+            if (!readMore(container, pieceSize) || container.size() < PtpContainer::headerSize) return {};
+            const auto header = PtpContainer::parse(container);
+            const size_t size = header.length > largestContainer ? container.size() : header.length;
+            while (container.size() < size)
+                if (!readMore(container, std::min(size - container.size(), pieceSize))) return {};
+            // What an earlier transaction left behind is no answer to this one.
+            if (header.transactionId == transactionId_) return container;
+        }
+    }
+
+private:
+    bool readMore(PtpBytes &container, size_t size) {
+        const size_t held = container.size();
+        container.resize(held + size);
+        int count = 0;
+        // An empty packet may end a data phase, so the first silence is not yet the end.
+        for (int silences = 0; count == 0; ++silences) {
+            if (silences > 1 && !(keepWaiting_ && keepWaiting_())) break;
+            count = pipe_.read(std::span(container).subspan(held), limit_);
+        }
+        container.resize(held + size_t(std::max(count, 0)));
+        return count > 0;
+    }
+
+    PtpPipe &pipe_;
+    uint32_t transactionId_;
+    PtpPipe::Limit limit_;
+    const std::function<bool()> &keepWaiting_;
+};
+
+} // namespace
+
+PtpAnswer ptpTransact(PtpPipe &pipe, uint16_t operation, uint32_t transactionId, std::span<const uint32_t> parameters,
+                      PtpView dataOut, PtpPipe::Limit limit, const std::function<bool()> &keepWaiting) {
+    PtpAnswer answer;
+    if (!writeAll(pipe, ptpCommand(operation, transactionId, parameters), limit)) return answer;
+    if (!dataOut.empty()) {
+        PtpBytes data = ptpDataHeader(operation, transactionId, dataOut.size());
+        data.insert(data.end(), dataOut.begin(), dataOut.end());
+        if (!writeAll(pipe, data, limit)) return answer;
+    }
+
+    Reader reader(pipe, transactionId, limit, keepWaiting);
+    PtpBytes container = reader.next();
+    if (PtpContainer::parse(container).type == PtpContainer::Data) {
+        container.erase(container.begin(), container.begin() + PtpContainer::headerSize);
+        answer.data = std::move(container);
+        container = reader.next();
+    }
+    const auto header = PtpContainer::parse(container);
+    if (header.type != PtpContainer::Response) return {};
+    answer.code = header.code;
+    answer.parameters = ptpParameters(container);
+    answer.response = std::move(container);
+    answer.completed = true;
+    return answer;
+}

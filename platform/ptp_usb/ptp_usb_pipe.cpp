@@ -1,0 +1,129 @@
+#include "platform/ptp_usb/ptp_usb_pipe.h"
+
+#include <array>
+#include <libusb.h>
+#include <stdexcept>
+#include <thread>
+
+struct PtpUsbPipe::Usb {
+    libusb_context *context = nullptr;
+    libusb_device_handle *handle = nullptr;
+    int claimed = -1;
+
+    ~Usb() {
+        if (claimed >= 0) libusb_release_interface(handle, claimed);
+        if (handle) libusb_close(handle);
+        if (context) libusb_exit(context);
+    }
+};
+
+namespace {
+
+void check(int result, const char *what) {
+    if (result < 0) throw std::runtime_error(std::string(what) + ": " + libusb_strerror(libusb_error(result)));
+}
+
+libusb_device_handle *openDevice(libusb_context *context, uint8_t busNumber, uint8_t deviceAddress) {
+    libusb_device **devices = nullptr;
+    const auto count = libusb_get_device_list(context, &devices);
+    libusb_device_handle *handle = nullptr;
+    int result = LIBUSB_ERROR_NO_DEVICE;
+    for (ssize_t i = 0; i < count; ++i)
+        if (libusb_get_bus_number(devices[i]) == busNumber && libusb_get_device_address(devices[i]) == deviceAddress)
+            result = libusb_open(devices[i], &handle);
+    if (count >= 0) libusb_free_device_list(devices, 1);
+    check(result, "open camera");
+    return handle;
+}
+
+std::vector<UsbInterface> interfacesOf(const libusb_config_descriptor &configuration) {
+    std::vector<UsbInterface> interfaces;
+    for (int i = 0; i < configuration.bNumInterfaces; ++i) {
+        const libusb_interface &alternatives = configuration.interface[i];
+        if (alternatives.num_altsetting < 1) continue;
+        const libusb_interface_descriptor &setting = alternatives.altsetting[0];
+        UsbInterface found{
+            .number = setting.bInterfaceNumber, .interfaceClass = setting.bInterfaceClass, .endpoints = {}};
+        for (int e = 0; e < setting.bNumEndpoints; ++e)
+            found.endpoints.push_back({setting.endpoint[e].bEndpointAddress, setting.endpoint[e].bmAttributes});
+        interfaces.push_back(std::move(found));
+    }
+    return interfaces;
+}
+
+std::optional<PtpUsbEndpoints> findEndpoints(libusb_device *device) {
+    libusb_device_descriptor about{};
+    check(libusb_get_device_descriptor(device, &about), "read camera description");
+    libusb_config_descriptor *configuration = nullptr;
+    if (libusb_get_active_config_descriptor(device, &configuration) < 0)
+        check(libusb_get_config_descriptor(device, 0, &configuration), "read camera description");
+    const auto endpoints = selectPtpInterface(interfacesOf(*configuration), about.idVendor);
+    libusb_free_config_descriptor(configuration);
+    return endpoints;
+}
+
+} // namespace
+
+PtpUsbPipe::PtpUsbPipe(uint8_t busNumber, uint8_t deviceAddress, bool reset) : usb_(std::make_unique<Usb>()) {
+    check(libusb_init(&usb_->context), "start libusb");
+    usb_->handle = openDevice(usb_->context, busNumber, deviceAddress);
+    if (reset) libusb_reset_device(usb_->handle);
+    const auto endpoints = findEndpoints(libusb_get_device(usb_->handle));
+    if (!endpoints || !endpoints->bulkOut || !endpoints->bulkIn) throw std::runtime_error("no PTP interface");
+    endpoints_ = *endpoints;
+    libusb_set_auto_detach_kernel_driver(usb_->handle, 1);
+    check(libusb_claim_interface(usb_->handle, endpoints_.interfaceNumber), "claim camera");
+    usb_->claimed = endpoints_.interfaceNumber;
+    libusb_clear_halt(usb_->handle, endpoints_.bulkOut);
+    libusb_clear_halt(usb_->handle, endpoints_.bulkIn);
+}
+
+PtpUsbPipe::~PtpUsbPipe() = default;
+
+int PtpUsbPipe::write(PtpView bytes, Limit limit) {
+    // libusb takes a pointer to non-const bytes for both directions, and only reads them here.
+    return transfer(endpoints_.bulkOut, const_cast<uint8_t *>(bytes.data()), bytes.size(), limit);
+}
+
+int PtpUsbPipe::read(std::span<uint8_t> bytes, Limit limit) {
+    return transfer(endpoints_.bulkIn, bytes.data(), bytes.size(), limit);
+}
+
+int PtpUsbPipe::readInterrupt(std::span<uint8_t> bytes, Limit limit) {
+    if (!endpoints_.interruptIn) return 0;
+    int count = 0;
+    const int result = libusb_interrupt_transfer(usb_->handle, endpoints_.interruptIn, bytes.data(), int(bytes.size()),
+                                                 &count, unsigned(std::max<int64_t>(limit.count(), 1)));
+    return count > 0 || result == LIBUSB_ERROR_TIMEOUT ? count : result;
+}
+
+int PtpUsbPipe::transfer(uint8_t endpoint, uint8_t *bytes, size_t size, Limit limit) {
+    int count = 0;
+    int result = 0;
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        result = libusb_bulk_transfer(usb_->handle, endpoint, bytes, int(size), &count, unsigned(limit.count()));
+        if (result != LIBUSB_ERROR_PIPE || count > 0) break;
+    }
+    return count > 0 || result == LIBUSB_ERROR_TIMEOUT ? count : result;
+}
+
+void PtpUsbPipe::cancelTransaction(uint32_t transactionId) {
+    constexpr uint8_t cancelRequest = 0x64, getStatus = 0x67;
+    constexpr uint8_t toInterface = 0x21, fromInterface = 0xA1;
+    constexpr unsigned patience = 500;
+
+    PtpBytes request;
+    ptpAppend16(request, 0x4001);
+    ptpAppend32(request, transactionId);
+    libusb_control_transfer(usb_->handle, toInterface, cancelRequest, 0, endpoints_.interfaceNumber, request.data(),
+                            uint16_t(request.size()), patience);
+    for (int attempt = 0; attempt < 20; ++attempt) {
+        std::array<uint8_t, 20> status{};
+        const int count = libusb_control_transfer(usb_->handle, fromInterface, getStatus, 0, endpoints_.interfaceNumber,
+                                                  status.data(), uint16_t(status.size()), patience);
+        if (count < 4 || ptpRead16(status, 2) != PtpCode::DeviceBusy) break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    libusb_clear_halt(usb_->handle, endpoints_.bulkOut);
+    libusb_clear_halt(usb_->handle, endpoints_.bulkIn);
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "platform/ptp_usb/ptp_container.h"
+#include "platform/ptp_usb/ptp_interface.h"
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <string>
+
+// A camera's bulk pipes. Transfers answer the number of bytes moved, or a negative libusb error when none were.
+class PtpPipe {
+public:
+    using Limit = std::chrono::milliseconds;
+
+    virtual ~PtpPipe() = default;
+    virtual int write(PtpView bytes, Limit limit) = 0;
+    virtual int read(std::span<uint8_t> bytes, Limit limit) = 0;
+    // Makes the camera drop a transaction that got stuck, so that the next one starts clean.
+    virtual void cancelTransaction(uint32_t transactionId) = 0;
+};
+
+// A camera claimed over libusb. It is this process's alone until the object dies. One thread at a time.
+class PtpUsbPipe : public PtpPipe {
+public:
+    // Throws std::runtime_error when the camera is gone, in use, or not allowed to be opened.
+    // A reset brings back a camera that another program left in the middle of something.
+    PtpUsbPipe(uint8_t busNumber, uint8_t deviceAddress, bool reset = false);
+    ~PtpUsbPipe() override;
+
+    int write(PtpView bytes, Limit limit) override;
+    int read(std::span<uint8_t> bytes, Limit limit) override;
+    void cancelTransaction(uint32_t transactionId) override;
+
+    // An event of the camera, or nothing when none came within the limit.
+    int readInterrupt(std::span<uint8_t> bytes, Limit limit);
+    const PtpUsbEndpoints &endpoints() const { return endpoints_; }
+
+private:
+    int transfer(uint8_t endpoint, uint8_t *bytes, size_t size, Limit limit);
+
+    struct Usb;
+    std::unique_ptr<Usb> usb_;
+    PtpUsbEndpoints endpoints_;
+};
+
+struct PtpAnswer {
+    uint16_t code = PtpCode::GeneralError;
+    std::vector<uint32_t> parameters;
+    PtpBytes data;
+    PtpBytes response;      // the response container as received
+    bool completed = false; // false: the exchange itself failed, and `code` is no word of the camera
+};
+
+// One whole transaction: command, data out (if any), data in (if any), response. Every transfer gets the limit.
+// `keepWaiting` is asked each time the camera stayed silent for that long; without it, silence ends the transaction.
+PtpAnswer ptpTransact(PtpPipe &pipe, uint16_t operation, uint32_t transactionId, std::span<const uint32_t> parameters,
+                      PtpView dataOut, PtpPipe::Limit limit, const std::function<bool()> &keepWaiting = {});

@@ -1,0 +1,193 @@
+#include "eos_booth.h"
+
+#include <QImage>
+
+// Scripted delays and limits run ten times as fast, where a test does not look at the pace itself.
+static constexpr double fast = 0.1;
+
+TEST(EosCamera, ShowsItsPictureWithoutBeingAsked) {
+    EosBooth booth;
+    ASSERT_TRUE(booth.waitFor([&] { return booth.frames.size() >= 10; }));
+    EXPECT_NE(booth.frames[0], booth.frames[1]);
+    EXPECT_EQ(QImage::fromData(booth.frames[9]).size(), QSize(1024, 683));
+    EXPECT_EQ(booth.events.mid(0, 3),
+              (QStringList{"iccDeviceListChanged", "iccConnectionStage", "iccDeviceConnected"}));
+    EXPECT_EQ(booth.trace(), "9114 [1]; 9115 [1]; D1B0 = 3; D1B1 = 1; D1B0 = 3");
+    booth.end();
+}
+
+TEST(EosCamera, TakesAPhotoByteForByte) {
+    EosBooth booth;
+    ASSERT_TRUE(booth.isLive());
+    booth.camera.clearTrace();
+    const QVariantMap photo = booth.call("iccCapturePhoto").toMap();
+    const QString path = photo["rawPath"].toString();
+    const QByteArray taken = booth.photosTaken().value(0);
+    EXPECT_TRUE(path.endsWith("_IMG_0001.JPG"));
+    EXPECT_EQ(readFile(path), taken);
+    EXPECT_EQ(photo["width"], 3000);
+    EXPECT_EQ(photo["deviceId"], booth.deviceId);
+    EXPECT_EQ(booth.trace(), "913D [8191]; D11C = 4; 911B; 911A [268435455, 4096, 1]; 911C; 9128 [1, 0]; 9128 [2, 0]; "
+                             "9129 [2]; 9129 [1]; 101B [2415919105, 0, " +
+                                 std::to_string(taken.size()) + "]; 9117 [2415919105]; D1B1 = 1; D1B0 = 3");
+    EXPECT_TRUE(booth.isLive());
+    booth.camera.clearTrace();
+    booth.end();
+    EXPECT_EQ(booth.trace(), "1001; 9129 [2]; D1B1 = 0; D11C = 2; 9114 [0]; 9115 [0]");
+}
+
+TEST(EosCamera, FocusesAheadOfTheShot) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.call("iccPreFocus");
+    EXPECT_TRUE(booth.isLive()) << "the guests see themselves meanwhile";
+    booth.camera.clearTrace();
+    booth.call("iccCapturePhoto");
+    EXPECT_EQ(booth.trace().substr(0, 45), "9128 [3, 1]; 9129 [2]; 9129 [1]; 9160; 101B [");
+    booth.call("iccPreFocus");
+    booth.call("iccCancelPreFocus");
+    EXPECT_TRUE(booth.camera.trace().contains("9160"));
+    booth.end();
+}
+
+TEST(EosCamera, ChangesASettingOnlyWhenTheCameraConfirmsIt) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    const QVariantList all = booth.call("iccGetAllProperties").toList();
+    ASSERT_EQ(all.size(), 13);
+    EXPECT_EQ(all[2].toMap()["name"], "ISO 感光度");
+    EXPECT_EQ(all[2].toMap()["current"], 0x50);
+    EXPECT_EQ(booth.call("iccSetProperty", {{"propCode", 0xD103}, {"value", 0x58}}), true);
+    EXPECT_EQ(booth.call("iccGetProperty", {{"propCode", 0xD103}}).toMap()["current"], 0x58);
+    booth.camera.addFault({.step = 0xD103, .action = FakeEosFault::Answer, .value = PtpCode::DeviceBusy});
+    EXPECT_EQ(booth.call("iccSetProperty", {{"propCode", 0xD103}, {"value", 0x60}}), true) << "busy once";
+    booth.camera.addFault({.step = 0xD103, .action = FakeEosFault::Answer, .value = PtpCode::Ok});
+    EXPECT_EQ(booth.call("iccSetProperty", {{"propCode", 0xD103}, {"value", 0x48}}), false) << "accepted, not applied";
+    EXPECT_EQ(booth.call("iccSetProperty", {{"propCode", 0xD103}, {"value", 0x49}}), false) << "no such value";
+    EXPECT_FALSE(booth.call("iccGetProperty", {{"propCode", 0xD1FF}}).isValid());
+    EXPECT_TRUE(booth.isLive());
+    booth.end();
+}
+
+TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
+    struct Case {
+        const char *script;
+        const char *answer;
+        qsizetype photosOnDisk;
+    };
+    const Case cases[] = {
+        {"focus code 2", "ICC_CAPTURE_FAILED: 相机未能合焦，请检查镜头、光线和拍摄距离", 0},
+        {"0x9128 skip 1 code 0x2002", "ICC_CAPTURE_FAILED: 快门全按 failed (0x2002)", 0},
+        {"notice silent", "ICC_CAPTURE_FAILED: 相机已接受快门，但未返回照片传输事件；未重复释放快门", 0},
+        {"notice raw", "none", 1},
+        {"notice bare", "none", 1},
+        {"0x101B short", "none", 1},
+        {"0x9117 code 0x2002", "none", 1}, // the photo counts, not its confirmation
+        {"0xD11C code 0x2005", "ICC_CAPTURE_FAILED: 设置电脑传图目标 failed (0x2005)", 0},
+        {"0x101B code 0x2002", "ICC_CAPTURE_FAILED: 下载照片分块 failed (0x2002)", 1}, // fetched a moment later
+        {"0x101B silent", "ICC_CAPTURE_FAILED: 下载照片分块 failed (0xffff)", 1},
+    };
+    for (const auto &[script, answer, photosOnDisk] : cases) {
+        SCOPED_TRACE(script);
+        EosBooth booth(fast / 2);
+        ASSERT_TRUE(booth.isLive());
+        for (const FakeEosFault &fault : readFakeEosScript(script))
+            booth.camera.addFault(fault);
+        EXPECT_EQ(booth.failureOf("iccCapturePhoto"), answer);
+        EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == photosOnDisk; }));
+        EXPECT_TRUE(booth.isLive());
+        EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
+        EXPECT_EQ(booth.photosOnDisk().size(), photosOnDisk + 1);
+        booth.end();
+    }
+}
+
+TEST(EosCamera, ComesBackAfterTheCableWasPulledAnywhere) {
+    for (const char *script : {"0x9115 unplug 50", "0xD1B1 unplug 50", "0x9153 skip 20 unplug 50"}) {
+        SCOPED_TRACE(script);
+        EosBooth booth(fast);
+        booth.camera.addFault(readFakeEosScript(script).first());
+        ASSERT_TRUE(booth.waitFor([&] { return booth.events.count("iccDeviceDisconnected") > 0; }));
+        EXPECT_TRUE(booth.isLive());
+        booth.end();
+    }
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.camera.addFault(readFakeEosScript("0x101B unplug").first());
+    EXPECT_EQ(booth.failureOf("iccCapturePhoto").substr(0, 20), "ICC_CAPTURE_FAILED: ");
+    EXPECT_EQ(booth.call("iccListDevices").toList().size(), 0);
+    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "ICC_LV_START_FAILED: 没有连接的相机");
+    booth.bus.plug(booth.camera);
+    EXPECT_TRUE(booth.isLive());
+    booth.bus.raiseFalseAlarm(booth.camera);
+    EXPECT_TRUE(booth.isLive()) << "the system missed it, and it was there";
+    booth.call("iccUsbPresence", {{"present", false}});
+    EXPECT_EQ(booth.call("iccListDevices").toList().size(), 0);
+    booth.call("iccUsbPresence", {{"present", true}});
+    EXPECT_TRUE(booth.isLive());
+    booth.end();
+}
+
+TEST(EosCamera, BringsThePictureBackWhenTheCameraFallsSilent) {
+    for (const char *script : {"0x9153 skip 5 silent", "0x9153 skip 5 times 75 code 0xA102",
+                               "0x9153 skip 5 times 30 code 0x2002", "0xD1B0 code 0x2005", "0x1002 code 0x2002"}) {
+        SCOPED_TRACE(script);
+        EosBooth booth(fast / 4);
+        booth.camera.addFault(readFakeEosScript(script).first());
+        if (QString(script).startsWith("0x1002")) {
+            ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));
+            booth.call("iccConnectCamera", {{"deviceId", booth.deviceId}});
+            booth.call("iccStartLiveView");
+        }
+        EXPECT_TRUE(booth.waitFor([&] { return booth.frames.size() > 20; }));
+        booth.end();
+    }
+}
+
+TEST(EosCamera, IsFreedBeforeAnotherOneIsTaken) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    FakeEosCamera &second = booth.bus.add({.name = "Canon EOS R50 模拟", .uuid = "SIMULATED-2", .pace = fast});
+    ASSERT_TRUE(booth.waitFor([&] { return booth.call("iccListDevices").toList().size() == 2; }));
+    booth.call("iccConnectCamera", {{"deviceId", "iccptp:SIMULATED-2"}});
+    EXPECT_TRUE(booth.camera.isFree());
+    EXPECT_TRUE(booth.camera.inspect([](const FakeEosBody &body) { return body.isFree(); }));
+    EXPECT_EQ(booth.call("iccGetState").toMap()["deviceName"], "Canon EOS R50 模拟");
+    booth.bus.unplug(booth.camera);
+    EXPECT_EQ(booth.call("iccListDevices").toList().size(), 1);
+    EXPECT_EQ(booth.call("iccGetState").toMap()["connected"], true) << "the other one's cable";
+    booth.end();
+    EXPECT_TRUE(second.isFree());
+}
+
+TEST(EosCamera, AsksAgainWhenAClosingWasNotConfirmed) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.camera.addFault({.step = FakeEosFault::CloseSession, .action = FakeEosFault::Answer});
+    EXPECT_EQ(booth.failureOf("iccDisconnectCamera"), "ICC_CLOSE_UNCONFIRMED: 相机拒绝关闭会话");
+    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "ICC_LV_START_FAILED: 相机会话关闭未确认，不能重新启动预览");
+    booth.call("iccDisconnectCamera");
+    EXPECT_TRUE(booth.camera.isFree());
+    booth.call("iccConnectCamera", {{"deviceId", booth.deviceId}});
+    booth.call("iccStartLiveView");
+    EXPECT_TRUE(booth.isLive());
+    booth.end();
+}
+
+TEST(EosCamera, RefusesWrongArguments) {
+    EosBooth booth(fast);
+    EXPECT_EQ(booth.failureOf("iccConnectCamera", {{"deviceId", 5}}), "INVALID_ARGS: 缺少 deviceId");
+    EXPECT_EQ(booth.failureOf("iccConnectCamera", {{"deviceId", "iccptp:x"}}),
+              "ICC_CONNECT_FAILED: 相机已移除，请等待重新发现");
+    EXPECT_EQ(booth.failureOf("iccSetProperty", {{"propCode", 0xD101}}), "INVALID_ARGS: 缺少 propCode/value");
+    EXPECT_EQ(booth.failureOf("iccMirrorJpeg"), "INVALID_ARGS: 缺少 bytes");
+    EXPECT_THROW(booth.call("ICCGetState"), NotImplemented);
+    EXPECT_FALSE(booth.call("iccMirrorJpeg", {{"bytes", QByteArray()}}).isValid());
+    ASSERT_TRUE(booth.isLive());
+    const QByteArray frame = booth.frames.first();
+    const QByteArray mirrored = booth.call("iccMirrorJpeg", {{"bytes", frame}}).toByteArray();
+    const QImage before = QImage::fromData(frame), after = QImage::fromData(mirrored);
+    ASSERT_EQ(after.size(), before.size());
+    EXPECT_NEAR(qGray(after.pixel(5, 300)), qGray(before.pixel(before.width() - 6, 300)), 6);
+    booth.end();
+}

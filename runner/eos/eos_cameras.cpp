@@ -1,0 +1,33 @@
+#include "runner/eos/eos_cameras.h"
+
+#include "base/files.h"
+#include "platform/channel/channels.h"
+#include "platform/ptp_cameras/usb_ptp_camera_browser.h"
+
+#include <QFileInfo>
+
+EosSimulation EosSimulation::fromEnvironment() {
+    EosSimulation simulation{.photoFolder = qEnvironmentVariable("BOOTH_CAMERA_PHOTOS"), .script = {}};
+    const QString script = qEnvironmentVariable("BOOTH_CAMERA_SCRIPT");
+    if (script.isEmpty()) return simulation;
+    if (!QFileInfo(script).isReadable()) throw std::runtime_error("can't read " + script.toStdString());
+    simulation.script = QString::fromUtf8(readFile(script));
+    return simulation;
+}
+
+static std::unique_ptr<FakeEosBus> simulate(const std::optional<EosSimulation> &simulation) {
+    if (!simulation) return nullptr;
+    auto bus = std::make_unique<FakeEosBus>();
+    bus->add({.photoFolder = simulation->photoFolder, .faults = readFakeEosScript(simulation->script)});
+    return bus;
+}
+
+EosCameras::EosCameras(Channels &channels, const QString &dataFolder, const std::optional<EosSimulation> &simulation)
+    : simulated_(simulate(simulation)), driver_({.makeBrowser = [this]() -> std::unique_ptr<PtpCameraBrowser> {
+                                                     if (simulated_) return simulated_->makeBrowser();
+                                                     return std::make_unique<UsbPtpCameraBrowser>();
+                                                 },
+                                                 .dataFolder = dataFolder}),
+      stream_(driver_, channels.liveFrames) {
+    if (simulated_) ICCameraLog::console("📷 [ICPtp] 使用模拟相机");
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/fake_eos_camera/fake_eos_bus.h"
+#include "runner/eos/ic_ptp_frame_stream_handler.h"
+#include "runner/eos/ic_ptp_live_view.h"
+
+struct Channels;
+
+// A scripted camera in place of those on the cable, for people who asked for it at the program's start.
+struct EosSimulation {
+    QString photoFolder; // the guests who step in front of it; empty: numbered pictures
+    QString script;      // what goes wrong, see fake_eos_script.h
+
+    // BOOTH_CAMERA_PHOTOS names a folder, BOOTH_CAMERA_SCRIPT a file. Throws when the file can't be read.
+    static EosSimulation fromEnvironment();
+};
+
+// The tethered EOS cameras and their stream of frames and events, as the runner's program makes them.
+class EosCameras {
+public:
+    EosCameras(Channels &channels, const QString &dataFolder, const std::optional<EosSimulation> &simulation);
+
+    ICPtpLiveView &driver() { return driver_; }
+
+    // Before the program ends. False: the camera did not confirm that it is free.
+    QCoro::Task<bool> release() { return driver_.resetCameraBeforeExit(); }
+
+private:
+    std::unique_ptr<FakeEosBus> simulated_;
+    ICPtpLiveView driver_;
+    ICPtpFrameStreamHandler stream_;
+};

@@ -1,0 +1,71 @@
+#include "runner/eos/ic_ptp_live_view.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QThreadPool>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+static const QString deviceIdPrefix = "iccptp:";
+
+// Photos lie there until the booth has taken them over; what it never took is kept for a month.
+static void sweepOldPhotos(const QString &folder) {
+    const QDateTime oldest = QDateTime::currentDateTime().addDays(-30);
+    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files))
+        if (file.lastModified() < oldest) QFile::remove(file.filePath());
+}
+
+ICPtpLiveView::ICPtpLiveView(Setup setup) : setup_(std::move(setup)), log_(setup_.dataFolder + "/ptp_diag.log") {
+    QDir().mkpath(setup_.dataFolder);
+    QThreadPool::globalInstance()->start([folder = photoFolder()] { sweepOldPhotos(folder); });
+
+    connect(&pollTimer_, &QTimer::timeout, this, [this] { pollExistingDevices(); });
+    connect(&keepAliveTimer_, &QTimer::timeout, this, [this] { keepAlive(); });
+    connect(&eventPollTimer_, &QTimer::timeout, this, [this] { schedulePtp(0, [this] { pollEvents(); }); });
+    recoveryTimer_.setSingleShot(true);
+    connect(&recoveryTimer_, &QTimer::timeout, this, [this] {
+        async::detach(this, recoverPreview(recoveryReason_, recoveryRun_),
+                      [this](const QString &error) { writeDiag("CAM_RECOVERY ended error=" + error); });
+    });
+    QTimer::singleShot(0, this, [this] { startBrowserIfNeeded(); });
+}
+
+ICPtpLiveView::~ICPtpLiveView() {
+    if (browser_) browser_->stop();
+    gate_->reset(); // a command that still waits for its answer ends now
+}
+
+std::chrono::milliseconds ICPtpLiveView::paced(double seconds) const {
+    return std::chrono::milliseconds(qint64(seconds * 1000 * setup_.pace));
+}
+
+void ICPtpLiveView::pause(double seconds) const { std::this_thread::sleep_for(paced(seconds)); }
+
+double ICPtpLiveView::uptime() {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+QString ICPtpLiveView::photoFolder() const { return setup_.dataFolder + "/snapkiosk_raw"; }
+
+QString ICPtpLiveView::deviceId(const QString &uid) { return deviceIdPrefix + uid; }
+
+QString ICPtpLiveView::uidOf(const QString &deviceId) {
+    return deviceId.startsWith(deviceIdPrefix) ? deviceId.mid(deviceIdPrefix.size()) : QString();
+}
+
+void ICPtpLiveView::send(const QString &event, const QVariantMap &payload) {
+    if (onEvent) onEvent(event, payload);
+}
+
+QVariantMap ICPtpLiveView::getState() const {
+    QVariantMap state{{"connected", connection_ && !recoveringSession_ && !closingSession_ && !closing_},
+                      {"quarantined", gate_->quarantined()},
+                      {"recovering", recoveringSession_},
+                      {"liveView", liveViewActive_.load()},
+                      {"frameCount", qint64(frameCount_)}};
+    if (!connection_) return state;
+    state["deviceName"] = connection_->name;
+    state["deviceId"] = deviceId(connection_->uid);
+    return state;
+}

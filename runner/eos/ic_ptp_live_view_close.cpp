@@ -1,0 +1,223 @@
+#include "runner/eos/ic_ptp_live_view.h"
+
+#include <QScopeGuard>
+
+// Leaving a camera so that it can be used by hand or by another program, and mending a session that got stuck.
+
+using namespace std::chrono_literals;
+
+std::shared_ptr<ICPtpLiveView::Closing> ICPtpLiveView::requestClose(const PtpCamera &device) {
+    const auto closing = std::make_shared<Closing>();
+    device->closeSession([closing](const QString &error) {
+        closing->error = error;
+        closing->answered = true;
+    });
+    return closing;
+}
+
+// False: the camera has not confirmed in time. It may still do so.
+QCoro::Task<bool> ICPtpLiveView::awaitClose(std::shared_ptr<Closing> closing) {
+    const double deadline = uptime() + 8 * setup_.pace;
+    while (!closing->answered && uptime() < deadline) {
+        const auto moment = 10ms;
+        co_await QCoro::sleepFor(moment);
+    }
+    co_return closing->answered;
+}
+
+// A close that runs is not asked for twice; one that failed is.
+QCoro::Task<> ICPtpLiveView::closeDeviceSession(PtpCamera device, quint64 epoch) {
+    if (!closing_ || !closing_->error.isEmpty()) closing_ = requestClose(device);
+    const bool answered = co_await awaitClose(closing_);
+    if (generation() != epoch) throw ICCancelled();
+    if (!answered) throw ICPtpError(12, "相机会话关闭未完成，仍保持隔离，请稍后重试或重接相机");
+    if (!closing_->error.isEmpty()) throw std::runtime_error(closing_->error.toStdString());
+    closing_.reset();
+    sessionReady_.remove(device->uuid());
+    sessionOpening_.remove(device->uuid());
+    sessionErrors_.remove(device->uuid());
+    writeDiag("CAM_SESSION close_complete model=" + device->name());
+}
+
+QCoro::Task<> ICPtpLiveView::endUnconfirmedClose() {
+    const bool closeRuns = closing_ && !closing_->answered;
+    if (closingSession_ || (closeRuns && !gate_->quarantined()))
+        throw ICPtpError(12, "相机会话仍在关闭，请等待关闭确认后重连");
+    if (!closing_) co_return;
+    if (!closeRuns) {
+        co_await releaseCamera();
+        co_return;
+    }
+    // It answered nothing before either: what comes next begins with a session of its own.
+    if (ptpCamera_) sessionReady_.remove(ptpCamera_->uuid());
+    closing_.reset();
+    invalidateSession(true, true);
+}
+
+void ICPtpLiveView::cancelConnecting() {
+    ++connectAttempt_;
+    connectTask_.reset();
+    connectTaskDevice_.clear();
+}
+
+void ICPtpLiveView::invalidateSession(bool notify, bool keepConnecting) {
+    gate_->reset();
+    ++previewRevision_;
+    if (!keepConnecting) {
+        cancelConnecting();
+        closing_.reset();
+    }
+    previewTask_.reset();
+    cancelPreviewRecovery();
+    liveViewActive_ = false;
+    keepAliveTimer_.stop();
+    stopEventPolling();
+    ptpCamera_.reset();
+    connection_.reset();
+    connectedAt_.reset();
+    latestFrame_.reset();
+    firstFramePending_ = true;
+    ptpQueue_.post([this] {
+        session_ = {};
+        loggedEmptyFrames_ = 0;
+    });
+    if (notify) send("iccDeviceDisconnected");
+}
+
+QCoro::Task<> ICPtpLiveView::disconnectCamera() {
+    if (closingSession_) throw ICPtpError(12, "相机会话正在关闭");
+    cancelConnecting();
+    co_await releaseCamera();
+}
+
+QCoro::Task<> ICPtpLiveView::releaseCamera() {
+    closingSession_ = true;
+    const auto end = qScopeGuard([this] { closingSession_ = false; });
+    liftQuarantine();
+    const quint64 epoch = generation();
+    stopLiveView();
+    keepAliveTimer_.stop();
+    stopEventPolling();
+    connectedAt_.reset();
+    if (const PtpCamera device = ptpCamera_) {
+        co_await tryOnPtpQueue([this] { leaveRemoteMode(); });
+        if (generation() == epoch) co_await closeDeviceSession(device, epoch);
+    }
+    if (generation() != epoch) co_return; // whoever ended the session has told it
+    invalidateSession(true, true);
+    frameCount_ = 0;
+    ICCameraLog::console("📷 [ICPtp] 已断开");
+}
+
+// Another camera is wanted, maybe because this one hangs.
+QCoro::Task<> ICPtpLiveView::releaseForAnother() {
+    try {
+        co_await releaseCamera();
+        co_return;
+    } catch (const std::exception &error) {
+        writeDiag(QString("CAM_SESSION close_unconfirmed error=") + error.what());
+    }
+    closing_.reset();
+    invalidateSession(true, true);
+}
+
+// An end needs commands too, and a camera that missed one answer may well give the next.
+void ICPtpLiveView::liftQuarantine() {
+    if (gate_->quarantined()) gate_->reset();
+}
+
+void ICPtpLiveView::leaveRemoteMode() {
+    rescueOwedPhotos();
+    const auto code = [](const Reply &reply) { return QString::number(reply.code, 16).toUpper(); };
+    const QString frame = code(sendPTP(0x9153, {0x00100000}, 0.5));
+    const QString mode = code(writeProperty(0xD1B1, 0, 3));
+    const QString output = code(writeProperty(0xD1B0, 0, 3));
+    restoreDestination(3);
+    const QString remote = code(sendPTP(0x9114, {0}, 3));
+    const QString events = code(sendPTP(0x9115, {0}, 3));
+    writeDiag(QString("CAM_SESSION cleanup frame=%1 mode=%2 output=%3 remote=%4 events=%5")
+                  .arg(frame, mode, output, remote, events));
+}
+
+void ICPtpLiveView::restoreDestination(double timeout) {
+    if (!session_.camera) return;
+    const auto original = originalDestinations_.find(session_.camera->uuid());
+    if (original != originalDestinations_.end()) writeProperty(0xD11C, *original, timeout);
+}
+
+QCoro::Task<bool> ICPtpLiveView::resetCameraBeforeExit() {
+    if (closingSession_) co_return false;
+    closingSession_ = true;
+    const auto end = qScopeGuard([this] { closingSession_ = false; });
+    cancelConnecting();
+    stopLiveView();
+    stopEventPolling();
+    keepAliveTimer_.stop();
+    liftQuarantine();
+    const quint64 epoch = generation();
+    const PtpCamera device = ptpCamera_;
+    co_await tryOnPtpQueue([this] { resetBody(); });
+    try {
+        if (device) co_await closeDeviceSession(device, epoch);
+        co_await closeOtherSessions();
+    } catch (const std::exception &error) {
+        writeDiag(QString("CAM_SESSION close_unconfirmed error=") + error.what());
+        co_return false;
+    }
+    if (generation() != epoch) co_return false;
+    invalidateSession(true);
+    co_return true;
+}
+
+// Of cameras that were only seen, and opened to be ready.
+QCoro::Task<> ICPtpLiveView::closeOtherSessions() {
+    const QList<Listed> cameras = cameras_;
+    for (const Listed &camera : cameras)
+        if (sessionReady_.remove(camera.uid)) {
+            const auto closing = requestClose(camera.device);
+            co_await awaitClose(closing);
+        }
+}
+
+void ICPtpLiveView::resetBody() {
+    if (!session_.camera) return;
+    ICCameraLog::console("📷 [ICPtp] 退出前复位相机...");
+    if (!sendPTP(0x1001, {}, 1).ok()) return ICCameraLog::console("📷 [ICPtp] 相机无响应 → 跳过复位命令，仅关会话");
+    rescueOwedPhotos();
+    sendPTP(0x9129, {2}, 2);
+    writeProperty(0xD1B1, 0, 2);
+    restoreDestination(2);
+    sendPTP(0x9114, {0}, 2);
+    sendPTP(0x9115, {0}, 2);
+    ICCameraLog::console("📷 [ICPtp] 相机复位完成");
+}
+
+// A command reached the camera and was never answered. Shakes hands again without closing the session.
+QCoro::Task<> ICPtpLiveView::recoverQuarantinedSessionInPlace(Listed camera) {
+    const auto requireCamera = [this, camera] {
+        if (isAbsent() || !isListed(camera.uid, camera.device)) throw ICCancelled();
+    };
+    requireCamera();
+    recoveringSession_ = true;
+    const auto end = qScopeGuard([this] { recoveringSession_ = false; });
+    ++previewRevision_;
+    previewTask_.reset();
+    cancelPreviewRecovery();
+    liveViewActive_ = false;
+    latestFrame_.reset();
+    stopEventPolling();
+    send("iccConnectionStage", {{"stage", "recovering"}, {"deviceId", deviceId(camera.uid)}});
+    writeDiag("CAM_RECOVERY in_place_begin device=" + camera.uid);
+    gate_->reset();
+
+    co_await tryOnPtpQueue([this] { releaseShutter(); });
+    requireCamera();
+    co_await onPtpQueue([this] { enterRemoteMode(8); });
+    requireCamera();
+
+    ptpCamera_ = camera.device;
+    connection_ = Connection{camera.uid, camera.device->name(), camera.device->productId(), camera.device};
+    connectedAt_ = uptime();
+    startKeepAlive();
+    writeDiag("CAM_RECOVERY in_place_complete device=" + camera.uid);
+}
