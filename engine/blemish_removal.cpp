@@ -90,7 +90,7 @@ class MoleKeeper {
 public:
     MoleKeeper(const ImageBuffer &image, const BytePlane &skin, BytePlane &depth, int largest_side)
         : depth_(depth), largest_side_(largest_side), open_(image.width, image.height) {
-        each_row(open_.height, [&](int y) { std::fill_n(open_.row(y), open_.width, 0); });
+        each_row(open_, [&](int y) { std::fill_n(open_.row(y), open_.width, 0); });
         each_skin_run(skin, [&](int x, int y, int n) {
             pixel_rows().mark_dark(image.row(y) + size_t(x) * 4, skin.row(y) + x, depth.row(y) + x, open_.row(y) + x,
                                    n);
@@ -98,15 +98,26 @@ public:
     }
 
     void run() {
-        constexpr int block = 64;
-        for (int y = 0; y < open_.height; ++y)
-            for (int begin = 0; begin < open_.width; begin += block) {
-                const int end = std::min(begin + block, open_.width);
-                if (!any_marked(open_.row(y) + begin, end - begin)) continue;
-                for (int x = begin; x < end; ++x)
-                    if (visit(x, y) && is_mole({x, y}))
-                        for (const Cell &cell : spot_)
-                            depth_.row(cell.y)[cell.x] = 0;
+        std::vector<std::vector<Cell>> crossing(size_t(open_.height + band - 1) / band);
+        parallel_parts(int(crossing.size()), [&](int i, int) {
+            const int top = i * band, bottom = std::min(top + band, open_.height);
+            search(top, bottom, [&](const std::vector<Cell> &spot) {
+                const bool inside =
+                    std::ranges::all_of(spot, [&](const Cell &cell) { return cell.y > top && cell.y < bottom - 1; });
+                if (inside) return keep_if_mole(spot);
+                crossing[i].insert(crossing[i].end(), spot.begin(), spot.end());
+            });
+        });
+        // Spots at the edge of a band may go on in the next one.
+        for (const auto &cells : crossing)
+            for (const Cell &cell : cells)
+                open_.row(cell.y)[cell.x] = 1;
+        std::vector<Cell> spot;
+        for (const auto &cells : crossing)
+            for (const Cell &cell : cells) {
+                if (!open_.row(cell.y)[cell.x]) continue;
+                take_spot(cell, 0, open_.height, spot);
+                keep_if_mole(spot);
             }
     }
 
@@ -114,34 +125,62 @@ private:
     struct Cell {
         int x, y;
     };
+    static constexpr int band = 128;
 
-    bool visit(int x, int y) {
-        return x >= 0 && y >= 0 && x < open_.width && y < open_.height && std::exchange(open_.row(y)[x], 0);
+    // Calls found(spot) for all that lie in these rows.
+    template <class Found>
+    void search(int top, int bottom, Found found) {
+        constexpr int block = 64;
+        std::vector<Cell> spot;
+        for (int y = top; y < bottom; ++y)
+            for (int begin = 0; begin < open_.width; begin += block) {
+                const int end = std::min(begin + block, open_.width);
+                if (!any_marked(open_.row(y) + begin, end - begin)) continue;
+                for (int x = begin; x < end; ++x) {
+                    if (!open_.row(y)[x]) continue;
+                    take_spot({x, y}, top, bottom, spot);
+                    found(spot);
+                }
+            }
     }
 
-    // Collects the spot that begins here.
-    bool is_mole(const Cell &seed) {
-        spot_ = {seed};
-        Cell low = seed, high = seed;
+    // Fills in all connected cells and closes them.
+    void take_spot(const Cell &seed, int top, int bottom, std::vector<Cell> &spot) {
+        spot.clear();
+        const auto take = [&](int x, int y) {
+            if (x >= 0 && y >= top && x < open_.width && y < bottom && std::exchange(open_.row(y)[x], 0))
+                spot.push_back({x, y});
+        };
+        take(seed.x, seed.y);
+        for (size_t i = 0; i < spot.size(); ++i) {
+            const auto [x, y] = spot[i];
+            take(x - 1, y);
+            take(x + 1, y);
+            take(x, y - 1);
+            take(x, y + 1);
+        }
+    }
+
+    void keep_if_mole(const std::vector<Cell> &spot) {
+        Cell low = spot[0], high = spot[0];
         int depth = 0;
-        for (size_t i = 0; i < spot_.size(); ++i) {
-            const auto [x, y] = spot_[i];
+        for (const auto &[x, y] : spot) {
             low = {std::min(low.x, x), std::min(low.y, y)};
             high = {std::max(high.x, x), std::max(high.y, y)};
             depth = std::max(depth, int(depth_.row(y)[x]));
-            for (const Cell next : {Cell{x - 1, y}, Cell{x + 1, y}, Cell{x, y - 1}, Cell{x, y + 1}})
-                if (visit(next.x, next.y)) spot_.push_back(next);
         }
         const int width = high.x - low.x + 1, height = high.y - low.y + 1;
         const float shape = float(width) / height;
-        return depth >= 30 * depth_unit && spot_.size() > 2 && width <= largest_side_ && height <= largest_side_ &&
-               shape >= 0.45f && shape <= 2.2f && spot_.size() >= size_t(0.4f * width * height);
+        const bool mole = depth >= 30 * depth_unit && spot.size() > 2 && width <= largest_side_ &&
+                          height <= largest_side_ && shape >= 0.45f && shape <= 2.2f &&
+                          spot.size() >= size_t(0.4f * width * height);
+        for (const auto &[x, y] : spot)
+            if (mole) depth_.row(y)[x] = 0;
     }
 
     BytePlane &depth_;
     const int largest_side_;
     BytePlane open_; // dark skin that was not visited yet
-    std::vector<Cell> spot_;
 };
 
 } // namespace
@@ -161,7 +200,7 @@ void remove_blemishes(ImageBuffer &image, const BytePlane &skin, const FaceList 
     blur(light, 3 * radius, 1);
     blur(inner_skin, radius, 1);
     Field weight = feature_field(faces, image.width, image.height, scaled_radius(4, 2 * scale));
-    each_row(weight.height, [&](int y) {
+    each_row(weight, [&](int y) {
         for (int x = 0; x < weight.width; ++x)
             weight.row(y)[x] = (1 - weight.row(y)[x]) * std::min(amount, 1.f) *
                                smoothstep((inner_skin.row(y)[x] / 255 - 0.55f) / 0.35f) *

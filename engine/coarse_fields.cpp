@@ -67,7 +67,7 @@ Box box_with_variance(float variance) {
 template <class Load, class Save>
 void blur_lines(int count, int n, const Box &box, int passes, Load load, Save save) {
     constexpr int together = 16;
-    parallel_parts((count + together - 1) / together, [&](int part, int) {
+    const auto blur_part = [&](int part, int) {
         const int first = part * together, lines = std::min(together, count - first);
         KeptVector<float> values(size_t(n) * together), blurred(values.size());
         if (lines < together) std::fill(values.begin(), values.end(), 0.f);
@@ -77,14 +77,18 @@ void blur_lines(int count, int n, const Box &box, int passes, Load load, Save sa
             values.swap(blurred);
         }
         save(first, lines, values.data());
-    });
+    };
+    const int parts = (count + together - 1) / together;
+    if (size_t(count) * n >= worth_sharing) return parallel_parts(parts, blur_part);
+    for (int part = 0; part < parts; ++part)
+        blur_part(part, part + 1);
 }
 
 } // namespace
 
 Field ColourFields::luma() const {
     Field luma(blue.width, blue.height);
-    each_row(luma.height, [&](int y) {
+    each_row(luma, [&](int y) {
         for (int x = 0; x < luma.width; ++x)
             luma.row(y)[x] = 0.299f * red.row(y)[x] + 0.587f * green.row(y)[x] + 0.114f * blue.row(y)[x];
     });

@@ -204,7 +204,7 @@ Field feature_field(const FaceList &faces, int width, int height, int feather) {
     if (feather == 0) return sharp;
     Field soft = sharp;
     blur(soft, feather, 1);
-    each_row(soft.height, [&](int y) {
+    each_row(soft, [&](int y) {
         for (int x = 0; x < soft.width; ++x)
             soft.row(y)[x] = std::max(soft.row(y)[x], sharp.row(y)[x]);
     });

@@ -71,7 +71,7 @@ public:
         if (area.width() <= 0 || area.height() <= 0) return 0;
         Displacement displacement{area, Field(cells_for(area.width()), cells_for(area.height()), 0),
                                   Field(cells_for(area.width()), cells_for(area.height()), 0)};
-        each_row(displacement.dx.height, [&](int y) {
+        each_row(displacement.dx, [&](int y) {
             const float row = area.top + y * cell_size + 1.5f;
             const std::vector<Active> active = active_in(row);
             for (int x = 0; x < displacement.dx.width; ++x) {

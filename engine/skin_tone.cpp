@@ -4,6 +4,7 @@
 #include "engine/skin_runs.h"
 
 #include <array>
+#include <span>
 
 namespace {
 
@@ -29,6 +30,49 @@ struct Zone {
         return 1 - smoothstep((nx * nx + ny * ny - start) / (1 - start));
     }
 };
+
+struct FaceArea {
+    const FaceRecord *face;
+    Area area;
+    uint8_t number; // from 1 on
+};
+
+std::vector<FaceArea> areas_around(const FaceList &faces, const ImageBuffer &image, float side, float above,
+                                   float below) {
+    constexpr int smallest = 5;
+    std::vector<FaceArea> found;
+    for (const FaceRecord &face : faces) {
+        if (!can_be_evened(face)) continue;
+        const Area area = around(face, image, side, above, below);
+        if (area.width() >= smallest && area.height() >= smallest)
+            found.push_back({&face, area, uint8_t(found.size() + 1)});
+    }
+    return found;
+}
+
+// A large group is worked on face by face side by side, as each of them is small. Faces that touch keep their order.
+template <class Work>
+void each_face(std::vector<FaceArea> waiting, Work work) {
+    const auto touch = [](const Area &a, const Area &b) {
+        return a.left <= b.right + cell_size && b.left <= a.right + cell_size && a.top <= b.bottom + cell_size &&
+               b.top <= a.bottom + cell_size;
+    };
+    while (!waiting.empty()) {
+        std::vector<FaceArea> ready, later;
+        for (const FaceArea &face : waiting) {
+            const auto before = std::span(waiting.data(), size_t(&face - waiting.data()));
+            const bool free =
+                std::ranges::none_of(before, [&](const FaceArea &other) { return touch(face.area, other.area); });
+            (free ? ready : later).push_back(face);
+        }
+        if (int(ready.size()) < parallel_width()) {
+            std::ranges::for_each(ready, work);
+        } else {
+            parallel_parts(int(ready.size()), [&](int i, int) { work(ready[i]); });
+        }
+        waiting = std::move(later);
+    }
+}
 
 // Where faces overlap, each cell belongs to the first of them.
 class Claims {
@@ -123,7 +167,7 @@ std::array<Zone, 5> shadow_zones(const FaceRecord &face) {
 // The luma of an area with one more pixel around it. Edges of the picture repeat.
 BytePlane luma_around(const ImageBuffer &image, const Area &area) {
     BytePlane luma(area.width() + 2, area.height() + 2);
-    each_row(luma.height, [&](int y) {
+    each_row(luma, [&](int y) {
         const uint8_t *row = image.row(std::clamp(area.top + y - 1, 0, image.height - 1));
         uint8_t *out = luma.row(y);
         pixel_rows().luma(row + size_t(area.left) * 4, out + 1, area.width());
@@ -138,11 +182,9 @@ BytePlane luma_around(const ImageBuffer &image, const Area &area) {
 void even_skin_tone(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, float amount) {
     if (amount <= 0.001f || image.empty() || faces.empty() || skin.empty()) return;
     ToneEvener evener(image, skin, faces, std::min(amount, 1.f));
-    uint8_t number = 0;
-    for (const FaceRecord &face : faces) {
-        const Area area = around(face, image, 0.62f, 0.66f, 0.62f);
-        if (!can_be_evened(face) || area.width() < 5 || area.height() < 5) continue;
-        const EvenTone tone = evener.look_at(face, area, ++number);
+    each_face(areas_around(faces, image, 0.62f, 0.66f, 0.62f), [&](const FaceArea &part) {
+        const Area &area = part.area;
+        const EvenTone tone = evener.look_at(*part.face, area, part.number);
         each_skin_run(skin, area, [&](int x, int y, int n) {
             FieldRun cb, cr, lift, weight;
             const int column = x - area.left, row = y - area.top;
@@ -152,7 +194,7 @@ void even_skin_tone(ImageBuffer &image, const BytePlane &skin, const FaceList &f
             expand(tone.amount, column, row, n, weight);
             pixel_rows().shift_tone(image.row(y) + size_t(x) * 4, skin.row(y) + x, {cb, cr, lift, weight}, n);
         });
-    }
+    });
 }
 
 void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, bool keep_moles, float lift,
@@ -160,19 +202,17 @@ void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceList
     if ((lift <= 0.001f && zone_lift <= 0.001f) || image.empty() || faces.empty() || skin.empty()) return;
     const Field features = feature_field(faces, image.width, image.height, 0);
     Claims claims(image);
-    uint8_t number = 0;
-    for (const FaceRecord &face : faces) {
-        const Area area = around(face, image, 0.58f, 0.62f, 0.58f);
-        if (!can_be_evened(face) || area.width() < 4 || area.height() < 4) continue;
+    each_face(areas_around(faces, image, 0.58f, 0.62f, 0.58f), [&](const FaceArea &part) {
+        const FaceRecord &face = *part.face;
+        const Area &area = part.area;
         const BytePlane luma = luma_around(image, area);
         const BytePlane blurred = box_blur(luma, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 8));
         const Zone whole{face.centre_x, face.centre_y, 0.54f * face.face_w, 0.57f * face.face_h, 0.35f};
         const std::array<Zone, 5> zones = shadow_zones(face);
         Field weight(cells_for(area.width()), cells_for(area.height())), zone_weight(weight.width, weight.height);
-        ++number;
         each_cell(area, [&](int x, int y, float column, float row) {
             const float here = whole(column, row);
-            const bool own = here >= 0.01f && claims.claim(column, row, number);
+            const bool own = here >= 0.01f && claims.claim(column, row, part.number);
             weight.row(y)[x] = own ? here * (1 - features.row(int(row) / cell_size)[int(column) / cell_size]) : 0;
             float strongest = 0;
             for (const Zone &zone : zones)
@@ -196,5 +236,5 @@ void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceList
                                        .deepest = keep_moles ? 14.f : 22.f},
                                       n);
         });
-    }
+    });
 }

@@ -9,6 +9,7 @@
 // A printer as the page shows it.
 struct PrinterRow {
     Q_GADGET
+    QML_ANONYMOUS
     Q_PROPERTY(QString id MEMBER id)
     Q_PROPERTY(QString name MEMBER name)
     Q_PROPERTY(QString kind MEMBER kind)

@@ -6,6 +6,7 @@
 #include <QBuffer>
 #include <QDir>
 #include <QImageReader>
+#include <QStorageInfo>
 
 namespace {
 
@@ -45,7 +46,19 @@ QByteArray makeThumbnail(QByteArray image) {
 
 } // namespace
 
-PrintHistoryStore::PrintHistoryStore(QString folder) : folder_(std::move(folder)) {
+void removeOldPrints(const QString &folder, const QDateTime &now, const std::function<qint64()> &freeBytes) {
+    constexpr qint64 spare = 5'000'000'000;
+    for (const char *kind : {"src", "documents"}) {
+        const auto prints = QDir(folder + "/" + kind).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed);
+        for (const QFileInfo &print : prints) { // the oldest first
+            if (print.lastModified().daysTo(now) <= 90 && freeBytes() >= spare) break;
+            QFile::remove(print.filePath());
+        }
+    }
+}
+
+PrintHistoryStore::PrintHistoryStore(QString folder, std::function<QString()> earlierIndex)
+    : folder_(std::move(folder)), earlierIndex_(std::move(earlierIndex)) {
     quiet_.setSingleShot(true);
     quiet_.setInterval(5000);
     connect(&quiet_, &QTimer::timeout, this, [this] {
@@ -70,21 +83,24 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
         QString aside;
     };
     const QString folder = folder_;
-    const auto read = [folder] {
+    const QByteArray earlier = earlierIndex_().toUtf8();
+    const auto read = [folder, earlier] {
         for (const char *name : {"ledger", "thumbs", "src", "documents"})
             if (!QDir().mkpath(folder + "/" + name)) throw std::runtime_error("打印账本目录不可用");
         const QString index = folder + "/ledger/index.json";
         const auto aside = std::make_shared<QString>();
         const Ledger::Form form{PrintHistory::fromJson, &PrintHistory::toJson, apply,
-                                [index, aside](const QString &damaged) {
+                                [index, aside, earlier](const QString &damaged) {
                                     *aside = damaged;
-                                    return PrintHistory::fromJson(readFile(index + ".bak")).value_or(PrintHistory());
+                                    const QByteArray last = damaged.isEmpty() ? earlier : readFile(index + ".bak");
+                                    return PrintHistory::fromJson(last).value_or(PrintHistory());
                                 }};
         const auto ledger = std::make_shared<Ledger>(index, form);
         const PrintHistory stored = ledger->read();
         for (const PrintJobRef &job : stored.records())
             if (const auto repaired = repairedAfterRestart(*job, QDateTime::currentDateTime()))
                 ledger->change([&](const PrintHistory &) { return QJsonObject{{"record", repaired->toJson()}}; });
+        removeOldPrints(folder, QDateTime::currentDateTime(), [&] { return QStorageInfo(folder).bytesAvailable(); });
         return Loaded{ledger, ledger->read(), *aside};
     };
     Loaded loaded = co_await async::inWorker(read);

@@ -7,13 +7,19 @@
 #include <QObject>
 #include <QTimer>
 
+// The pictures of prints older than 90 days go, and the oldest ones before that while the disk is nearly full. Records
+// and thumbnails stay. Blocks.
+void removeOldPrints(const QString &folder, const QDateTime &now, const std::function<qint64()> &freeBytes);
+
 // Keeps every print record on the disk, with the pictures needed to see and repeat the print. What it shows is in
 // memory; a change is there at once and ends when it is safe on the disk.
 class PrintHistoryStore : public QObject {
     Q_OBJECT
 
 public:
-    explicit PrintHistoryStore(QString folder);
+    // Booths that never had a history file kept it among their settings; `earlierIndex` tells what is there.
+    explicit PrintHistoryStore(
+        QString folder, std::function<QString()> earlierIndex = [] { return QString(); });
     ~PrintHistoryStore() override;
 
     // Everybody who asks meanwhile waits for the same reading; after a failure the next call tries anew, and until one
@@ -54,6 +60,7 @@ private:
     QString assetPath(const QString &folder, const QString &name) const;
 
     QString folder_;
+    std::function<QString()> earlierIndex_;
     std::shared_ptr<Ledger> ledger_; // used by one worker at a time
     async::Chain writes_;
     std::optional<async::Shared<void>> loading_;

@@ -27,7 +27,7 @@ struct PrintSubmission::Run {
     bool cancelled = false, uncertain = false;
     std::optional<PrinterGate::Place> place;
     QString printer, printerId, systemJob; // once it is assigned, and taken
-    QElapsedTimer sinceTaken, sinceAsked;
+    QElapsedTimer sinceOrdered, sinceTaken, sinceAsked;
     QPromise<DispatchOutcome> outcome;
 
     void add(const PrinterProfile &profile) {
@@ -63,6 +63,7 @@ QFuture<DispatchOutcome> PrintSubmission::start(const PrintJob &job, const QList
     run->turnToFit = turnToFit;
     for (const PrinterProfile &profile : profiles)
         run->add(profile);
+    run->sinceOrdered.start();
     run->outcome.start();
     const QFuture<DispatchOutcome> outcome = run->outcome.future();
     if (stopped_) {
@@ -146,8 +147,9 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
             job.awaitingDispatch = false;
             job.outputMessage.clear();
         };
-        co_await store_.change(run->key, assign); // from here on a restart finds a job that may have printed
-        systemJob = co_await handOver(run, profile);
+        QCoro::Task<> recorded = store_.change(run->key, assign);
+        QCoro::Task<QString> handingOver = handOver(run, profile, std::move(recorded));
+        systemJob = co_await handingOver;
     } catch (const Cancelled &) {
         failure.status = PrintJobStatus::Cancelled;
     } catch (const UncertainPrintError &error) {
@@ -189,8 +191,9 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
     co_return true;
 }
 
-// Prepares the print, waits for its turn and gives it to the driver.
-QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profile) {
+// Prepares the print, waits for its turn and gives it to the driver, but not before the disk knows that it may print:
+// `recorded` ends then.
+QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profile, QCoro::Task<> recorded) {
     const auto stopIfCancelled = [this, run] {
         if (run->cancelled || stopped_) throw Cancelled();
     };
@@ -216,6 +219,7 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
         co_await async::inWorker(prepare);
         order.file = prepared;
     }
+    co_await recorded;
     co_await run->place->wait();
     stopIfCancelled();
     co_return co_await driver->submit(order);
@@ -225,6 +229,8 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
     run->systemJob = systemJob;
     run->sinceTaken.start();
     run->sinceAsked.start();
+    qInfo().noquote() << "[PrinterService] ⏱ 提交完成" << run->jobRef << "→" << systemJob
+                      << QString::number(run->sinceOrdered.elapsed()) + "ms";
     if (!jobTimer_.isActive()) jobTimer_.start();
     const Edit printing = [systemJob](PrintJob &job) {
         job.id = systemJob;
@@ -252,6 +258,8 @@ QCoro::Task<> PrintSubmission::end(RunRef run, DriverJobState state) {
     };
     const QString key = run->key;
     QCoro::Task<> saving = store_.change(key, finish);
+    if (state.status == PrintJobStatus::Error)
+        qWarning().noquote() << "[PrinterService] 打印未完成" << run->jobRef + ":" << state.message;
     run->answer({.jobId = {}, .error = state.message, .cancelled = state.status == PrintJobStatus::Cancelled});
     if (const PrintJobRef job = store_.history().byKey(key)) emit ended(*job);
     co_await saving;
@@ -267,12 +275,15 @@ QCoro::Task<> PrintSubmission::follow() {
         const bool slow = run->sinceTaken.hasExpired(slowAfter.count());
         if (slow && !run->sinceAsked.hasExpired(slowPause.count())) continue;
         run->sinceAsked.start();
+        QString problem;
         try {
             co_await followOne(run);
         } catch (const std::exception &error) {
-            qWarning().noquote() << "[PrinterService] ⚠️ 查询任务状态失败(" + run->systemJob + "):"
-                                 << error.what();
+            problem = QString::fromUtf8(error.what());
         }
+        if (std::exchange(problem_, problem) != problem && !problem.isEmpty()) // once, not every second
+            qWarning().noquote() << "[PrinterService] ⚠️ 查询任务状态失败(" + run->systemJob + "):"
+                                 << problem;
     }
     following_ = false;
     if (open.empty()) jobTimer_.stop();
@@ -288,6 +299,7 @@ QCoro::Task<> PrintSubmission::followOne(RunRef run) {
         if (job && job->outputMessage != message && !run->cancelled) co_await store_.change(key, tell);
         co_return;
     }
+    if (state.status == PrintJobStatus::Done) qInfo().noquote() << "[PrinterService] ✅ 任务已完成:" << run->systemJob;
     co_await end(run, state);
 }
 

@@ -52,7 +52,7 @@ private:
 
     void begin(const QString &recordKey, const QString &printer);
     QCoro::Task<> submit(RunRef run, QString printer);
-    QCoro::Task<QString> handOver(RunRef run, PrinterProfile profile);
+    QCoro::Task<QString> handOver(RunRef run, PrinterProfile profile, QCoro::Task<> recorded);
     QCoro::Task<bool> returnToQueue(RunRef run);
     QCoro::Task<> accepted(RunRef run, QString systemJob);
     QCoro::Task<> end(RunRef run, DriverJobState state);
@@ -69,4 +69,5 @@ private:
     std::map<QString, RunRef> runs_; // by record key
     QTimer jobTimer_, printerTimer_;
     bool following_ = false, stopped_ = false;
+    QString problem_; // with the last question about a job
 };

@@ -17,12 +17,13 @@ QCoro::Task<> PrinterList::refresh(std::chrono::milliseconds oldest) {
 
 QCoro::Task<> PrinterList::ask() {
     QList<PrinterInfo> real, simulated;
+    QString problem;
     for (const auto &driver : drivers_) {
         QList<PrinterInfo> found;
         try {
             found = co_await driver->listPrinters();
         } catch (const std::exception &error) {
-            qWarning().noquote() << "[PrinterService] 打印机枚举失败，保留缓存:" << error.what();
+            problem = QString::fromUtf8(error.what());
             for (PrinterInfo printer : printers_) {
                 if (driverOf(printer.id) != driver.get()) continue;
                 printer.status = PrinterStatus::Offline;
@@ -33,6 +34,8 @@ QCoro::Task<> PrinterList::ask() {
             (printer.isVirtual() ? simulated : real) << printer;
     }
     sinceAnswer_.start();
+    if (std::exchange(problem_, problem) != problem && !problem.isEmpty())
+        qWarning().noquote() << "[PrinterService] 打印机枚举失败，保留缓存:" << problem;
     const QList<PrinterInfo> printers = real + simulated;
     if (std::exchange(printers_, printers) != printers) emit changed();
 }

@@ -29,5 +29,6 @@ private:
     std::vector<std::unique_ptr<PrintDriver>> drivers_;
     QList<PrinterInfo> printers_;
     QElapsedTimer sinceAnswer_;
+    QString problem_; // of the last listing
     std::optional<async::Shared<void>> asking_;
 };

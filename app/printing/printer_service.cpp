@@ -6,6 +6,8 @@
 #include <QCryptographicHash>
 #include <QUuid>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 QString sha256(const QByteArray &bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex(); }
@@ -118,7 +120,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     if (!known.empty()) order->copies = known.front()->copyTotal; // the order broke off: only the rest prints
     order->groupId = requestKey.isEmpty() ? order->firstId : requestKey;
     co_await store_.setBaselineIfAbsent(order->event.id, order->event.printedBefore);
-    co_await printers_.refresh(std::chrono::seconds(1));
+    co_await lookForPrinters();
 
     QList<QFuture<DispatchOutcome>> outcomes;
     QStringList records;
@@ -137,6 +139,16 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     const QString jobId = known.empty() ? order->firstId : known.back()->id;
     const bool automatic = request.profiles.first().printerId == "pending:auto";
     co_return SubmissionReceipt{jobId, outcome.future(), automatic};
+}
+
+// A print server that hangs holds up no order: its job waits for a printer like any other.
+QCoro::Task<> PrinterService::lookForPrinters() {
+    try {
+        QCoro::Task<> refreshing = printers_.refresh(1s);
+        co_await async::withTimeout(std::move(refreshing), 2s);
+    } catch (const async::TimedOut &) {
+        qWarning("[PrinterService] 打印机没有及时答复");
+    }
 }
 
 SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &known) const {
@@ -161,6 +173,8 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
         profile.copies = 1;
         if (profile.printMode == "2x6x2") profile.printMode = "standard"; // only a template asks for strips
     }
+    const QString baseName = order.firstId + "-original";
+    QCoro::Task<QString> saving = store_.saveSource(baseName, request.image);
     if (request.reprintOf) {
         const PrintJob &source = *request.reprintOf;
         order.photo = {photoKey(source), source.photoNumber.isEmpty() ? "编号生成中" : source.photoNumber};
@@ -173,8 +187,7 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
         if (order.photo.id.isEmpty()) order.photo.id = co_await async::inWorker(derive);
         if (order.photo.number.isEmpty()) order.photo.number = "P-" + order.photo.id.left(24).toUpper();
     }
-    const QString baseName = order.firstId + "-original";
-    order.source = co_await store_.saveSource(baseName, request.image);
+    order.source = co_await saving;
     order.request = std::move(request);
     co_return order;
 }

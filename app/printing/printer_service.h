@@ -91,6 +91,7 @@ private:
 
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
     QCoro::Task<Order> describe(PrintRequest request);
+    QCoro::Task<> lookForPrinters();
     PrintJob describeCopy(const Order &order, int copy);
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
     void markSources(const PrintJob &job);

@@ -63,26 +63,36 @@ void apply_matrix(uint8_t *__restrict pixels, const float *__restrict m, int n) 
 
 void warp(const uint8_t *__restrict picture, int width, int height, int x, int y, const float *__restrict dx,
           const float *__restrict dy, uint8_t *__restrict out, int n) {
-    using Bytes [[gnu::vector_size(4)]] = uint8_t;
-    using Levels [[gnu::vector_size(16)]] = float;
-    using Whole [[gnu::vector_size(16)]] = int;
-    const long stride = 4L * width;
+    using Bytes [[gnu::vector_size(8)]] = uint8_t; // two neighbouring pixels
+    using Levels [[gnu::vector_size(16)]] = int16_t;
+    using Pixel [[gnu::vector_size(16)]] = int;
+    constexpr int block = 128, one = 128;
     const float right = float(width) - 1.001f, bottom = float(height) - 1.001f;
-    for (int i = 0; i < n; ++i) {
-        const float from_x = within(float(x + i) + dx[i], 0, right), from_y = within(float(y) + dy[i], 0, bottom);
-        const int column = int(from_x), row = int(from_y);
-        const float to_right = from_x - float(column), down = from_y - float(row);
-        const uint8_t *const corner = picture + row * stride + 4L * column;
-        const auto level = [&](long offset) {
-            Bytes pixel;
-            __builtin_memcpy(&pixel, corner + offset, 4);
-            return __builtin_convertvector(pixel, Levels);
-        };
-        const Levels above = level(0) + to_right * (level(4) - level(0));
-        const Levels below = level(stride) + to_right * (level(stride + 4) - level(stride));
-        const Bytes mixed =
-            __builtin_convertvector(__builtin_convertvector(above + down * (below - above) + 0.5f, Whole), Bytes);
-        __builtin_memcpy(out + 4L * i, &mixed, 4);
+    for (int begin = 0; begin < n; begin += block) {
+        const int count = smaller(n - begin, block);
+        int corners[block], across[block], down[block];
+        for (int i = 0; i < count; ++i) {
+            const float from_x = within(float(x + begin + i) + dx[begin + i], 0, right);
+            const float from_y = within(float(y) + dy[begin + i], 0, bottom);
+            const int column = int(from_x), row = int(from_y);
+            corners[i] = row * width + column;
+            across[i] = int((from_x - float(column)) * one + 0.5f);
+            down[i] = int((from_y - float(row)) * one + 0.5f);
+        }
+        for (int i = 0; i < count; ++i) {
+            const uint8_t *const corner = picture + 4L * corners[i];
+            Bytes upper, lower;
+            __builtin_memcpy(&upper, corner, 8);
+            __builtin_memcpy(&lower, corner + 4L * width, 8);
+            const Levels above = __builtin_convertvector(upper, Levels), below = __builtin_convertvector(lower, Levels);
+            const Levels mixed = above * int16_t(one) + (below - above) * int16_t(down[i]);
+            const Pixel left = {mixed[0], mixed[1], mixed[2], mixed[3]};
+            const Pixel beside = {mixed[4], mixed[5], mixed[6], mixed[7]};
+            const Pixel levels = (left * one + (beside - left) * across[i] + one * one / 2) >> 14;
+            store(out, begin + i,
+                  uint32_t(levels[0]) | uint32_t(levels[1]) << 8 | uint32_t(levels[2]) << 16 |
+                      uint32_t(levels[3]) << 24);
+        }
     }
 }
 

@@ -3,8 +3,8 @@
 #include <cstdint>
 
 // The inner loops over the pixels of a row: what costs the time of a retouch. They are compiled once for every kind of
-// processor (pixel_rows_v2.cpp and so on). Pixels are blue, green, red and alpha, which stays as it is; a mask
-// says with 0 to 255 how much of a change a pixel takes; floats come from fields (coarse_fields.h).
+// processor (pixel_rows_v2.cpp and so on). Pixels are blue, green, red and alpha, which stays as it is; a mask says
+// with 0 to 255 how much of a change a pixel takes; floats come from fields (coarse_fields.h).
 struct PixelRows {
     void (*luma)(const uint8_t *pixels, uint8_t *luma, int n);
 

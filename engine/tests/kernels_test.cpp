@@ -1,5 +1,6 @@
 #include "engine/face_reshape.h"
 #include "engine/portrait_geometry.h"
+#include "engine/rows/pixel_rows.h"
 #include "engine/tests/drawn_portrait.h"
 #include "engine/tests/plain_kernels.h"
 
@@ -90,6 +91,39 @@ TEST(Filters, AreExactForAnyRadiusAndSize) {
             EXPECT_EQ(box_blur(plane, radius, 2).cells, blurred.cells) << width << " " << radius;
             EXPECT_EQ(max_filter(plane, radius).cells, widened.cells) << width << " " << radius;
         }
+}
+
+TEST(PixelRows, DoTheSameOnOlderProcessors) {
+    const Portrait portrait(301, 200);
+    const BytePlane luma = luma_plane(portrait.image);
+    const int n = 301, y = 110;
+    const std::vector<float> field(n + 3, 0.4f);
+    std::vector<uint8_t> padded[3];
+    for (int i = 0; i < 3; ++i) {
+        padded[i].assign(portrait.image.row(y + i), portrait.image.row(y + i) + 4 * n);
+        padded[i].resize(4 * (n + 2), 255);
+    }
+    const auto retouched = [&](const PixelRows &rows) {
+        std::vector<uint8_t> pixels(portrait.image.row(y), portrait.image.row(y) + 4 * n), blurred(n);
+        const uint8_t *mask = portrait.skin.row(y);
+        rows.sharpen(pixels.data(), padded[0].data(), padded[1].data(), padded[2].data(), 0.7f, n);
+        rows.blur_row(luma.row(y), blurred.data(), n, 4);
+        rows.smooth(pixels.data(), mask,
+                    {luma.row(y), blurred.data(), field.data(), field.data(), field.data(), 0.8f, 0.1f, 0.3f}, n);
+        rows.whiten(pixels.data(), mask, 0.5f, 0.5f, 0.2f, n);
+        rows.warp(portrait.image.row(0), n, 200, 0, y, field.data(), field.data(), pixels.data(), n / 2);
+        return pixels;
+    };
+    const std::vector<uint8_t> newest = retouched(pixel_rows());
+    std::vector<const PixelRows *> older{&pixel_rows_v2};
+#if defined(__x86_64__)
+    if (__builtin_cpu_supports("x86-64-v3")) older.push_back(&pixel_rows_v3);
+#endif
+    for (const PixelRows *rows : older) {
+        const std::vector<uint8_t> pixels = retouched(*rows);
+        for (size_t i = 0; i < pixels.size(); ++i)
+            ASSERT_NEAR(pixels[i], newest[i], 1) << i;
+    }
 }
 
 uint8_t at(const BytePlane &mask, const Point &point) { return mask.row(int(point.y))[int(point.x)]; }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/photo_jpeg/jpeg_scan.h"
+#include "platform/photo_jpeg/row_finder.h"
 
 namespace photo_jpeg {
 
@@ -20,17 +20,9 @@ public:
     KeptVector<uint8_t> piece(int first_row, int last_row, int height) const;
 
 private:
-    struct RowStart {
-        uint64_t bit;
-        std::array<int16_t, 3> dc; // what the first block of each component builds on
-    };
-
-    bool find_rows();
-
     std::unique_ptr<const ScanLayout> layout_;
-    KeptVector<uint8_t> scan_; // without stuffed zeros, with some spare bytes at the end
-    uint64_t bits_ = 0;
-    std::vector<RowStart> row_starts_;
+    KeptVector<uint8_t> scan_;
+    McuRows mcu_rows_;
 };
 
 } // namespace photo_jpeg

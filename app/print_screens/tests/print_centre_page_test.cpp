@@ -76,11 +76,10 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
     slow->state.message = "缺纸";
     EXPECT_TRUE(QTest::qWaitFor([&] { return model.printers().first().status == "Paper Out"; }));
     EXPECT_TRUE(page::savePicture(view, "print_centre"));
-    view.hide(); // what grows while it shows stays black
-    view.resize(1920, 1080);
-    view.show();
-    ASSERT_TRUE(QTest::qWaitForWindowExposed(&view));
-    EXPECT_TRUE(page::savePicture(view, "print_centre_wide"));
+    QQuickView wide;
+    ASSERT_TRUE(page::open(wide, "PrintScreens/PrintCentrePage", model, {1920, 1080}));
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&wide));
+    EXPECT_TRUE(page::savePicture(wide, "print_centre_wide"));
 
     ASSERT_TRUE(page::click(view, "cancelJob2"));
     ASSERT_TRUE(sees("需处理（1）"));

@@ -146,6 +146,22 @@ TEST(PrintHistory, GoesOnFromItsBackupWhenDamaged) {
     EXPECT_EQ(store.thumbnailPath("../a.jpg"), "");
 }
 
+TEST(PrintHistory, MakesRoomOnTheDisk) {
+    const QTemporaryDir folder;
+    const QDateTime now = QDateTime::currentDateTime();
+    ASSERT_TRUE(QDir(folder.path()).mkpath("src"));
+    for (const int days : {100, 60, 30, 1}) {
+        QFile print(folder.path() + QString("/src/%1.jpg").arg(days));
+        ASSERT_TRUE(print.open(QIODevice::WriteOnly) &&
+                    print.setFileTime(now.addDays(-days), QFile::FileModificationTime));
+    }
+    const auto left = [&] { return QDir(folder.path() + "/src").entryList(QDir::Files).join(' '); };
+    removeOldPrints(folder.path(), now, [] { return 6'000'000'000; });
+    EXPECT_EQ(left(), "1.jpg 30.jpg 60.jpg");
+    removeOldPrints(folder.path(), now, [&] { return left().contains("60") ? 1'000'000'000 : 6'000'000'000; });
+    EXPECT_EQ(left(), "1.jpg 30.jpg");
+}
+
 TEST(PrintHistory, RefusesWhatItCannotKeep) {
     const QTemporaryDir folder;
     ASSERT_TRUE(QDir(folder.path()).mkpath("ledger/index.json")); // a folder in its place can't be read

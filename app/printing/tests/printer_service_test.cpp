@@ -104,20 +104,42 @@ TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
     const SubmissionReceipt receipt = submit(order);
     ASSERT_EQ(store.history().records().size(), 3u);
     EXPECT_EQ(newest().title, "婚礼 ×1 · 第 3/3 份");
-    QStringList references;
-    for (const PrintJobRef &job : store.history().records())
-        references << job->id;
-    int pages = 0;
+    QSet<QString> pages;
     for (const PrintJobRef &record : std::vector(store.history().records())) {
-        EXPECT_EQ(waitForEnd(recordKey(*record)).status, PrintJobStatus::Done);
+        const PrintJob job = waitForEnd(recordKey(*record));
+        EXPECT_EQ(job.status, PrintJobStatus::Done);
+        const QString page = server.folder(job.id.section('-', 0, 0)) + "/job-" + job.id.section('-', 1) + ".pdf";
+        if (QFile::exists(page)) pages << page;
     }
-    for (const QString &reference : references)
-        for (const char *queue : {"photo", "second"})
-            pages += server.pagesTitled(queue, reference);
-    EXPECT_EQ(pages, 3);
+    EXPECT_EQ(pages.size(), 3);
     EXPECT_EQ(outcomeOf(receipt).error, "");
     submit(order);
     EXPECT_EQ(store.history().records().size(), 3u);
+}
+
+TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
+    const PrintPlaceRef place = service.reservePlace("婚礼", 1), given = service.reservePlace("照片", 1);
+    ASSERT_EQ(service.jobs().size(), 2u);
+    async::wait(service.cancelJob(given->id));
+    PrintRequest late = request("cancelled-place");
+    late.place = given;
+    EXPECT_THROW(submit(late), PrintCancelled);
+
+    makeTrouble("photo", "paper-out");
+    for (const char *other : {"a", "b", "c"})
+        submit(request(other));
+    const QString behind = recordKey(newest());
+    PrintRequest first = request("with-place");
+    first.place = place;
+    EXPECT_EQ(submit(first).jobId, place->id);
+    EXPECT_EQ(service.jobs().size(), 4u);
+    const QString key = recordKey(newest());
+    QFile::remove(server.folder("photo") + "/paper-out");
+    waitForEnd(key);
+    waitForEnd(behind);
+    const auto number = [&](const QString &job) { return store.history().byKey(job)->id.section('-', 1).toInt(); };
+    EXPECT_LT(number(key), number(behind));
+    EXPECT_THROW(submit(first), std::runtime_error);
 }
 
 TEST_F(PrinterServiceTest, NeverCountsWhatTheSystemGaveUp) {
@@ -178,6 +200,17 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
     EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+}
+
+TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
+    async::wait(service.warmUp());
+    ASSERT_EQ(QProcess::execute("cupsreject", {"photo"}), 0); // unseen by the booth
+    submit(request("rejected"));
+    const QString key = recordKey(newest());
+    const auto waits = [&] { return store.history().byKey(key)->outputMessage == "等待打印机连接并就绪"; };
+    EXPECT_TRUE(QTest::qWaitFor(waits));
+    ASSERT_EQ(QProcess::execute("cupsaccept", {"photo"}), 0);
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
 }
 
 // The runner's answer to a submission gets lost on its way.

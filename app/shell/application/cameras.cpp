@@ -14,10 +14,13 @@ static void logMemory() {
     writeOpLine(context, {}, "ok", {}, QStringLiteral("rss=%1MB").arg(megabytes, 0, 'f', 1));
 }
 
-CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams)
+CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty)
     : config(core.paths.configurationFolder() + "/camera.cfg", core.writer), drivers(core.channels, webcams, registry),
-      service(core.channels, registry, core.paths.dataFolder() + "/captures"), hub(service, leases, config),
-      bright(core.preferences), live(hub, core.previewDisplay, bright, core.channels.views) {
+      service(core.channels, registry, core.paths.dataFolder() + "/captures",
+              [&beauty] { return beauty.session.isRunning(); }),
+      hub(service, leases, config), bright(core.preferences),
+      live(hub, core.previewDisplay, bright, core.channels.views) {
+    service.setLiveRetouch(beauty.liveRetouch());
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         service.initialise();

@@ -39,7 +39,10 @@ QCoro::Task<> markTasks(CaptureTaskStore &tasks, QStringList ids, PrintMark mark
 } // namespace
 
 PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
-    : profiles(core.preferences), history(core.paths.dataFolder() + "/print_history"), printers(drivers(core)),
+    : profiles(core.preferences),
+      history(core.paths.dataFolder() + "/print_history",
+              [&core] { return core.preferences.readText("print_history_index").value_or(QString()); }),
+      printers(drivers(core)),
       service(history, printers,
               {.activeEvent = [&events] { return activeEvent(events.events); },
                .identify = [&events](QByteArray image,

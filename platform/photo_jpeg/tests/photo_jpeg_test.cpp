@@ -175,6 +175,12 @@ TEST(PhotoJpeg, ReadsCameraPhotosInPiecesLikeInOneGo) {
             EXPECT_EQ(largest_difference(read, smaller), 0) << colors << " " << divisor;
         }
         EXPECT_THROW(decode(jpeg.first(size * 2 / 3)), Error);
+        for (int round = 0; round < 10; ++round) { // for the address sanitizer
+            Bytes damaged(bytes, bytes + random() % size);
+            for (int i = 0; i < 50 && !damaged.empty(); ++i)
+                damaged[random() % damaged.size()] = uint8_t(random());
+            JpegCutter::read(damaged);
+        }
 
         const Bytes ours = encode(picture); // has markers to cut at
         EXPECT_TRUE(RestartCutter::read(ours));
