@@ -51,7 +51,7 @@ int main(int argc, char **argv) {
     const int result = QGuiApplication::exec();
 
     // Work that still runs will wake up in objects of `app`: they die after it, or not at all.
-    if (async::finishAll(5s)) return result;
+    if (async::finishAll(15s)) return result;
     qCritical("[runner] some work doesn't end: leaving without cleaning up");
     std::_Exit(EXIT_FAILURE);
 }
