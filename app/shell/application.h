@@ -3,6 +3,7 @@
 #include "shell/application/console.h"
 #include "shell/application/printing.h"
 #include "shell/application/session.h"
+#include "shell/application/sounds.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -31,6 +32,7 @@ private:
     BeautyRoom beauty_{core_};
     CamerasRoom cameras_;
     PrintingRoom printing_{core_, events_};
+    SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, beauty_};
     ConsoleRoom console_{core_};
 
