@@ -44,8 +44,8 @@ void AudioPlayerSlot::onEnded(const QString &problem) {
         return;
     }
     if (problem.isEmpty())
-        reported_ = false;
-    else if (!std::exchange(reported_, true))
+        isSilent_ = false;
+    else if (!std::exchange(isSilent_, true))
         qWarning().noquote() << "[Audio] 没有声音输出，继续静音运行:" << problem;
     emit finished();
 }

@@ -24,5 +24,6 @@ private:
 
     QProcess player_;
     std::optional<QString> next_; // starts when the stopped player has gone
-    bool stopping_ = false, reported_ = false;
+    bool stopping_ = false;
+    static inline bool isSilent_ = false; // all slots play on the same machine
 };
