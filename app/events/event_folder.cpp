@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QRegularExpression>
+#include <QtConcurrent>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -110,14 +111,15 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
 }
 
 QStringList findEventFolders(const QString &eventId, const QStringList &roots) {
-    QStringList found;
+    QStringList folders;
     for (const QString &root : roots) {
-        QDirIterator folders(root, QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
-        while (folders.hasNext()) {
-            const QString folder = folders.next();
-            if (const auto manifest = readEventManifest(folder); manifest && manifest->eventId == eventId)
-                found << folder;
-        }
+        QDirIterator below(root, QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
+        while (below.hasNext())
+            folders << below.next();
     }
-    return found;
+    // At once, since each of these small files costs a slow disk a search of its own.
+    return QtConcurrent::blockingFiltered(folders, [eventId](const QString &folder) {
+        const auto manifest = readEventManifest(folder);
+        return manifest && manifest->eventId == eventId;
+    });
 }

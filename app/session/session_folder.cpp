@@ -17,6 +17,7 @@ QString freeShotId(const QList<CaptureTask> &tasks, const QString &base) {
 } // namespace
 
 QCoro::Task<> SessionFolder::start() {
+    moved_.reset();
     starting_.emplace(startNow());
     auto group = this->group();
     co_await group;
@@ -25,7 +26,8 @@ QCoro::Task<> SessionFolder::start() {
 QCoro::Task<PhotoGroup> SessionFolder::group() {
     if (!starting_) throw std::runtime_error("没有进行中的拍摄");
     const QFuture<PhotoGroup> starting = starting_->future();
-    co_return co_await starting;
+    const PhotoGroup group = co_await starting;
+    co_return moved_ && moved_->batch == group.batch ? PhotoGroup(*moved_) : group;
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::startNow() {
@@ -79,6 +81,7 @@ QCoro::Task<> SessionFolder::save(NewPhoto photo, QString taskId, CaptureTaskSta
     auto ready = group();
     const PhotoGroup group = co_await ready;
     const SavedPhoto saved = co_await archive_.save(group, photo);
+    if (saved.group.folder != group.folder) moved_ = saved.group;
     const CaptureTaskStep step{.filePath = saved.path, .fileLength = photo.content.size()};
     co_await tasks_.advanceTask(taskId, status, step);
 }

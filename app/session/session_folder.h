@@ -12,8 +12,6 @@ public:
 
     // A new guest. Without an active event one of today is made, so that no photo is without a place.
     QCoro::Task<> start();
-    void close() { starting_.reset(); }
-
     QCoro::Task<PhotoGroup> group(); // waits until it has been started
 
     // Follows a shot from here on; `number` counts from 1. A shot that is taken again gets an id of its own.
@@ -31,4 +29,5 @@ private:
     PhotoArchive &archive_;
     CaptureTaskStore &tasks_;
     std::optional<async::Shared<PhotoGroup>> starting_;
+    std::optional<PhotoGroup> moved_; // its folder failed: the rest of its photos follow the first one that had to move
 };
