@@ -10,7 +10,7 @@ Rectangle {
     required property string cameraId
     property bool fills: true
     property alias flip: box.flip
-    readonly property rect pictureRect: box.picture.pictureRect
+    readonly property rect pictureRect: box.pictureRect
 
     readonly property bool hasPicture: !box.picture.empty
 

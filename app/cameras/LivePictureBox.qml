@@ -10,6 +10,7 @@ Item {
     property real gain: 1
     property point flip: Qt.point(1, 1) // -1: mirrored along this axis
     readonly property LivePicture picture: live
+    readonly property rect pictureRect: live.pictureRect
 
     clip: true
     transform: Scale {

@@ -58,7 +58,7 @@ Rectangle {
         anchors.bottom: parent.bottom
         anchors.horizontalCenter: parent.horizontalCenter
         width: parent.width - 40
-        height: start.height + Math.min(180, Math.max(112, 0.12 * page.height))
+        height: start.height + 96 // the caption lies below
 
         GuestActionButton {
             id: start
@@ -66,6 +66,7 @@ Rectangle {
             objectName: "shutterButton"
             anchors.horizontalCenter: parent.horizontalCenter
             visible: !page.panelOpen && !page.model.busy && (page.model.searching || page.model.cameraId !== "")
+            implicitHeight: 112
             enabled: page.model.canShoot
             icon.name: "camera"
             text: page.model.canShoot ? Texts.get("capture_start", "开始拍摄") : Texts.get("capture_connecting", "等待相机连接")

@@ -4,9 +4,10 @@ CaptureScreenModel::CaptureScreenModel(SessionFlow &flow, SessionCamera &camera,
                                        Navigator &navigator, QString eventName)
     : flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator), eventName_(std::move(eventName)),
       session_(flow.recordId()) {
-    connect(&flow_, &SessionFlow::changed, this, &CaptureScreenModel::changed);
+    connect(&flow_, &SessionFlow::changed, this, &CaptureScreenModel::update);
     connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
+    update();
 }
 
 CropGuide CaptureScreenModel::cropGuide() const {
@@ -21,11 +22,15 @@ CropGuide CaptureScreenModel::cropGuide() const {
     return guide;
 }
 
-QVariantList CaptureScreenModel::photos() const {
+void CaptureScreenModel::update() {
     QVariantList photos;
     for (const SessionShotPtr &shot : flow_.shots())
         photos << QVariantMap{{"kept", bool(shot)}, {"picture", shot ? shot->picture : QImage()}};
-    return photos;
+    if (photos != photos_) {
+        photos_ = photos;
+        emit photosChanged();
+    }
+    emit changed();
 }
 
 int CaptureScreenModel::keptCount() const {

@@ -11,7 +11,7 @@ class CaptureScreenModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(LiveCameras *cameras READ cameras CONSTANT)
+    Q_PROPERTY(QObject *cameras READ cameras CONSTANT) // a LiveCameras
     Q_PROPERTY(ShotReviewModel *review READ review CONSTANT)
     Q_PROPERTY(QString eventName READ eventName CONSTANT)
     Q_PROPERTY(QString templateName READ templateName NOTIFY changed)
@@ -20,8 +20,8 @@ class CaptureScreenModel : public QObject {
     Q_PROPERTY(bool mirrored READ isMirrored NOTIFY changed)
     Q_PROPERTY(CropGuide cropGuide READ cropGuide NOTIFY changed)
 
-    Q_PROPERTY(int shot READ shot NOTIFY changed)              // from 1
-    Q_PROPERTY(QVariantList photos READ photos NOTIFY changed) // for each slot {kept, picture}
+    Q_PROPERTY(int shot READ shot NOTIFY changed)                    // from 1
+    Q_PROPERTY(QVariantList photos READ photos NOTIFY photosChanged) // for each slot {kept, picture}
     Q_PROPERTY(int keptCount READ keptCount NOTIFY changed)
     Q_PROPERTY(int countdown READ countdown NOTIFY changed)
     Q_PROPERTY(bool shooting READ isShooting NOTIFY changed)
@@ -34,7 +34,7 @@ public:
                        QString eventName);
     ~CaptureScreenModel() override { endSession(); }
 
-    LiveCameras *cameras() const { return &cameras_; }
+    QObject *cameras() const { return &cameras_; }
     ShotReviewModel *review() { return &review_; }
     QString eventName() const { return eventName_; }
     QString templateName() const { return flow_.design().name; }
@@ -44,7 +44,7 @@ public:
     CropGuide cropGuide() const;
 
     int shot() const { return flow_.currentSlot() + 1; }
-    QVariantList photos() const;
+    const QVariantList &photos() const { return photos_; }
     int keptCount() const;
     int countdown() const { return flow_.countdown(); }
     bool isShooting() const { return flow_.stage() == SessionFlow::Stage::Shooting; }
@@ -58,8 +58,10 @@ public:
 
 signals:
     void changed();
+    void photosChanged();
 
 private:
+    void update();
     void showPrint();
     void endSession();
 
@@ -70,4 +72,5 @@ private:
     const QString eventName_;
     QString session_; // empty: no longer this page's
     ShotReviewModel review_{flow_};
+    QVariantList photos_;
 };

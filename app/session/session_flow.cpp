@@ -25,7 +25,13 @@ void SessionFlow::begin(const Template &design) {
     slot_ = 0;
     setStage(Stage::Ready);
     detach(folder_.start());
-    detach(camera_.find());
+    detach(findCamera(run_));
+}
+
+QCoro::Task<> SessionFlow::findCamera(int run) {
+    auto finding = camera_.find();
+    co_await finding;
+    if (isCurrent(run) && stage_ == Stage::Ready && !camera_.key().isEmpty()) cues_.say("captureReady");
 }
 
 void SessionFlow::changeTemplate(const Template &design) {

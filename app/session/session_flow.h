@@ -62,6 +62,7 @@ signals:
 private:
     enum class Decision { Keep, Retake };
 
+    QCoro::Task<> findCamera(int run);
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
     QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);

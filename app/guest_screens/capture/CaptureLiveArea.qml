@@ -12,6 +12,7 @@ Rectangle {
     required property real bottomSpace // taken by the start button
 
     readonly property bool hasCamera: model.cameraId !== ""
+    readonly property var outlines: model.cropGuide.outlines(picture.pictureRect)
 
     signal leave
 
@@ -23,19 +24,19 @@ Rectangle {
 
         anchors.fill: parent
         visible: area.hasCamera
-        cameras: area.model.cameras
-        cameraId: area.model.cameraId
+        cameras: area.model.cameras as LiveCameras
+        cameraId: visible ? area.model.cameraId : "" // unseen pictures would be drawn all the same
         mirrored: area.model.mirrored
         fit: area.whole ? Image.PreserveAspectFit : Image.PreserveAspectCrop
 
         SlotFramingOverlay {
             anchors.fill: parent
-            visible: !area.whole && slotRects.length > 0
-            slotRects: area.model.cropGuide.outlines(picture.pictureRect)
+            visible: !area.whole && area.outlines.length > 0
+            slotRects: area.outlines
         }
     }
     CropCaption {
-        visible: !area.whole && area.hasCamera && !area.model.shooting && picture.pictureRect.width > 0 && guide.count > 0
+        visible: !area.whole && area.hasCamera && !area.model.shooting && area.outlines.length > 0
         guide: area.model.cropGuide
         shot: area.model.shot
         cutOff: guide.isCutOff(picture.pictureRect, Qt.size(picture.width, picture.height))
@@ -61,7 +62,16 @@ Rectangle {
     CountdownNumber {
         anchors.centerIn: parent
         seconds: area.model.countdown
-        side: 0.3 * Math.min(area.width, area.height)
+        size: Math.max(92, 0.3 * Math.min(area.width, area.height))
+    }
+    Rectangle { // rounds the corners beside the panel
+        anchors.fill: parent
+        anchors.margins: -Theme.cardRadius
+        visible: area.whole
+        radius: 2 * Theme.cardRadius
+        color: "transparent"
+        border.width: Theme.cardRadius
+        border.color: Theme.page
     }
     ShootingVeil {
         anchors.fill: parent

@@ -40,14 +40,15 @@ Rectangle {
             spacing: 12
 
             Repeater {
-                model: panel.model.photos.length
+                model: panel.model.photos
 
                 PhotoPanelRow {
                     required property int index
+                    required property var modelData
 
                     width: (column.width - (rows.columns - 1) * rows.spacing) / rows.columns
                     number: index + 1
-                    photo: panel.model.photos[index] ?? {}
+                    photo: modelData
                     current: panel.model.shot === number
                     locked: panel.model.busy
                     onView: panel.model.review.view(index)

@@ -10,7 +10,7 @@ Rectangle {
     required property bool current
     required property bool locked
 
-    readonly property bool kept: photo.kept ?? false
+    readonly property bool kept: photo.kept
 
     signal view
 

@@ -12,7 +12,7 @@ class ShotReviewModel : public QObject {
     Q_PROPERTY(bool shown READ isShown NOTIFY changed)
     Q_PROPERTY(int shot READ shot NOTIFY changed) // from 1
     Q_PROPERTY(int total READ total NOTIFY changed)
-    Q_PROPERTY(QImage picture READ picture NOTIFY changed)
+    Q_PROPERTY(QVariant picture READ picture NOTIFY changed)   // a QImage
     Q_PROPERTY(bool retouched READ isRetouched NOTIFY changed) // there is an unretouched one to compare with
     Q_PROPERTY(bool comparing READ isComparing WRITE compare NOTIFY changed)
     Q_PROPERTY(bool decidable READ isDecidable NOTIFY changed) // the photo is safe, and no answer has been given

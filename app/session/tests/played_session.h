@@ -17,6 +17,7 @@ public:
     QString id() const override { return "played"; }
     QString displayName() const override { return "Played"; }
     QCoro::Task<CameraList> listDevices() override {
+        co_await QCoro::sleepFor(searchTime);
         co_return plugged ? CameraList{{.id = "played:1", .name = "Played"}} : CameraList();
     }
     QCoro::Task<CameraList> discover() override { return listDevices(); }
@@ -24,8 +25,7 @@ public:
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override {
         auto frames = std::make_unique<LiveFrames>();
         auto *clock = new QTimer(frames.get());
-        connect(clock, &QTimer::timeout, frames.get(),
-                [this, listener = frames.get()] { emit listener->frame(photo); });
+        connect(clock, &QTimer::timeout, frames.get(), [this, listener = frames.get()] { emit listener->frame(live); });
         clock->start(std::chrono::milliseconds(40));
         return frames;
     }
@@ -42,7 +42,8 @@ public:
     }
 
     QByteArray photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
-    std::chrono::milliseconds delay{1};
+    QByteArray live = photo;
+    std::chrono::milliseconds delay{1}, searchTime{0};
     int shots = 0, failures = 0;
     bool plugged = true;
 };
