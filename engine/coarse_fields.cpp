@@ -1,7 +1,7 @@
 #include "engine/coarse_fields.h"
 
-#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
+#include "engine/rows/pixel_rows.h"
 
 #include <cstring>
 
@@ -12,10 +12,11 @@ class PaddedRows {
 public:
     PaddedRows(int width, int bytes_per_pixel, int border)
         : width_(width), bytes_(bytes_per_pixel), border_(border),
-          stride_(size_t(cells_for(width) * cell_size + 2 * border) * bytes_per_pixel), memory_(6 * stride_) {}
+          stride_(size_t(cells_for(width) * cell_size + 2 * border) * bytes_per_pixel) {}
 
     const uint8_t *fill(int slot, const uint8_t *row) {
         if (border_ == 0 && width_ % cell_size == 0) return row;
+        memory_.resize(6 * stride_);
         uint8_t *const start = memory_.data() + slot * stride_, *out = start;
         for (int i = 0; i < border_; ++i, out += bytes_)
             std::memcpy(out, row, bytes_);
@@ -61,41 +62,33 @@ Box box_with_variance(float variance) {
     return {k, (variance * (2 * k + 1) - inner) / (2 * (next - variance))};
 }
 
-void blur_along(const float *in, float *out, int n, const Box &box) {
-    const auto at = [&](int i) { return in[std::clamp(i, 0, n - 1)]; };
-    const float size = 1 / box.size();
-    float sum = 0;
-    for (int i = -box.whole; i <= box.whole; ++i)
-        sum += at(i);
-    for (int i = 0; i < n; ++i) {
-        const float left = at(i - box.whole - 1), right = at(i + box.whole + 1);
-        out[i] = (sum + box.share * (left + right)) * size;
-        sum += right - at(i - box.whole);
-    }
-}
-
-void blur_down(const Field &in, Field &out, int begin, int end, const Box &box) {
-    const auto row = [&](int y) { return in.row(std::clamp(y, 0, in.height - 1)); };
-    const float size = 1 / box.size(), share = box.share;
-    std::vector<float> sums(in.width);
-    for (int y = begin - box.whole; y <= begin + box.whole; ++y)
-        for (int x = 0; x < in.width; ++x)
-            sums[x] += row(y)[x];
-    for (int y = begin; y < end; ++y) {
-        const float *above = row(y - box.whole - 1), *below = row(y + box.whole + 1), *leaving = row(y - box.whole);
-        float *to = out.row(y), *sum = sums.data();
-        for (int x = 0; x < in.width; ++x) {
-            to[x] = (sum[x] + share * (above[x] + below[x])) * size;
-            sum[x] += below[x] - leaving[x];
+// Blurs lines of `n` values, sixteen at once. `load` copies those from `first` on to where they lie side by side,
+// `save` brings them back.
+template <class Load, class Save>
+void blur_lines(int count, int n, const Box &box, int passes, Load load, Save save) {
+    constexpr int together = 16;
+    const auto blur_part = [&](int part, int) {
+        const int first = part * together, lines = std::min(together, count - first);
+        KeptVector<float> values(size_t(n) * together), blurred(values.size());
+        if (lines < together) std::fill(values.begin(), values.end(), 0.f);
+        load(first, lines, values.data());
+        for (int pass = 0; pass < passes; ++pass) {
+            pixel_rows().blur_lines(values.data(), blurred.data(), n, box.whole, box.share);
+            values.swap(blurred);
         }
-    }
+        save(first, lines, values.data());
+    };
+    const int parts = (count + together - 1) / together;
+    if (size_t(count) * n >= worth_sharing) return parallel_parts(parts, blur_part);
+    for (int part = 0; part < parts; ++part)
+        blur_part(part, part + 1);
 }
 
 } // namespace
 
 Field ColourFields::luma() const {
     Field luma(blue.width, blue.height);
-    each_row(luma.height, [&](int y) {
+    each_row(luma, [&](int y) {
         for (int x = 0; x < luma.width; ++x)
             luma.row(y)[x] = 0.299f * red.row(y)[x] + 0.587f * green.row(y)[x] + 0.114f * blue.row(y)[x];
     });
@@ -119,6 +112,25 @@ Field shrink(const BytePlane &plane) {
     return field;
 }
 
+SkinFields shrink_skin(const ImageBuffer &image, const BytePlane &skin, const Area &area) {
+    const int width = cells_for(area.width()), height = cells_for(area.height());
+    SkinFields fields{Field(width, height), {Field(width, height), Field(width, height), Field(width, height)}};
+    parallel_rows(0, height, [&](int begin, int end) {
+        PaddedRows pixels(area.width(), 4, 0), masks(area.width(), 1, 0);
+        for (int y = begin; y < end; ++y) {
+            const uint8_t *colours[cell_size], *mask_rows[cell_size];
+            for (int i = 0; i < cell_size; ++i) {
+                const int row = std::min(area.top + y * cell_size + i, image.height - 1);
+                colours[i] = pixels.fill(i, image.row(row) + size_t(area.left) * 4);
+                mask_rows[i] = masks.fill(i, skin.row(row) + area.left);
+            }
+            pixel_rows().shrink_skin(colours, mask_rows, fields.weight.row(y), fields.colour.blue.row(y),
+                                     fields.colour.green.row(y), fields.colour.red.row(y), width);
+        }
+    });
+    return fields;
+}
+
 Field gradient(const BytePlane &luma) {
     Field field(cells_for(luma.width), cells_for(luma.height));
     each_cell_row(luma, 1, 1, [&](int y, const uint8_t *const *rows) {
@@ -133,14 +145,29 @@ void blur(Field &field, float radius, int passes, Origin origin) {
     const float wanted = passes * ((2 * radius + 1) * (2 * radius + 1) - 1) / 12;
     const float left = std::max(wanted - (origin == Origin::pixels ? of_cells : 0), 0.f);
     const Box box = box_with_variance(left / (cell_size * cell_size) / passes);
-    Field scratch(field.width, field.height);
-    const int strips = 2 * parallel_width(), rows = (field.height + strips - 1) / strips;
-    for (int pass = 0; pass < passes; ++pass) {
-        each_row(field.height, [&](int y) { blur_along(field.row(y), scratch.row(y), field.width, box); });
-        parallel_parts(strips, [&](int strip, int) {
-            blur_down(scratch, field, strip * rows, std::min((strip + 1) * rows, field.height), box);
+    const int width = field.width, height = field.height;
+    blur_lines(
+        height, width, box, passes,
+        [&](int first, int lines, float *values) {
+            for (int line = 0; line < lines; ++line)
+                for (int x = 0; x < width; ++x)
+                    values[16 * x + line] = field.row(first + line)[x];
+        },
+        [&](int first, int lines, const float *values) {
+            for (int line = 0; line < lines; ++line)
+                for (int x = 0; x < width; ++x)
+                    field.row(first + line)[x] = values[16 * x + line];
         });
-    }
+    blur_lines(
+        width, height, box, passes,
+        [&](int first, int lines, float *values) {
+            for (int y = 0; y < height; ++y)
+                std::copy_n(field.row(y) + first, lines, values + 16 * y);
+        },
+        [&](int first, int lines, const float *values) {
+            for (int y = 0; y < height; ++y)
+                std::copy_n(values + 16 * y, lines, field.row(y) + first);
+        });
 }
 
 Field crop(const Field &field, int left, int top, int width, int height) {

@@ -1,13 +1,31 @@
 #pragma once
 
 #include "engine/image_buffer.h"
+#include "engine/kernel_maths.h"
 #include "engine/plane.h"
+#include "engine/plane_filters.h"
 
 // What changes slowly over a picture, such as wide blurs and weights, is kept as one value for 4 × 4 pixels. That costs
 // a sixteenth and differs from full size by less than the eye can see.
 using Field = FloatPlane;
 constexpr int cell_size = 4;
 constexpr int cells_for(int pixels) { return (pixels + cell_size - 1) / cell_size; }
+
+// Moves the area's start to that of a cell.
+inline Area whole_cells(Area area) {
+    area.left -= area.left % cell_size;
+    area.top -= area.top % cell_size;
+    return area;
+}
+
+// Calls function(x, y, column, row) for the cells of an area: their place in the area and their centre in the picture.
+template <class Function>
+void each_cell(const Area &area, Function function) {
+    each_row(cells_for(area.height()), [&](int y) {
+        for (int x = 0; x < cells_for(area.width()); ++x)
+            function(x, y, area.left + x * cell_size + 1.5f, area.top + y * cell_size + 1.5f);
+    });
+}
 
 // The mean of each cell.
 struct ColourFields {
@@ -17,6 +35,13 @@ struct ColourFields {
 };
 ColourFields shrink(const ImageBuffer &image);
 Field shrink(const BytePlane &plane);
+
+// The same within an area that starts at a whole cell, each pixel multiplied by its weight of 0 to 1.
+struct SkinFields {
+    Field weight;
+    ColourFields colour;
+};
+SkinFields shrink_skin(const ImageBuffer &image, const BytePlane &skin, const Area &area);
 
 // How much neighbouring pixels differ, on average.
 Field gradient(const BytePlane &luma);

@@ -1,8 +1,8 @@
 #include "engine/colour_kernels.h"
 
 #include "engine/kernel_maths.h"
-#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
+#include "engine/rows/pixel_rows.h"
 
 #include <cstring>
 
@@ -10,7 +10,8 @@ namespace {
 
 using Curve = std::array<uint8_t, 256>;
 
-void brighten_area(ImageBuffer &image, const FaceRecord &face, landmarks::Run eye, float strength) {
+void brighten_area(ImageBuffer &image, const FaceRecord &face, landmarks::Run eye, float strength, int first_row,
+                   int end_row) {
     const Point centre = centre_of(face, eye);
     const auto points = face.points.begin() + eye.first, last = points + eye.count;
     const auto [left, right] =
@@ -20,7 +21,7 @@ void brighten_area(ImageBuffer &image, const FaceRecord &face, landmarks::Run ey
     const float rx = (right->x - left->x) * 0.75f + 4, ry = (bottom->y - top->y) * 1.6f + 4;
     const int first_x = std::max(centre.x - 1.4f * rx, 0.f);
     const int last_x = std::min(centre.x + 1.4f * rx, image.width - 1.f);
-    for (int y = std::max(centre.y - 1.4f * ry, 0.f); y <= std::min(centre.y + 1.4f * ry, image.height - 1.f); ++y)
+    for (int y = std::max(int(centre.y - 1.4f * ry), first_row); y < end_row && y <= centre.y + 1.4f * ry; ++y)
         for (int x = first_x; x <= last_x; ++x) {
             const float nx = (x - centre.x) / rx, ny = (y - centre.y) / ry, distance = nx * nx + ny * ny;
             if (distance > 2) continue;
@@ -84,7 +85,7 @@ void apply_preset_curves(ImageBuffer &image, int preset, float amount) {
 void sharpen_detail(ImageBuffer &image, float strength) {
     if (strength == 0 || image.empty()) return;
     const int width = image.width, height = image.height;
-    using Row = std::vector<uint8_t>;
+    using Row = KeptVector<uint8_t>;
     const auto copy = [&](int y, Row &out) { // with one more pixel at both ends
         const uint8_t *row = image.row(std::clamp(y, 0, height - 1));
         out.resize(size_t(width + 2) * 4);
@@ -122,11 +123,13 @@ void shift_tone_q(ImageBuffer &image, float amount) {
 
 void brighten_eyes(ImageBuffer &image, const FaceList &faces, float strength) {
     if (strength <= 0 || image.empty()) return;
-    for (const FaceRecord &face : faces) {
-        if (!has_all_points(face)) continue;
-        brighten_area(image, face, landmarks::left_eye, strength);
-        brighten_area(image, face, landmarks::right_eye, strength);
-    }
+    parallel_rows(0, image.height, [&](int begin, int end) {
+        for (const FaceRecord &face : faces) {
+            if (!has_all_points(face)) continue;
+            brighten_area(image, face, landmarks::left_eye, strength, begin, end);
+            brighten_area(image, face, landmarks::right_eye, strength, begin, end);
+        }
+    });
 }
 
 void whiten_teeth(ImageBuffer &image, const FaceList &faces, float strength) {

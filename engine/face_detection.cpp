@@ -2,12 +2,17 @@
 
 #include "platform/face_landmarks/face_landmarks.h"
 
+#include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <cstdio>
+#include <cstdlib>
 #include <span>
+#include <utility>
 
 namespace {
 
-constexpr int photo_side = 2560, live_side = 480, second_live_side = 960;
+constexpr int smallest_photo_side = 1600, largest_photo_side = 2560, live_side = 480, second_live_side = 960;
 
 std::vector<FaceLandmarks> search_image(const ImageBuffer &image, int side) {
     return detect_face_landmarks(image.bytes.data(), image.width, image.height, size_t(image.stride()), side);
@@ -58,17 +63,47 @@ private:
     float width_, height_;
 };
 
+// Setting BEAUTY_LM_DUMP shows what was found where.
+bool dump_wanted() { return std::getenv("BEAUTY_LM_DUMP") != nullptr; }
+
+void dump_regions(const FaceLandmarks &face) {
+    static std::atomic<int> dumped = 0;
+    if (dumped++ > 3) return;
+    int first = 0;
+    const auto next = [&](const auto &region) { return std::exchange(first, first + int(region.size())); };
+    next(face.contour);
+    const int left_eye = next(face.left_eye), right_eye = next(face.right_eye);
+    next(face.left_brow), next(face.right_brow), next(face.nose), next(face.outer_lips);
+    std::fprintf(stderr,
+                 "[LM-REGION] contour=%zu leftEye=%zu(r%d) rightEye=%zu(r%d) lBrow=%zu rightBrow=%zu nose=%zu "
+                 "outerLips=%zu total=%d bbox=%.4f,%.4f,%.4f,%.4f\n",
+                 face.contour.size(), face.left_eye.size(), left_eye, face.right_eye.size(), right_eye,
+                 face.left_brow.size(), face.right_brow.size(), face.nose.size(), face.outer_lips.size(), first,
+                 face.left, face.top, face.width, face.height);
+}
+
+void dump_eyes(const FaceRecord &face, const ImageBuffer &image) {
+    const Point left = centre_of(face, landmarks::left_eye), right = centre_of(face, landmarks::right_eye);
+    std::fprintf(stderr, "[LM-EYE] left=(%.1f,%.1f) right=(%.1f,%.1f) r=%.1f img=%dx%d bbox=(%.0f,%.0f,%.0f,%.0f)\n",
+                 left.x, left.y, right.x, right.y, eye_radius(face), image.width, image.height, face.box_x, face.box_y,
+                 face.box_w, face.box_h);
+}
+
 } // namespace
 
 FaceList build_face_list(const ImageBuffer &image, FaceSearch search) {
+    const int photo_side = std::clamp(std::max(image.width, image.height), smallest_photo_side, largest_photo_side);
     std::vector<FaceLandmarks> found = search_image(image, search == FaceSearch::live ? live_side : photo_side);
     if (found.empty() && search == FaceSearch::live) found = search_image(image, second_live_side);
 
     const RecordBuilder builder(image.width, image.height);
+    const bool dump = dump_wanted();
     FaceList faces;
     for (const FaceLandmarks &face : found) {
-        if (face.confidence >= 0.7f && face.width > 0.005f && face.height > 0.005f)
-            faces.push_back(builder.record(face));
+        if (dump) dump_regions(face);
+        if (face.confidence < 0.7f || face.width <= 0.005f || face.height <= 0.005f) continue;
+        faces.push_back(builder.record(face));
+        if (dump) dump_eyes(faces.back(), image);
     }
     return faces;
 }

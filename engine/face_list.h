@@ -12,7 +12,7 @@ struct FaceRecord {
     // right one, 35-38 nose, 39-48 outer lips
     std::vector<Point> points;
     std::vector<Point> contour;
-    std::vector<Point> inner_lips;
+    std::vector<Point> inner_lips; // the mouth's opening
     float box_x = 0, box_y = 0, box_w = 0, box_h = 0;
     float face_w = 0, face_h = 0;
     float centre_x = 0, centre_y = 0;

@@ -1,21 +1,20 @@
 #include "engine/face_masks.h"
 
 #include "engine/kernel_maths.h"
-#include "engine/pixel_rows.h"
 #include "engine/plane_filters.h"
+#include "engine/rows/pixel_rows.h"
 #include "platform/worker_pool/worker_pool.h"
 
 namespace {
 
-void fill_polygon(const FaceRecord &face, landmarks::Run run, Field &field) {
+// Adds to each cell the share of its pixels that lie in the polygon.
+void fill_polygon(const FaceRecord &face, landmarks::Run run, int first_row, int end_row, Field &field) {
     if (face.points.size() < size_t(run.first + run.count)) return;
-    std::vector<Point> points;
-    for (int i = run.first; i < run.first + run.count; ++i)
-        points.push_back({(face.points[i].x + 0.5f) / cell_size - 0.5f, (face.points[i].y + 0.5f) / cell_size - 0.5f});
+    const Point *points = face.points.data() + run.first;
     const auto [top, bottom] =
-        std::minmax_element(points.begin(), points.end(), [](const Point &a, const Point &b) { return a.y < b.y; });
+        std::minmax_element(points, points + run.count, [](const Point &a, const Point &b) { return a.y < b.y; });
     std::vector<float> crossings;
-    for (int y = std::max(int(top->y), 0); y <= std::min(int(bottom->y), field.height - 1); ++y) {
+    for (int y = std::max(int(top->y), first_row); y <= std::min(int(bottom->y), end_row - 1); ++y) {
         crossings.clear();
         for (int i = 0; i < run.count; ++i) {
             const Point &a = points[i], &b = points[(i + 1) % run.count];
@@ -23,8 +22,12 @@ void fill_polygon(const FaceRecord &face, landmarks::Run run, Field &field) {
         }
         std::sort(crossings.begin(), crossings.end());
         for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            const int from = std::max(crossings[i], 0.f), to = std::min(crossings[i + 1], field.width - 1.f);
-            if (from <= to) std::fill(field.row(y) + from, field.row(y) + to + 1, 1.f);
+            const int end = int(std::min(crossings[i + 1], field.width * cell_size - 1.f)) + 1;
+            for (int x = std::max(crossings[i], 0.f); x < end;) {
+                const int next = std::min((x / cell_size + 1) * cell_size, end);
+                field.row(y / cell_size)[x / cell_size] += float(next - x) / (cell_size * cell_size);
+                x = next;
+            }
         }
     }
 }
@@ -87,37 +90,33 @@ bool learn_skin(const SmallPhoto &photo, const FaceRecord &face, SkinStats &stat
     return true;
 }
 
-// 1 on the face, neck and upper chest, widening downwards; 0 far from them.
-float place_score(const SkinStats &s, float x, float y) {
-    const float nx = std::abs(x - s.centre_x) / s.box_w, ny = (y - s.box_y) / s.box_h;
-    if (ny > 4.5f || ny < -0.28f || nx > 1.95f) return 0;
-    const float half_width = 0.54f + 1.41f * smoothstep((ny - 0.83f) / 1.13f);
-    return smoothstep((ny + 0.28f) / 0.22f) * (1 - smoothstep((nx - 0.76f * half_width) / (0.24f * half_width))) *
-           (1 - smoothstep((ny - 2.6f) / 1.9f));
-}
-
-float colour_score(const SkinStats &s, float own_a, float own_b) {
-    const float a = own_a - s.a, b = own_b - s.b;
-    return (1 - smoothstep((a - 16) / 8)) * smoothstep((a + 13.5f) / 5) * (1 - smoothstep((b - 18) / 10)) *
-           smoothstep((b + 18) / 9);
+// Raises the scores of one row where skin like that of this face may be: on the face, neck and upper chest, widening
+// downwards.
+void score_row(const SkinStats &s, const SmallPhoto &photo, int y, float *scores) {
+    const float factor = photo.factor, down = (factor * y - s.box_y) / s.box_h;
+    const float weight = smoothstep((down + 0.28f) / 0.22f) * (1 - smoothstep((down - 2.6f) / 1.9f));
+    if (weight <= 0) return;
+    const float reach = (0.54f + 1.41f * smoothstep((down - 0.83f) / 1.13f)) * s.box_w;
+    const int first = std::max(0.f, (s.centre_x - reach) / factor);
+    const int last = std::min(photo.l.width - 1.f, (s.centre_x + reach) / factor);
+    if (first > last) return;
+    pixel_rows().score_skin(
+        photo.a.row(y) + first, photo.b.row(y) + first, scores + first,
+        {.a = s.a, .b = s.b, .weight = weight, .from = (factor * first - s.centre_x) / reach, .step = factor / reach},
+        last - first + 1);
 }
 
 BytePlane small_skin_mask(const SmallPhoto &photo, const std::vector<SkinStats> &faces) {
     const int width = photo.l.width, height = photo.l.height;
     BytePlane colour(width, height), light(width, height);
     parallel_rows(0, height, [&](int begin, int end) {
-        for (int y = begin; y < end; ++y)
-            for (int x = 0; x < width; ++x) {
-                const float l = photo.l.row(y)[x], a = photo.a.row(y)[x], b = photo.b.row(y)[x];
-                float score = 0;
-                for (const SkinStats &s : faces) {
-                    const float place = place_score(s, float(x * photo.factor), float(y * photo.factor));
-                    if (place > score) score = std::max(score, place * colour_score(s, a, b));
-                }
-                colour.row(y)[x] = to_byte(255 * score);
-                light.row(y)[x] =
-                    to_byte(255 * score * smoothstep((l - 12) / 12) * (1 - 0.85f * smoothstep((l - 86) / 10)));
-            }
+        std::vector<float> scores(width);
+        for (int y = begin; y < end; ++y) {
+            std::fill(scores.begin(), scores.end(), 0.f);
+            for (const SkinStats &face : faces)
+                score_row(face, photo, y, scores.data());
+            pixel_rows().gate_light(scores.data(), photo.l.row(y), colour.row(y), light.row(y), width);
+        }
     });
     const int radius = std::max(width / 32, 1);
     light = box_blur(max_filter(light, radius), radius);
@@ -129,48 +128,47 @@ BytePlane small_skin_mask(const SmallPhoto &photo, const std::vector<SkinStats> 
 // Brings the small mask to full size and takes out pixels that are bluish, greenish, very dark or blown out: they are
 // not skin, whatever lies around them.
 BytePlane full_skin_mask(const ImageBuffer &image, const BytePlane &small, int factor) {
-    struct Between { // two cells of the small mask, the second one's weight in 1/256
-        int first, second, weight;
-    };
-    const auto between = [&](int pixel, int size) {
-        const float t = (pixel + 0.5f) / factor - 0.5f, whole = std::floor(t);
-        return Between{std::clamp(int(whole), 0, size - 1), std::clamp(int(whole) + 1, 0, size - 1),
-                       int((t - whole) * 256 + 0.5f)};
-    };
-    std::vector<Between> columns;
-    for (int x = 0; x < image.width; ++x)
-        columns.push_back(between(x, small.width));
+    // From the middle of one cell to that of the next, all have the same weights.
+    const int middle = factor / 2;
+    std::vector<float> weights;
+    for (int i = 0; i < factor; ++i)
+        weights.push_back((float(i + middle) + 0.5f) / float(factor) - 0.5f);
 
     BytePlane mask(image.width, image.height);
     parallel_rows(0, image.height, [&](int begin, int end) {
-        std::vector<int> mixed(small.width);
-        std::vector<float> score(image.width);
+        std::vector<float> mixed(small.width + 2), score((small.width + 2) * factor); // with an edge on both sides
         for (int y = begin; y < end; ++y) {
-            const Between rows = between(y, small.height);
-            const uint8_t *upper = small.row(rows.first), *lower = small.row(rows.second);
+            const int row = (y - middle + factor) / factor - 1; // the last whose middle lies above
+            const float weight = weights[(y - middle + factor) % factor];
+            const uint8_t *upper = small.row(std::max(row, 0)), *lower = small.row(std::min(row + 1, small.height - 1));
             int first = small.width, last = -1;
             for (int x = 0; x < small.width; ++x) {
-                mixed[x] = upper[x] * (256 - rows.weight) + lower[x] * rows.weight;
-                if (mixed[x] == 0) continue;
+                mixed[x + 1] = float(upper[x]) + weight * float(lower[x] - upper[x]);
+                if (mixed[x + 1] == 0) continue;
                 first = std::min(first, x);
                 last = x;
             }
-            const int from = std::clamp((first - 1) * factor, 0, image.width);
-            const int to = std::clamp((last + 2) * factor, from, image.width);
-            for (int x = from; x < to; ++x) {
-                const Between &c = columns[x];
-                score[x] = float((mixed[c.first] * (256 - c.weight) + mixed[c.second] * c.weight) >> 16);
+            mixed.front() = mixed[1];
+            mixed.back() = mixed[small.width];
+            const int from = std::clamp((first - 1) * factor + middle, 0, image.width);
+            const int to = std::clamp((last + 1) * factor + middle, from, image.width);
+            for (int x = first - 1; x <= last; ++x) {
+                const float here = mixed[x + 1], change = mixed[x + 2] - here;
+                float *values = score.data() + (x + 1) * factor + middle;
+                for (int i = 0; i < factor; ++i)
+                    values[i] = here + weights[i] * change;
             }
             uint8_t *out = mask.row(y);
             std::fill(out, out + from, 0);
-            pixel_rows().skin_gate(image.row(y) + size_t(from) * 4, score.data() + from, out + from, to - from);
+            pixel_rows().skin_gate(image.row(y) + size_t(from) * 4, score.data() + factor + from, out + from,
+                                   to - from);
             std::fill(out + to, out + image.width, 0);
         }
     });
     return mask;
 }
 
-void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, float pad) {
+void fade_feature(const FaceRecord &face, landmarks::Run run, float pad, int first_row, int end_row, BytePlane &mask) {
     const Point *points = face.points.data() + run.first;
     Point low = points[0], high = points[0];
     for (int i = 0; i < run.count; ++i) {
@@ -182,7 +180,7 @@ void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, f
     const float rx = 0.55f * (high.x - low.x) + pad, ry = 0.55f * (high.y - low.y) + pad;
     const float cx = (low.x + high.x) / 2, cy = (low.y + high.y) / 2;
     const int left = std::max(0.f, cx - 1.5f * rx), right = std::min(mask.width - 1.f, cx + 1.5f * rx);
-    for (int y = std::max(0.f, cy - 1.5f * ry); y < mask.height && y <= cy + 1.5f * ry; ++y)
+    for (int y = std::max(int(cy - 1.5f * ry), first_row); y < end_row && y <= cy + 1.5f * ry; ++y)
         for (int x = left; x <= right; ++x) {
             const float nx = (x - cx) / rx, ny = (y - cy) / ry;
             uint8_t &cell = mask.row(y)[x];
@@ -193,16 +191,23 @@ void fade_feature(BytePlane &mask, const FaceRecord &face, landmarks::Run run, f
 } // namespace
 
 Field feature_field(const FaceList &faces, int width, int height, int feather) {
-    Field sharp(cells_for(width), cells_for(height), 0);
-    for (const FaceRecord &face : faces)
-        for (const landmarks::Run run :
-             {landmarks::brows, landmarks::left_eye, landmarks::right_eye, landmarks::nose, landmarks::lips})
-            fill_polygon(face, run, sharp);
+    Field sharp(cells_for(width), cells_for(height));
+    parallel_rows(0, sharp.height, [&](int begin, int end) {
+        std::fill(sharp.row(begin), sharp.row(end), 0.f);
+        for (const FaceRecord &face : faces)
+            for (const landmarks::Run run :
+                 {landmarks::brows, landmarks::left_eye, landmarks::right_eye, landmarks::nose, landmarks::lips})
+                fill_polygon(face, run, begin * cell_size, std::min(end * cell_size, height), sharp);
+        for (float *cell = sharp.row(begin); cell < sharp.row(end); ++cell)
+            *cell = std::min(*cell, 1.f); // where polygons or faces overlap
+    });
     if (feather == 0) return sharp;
     Field soft = sharp;
     blur(soft, feather, 1);
-    for (size_t i = 0; i < soft.cells.size(); ++i)
-        soft.cells[i] = std::max(soft.cells[i], sharp.cells[i]);
+    each_row(soft, [&](int y) {
+        for (int x = 0; x < soft.width; ++x)
+            soft.row(y)[x] = std::max(soft.row(y)[x], sharp.row(y)[x]);
+    });
     return soft;
 }
 
@@ -214,15 +219,17 @@ BytePlane build_skin_mask(const ImageBuffer &image, const FaceList &faces) {
         if (SkinStats stats; learn_skin(photo, face, stats)) skins.push_back(stats);
     if (skins.empty()) return {};
     BytePlane mask = full_skin_mask(image, small_skin_mask(photo, skins), photo.factor);
-    for (const FaceRecord &face : faces) {
-        if (!has_all_points(face)) continue;
-        const float pad = std::max(0.018f * face.face_w, 1.f);
-        fade_feature(mask, face, landmarks::left_brow, 1.5f * pad);
-        fade_feature(mask, face, landmarks::right_brow, 1.5f * pad);
-        fade_feature(mask, face, landmarks::left_eye, pad);
-        fade_feature(mask, face, landmarks::right_eye, pad);
-        fade_feature(mask, face, landmarks::lips, 0.75f * pad);
-    }
+    parallel_rows(0, mask.height, [&](int begin, int end) {
+        for (const FaceRecord &face : faces) {
+            if (!has_all_points(face)) continue;
+            const float pad = std::max(0.018f * face.face_w, 1.f);
+            fade_feature(face, landmarks::left_brow, 1.5f * pad, begin, end, mask);
+            fade_feature(face, landmarks::right_brow, 1.5f * pad, begin, end, mask);
+            fade_feature(face, landmarks::left_eye, pad, begin, end, mask);
+            fade_feature(face, landmarks::right_eye, pad, begin, end, mask);
+            fade_feature(face, landmarks::lips, 0.75f * pad, begin, end, mask);
+        }
+    });
     return mask;
 }
 

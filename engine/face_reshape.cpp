@@ -94,8 +94,16 @@ public:
         return clipped(left, top, right + 1, bottom + 1, image);
     }
 
-    // Where the colour of a pixel comes from.
-    Point source(int column, int row) const {
+    // How far from the picture's border faces may move fully.
+    float border() const {
+        float widest = 1;
+        for (const FaceRegion &region : regions_)
+            widest = std::max(widest, region.edge);
+        return widest;
+    }
+
+    // Where the colour at a place comes from, as the distance from there.
+    Point distance(float column, float row) const {
         const Point pixel{column + 0.5f, row + 0.5f};
         float contour_weight = 0, eye_weight = 0;
         for (const FaceRegion &region : regions_) {
@@ -115,7 +123,7 @@ public:
             at.y += eye_weight * (enlarged.y - at.y);
         }
         at.x = neck_slimmed(at.x, pixel);
-        return {clamp01(at.x) * width_ - 0.5f, clamp01(at.y) * height_ - 0.5f};
+        return {at.x * width_ - pixel.x, at.y * height_ - pixel.y};
     }
 
 private:
@@ -222,15 +230,8 @@ void reshape_faces(ImageBuffer &image, const FaceList &faces, const ReshapeStren
     if (image.empty() || faces.empty() || (off(strengths.thin) && off(strengths.eyes) && off(strengths.neck))) return;
     const Reshape reshape(image, faces, strengths);
     if (reshape.empty()) return;
-    const Area area = reshape.area(image);
-    const ImageBuffer before = copy_rows(image, area.top - 1, area.bottom + 1);
-    parallel_rows(area.top, area.bottom, [&](int begin, int end) {
-        for (int y = begin; y < end; ++y)
-            for (int x = area.left; x < area.right; ++x) {
-                const Point from = reshape.source(x, y);
-                sample(before, from.x, from.y, image.row(y) + size_t(x) * 4);
-            }
-    });
+    warp(image, reshape.area(image),
+         [&](float x, float y) { return held_at_border(image, x, y, reshape.distance(x, y), reshape.border()); });
 }
 
 void warp_face_contour(ImageBuffer &image, const FaceRecord &face, float strength) {
@@ -244,22 +245,14 @@ void warp_face_contour(ImageBuffer &image, const FaceRecord &face, float strengt
     }
     constexpr float reach = 1.62f;
     const Area area = clipped(cx - reach * rx, cy - reach * ry, cx + reach * rx + 1, cy + reach * ry + 1, image);
-    const ImageBuffer before = copy_rows(image, area.top - 1, area.bottom + 1);
     const float pull = -0.08f * std::min(strength, 1.f);
-    parallel_rows(area.top, area.bottom, [&](int begin, int end) {
-        for (int y = begin; y < end; ++y) {
-            // Above the brows only the sides move, so that the forehead keeps its shape.
-            const float ny = (y - cy) / ry, above = 1 - smoothstep((y + 0.5f - brows) / (0.12f * face.face_h));
-            for (int x = area.left; x < area.right; ++x) {
-                const float nx = (x - cx) / rx, squared = nx * nx + ny * ny;
-                if (squared > 2.56f) continue;
-                const float weight = 1 - (1 - smoothstep((std::abs(nx) - 0.75f) * 4)) * above;
-                const float distance = std::sqrt(squared);
-                const float ring = smoothstep(distance / 1.2f) * (1 - smoothstep((distance - 1.2f) / 0.4f));
-                const float scale = 1 + pull * ring * weight;
-                if (scale != 1)
-                    sample(before, cx + (x - cx) / scale, cy + (y - cy) / scale, image.row(y) + size_t(x) * 4);
-            }
-        }
+    warp(image, area, [&](float x, float y) {
+        const float nx = (x - cx) / rx, ny = (y - cy) / ry, distance = std::hypot(nx, ny);
+        // Above the brows only the sides move, so that the forehead keeps its shape.
+        const float above = 1 - smoothstep((y + 0.5f - brows) / (0.12f * face.face_h));
+        const float weight = 1 - (1 - smoothstep((std::abs(nx) - 0.75f) * 4)) * above;
+        const float ring = smoothstep(distance / 1.2f) * (1 - smoothstep((distance - 1.2f) / 0.4f));
+        const float outwards = 1 / (1 + pull * ring * weight) - 1;
+        return held_at_border(image, x, y, {(x - cx) * outwards, (y - cy) * outwards}, 0.3f * rx);
     });
 }

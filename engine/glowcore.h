@@ -65,7 +65,7 @@ GLOWCORE_API const char *beauty_get_version(void);
 GLOWCORE_API const char *beauty_get_last_error(void); // the latest failure of the calling thread
 GLOWCORE_API void beauty_free_buffer(void *buffer);
 
-// 1 when faces can be found.
+// 1 when faces can be found. The first call loads the model, which takes about a second: a warm-up makes it.
 GLOWCORE_API int32_t beauty_face_detection_ready(void);
 // 5, and 2 more when bodies can be found.
 GLOWCORE_API int32_t beauty_geometry_capabilities(void);

@@ -12,8 +12,14 @@ struct Plane {
     KeptVector<T> cells;
 
     Plane() = default;
+    Plane(Plane &&) = default;
+    Plane &operator=(Plane &&) = default;
+    Plane &operator=(const Plane &other) { return *this = Plane(other); }
+    Plane(const Plane &other) : Plane(other.width, other.height) { // whole blocks, not value by value
+        std::copy(other.cells.begin(), other.cells.end(), cells.begin());
+    }
     Plane(int w, int h) : width(w), height(h), cells(size_t(w) * h) {} // undefined content
-    Plane(int w, int h, T value) : width(w), height(h), cells(size_t(w) * h, value) {}
+    Plane(int w, int h, T value) : Plane(w, h) { std::fill(cells.begin(), cells.end(), value); }
 
     bool empty() const { return cells.empty(); }
     T *row(int y) { return cells.data() + size_t(y) * width; }

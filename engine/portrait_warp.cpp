@@ -63,19 +63,24 @@ public:
     PortraitWarp(ImageBuffer &image, const std::vector<WarpPrimitive> &primitives,
                  const std::vector<ClassifiedBody> &bodies, const LegBand &band,
                  const std::vector<ProtectSegment> &protect)
-        : image_(image), primitives_(primitives), bodies_(bodies), band_(band), area_(working_area()),
-          moved_(bodies.size()) {
-        if (!protect.empty()) mask_protected(protect);
-    }
+        : image_(image), primitives_(primitives), bodies_(bodies), band_(band), protect_(protect),
+          moved_(bodies.size()) {}
 
     int run() {
-        if (area_.width() <= 0 || area_.height() <= 0) return 0;
-        const int reach = int(most_dy()) + 2;
-        before_ = copy_rows(image_, area_.top - reach, area_.bottom + reach);
-        parallel_rows(area_.top, area_.bottom, [&](int begin, int end) {
-            for (int y = begin; y < end; ++y)
-                warp_row(y);
+        const Area area = whole_cells(working_area());
+        if (area.width() <= 0 || area.height() <= 0) return 0;
+        Displacement displacement{area, Field(cells_for(area.width()), cells_for(area.height()), 0),
+                                  Field(cells_for(area.width()), cells_for(area.height()), 0)};
+        each_row(displacement.dx, [&](int y) {
+            const float row = area.top + y * cell_size + 1.5f;
+            const std::vector<Active> active = active_in(row);
+            for (int x = 0; x < displacement.dx.width; ++x) {
+                const Point moved = distance(active, area.left + x * cell_size + 1.5f, row);
+                displacement.dx.row(y)[x] = moved.x;
+                displacement.dy.row(y)[x] = moved.y;
+            }
         });
+        warp(image_, displacement);
         return int(std::count(moved_.begin(), moved_.end(), true));
     }
 
@@ -86,44 +91,22 @@ private:
         float row_weight; // what depends on the row only
     };
 
-    float most_dx() const { return 0.065f * image_.width; }
-    float most_dy() const { return 0.045f * image_.height; }
-
     Area working_area() const {
         const int width = image_.width, height = image_.height;
         Area area{width, height, 0, 0};
-        bool any_ref = false;
         for (const WarpPrimitive &p : primitives_) {
             area.left = std::min(area.left, int(std::floor(p.cx - p.rx)));
             area.right = std::max(area.right, int(std::ceil(p.cx + p.rx)));
             area.top = std::min(area.top, int(std::floor(p.lower_only ? p.cy : p.cy - p.ry)));
             area.bottom = std::max(area.bottom, int(std::ceil(p.cy + p.ry)));
-            any_ref |= p.ref_y >= 0;
         }
-        area = {std::max(area.left, 1), std::max(area.top, 1), std::min(area.right, width - 1),
-                std::min(area.bottom, any_ref ? height : height - 1)};
         if (band_.shift != 0)
-            area = {0, std::max(std::min(area.top, int(band_.y0)), 1), width,
-                    std::min(std::max(area.bottom, int(std::ceil(band_.y3))), height)};
-        return area;
+            area = {0, std::min(area.top, int(band_.y0)), width, std::max(area.bottom, int(std::ceil(band_.y3)))};
+        return {std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, width),
+                std::min(area.bottom, height)};
     }
 
-    void mask_protected(const std::vector<ProtectSegment> &protect) {
-        protected_ = BytePlane(image_.width, image_.height, 0);
-        for (const ProtectSegment &s : protect) {
-            const float reach = 1.8f * s.radius;
-            const Area box = clipped(std::min(s.x0, s.x1) - reach, std::min(s.y0, s.y1) - reach,
-                                     std::max(s.x0, s.x1) + reach + 1, std::max(s.y0, s.y1) + reach + 1, image_);
-            for (int y = std::max(box.top, area_.top); y < std::min(box.bottom, area_.bottom); ++y)
-                for (int x = std::max(box.left, area_.left); x < std::min(box.right, area_.right); ++x) {
-                    const float outside = (distance_to(s, x, y) - s.radius) / (0.8f * s.radius);
-                    uint8_t &cell = protected_.row(y)[x];
-                    cell = std::max(cell, to_byte(255 * (1 - smoothstep(outside))));
-                }
-        }
-    }
-
-    std::vector<Active> active_in(int y) const {
+    std::vector<Active> active_in(float y) const {
         std::vector<Active> active;
         for (const WarpPrimitive &p : primitives_) {
             if (std::abs(y - p.cy) >= p.ry || (p.lower_only && y <= p.cy)) continue;
@@ -136,47 +119,42 @@ private:
         return active;
     }
 
-    void warp_row(int y) {
-        const std::vector<Active> active = active_in(y);
-        const float shift = band_shift(band_, y);
-        int from = shift != 0 ? area_.left : area_.right, to = shift != 0 ? area_.right : area_.left;
+    // 1 away from arms and faces, 0 on them.
+    float freedom(float x, float y) const {
+        float closest = 1;
+        for (const ProtectSegment &s : protect_)
+            closest = std::min(closest, smoothstep((distance_to(s, x, y) - s.radius) / (0.8f * s.radius)));
+        return closest;
+    }
+
+    Point distance(const std::vector<Active> &active, float x, float y) {
+        Point moved;
+        int subject = -1;
         for (const Active &a : active) {
-            from = std::min(from, std::max(int(std::floor(a.primitive->cx - a.primitive->rx)), area_.left));
-            to = std::max(to, std::min(int(std::ceil(a.primitive->cx + a.primitive->rx)), area_.right));
+            const WarpPrimitive &p = *a.primitive;
+            const float nx = (x - p.cx) / p.rx, ny = (y - p.cy) / p.ry, q = nx * nx + ny * ny;
+            if (q >= 1) continue;
+            const float weight = (1 - q) * (1 - q) * a.row_weight * a.limits.weight(x);
+            if (weight <= 0) continue;
+            moved.x += weight * ((x - p.cx) * p.sx + p.tx);
+            moved.y += weight * ((y - p.cy) * p.sy + p.ty);
+            subject = p.subject;
         }
-        for (int x = from; x < to; ++x) {
-            float dx = 0, dy = 0;
-            int subject = -1;
-            for (const Active &a : active) {
-                const WarpPrimitive &p = *a.primitive;
-                const float nx = (x - p.cx) / p.rx, ny = (y - p.cy) / p.ry, q = nx * nx + ny * ny;
-                if (q >= 1) continue;
-                const float weight = (1 - q) * (1 - q) * a.row_weight * a.limits.weight(x);
-                if (weight <= 0) continue;
-                dx += weight * ((x - p.cx) * p.sx + p.tx);
-                dy += weight * ((y - p.cy) * p.sy + p.ty);
-                subject = p.subject;
-            }
-            if (!protected_.empty()) {
-                const float free = 1 - protected_.row(y)[x] / 255.f;
-                dx *= free;
-                dy *= free;
-            }
-            if (subject >= 0 && std::abs(dx) + std::abs(dy) > 0.01f) moved_[subject] = true;
-            dy += shift;
-            if (std::abs(dx) + std::abs(dy) < 0.00001f) continue;
-            sample(before_, x + std::clamp(dx, -most_dx(), most_dx()), y + std::clamp(dy, -most_dy(), most_dy()),
-                   image_.row(y) + size_t(x) * 4);
+        if (moved.x != 0 || moved.y != 0) {
+            const float free = freedom(x, y);
+            moved = {moved.x * free, moved.y * free};
         }
+        if (subject >= 0 && std::abs(moved.x) + std::abs(moved.y) > 0.01f) moved_[subject] = true;
+        const float most_x = 0.065f * image_.width, most_y = 0.045f * image_.height;
+        moved = {std::clamp(moved.x, -most_x, most_x), std::clamp(moved.y + band_shift(band_, y), -most_y, most_y)};
+        return held_at_border(image_, x, y, moved, most_x);
     }
 
     ImageBuffer &image_;
     const std::vector<WarpPrimitive> &primitives_;
     const std::vector<ClassifiedBody> &bodies_;
     const LegBand &band_;
-    const Area area_;
-    BytePlane protected_;
-    ImageBuffer before_;
+    const std::vector<ProtectSegment> &protect_;
     std::vector<std::atomic<bool>> moved_;
 };
 

@@ -1,4 +1,4 @@
-#include "engine/pixel_rows.h"
+#include "engine/rows/pixel_rows.h"
 #include "engine/skin_kernels.h"
 #include "engine/skin_runs.h"
 

@@ -1,5 +1,5 @@
 #include "engine/face_masks.h"
-#include "engine/pixel_rows.h"
+#include "engine/rows/pixel_rows.h"
 #include "engine/skin_kernels.h"
 #include "engine/skin_runs.h"
 
@@ -26,7 +26,7 @@ BytePlane near_faces(const FaceList &faces, int width, int height) {
 // Skin in general, whatever face it belongs to.
 Field skin_likelihood(const ColourFields &colour) {
     Field field(colour.red.width, colour.red.height);
-    each_row(field.height, [&](int y) {
+    each_row(field, [&](int y) {
         pixel_rows().skin_likelihood(colour.blue.row(y), colour.green.row(y), colour.red.row(y), field.row(y),
                                      field.width);
     });
@@ -50,7 +50,7 @@ void smooth_skin(ImageBuffer &image, const FaceList &faces, const BytePlane &ski
     // Neither edges nor the features of a face are softened.
     const Field features = feature_field(faces, image.width, image.height, scaled_radius(8, 4 * scale));
     const float edge_start = 16 - 10 * clamp01(controls.edge_keep), texture_keep = clamp01(controls.texture_keep);
-    each_row(open.height, [&](int y) {
+    each_row(open, [&](int y) {
         for (int x = 0; x < open.width; ++x)
             open.row(y)[x] = (1 - smoothstep((open.row(y)[x] - edge_start) / 22)) * (1 - features.row(y)[x]);
     });
@@ -85,7 +85,7 @@ void enhance_skin_detail(ImageBuffer &image, const BytePlane &skin, int radius, 
     Field large = medium;
     blur(large, scaled_radius(medium_radius + 2, 2.2f * medium_radius), 3, Origin::soft);
     Field &detail = small;
-    each_row(detail.height, [&](int y) {
+    each_row(detail, [&](int y) {
         for (int x = 0; x < detail.width; ++x) {
             const float m = medium.row(y)[x];
             const float fine = std::clamp(small.row(y)[x] - m, -18.f, 6.f);

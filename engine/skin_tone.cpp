@@ -1,19 +1,17 @@
 #include "engine/face_masks.h"
-#include "engine/pixel_rows.h"
+#include "engine/rows/pixel_rows.h"
 #include "engine/skin_kernels.h"
 #include "engine/skin_runs.h"
 
 #include <array>
+#include <span>
 
 namespace {
 
 // The part of the picture around a face, in shares of the face's size. Starts at a whole cell.
 Area around(const FaceRecord &face, const ImageBuffer &image, float side, float above, float below) {
-    Area area = clipped(face.centre_x - side * face.face_w, face.centre_y - above * face.face_h,
-                        face.centre_x + side * face.face_w + 1, face.centre_y + below * face.face_h + 1, image);
-    area.left -= area.left % cell_size;
-    area.top -= area.top % cell_size;
-    return area;
+    return whole_cells(clipped(face.centre_x - side * face.face_w, face.centre_y - above * face.face_h,
+                               face.centre_x + side * face.face_w + 1, face.centre_y + below * face.face_h + 1, image));
 }
 
 bool can_be_evened(const FaceRecord &face) {
@@ -33,13 +31,47 @@ struct Zone {
     }
 };
 
-// Calls function(x, y, column, row) for the cells of an area: their place in the area and their centre in the picture.
-template <class Function>
-void each_cell(const Area &area, Function function) {
-    each_row(cells_for(area.height()), [&](int y) {
-        for (int x = 0; x < cells_for(area.width()); ++x)
-            function(x, y, area.left + x * cell_size + 1.5f, area.top + y * cell_size + 1.5f);
-    });
+struct FaceArea {
+    const FaceRecord *face;
+    Area area;
+    uint8_t number; // from 1 on
+};
+
+std::vector<FaceArea> areas_around(const FaceList &faces, const ImageBuffer &image, float side, float above,
+                                   float below) {
+    constexpr int smallest = 5;
+    std::vector<FaceArea> found;
+    for (const FaceRecord &face : faces) {
+        if (!can_be_evened(face)) continue;
+        const Area area = around(face, image, side, above, below);
+        if (area.width() >= smallest && area.height() >= smallest)
+            found.push_back({&face, area, uint8_t(found.size() + 1)});
+    }
+    return found;
+}
+
+// A large group is worked on face by face side by side, as each of them is small. Faces that touch keep their order.
+template <class Work>
+void each_face(std::vector<FaceArea> waiting, Work work) {
+    const auto touch = [](const Area &a, const Area &b) {
+        return a.left <= b.right + cell_size && b.left <= a.right + cell_size && a.top <= b.bottom + cell_size &&
+               b.top <= a.bottom + cell_size;
+    };
+    while (!waiting.empty()) {
+        std::vector<FaceArea> ready, later;
+        for (const FaceArea &face : waiting) {
+            const auto before = std::span(waiting.data(), size_t(&face - waiting.data()));
+            const bool free =
+                std::ranges::none_of(before, [&](const FaceArea &other) { return touch(face.area, other.area); });
+            (free ? ready : later).push_back(face);
+        }
+        if (int(ready.size()) < parallel_width()) {
+            std::ranges::for_each(ready, work);
+        } else {
+            parallel_parts(int(ready.size()), [&](int i, int) { work(ready[i]); });
+        }
+        waiting = std::move(later);
+    }
 }
 
 // Where faces overlap, each cell belongs to the first of them.
@@ -65,46 +97,39 @@ struct EvenTone {
 class ToneEvener {
 public:
     ToneEvener(const ImageBuffer &image, const BytePlane &skin, const FaceList &faces, float amount)
-        : amount_(amount), claims_(image), skin_(shrink(skin)), colour_(shrink(image)), light_(colour_.luma()) {
-        const Field features = feature_field(faces, image.width, image.height, 0);
-        each_row(skin_.height, [&](int y) {
-            for (int x = 0; x < skin_.width; ++x)
-                skin_.row(y)[x] *= (1 - features.row(y)[x]) / 255;
-        });
-    }
+        : image_(image), skin_(skin), amount_(amount), features_(feature_field(faces, image.width, image.height, 0)),
+          light_(shrink(image).luma()), claims_(image) {}
 
     EvenTone look_at(const FaceRecord &face, const Area &area, uint8_t number) {
         const int left = area.left / cell_size, top = area.top / cell_size;
         const int width = cells_for(area.width()), height = cells_for(area.height());
-        const auto part = [&](const Field &field) { return crop(field, left, top, width, height); };
-        Field skin = part(skin_), light = part(light_), smooth_light = light;
-        blur(smooth_light, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 10), 1);
-        EvenTone tone{part(colour_.blue), part(colour_.red), smooth_light, skin};
-        Field &cb = tone.cb, &cr = tone.cr;
-        each_row(height, [&](int y) { // weighted by skin, so that hair and background do not count
-            for (int x = 0; x < width; ++x) {
-                const float y_ = light.row(y)[x], s = skin.row(y)[x];
-                cb.row(y)[x] = (cb.row(y)[x] - y_) / 1.772f * s;
-                cr.row(y)[x] = (cr.row(y)[x] - y_) / 1.402f * s;
-                tone.lift.row(y)[x] *= s;
-            }
-        });
-        const int reach = std::clamp(int(std::lround(0.07f * face.face_w)), 4, 64);
-        for (Field *field : {&skin, &cb, &cr, &tone.lift})
-            blur(*field, reach, 1);
+        const Field features = crop(features_, left, top, width, height);
+        Field light = crop(light_, left, top, width, height);
+        blur(light, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 10), 1);
 
+        // Weighted by skin, so that hair, lips and background do not count.
+        auto [skin, colour] = shrink_skin(image_, skin_, area);
+        const int reach = std::clamp(int(std::lround(0.07f * face.face_w)), 4, 64);
+        for (Field *field : {&skin, &colour.blue, &colour.green, &colour.red}) {
+            for (size_t i = 0; i < field->cells.size(); ++i)
+                field->cells[i] *= 1 - features.cells[i];
+            blur(*field, reach, 1);
+        }
+
+        EvenTone tone{Field(width, height), Field(width, height), Field(width, height), Field(width, height)};
         const Zone whole{face.centre_x, face.centre_y, 0.54f * face.face_w, 0.58f * face.face_h, 0.38f};
         each_cell(area, [&](int x, int y, float column, float row) {
-            const float coverage = skin.row(y)[x], on_face = whole(column, row);
-            const float share = 1 / std::max(coverage, 0.01f);
-            cb.row(y)[x] *= share;
-            cr.row(y)[x] *= share;
-            const float darker = tone.lift.row(y)[x] * share - smooth_light.row(y)[x];
+            const float coverage = skin.row(y)[x], share = 1 / std::max(coverage, 0.01f), on_face = whole(column, row);
+            const float b = colour.blue.row(y)[x] * share, g = colour.green.row(y)[x] * share,
+                        r = colour.red.row(y)[x] * share;
+            tone.cb.row(y)[x] = 0.5f * b - 0.168736f * r - 0.331264f * g;
+            tone.cr.row(y)[x] = 0.5f * r - 0.418688f * g - 0.081312f * b;
+            const float darker = 0.299f * r + 0.587f * g + 0.114f * b - light.row(y)[x];
             tone.lift.row(y)[x] = (1 - smoothstep((std::abs(darker) - 10) / 12)) * std::clamp(darker / 2, -4.f, 4.f);
             const bool own = coverage >= 0.5f && on_face > 0.001f && claims_.claim(column, row, number);
-            const float here = tone.amount.row(y)[x] > 0 ? 1 : 0; // 0 on eyes, lips and nose
-            tone.amount.row(y)[x] = own ? here * on_face * amount_ * smoothstep((coverage - 0.5f) / 0.35f) *
-                                              (1 - smoothstep((edge(smooth_light, x, y) - 3) / 9))
+            tone.amount.row(y)[x] = own ? (1 - features.row(y)[x]) * on_face * amount_ *
+                                              smoothstep((coverage - 0.5f) / 0.35f) *
+                                              (1 - smoothstep((edge(light, x, y) - 3) / 9))
                                         : 0;
         });
         return tone;
@@ -119,11 +144,11 @@ private:
         return std::max(std::abs(dx), std::abs(dy)) / cell_size;
     }
 
+    const ImageBuffer &image_;
+    const BytePlane &skin_;
     const float amount_;
+    const Field features_, light_;
     Claims claims_;
-    Field skin_;
-    const ColourFields colour_;
-    const Field light_;
 };
 
 // Under the eyes, at their outer corners, and the folds between nose and mouth.
@@ -142,7 +167,7 @@ std::array<Zone, 5> shadow_zones(const FaceRecord &face) {
 // The luma of an area with one more pixel around it. Edges of the picture repeat.
 BytePlane luma_around(const ImageBuffer &image, const Area &area) {
     BytePlane luma(area.width() + 2, area.height() + 2);
-    each_row(luma.height, [&](int y) {
+    each_row(luma, [&](int y) {
         const uint8_t *row = image.row(std::clamp(area.top + y - 1, 0, image.height - 1));
         uint8_t *out = luma.row(y);
         pixel_rows().luma(row + size_t(area.left) * 4, out + 1, area.width());
@@ -157,11 +182,9 @@ BytePlane luma_around(const ImageBuffer &image, const Area &area) {
 void even_skin_tone(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, float amount) {
     if (amount <= 0.001f || image.empty() || faces.empty() || skin.empty()) return;
     ToneEvener evener(image, skin, faces, std::min(amount, 1.f));
-    uint8_t number = 0;
-    for (const FaceRecord &face : faces) {
-        const Area area = around(face, image, 0.62f, 0.66f, 0.62f);
-        if (!can_be_evened(face) || area.width() < 5 || area.height() < 5) continue;
-        const EvenTone tone = evener.look_at(face, area, ++number);
+    each_face(areas_around(faces, image, 0.62f, 0.66f, 0.62f), [&](const FaceArea &part) {
+        const Area &area = part.area;
+        const EvenTone tone = evener.look_at(*part.face, area, part.number);
         each_skin_run(skin, area, [&](int x, int y, int n) {
             FieldRun cb, cr, lift, weight;
             const int column = x - area.left, row = y - area.top;
@@ -171,7 +194,7 @@ void even_skin_tone(ImageBuffer &image, const BytePlane &skin, const FaceList &f
             expand(tone.amount, column, row, n, weight);
             pixel_rows().shift_tone(image.row(y) + size_t(x) * 4, skin.row(y) + x, {cb, cr, lift, weight}, n);
         });
-    }
+    });
 }
 
 void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceList &faces, bool keep_moles, float lift,
@@ -179,19 +202,17 @@ void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceList
     if ((lift <= 0.001f && zone_lift <= 0.001f) || image.empty() || faces.empty() || skin.empty()) return;
     const Field features = feature_field(faces, image.width, image.height, 0);
     Claims claims(image);
-    uint8_t number = 0;
-    for (const FaceRecord &face : faces) {
-        const Area area = around(face, image, 0.58f, 0.62f, 0.58f);
-        if (!can_be_evened(face) || area.width() < 4 || area.height() < 4) continue;
+    each_face(areas_around(faces, image, 0.58f, 0.62f, 0.58f), [&](const FaceArea &part) {
+        const FaceRecord &face = *part.face;
+        const Area &area = part.area;
         const BytePlane luma = luma_around(image, area);
         const BytePlane blurred = box_blur(luma, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 8));
         const Zone whole{face.centre_x, face.centre_y, 0.54f * face.face_w, 0.57f * face.face_h, 0.35f};
         const std::array<Zone, 5> zones = shadow_zones(face);
         Field weight(cells_for(area.width()), cells_for(area.height())), zone_weight(weight.width, weight.height);
-        ++number;
         each_cell(area, [&](int x, int y, float column, float row) {
             const float here = whole(column, row);
-            const bool own = here >= 0.01f && claims.claim(column, row, number);
+            const bool own = here >= 0.01f && claims.claim(column, row, part.number);
             weight.row(y)[x] = own ? here * (1 - features.row(int(row) / cell_size)[int(column) / cell_size]) : 0;
             float strongest = 0;
             for (const Zone &zone : zones)
@@ -215,5 +236,5 @@ void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceList
                                        .deepest = keep_moles ? 14.f : 22.f},
                                       n);
         });
-    }
+    });
 }

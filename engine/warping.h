@@ -1,26 +1,33 @@
 #pragma once
 
-#include "engine/image_buffer.h"
+#include "engine/coarse_fields.h"
+#include "engine/face_list.h"
 
-#include <algorithm>
+// Lessens a distance near the border of the picture, where it would draw the last pixels out into streaks.
+inline Point held_at_border(const ImageBuffer &image, float x, float y, const Point &distance, float reach) {
+    const auto weight = [&](float at, int size) { return smoothstep(std::min(at, float(size) - 1 - at) / reach); };
+    return {distance.x * weight(x, image.width), distance.y * weight(y, image.height)};
+}
 
-// What all warps share: they read a copy of the rows they touch and write into the picture.
+// Where the pixels of an area take their colour from, as distances from their own place, which change slowly.
+struct Displacement {
+    Area area; // starts at a whole cell
+    Field dx, dy;
+};
 
-// A picture of the same size in which only rows `top` to `bottom` (exclusive, as far as they exist) are filled.
-ImageBuffer copy_rows(const ImageBuffer &image, int top, int bottom);
+void warp(ImageBuffer &image, const Displacement &displacement);
 
-// The colour between four pixels. Positions are pixel centres at whole numbers; edges repeat.
-inline void sample(const ImageBuffer &image, float x, float y, uint8_t *out) {
-    constexpr int one = 1 << 11;
-    x = std::clamp(x, 0.f, image.width - 1.f);
-    y = std::clamp(y, 0.f, image.height - 1.f);
-    const int column = int(x), row = int(y), fx = int((x - column) * one), fy = int((y - row) * one);
-    const int right = column + 1 < image.width ? 4 : 0;
-    const uint8_t *upper = image.row(row) + size_t(column) * 4;
-    const uint8_t *lower = row + 1 < image.height ? upper + image.stride() : upper;
-    for (int channel = 0; channel < 4; ++channel) {
-        const int above = upper[channel] * (one - fx) + upper[right + channel] * fx;
-        const int below = lower[channel] * (one - fx) + lower[right + channel] * fx;
-        out[channel] = (above * (one - fy) + below * fy + one * one / 2) >> 22;
-    }
+// The same from a function that gives the distances for a place in the picture.
+template <class Function>
+void warp(ImageBuffer &image, const Area &where, Function distance) {
+    const Area area = whole_cells(where);
+    if (area.width() <= 0 || area.height() <= 0) return;
+    const int width = cells_for(area.width()), height = cells_for(area.height());
+    Displacement displacement{area, Field(width, height), Field(width, height)};
+    each_cell(area, [&](int x, int y, float column, float row) {
+        const Point moved = distance(column, row);
+        displacement.dx.row(y)[x] = moved.x;
+        displacement.dy.row(y)[x] = moved.y;
+    });
+    warp(image, displacement);
 }

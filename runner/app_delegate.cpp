@@ -14,7 +14,7 @@ static std::unique_ptr<CaptureDevices> captureDevices(bool simulate) {
 }
 
 AppDelegate::AppDelegate(Channels &channels, const QString &dataFolder, bool simulate)
-    : simulate_(simulate),
+    : printing_(channels.printer), simulate_(simulate),
       eos_(channels, dataFolder, simulate ? std::optional(EosSimulation::fromEnvironment()) : std::nullopt),
       captureDevices_(captureDevices(simulate)), webcams_(channels, *captureDevices_, dataFolder),
       cameraMethods_(channels.cameraMethods) {

@@ -5,6 +5,7 @@
 #include "runner/camera_method_bridge/camera_method_bridge.h"
 #include "runner/eos/eos_cameras.h"
 #include "runner/webcam/webcams.h"
+#include "runner/printing/printer_channel.h"
 
 // Makes the machine's services, each of which sets its handlers on the channels, and releases the devices before the
 // program ends.
@@ -28,6 +29,7 @@ public:
 private:
     QCoro::Task<> releaseDevices();
 
+    PrinterChannel printing_;
     const bool simulate_;
     QStringList simulated_;
     EosCameras eos_;

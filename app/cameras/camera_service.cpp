@@ -211,9 +211,11 @@ bool CameraService::isCameraWarm() const {
 
 DriverPreview &CameraService::previewSession(const QString &deviceKey, CameraDriver &driver) {
     auto &preview = previews_[deviceKey];
-    if (!preview)
+    if (!preview) {
         preview = std::make_unique<DriverPreview>(deviceKey, driver, cache_,
                                                   [this] { return isShooting() || isRetouching_(); });
+        if (liveRetouch_) preview->setRetouch(*liveRetouch_);
+    }
     return *preview;
 }
 

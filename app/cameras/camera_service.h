@@ -36,6 +36,7 @@ public:
 
     // Live pictures
     LiveFrameCache &frames() { return cache_; }
+    void setLiveRetouch(LiveRetouch retouch) { liveRetouch_ = std::move(retouch); } // of those that open later
     DriverPreview &previewSession(const QString &deviceKey, CameraDriver &driver);
     void suspendPreviewDecoding();
     void resumePreviewDecoding();
@@ -86,6 +87,7 @@ private:
     CameraDriverRegistry &registry_;
     const QString photoFolder_;
     const std::function<bool()> isRetouching_;
+    std::optional<LiveRetouch> liveRetouch_;
     bool initialised_ = false;
 
     CameraList merged_, fromRunner_, fromDrivers_;

@@ -1,5 +1,6 @@
 #include "events/composite_store.h"
 
+#include "base/files.h"
 #include "base/worker.h"
 #include "events/event_paths.h"
 #include "events/gallery_sidecars.h"
@@ -7,6 +8,7 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <QUuid>
 
 namespace {
 
@@ -45,6 +47,52 @@ bool isPrintOf(const QString &eventId, const QString &path) {
     if (path.contains("/" + sha256Hex(eventId) + "/")) return true;
     const auto info = readPhotoInfo(path); // from a release that kept all events side by side
     return !info || info->eventId.isEmpty() || info->eventId == eventId;
+}
+
+PhotoInfo describe(const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers) {
+    PhotoInfo info;
+    info.isEventComposite = true;
+    info.eventId = composite.eventId;
+    info.number = numbers.number;
+    info.sourceNumber = composite.batch.isEmpty() ? QString() : numbers.sourceNumber;
+    info.printNumber = numbers.print ? numbers.print->number : QString();
+    info.templateId = composite.templateId;
+    info.capturedAt = composite.capturedAt.value_or(QDateTime::currentMSecsSinceEpoch());
+    info.batch = composite.batch;
+    info.groupFolder = composite.folder;
+    info.variant = composite.variant;
+    info.identityKey = composite.identityKey;
+    return info;
+}
+
+// What goes to the disk, and where.
+struct Prepared {
+    QString path;
+    QByteArray content, info;
+    bool isSaved = false; // the same import lies there already
+};
+
+Prepared prepare(const QString &folder, const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers) {
+    const BatchId batch = composite.batch.isEmpty() ? photoIdFor(QUuid::createUuid().toString()) : composite.batch;
+    const QString unnumbered =
+        folder + "/" + nameWithoutNumber(batch, PhotoKind::Composed, 1, composite.variant, composite.extension);
+    makeFolder(folder, composite.eventId);
+    if (numbers.number.isEmpty()) return {unnumbered, composite.content, {}};
+
+    const PhotoInfo info = describe(composite, numbers);
+    const QString path =
+        folder + "/" + PhotoName{numbers.number, 1, effectCode(composite.variant), composite.extension}.text();
+    if (QFileInfo(path).size() > 0) {
+        const auto present = readPhotoInfo(path);
+        const bool isSameImport = present && !info.identityKey.isEmpty() && present->identityKey == info.identityKey &&
+                                  present->templateId == info.templateId;
+        if (isSameImport) return {path, {}, {}, true};
+        // After a loss of the numbers another guest's print may have this one.
+        const auto owner = readPhotoNumber(readFile(path));
+        if (owner && numbers.print && owner->id != numbers.print->id) return {unnumbered, composite.content, {}};
+    }
+    const bool needsMark = numbers.print && composite.extension == ".jpg" && !readPhotoNumber(composite.content);
+    return {path, needsMark ? embedPhotoNumber(*numbers.print, composite.content) : composite.content, toJson(info)};
 }
 
 void removeComposites(const QStringList &folders, const QString &eventId, const GroupReference &group,
@@ -107,47 +155,18 @@ QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composi
     auto numbering = numbersFor(composite);
     const PhotoNumbering::PrintNumbers numbers = co_await numbering;
     checkEvent(composite.eventId); // it may have been deleted meanwhile
-
-    const QString path =
-        folder + "/" +
-        (numbers.number.isEmpty()
-             ? nameWithoutNumber(composite.batch.isEmpty() ? batchIdOf(QDateTime::currentDateTime()) : composite.batch,
-                                 PhotoKind::Composed, 1, composite.variant, composite.extension)
-             : PhotoName{numbers.number, 1, effectCode(composite.variant), composite.extension}.text());
-    PhotoInfo info;
-    info.isEventComposite = true;
-    info.eventId = composite.eventId;
-    info.number = numbers.number;
-    info.sourceNumber = composite.batch.isEmpty() ? QString() : numbers.sourceNumber;
-    info.printNumber = numbers.print ? numbers.print->number : QString();
-    info.templateId = composite.templateId;
-    info.capturedAt = composite.capturedAt.value_or(QDateTime::currentMSecsSinceEpoch());
-    info.batch = composite.batch;
-    info.groupFolder = composite.folder;
-    info.variant = composite.variant;
-    info.identityKey = composite.identityKey;
-
-    const auto prepare = [=, eventId = composite.eventId, content = composite.content]() -> std::optional<QByteArray> {
-        const auto present = readPhotoInfo(path);
-        const bool isSameImport = present && !info.identityKey.isEmpty() && QFileInfo(path).size() > 0 &&
-                                  present->identityKey == info.identityKey && present->templateId == info.templateId;
-        if (isSameImport) return {};
-        makeFolder(folder, eventId);
-        const bool needsMark = numbers.print && path.endsWith(".jpg") && !readPhotoNumber(content);
-        return needsMark ? embedPhotoNumber(*numbers.print, content) : content;
-    };
-    auto preparing = async::inWorker(prepare);
-    const std::optional<QByteArray> content = co_await preparing;
-    if (!content) co_return path;
-    if (!numbers.number.isEmpty()) {
-        auto describing = writer_.write(photoInfoFile(path), toJson(info));
+    auto preparing = async::inWorker([=] { return prepare(folder, composite, numbers); });
+    const Prepared print = co_await preparing;
+    if (print.isSaved) co_return print.path;
+    if (!print.info.isEmpty()) {
+        auto describing = writer_.write(photoInfoFile(print.path), print.info);
         co_await describing;
     }
-    auto writing = writer_.write(path, *content);
+    auto writing = writer_.write(print.path, print.content);
     co_await writing;
-    log("[EventService] 合成图已保存: " + path);
-    emit compositeSaved(composite.eventId, path);
-    co_return path;
+    log("[EventService] 合成图已保存: " + print.path);
+    emit compositeSaved(composite.eventId, print.path);
+    co_return print.path;
 }
 
 // Without a number a print still has to be saved; only a wrong one is refused.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/queued_file_writer.h"
 #include "events/photo_archive.h"
 
 // A finished print on its way into its event.

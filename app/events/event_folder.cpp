@@ -1,18 +1,21 @@
 #include "events/event_folder.h"
 
 #include "base/file_names.h"
+#include "base/files.h"
 
 #include <QDir>
 #include <QDirIterator>
 #include <QRegularExpression>
+#include <QtConcurrent>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
 
 [[noreturn]] void fail(const QString &folder, int error) {
-    throw std::runtime_error(QStringLiteral("无法写入 %1：%2").arg(folder, qt_error_string(error)).toStdString());
+    throw std::runtime_error(QStringLiteral("无法写入 %1：%2").arg(folder, fileProblem(error)).toStdString());
 }
 
 // Only a real write tells whether a disk is full, read-only or gone.
@@ -47,6 +50,22 @@ void makeRoot(const PhotoRoot &root) {
     makeFolder(root.path);
 }
 
+// Keeps another booth on the same disk from making the same event's folder at the same time.
+class RootLock {
+public:
+    explicit RootLock(const QString &root)
+        : handle_(::open(QFile::encodeName(root).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+        if (handle_ >= 0) ::flock(handle_, LOCK_EX); // a network disk without locks is used all the same
+    }
+    ~RootLock() {
+        if (handle_ >= 0) ::close(handle_);
+    }
+    Q_DISABLE_COPY(RootLock)
+
+private:
+    int handle_;
+};
+
 QString newFolder(const EventManifest &event, const QString &root) {
     const QString path = root + "/" + eventFolderName(event);
     const bool isTaken = QFile::exists(path + "/event.json"); // by another event, or nobody knows by whom
@@ -76,9 +95,13 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
         for (const QString &folder : findEventFolders(event.eventId, {root.path}))
             if (isUsable([&] { makeWritable(folder); })) return {folder, root.path, problem};
     for (const PhotoRoot &root : roots) {
-        const QString folder = newFolder(event, root.path);
+        QString folder;
         const auto make = [&] {
             makeRoot(root);
+            const RootLock lock(root.path);
+            folder = findEventFolders(event.eventId, {root.path}).value(0);
+            if (!folder.isEmpty()) return makeWritable(folder);
+            folder = newFolder(event, root.path);
             makeWritable(folder);
             writeEventManifest(folder, event);
         };
@@ -88,14 +111,15 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
 }
 
 QStringList findEventFolders(const QString &eventId, const QStringList &roots) {
-    QStringList found;
+    QStringList folders;
     for (const QString &root : roots) {
-        QDirIterator folders(root, QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
-        while (folders.hasNext()) {
-            const QString folder = folders.next();
-            if (const auto manifest = readEventManifest(folder); manifest && manifest->eventId == eventId)
-                found << folder;
-        }
+        QDirIterator below(root, QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
+        while (below.hasNext())
+            folders << below.next();
     }
-    return found;
+    // At once, since each of these small files costs a slow disk a search of its own.
+    return QtConcurrent::blockingFiltered(folders, [eventId](const QString &folder) {
+        const auto manifest = readEventManifest(folder);
+        return manifest && manifest->eventId == eventId;
+    });
 }

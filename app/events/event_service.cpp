@@ -82,13 +82,17 @@ QCoro::Task<> EventService::loadNow() {
     auto reading = async::inWorker(read);
     state_ = co_await reading;
 
-    if (!state_.unreadable.isEmpty())
-        log(QStringLiteral("⚠️ %1 条活动记录无法读取，原样保留").arg(state_.unreadable.size()));
+    if (!problem().isEmpty()) log("⚠️ " + problem());
     const bool isActiveKnown = state_.activeEventId.isEmpty() || activeEvent();
     if (!isActiveKnown) state_.activeEventId.clear();
     log(QStringLiteral("load() 完成，共 %1 个事件").arg(state_.events.size()));
     emit changed();
     emit activeEventChanged();
+}
+
+QString EventService::problem() const {
+    const qsizetype count = state_.unreadable.size();
+    return count == 0 ? QString() : QStringLiteral("%1 条活动记录已损坏，无法显示，内容原样保留").arg(count);
 }
 
 const Event *EventService::find(const QString &eventId) const {

@@ -35,14 +35,32 @@ QDateTime reserveBatch(const QString &folder, QDateTime time) {
     }
 }
 
-// Where a photo will lie, and whether there is one already.
-struct Target {
-    QString path;
-    std::optional<PhotoName> name; // with a number
-    bool isPresent = false;
-};
+PhotoInfo describe(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers) {
+    PhotoInfo info;
+    info.number = numbers.number;
+    info.batch = group.batch;
+    info.kind = photo.kind;
+    info.index = photo.index;
+    info.sourceNumber = numbers.sourceNumber;
+    info.originalName = photo.originalName;
+    info.variant = photo.variant;
+    return info;
+}
 
-Target targetOf(const PhotoGroup &group, const NewPhoto &photo, const QString &number) {
+const QString incomingName = QStringLiteral(".incoming-"); // begins the name of a photo that is being written
+
+// What crashes left behind. A photo that is still being written is younger.
+void removeOldIncoming(const QString &folder) {
+    const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
+    for (const QFileInfo &file : QDir(folder).entryInfoList({incomingName + "*"}, QDir::Files | QDir::Hidden))
+        if (file.lastModified() < hourAgo) QFile::remove(file.filePath());
+}
+
+} // namespace
+
+// Chooses the photo's name and writes its record.
+PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPhoto &photo,
+                                            const PhotoNumbering::Numbers &numbers) {
     const QString folder = group.folder + "/" + photoKindLabel(photo.kind);
     if (!QDir(folder).exists() && !QDir(group.folder).mkdir(photoKindLabel(photo.kind)))
         throw std::runtime_error(("拍摄目录不可用：" + group.folder).toStdString());
@@ -50,20 +68,22 @@ Target targetOf(const PhotoGroup &group, const NewPhoto &photo, const QString &n
 
     const QString plain =
         folder + "/" + nameWithoutNumber(group.batch, photo.kind, photo.index, photo.variant, photo.extension);
-    if (number.isEmpty() || isPresent(plain)) return {plain, {}, isPresent(plain)};
+    if (numbers.number.isEmpty() || isPresent(plain)) return {plain, isPresent(plain)};
 
-    const PhotoName name{number, photo.index, effectCode(photo.variant), photo.extension};
+    const PhotoName name{numbers.number, photo.index, effectCode(photo.variant), photo.extension};
     const QString path = folder + "/" + name.text();
-    if (!isPresent(path)) return {path, name, false};
-    const auto info = readPhotoInfo(path);
-    const bool isSame = info && info->batch == group.batch && info->index == photo.index;
-    if (isSame) return {path, name, true};
-    log("⚠️ 编号已被其他照片使用，改用兼容文件名: " +
-        path); // numbers were lost, or somebody copied files here
-    return {plain, {}, false};
+    if (isPresent(path)) {
+        const auto info = readPhotoInfo(path);
+        const bool isSame = info && info->batch == group.batch && info->index == photo.index;
+        if (isSame) return {path, true};
+        // Numbers were lost, or somebody copied files here.
+        log("⚠️ 编号已被其他照片使用，改用兼容文件名: " + path);
+        return {plain, false};
+    }
+    QDir(folder).mkdir(".photo-info");
+    replaceFile(photoInfoFile(path), toJson(describe(group, photo, numbers)));
+    return {path, false};
 }
-
-} // namespace
 
 QCoro::Task<PhotoGroup> PhotoArchive::startGroup(EventManifest event) {
     auto finding = folders_.ensure(event);
@@ -71,7 +91,10 @@ QCoro::Task<PhotoGroup> PhotoArchive::startGroup(EventManifest event) {
     QDateTime time = QDateTime::currentDateTime();
     if (lastBatch_.isValid()) time = std::max(time, lastBatch_.addSecs(1));
     lastBatch_ = time;
-    auto reserving = async::inWorker([folder, time] { return reserveBatch(folder, time); });
+    auto reserving = async::inWorker([folder, time] {
+        removeOldIncoming(folder);
+        return reserveBatch(folder, time);
+    });
     const QDateTime reserved = co_await reserving;
     lastBatch_ = std::max(lastBatch_, reserved);
     co_return PhotoGroup{event, folder, batchIdOf(reserved)};
@@ -92,33 +115,35 @@ QCoro::Task<SavedPhoto> PhotoArchive::save(PhotoGroup group, NewPhoto photo) {
     co_return co_await saving;
 }
 
+// The photo goes to the disk while its number is looked up and its record written: together they take little longer
+// than the photo alone.
 QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo) {
-    auto numbering = numbersFor(group, photo);
-    const PhotoNumbering::Numbers numbers = co_await numbering;
-    auto choosing = async::inWorker([=] { return targetOf(group, photo, numbers.number); });
-    const Target target = co_await choosing;
-    const SavedPhoto saved{target.path, group, photo.kind, photo.index, !target.isPresent};
-    if (target.isPresent && photo.ifPresent == NewPhoto::Keep) co_return saved;
-
-    if (target.name) { // first, so that no crash leaves a photo whose batch is unknown
-        PhotoInfo info;
-        info.number = target.name->number;
-        info.batch = group.batch;
-        info.kind = photo.kind;
-        info.index = photo.index;
-        info.sourceNumber = numbers.sourceNumber;
-        info.originalName = photo.originalName;
-        info.variant = photo.variant;
-        const QString file = photoInfoFile(target.path);
-        QDir(QFileInfo(target.path).path()).mkdir(".photo-info");
-        auto describing = writer_.write(file, toJson(info));
-        co_await describing;
+    const async::Shared<Target> placing(place(group, photo));
+    QFuture<Target> placed = placing.future();
+    if (photo.ifPresent == NewPhoto::Keep) {
+        const Target target = co_await placed;
+        if (target.isPresent) co_return SavedPhoto{target.path, group, photo.kind, photo.index, false};
     }
-    auto writing = writer_.write(target.path, photo.content);
+    const QString incoming = QStringLiteral("%1/%2%3-%4").arg(group.folder, incomingName).arg(::getpid()).arg(++saves_);
+    auto writing = async::inWorker([incoming, content = photo.content] { writeSynced(incoming, content); });
     co_await writing;
+    const Target target = co_await placed;
+    auto moving = async::inWorker([incoming, path = target.path] { moveSynced(incoming, path); });
+    co_await moving;
+
     log(QStringLiteral("💾 %1 (%2B)").arg(target.path).arg(photo.content.size()));
+    const SavedPhoto saved{target.path, group, photo.kind, photo.index, !target.isPresent};
     announce(saved);
     co_return saved;
+}
+
+// Its record comes first, so that no crash leaves a photo whose batch is unknown.
+QCoro::Task<PhotoArchive::Target> PhotoArchive::place(PhotoGroup group, NewPhoto photo) {
+    photo.content.clear();
+    auto numbering = numbersFor(group, photo);
+    const PhotoNumbering::Numbers numbers = co_await numbering;
+    auto choosing = async::inWorker([=] { return targetOf(group, photo, numbers); });
+    co_return co_await choosing;
 }
 
 // No numbers if there is trouble with them: the photo comes first.

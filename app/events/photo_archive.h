@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/queued_file_writer.h"
 #include "events/event_folders.h"
 #include "events/photo_numbering.h"
 
@@ -44,8 +43,8 @@ class PhotoArchive : public QObject {
     Q_OBJECT
 
 public:
-    PhotoArchive(AppConfig &config, EventFolders &folders, PhotoNumbering &numbering, QueuedFileWriter &writer)
-        : config_(config), folders_(folders), numbering_(numbering), writer_(writer) {}
+    PhotoArchive(AppConfig &config, EventFolders &folders, PhotoNumbering &numbering)
+        : config_(config), folders_(folders), numbering_(numbering) {}
 
     // The kinds that the operator has chosen go there, while the cloud is on.
     void setUploadSink(UploadSink *sink) { uploads_ = sink; }
@@ -66,14 +65,21 @@ signals:
     void photoSaved(const SavedPhoto &photo);
 
 private:
+    struct Target {
+        QString path;
+        bool isPresent = false; // a photo lies there already, and it is this one
+    };
+
     QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo);
+    QCoro::Task<Target> place(PhotoGroup group, NewPhoto photo);
+    static Target targetOf(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers);
     QCoro::Task<PhotoNumbering::Numbers> numbersFor(PhotoGroup group, NewPhoto photo);
     void announce(const SavedPhoto &photo);
 
     AppConfig &config_;
     EventFolders &folders_;
     PhotoNumbering &numbering_;
-    QueuedFileWriter &writer_;
     UploadSink *uploads_ = nullptr;
     QDateTime lastBatch_;
+    int saves_ = 0;
 };

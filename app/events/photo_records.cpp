@@ -4,6 +4,7 @@
 #include "base/json.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <stdexcept>
 
 std::optional<EventManifest> readEventManifest(const QString &folder) {
@@ -67,6 +68,26 @@ QByteArray toJson(const PhotoInfo &info) {
     add("printNumber", info.printNumber);
     if (info.capturedAt) object["capturedAtMs"] = *info.capturedAt;
     return json::compact(object);
+}
+
+QString displayNameOf(const QString &photo) {
+    static const QRegularExpression inside("-n(\\d{4,})(?:-|$)");
+    static const QRegularExpression first("^([A-Za-z\\x{4e00}-\\x{9fff}_]{0,8}\\d{4,})(?:-|_|$)");
+    const QFileInfo file(photo);
+    const QString ending = file.suffix().isEmpty() ? QString() : "." + file.suffix();
+    if (const auto info = readPhotoInfo(photo); info && !info->number.isEmpty()) return info->number + ending;
+    for (const QRegularExpression &form : {inside, first})
+        if (const auto match = form.match(file.completeBaseName()); match.hasMatch()) return match.captured(1) + ending;
+    return file.fileName();
+}
+
+std::optional<BatchId> importedCompositeBatch(const QString &photo, const QString &eventId,
+                                              const QString &groupFolder) {
+    const auto info = readPhotoInfo(photo);
+    if (!info || !info->isEventComposite || info->identityKey.isEmpty()) return {};
+    if (info->eventId != eventId || info->groupFolder != groupFolder) return {};
+    const BatchId batch = photoIdFor("import:" + eventId + ":" + info->identityKey);
+    return info->batch == batch ? std::optional(batch) : std::nullopt;
 }
 
 std::optional<BatchId> batchOfPhoto(const QString &photo) {

@@ -41,6 +41,12 @@ QString photoInfoFile(const QString &photo);
 std::optional<PhotoInfo> readPhotoInfo(const QString &photo);
 QByteArray toJson(const PhotoInfo &info);
 
+// The name that people see: the photo's number, where it has one.
+QString displayNameOf(const QString &photo);
+
+// The batch of an imported print, if its record proves that it belongs there.
+std::optional<BatchId> importedCompositeBatch(const QString &photo, const QString &eventId, const QString &groupFolder);
+
 // What the photo's record says, or else its name.
 std::optional<BatchId> batchOfPhoto(const QString &photo);
 std::optional<int> originalIndexInBatch(const QString &photo, const BatchId &batch);

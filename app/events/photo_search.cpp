@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <QMultiMap>
 #include <QSet>
 
 namespace {
@@ -93,13 +94,16 @@ QList<FoundPhoto> photosOfBatch(const QString &folder, const BatchId &batch, con
         for (const QString &index : record->json()["photoNumbers"].toObject().keys())
             numbers << record->sourceNumber(index.toInt());
 
-    QList<FoundPhoto> found = photosIn(folder, kinds);
-    found.removeIf([&](const FoundPhoto &photo) {
+    QMultiMap<std::pair<qsizetype, int>, FoundPhoto> inOrder; // by kind and place in the batch: numbers may jump
+    for (const FoundPhoto &photo : photosIn(folder, kinds)) {
         const auto name = PhotoName::parse(QFileInfo(photo.path).fileName());
-        if (name && !numbers.isEmpty() && !numbers.contains(name->number)) return true;
-        return batchOfPhoto(photo.path) != batch;
-    });
-    return found;
+        if (name && !numbers.isEmpty() && !numbers.contains(name->number)) continue;
+        if (batchOfPhoto(photo.path) != batch) continue;
+        const auto info = readPhotoInfo(photo.path);
+        const int index = info ? info->index : originalIndexInBatch(photo.path, batch).value_or(0);
+        inOrder.insert({kinds.indexOf(photo.kind), index}, photo);
+    }
+    return inOrder.values();
 }
 
 QString originalOf(const QString &photo) {

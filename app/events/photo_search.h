@@ -17,6 +17,7 @@ QString kindFolderIn(const QString &folder, PhotoKind kind);
 
 // In the order of the kinds, then of the names.
 QList<FoundPhoto> photosIn(const QString &folder, const QList<PhotoKind> &kinds);
+// In the order in which they were taken.
 QList<FoundPhoto> photosOfBatch(const QString &folder, const BatchId &batch, const QList<PhotoKind> &kinds);
 
 // The camera's photo that this one was made from; empty if it is gone. Numbers repeat in every event, so it goes by

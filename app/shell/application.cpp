@@ -5,7 +5,7 @@
 #include "shell/qml_item.h"
 
 Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
-    : window_(window), core_(paths, channels, window), cameras_(core_, webcams) {
+    : window_(window), core_(paths, channels, window), cameras_(core_, webcams, beauty_) {
     core_.log.capturePrints();
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
     core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
@@ -27,12 +27,16 @@ Application::Application(const AppPaths &paths, Channels &channels, CaptureDevic
 QCoro::Task<> Application::start() {
     co_await core_.window.prepare();
     co_await core_.startup.run();
+    if (root_) co_return;
+    qCritical("[启动] 界面无法显示，请先运行 scripts/install-packages 安装缺少的组件");
+    QCoreApplication::exit(EXIT_FAILURE); // better than a booth with an empty window
 }
 
 QCoro::Task<> Application::loadSettings() {
     constexpr auto longEnough = std::chrono::seconds(15);
     try {
         co_await core_.config.load();
+        co_await beauty_.settings.load();
     } catch (const std::exception &) {
         core_.notices.show("设置无法读取，本次使用默认设置", NoticeService::Problem, longEnough);
         throw;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "shell/application/cameras.h"
 #include "shell/application/console.h"
-#include "shell/application/core.h"
+#include "shell/application/printing.h"
+#include "shell/application/session.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -26,8 +26,13 @@ private:
     QQuickWindow &window_;
     Core core_;
     // The rooms, each below those it uses.
-    ConsoleRoom console_{core_};
+    EventsRoom events_{core_};
+    TemplateRoom templates_{core_, events_.numbering};
+    BeautyRoom beauty_{core_};
     CamerasRoom cameras_;
+    PrintingRoom printing_{core_, events_};
+    SessionRoom session_{core_, events_, templates_, cameras_, beauty_};
+    ConsoleRoom console_{core_};
 
     RootView rootView_{
         {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};

@@ -37,15 +37,24 @@ void PageStack::show(Navigator &navigator, const RouteTable &routes) {
 }
 
 void PageStack::update() {
+    outdated_ = true;
+    if (std::exchange(updating_, true)) return; // a page leads on to another while it opens
+    while (std::exchange(outdated_, false))
+        showPages(navigator_->pages());
+    updating_ = false;
+}
+
+void PageStack::showPages(const QList<Navigator::Page> pages) {
     std::vector<std::unique_ptr<OpenPage>> before = std::exchange(open_, {});
-    for (const Navigator::Page &page : navigator_->pages()) {
+    for (const Navigator::Page &page : pages) {
         const auto known =
             std::find_if(before.begin(), before.end(), [&](const auto &open) { return open && open->id() == page.id; });
         if (known != before.end()) {
             open_.push_back(std::move(*known));
         } else {
-            open_.push_back(std::make_unique<OpenPage>(page, *navigator_));
-            open_.back()->create(routes_->at(page.route), *this);
+            auto opened = std::make_unique<OpenPage>(page, *navigator_);
+            opened->create(routes_->at(page.route), *this);
+            open_.push_back(std::move(opened));
         }
     }
     for (const auto &open : open_)

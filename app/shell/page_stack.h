@@ -45,8 +45,10 @@ protected:
 
 private:
     void update();
+    void showPages(QList<Navigator::Page> pages);
 
     Navigator *navigator_ = nullptr;
     const RouteTable *routes_ = nullptr;
     std::vector<std::unique_ptr<OpenPage>> open_;
+    bool updating_ = false, outdated_ = false;
 };

@@ -10,4 +10,6 @@ struct AssetSource {
 
     // Empty if there is none. May read a file, such as one of those we ship ("assets/…").
     QByteArray find(const QString &assetPath) const;
+
+    bool operator==(const AssetSource &) const = default;
 };

@@ -9,6 +9,7 @@
 #include <QDebug>
 #include <QElapsedTimer>
 #include <QPainter>
+#include <QtConcurrent>
 #include <algorithm>
 #include <numeric>
 
@@ -16,6 +17,8 @@ namespace {
 
 constexpr int quality = 97;
 const QColor paper(255, 253, 243);
+
+void log(const QString &line) { qInfo().noquote() << "[TemplateCompose]" << line; }
 
 // One picture to decode for one or several elements.
 struct PictureJob {
@@ -32,7 +35,7 @@ struct PictureJob {
             picture = type == ElementType::Photo ? photoForSlot(bytes, size, framing)
                                                  : assetForElement(bytes, size, stretch, cache);
         } catch (const std::exception &error) {
-            qWarning().noquote() << "[TemplateCompose] 图片无法使用:" << error.what();
+            log(QString("图片无法使用: ") + error.what());
         }
     }
 };
@@ -76,18 +79,34 @@ std::vector<PictureJob> planAssets(const Template &design, const AssetSource &as
         if (!e.visible || e.type != ElementType::Image || path.isEmpty()) continue;
         const QByteArray picture = assets.find(path);
         if (picture.isEmpty())
-            qWarning().noquote() << QString(
-                                        "[TemplateCompose] ⚠️ image 素材无法解析: tpl=%1 el=%2 assetPath=%3")
-                                        .arg(design.id, e.id, path);
+            log(QString("⚠️ image 素材无法解析: tpl=%1 el=%2 assetPath=%3").arg(design.id, e.id, path));
         else
             jobs.push_back({picture, elementPixelRect(e, canvas).size(), e.type, {}, e.imageStretch, {i}});
     }
     return jobs;
 }
 
-void runAll(std::vector<PictureJob> &jobs, PictureCache &cache) {
-    if (jobs.size() == 1) return jobs.front().run(cache); // has all cores for itself
-    parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
+void refuseTooMuch(const std::vector<PictureJob> &jobs) {
+    constexpr qint64 mostPixels = 500'000'000; // 2 GB: more than any sensible template, less than the booth has
+    qint64 pixels = 0;
+    for (const PictureJob &job : jobs)
+        pixels += qint64(job.size.width()) * job.size.height();
+    if (pixels > mostPixels) throw std::runtime_error("模板图片过多或过大，无法合成");
+}
+
+void decodePhotos(std::vector<PictureJob> &jobs, PictureCache &cache) {
+    refuseTooMuch(jobs);
+    // All cores on one photo do twice the work that one core does alone, which pays off only for a few photos.
+    if (jobs.size() >= 4)
+        return parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
+    for (PictureJob &job : jobs)
+        job.run(cache);
+}
+
+// Large PNG files take long, and the worker pool also serves the live picture: these have threads of their own.
+void decodeAssets(std::vector<PictureJob> &jobs, PictureCache &cache) {
+    refuseTooMuch(jobs);
+    QtConcurrent::blockingMap(jobs, [&](PictureJob &job) { job.run(cache); });
 }
 
 QColor backgroundOf(const Template &design) {
@@ -102,6 +121,21 @@ QImage emptyCanvas(QSize size, const QColor &background) {
     if (canvas.isNull()) throw std::runtime_error("模板画布过大，无法合成");
     canvas.fill(background);
     return canvas;
+}
+
+void logSlots(const Template &design, QSize canvas, const QMap<int, QImage> &pictures) {
+    for (int i = 0; i < design.elements.size(); ++i) {
+        const TemplateElement &e = design.elements[i];
+        if (!e.visible || e.type != ElementType::Photo) continue;
+        const QRect box = elementPixelRect(e, canvas);
+        log(QString("📷 槽位 slot=%1 pos=(%2,%3) size=%4x%5 photo=%6")
+                .arg(slotIndexOf(e))
+                .arg(box.x() + box.width() / 2)
+                .arg(box.y() + box.height() / 2)
+                .arg(box.width())
+                .arg(box.height())
+                .arg(pictures.value(i).isNull() ? "✗ 缺失" : "✓"));
+    }
 }
 
 void drawFallbackTitle(QPainter &painter, const Template &design) {
@@ -146,32 +180,33 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
     QElapsedTimer time;
     time.start();
     QImage canvas = emptyCanvas(canvasPixelSize(composition.design), backgroundOf(composition.design));
-    std::vector<PictureJob> jobs = planPhotos(composition, canvas.size());
-    const std::vector<PictureJob> assets = planAssets(composition.design, composition.assets, canvas.size());
-    jobs.insert(jobs.end(), assets.begin(), assets.end());
-    runAll(jobs, cache);
+    std::vector<PictureJob> photos = planPhotos(composition, canvas.size());
+    std::vector<PictureJob> assets = planAssets(composition.design, composition.assets, canvas.size());
+    decodePhotos(photos, cache);
+    decodeAssets(assets, cache);
     const qint64 decoded = time.elapsed();
 
     QMap<int, QImage> pictures;
-    for (const PictureJob &job : jobs)
-        for (const int element : job.elements)
-            pictures[element] = job.picture;
+    for (const std::vector<PictureJob> *jobs : {&photos, &assets})
+        for (const PictureJob &job : *jobs)
+            for (const int element : job.elements)
+                pictures[element] = job.picture;
+    logSlots(composition.design, canvas.size(), pictures);
     drawElements(canvas, composition, pictures);
     const qint64 drawn = time.elapsed();
     const QByteArray jpeg = compressJpeg(canvas, quality);
-    qInfo().noquote() << QString(
-                             "[TemplateCompose] 🎉 模板合成总耗时: %1ms, 输出: %2B (解码 %3ms, 绘制 %4ms, 编码 %5ms)")
-                             .arg(time.elapsed())
-                             .arg(jpeg.size())
-                             .arg(decoded)
-                             .arg(drawn - decoded)
-                             .arg(time.elapsed() - drawn);
+    log(QString("🎉 模板合成总耗时: %1ms, 输出: %2B (解码 %3ms, 绘制 %4ms, 编码 %5ms)")
+            .arg(time.elapsed())
+            .arg(jpeg.size())
+            .arg(decoded)
+            .arg(drawn - decoded)
+            .arg(time.elapsed() - drawn));
     return jpeg;
 }
 
 void prepareAssets(const Template &design, const AssetSource &assets, PictureCache &cache) {
     std::vector<PictureJob> jobs = planAssets(design, assets, canvasPixelSize(design));
-    runAll(jobs, cache);
+    decodeAssets(jobs, cache);
 }
 
 QByteArray drawDefaultSingle(const QByteArray &photo) {

@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr qsizetype mostEntries = 8;
 constexpr qint64 mostPixels = 80'000'000;
 
 } // namespace
@@ -27,5 +26,5 @@ void PictureCache::put(const QString &key, const QImage &picture) {
         return pixels > mostPixels;
     });
     entries_.erase(tooMuch, entries_.end());
-    if (entries_.size() > mostEntries) entries_.resize(mostEntries);
+    if (entries_.size() > mostEntries_) entries_.resize(mostEntries_);
 }

@@ -1,5 +1,6 @@
 #include "templates/slot_images.h"
 
+#include "platform/photo_jpeg/photo_jpeg.h"
 #include "ui/photo_codec.h"
 
 #include <QCryptographicHash>
@@ -10,31 +11,48 @@ namespace {
 
 int nearest(double value) { return int(std::lround(value)); }
 
-// Decodes no more pixels than the box needs, and scales only once.
-QImage partForBox(const QByteArray &photo, QSize size, const QRect &part, QSize box) {
-    const double scale = std::max(double(box.width()) / part.width(), double(box.height()) / part.height());
-    const int longSide = scale < 1 ? int(std::ceil(std::max(size.width(), size.height()) * scale)) : 0;
-    const QImage picture = decodePhoto(photo, longSide);
-    const double x = double(picture.width()) / size.width(), y = double(picture.height()) / size.height();
-    const QSize scaled(nearest(part.width() * x), nearest(part.height() * y));
-    const QPoint corner(nearest(part.x() * x), nearest(part.y() * y));
-
-    const bool fits = picture.width() >= box.width() && picture.height() >= box.height();
-    if (fits && std::abs(scaled.width() - box.width()) <= 1 && std::abs(scaled.height() - box.height()) <= 1) {
-        const QRect window(std::min(corner.x(), picture.width() - box.width()),
-                           std::min(corner.y(), picture.height() - box.height()), box.width(), box.height());
-        return window == picture.rect() ? picture : picture.copy(window);
-    }
-    return picture.copy({corner, scaled}).scaled(box, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+// The decoder halves photos at little cost, as long as enough of them is left.
+int decodedLongSide(QSize photo, const QRect &part, QSize box) {
+    int divisor = 1;
+    while (divisor < 8 && part.width() >= 2 * divisor * box.width() && part.height() >= 2 * divisor * box.height())
+        divisor *= 2;
+    return (std::max(photo.width(), photo.height()) + divisor - 1) / divisor;
 }
 
-bool isOpaque(const QImage &picture) {
-    if (!picture.hasAlphaChannel()) return true;
-    for (int y = 0; y < picture.height(); ++y) {
+QImage partForBox(const QByteArray &photo, QSize size, const QRect &part, QSize box) {
+    const QImage picture = decodePhoto(photo, decodedLongSide(size, part, box));
+    const double x = double(picture.width()) / size.width(), y = double(picture.height()) / size.height();
+    const QRect window = QRect(nearest(part.x() * x), nearest(part.y() * y), std::max(1, nearest(part.width() * x)),
+                               std::max(1, nearest(part.height() * y))) &
+                         picture.rect();
+    if (window.size() == box) return picture.copy(window);
+    if (window.width() < box.width() || window.height() < box.height())
+        return picture.copy(window).scaled(box, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+
+    QImage result(box, picture.format());
+    if (result.isNull()) throw std::bad_alloc();
+    const photo_jpeg::PixelView pixels(picture.constScanLine(window.y()) + 4 * window.x(), window.width(),
+                                       window.height(), size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra);
+    photo_jpeg::shrink(pixels, {box.width(), box.height()}, result.bits(), size_t(result.bytesPerLine()));
+    return result;
+}
+
+QImage withoutNeedlessAlpha(QImage picture) {
+    for (int y = 0; y < picture.height() && picture.hasAlphaChannel(); ++y) {
         const auto *row = reinterpret_cast<const QRgb *>(picture.constScanLine(y));
-        if (std::any_of(row, row + picture.width(), [](QRgb pixel) { return qAlpha(pixel) != 255; })) return false;
+        if (std::any_of(row, row + picture.width(), [](QRgb pixel) { return qAlpha(pixel) != 255; })) return picture;
     }
-    return true;
+    picture.convertTo(QImage::Format_RGB32);
+    return picture;
+}
+
+// A cloud update may bring another picture under the same name, so only its content counts.
+template <class Decode>
+QImage kept(const QByteArray &asset, const QString &form, PictureCache &cache, Decode decode) {
+    const QString key = QCryptographicHash::hash(asset, QCryptographicHash::Md5).toHex() + form;
+    QImage picture = cache.get(key);
+    if (picture.isNull()) cache.put(key, picture = withoutNeedlessAlpha(decode()));
+    return picture;
 }
 
 } // namespace
@@ -63,12 +81,13 @@ QImage photoForSlot(const QByteArray &photo, QSize slot, const PhotoFraming &fra
 }
 
 QImage assetForElement(const QByteArray &asset, QSize box, bool stretch, PictureCache &cache) {
-    const QString digest = QCryptographicHash::hash(asset, QCryptographicHash::Md5).toHex();
-    const QString key = QString("%1|%2x%3|%4").arg(digest).arg(box.width()).arg(box.height()).arg(stretch);
-    if (const QImage kept = cache.get(key); !kept.isNull()) return kept;
-    const QSize size = photoSize(asset);
-    QImage picture = partForBox(asset, size, stretch ? QRect({}, size) : cropForBox(size, box), box);
-    if (isOpaque(picture)) picture.convertTo(QImage::Format_RGB32);
-    cache.put(key, picture);
-    return picture;
+    const QString form = QString("|%1x%2|%3").arg(box.width()).arg(box.height()).arg(stretch);
+    return kept(asset, form, cache, [&] {
+        const QSize size = photoSize(asset);
+        return partForBox(asset, size, stretch ? QRect({}, size) : cropForBox(size, box), box);
+    });
+}
+
+QImage smallAsset(const QByteArray &asset, int longSide, PictureCache &cache) {
+    return kept(asset, QString("|%1").arg(longSide), cache, [&] { return decodePhoto(asset, longSide); });
 }

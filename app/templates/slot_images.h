@@ -20,3 +20,6 @@ QImage photoForSlot(const QByteArray &photo, QSize slot, const PhotoFraming &fra
 // A picture of the template at the size of its element, squeezed into it or cropped. It is kept for the next print.
 // Throws if it can't be decoded.
 QImage assetForElement(const QByteArray &asset, QSize box, bool stretch, PictureCache &cache);
+
+// The whole picture for a preview, at most `longSide` pixels long. Both have no alpha channel if all of it is opaque.
+QImage smallAsset(const QByteArray &asset, int longSide, PictureCache &cache);

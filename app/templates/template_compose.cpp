@@ -2,6 +2,7 @@
 
 #include "base/worker.h"
 #include "templates/canvas_geometry.h"
+#include "ui/photo_codec.h"
 
 #include <QDebug>
 #include <algorithm>
@@ -13,6 +14,27 @@ void log(const QString &line) { qInfo().noquote() << "[TemplateCompose]" << line
 int previewDpi(const Template &design, int longEdge) {
     const QSizeF inches = canvasInches(design);
     return std::max(1, int(longEdge / std::max(inches.width(), inches.height())));
+}
+
+// Tells later why a print looks coarse.
+void logQuality(const Composition &composition) {
+    QStringList sources;
+    for (const QByteArray &photo : composition.photos) {
+        try {
+            const QSize size = photoSize(photo);
+            sources << QString("%1x%2").arg(size.width()).arg(size.height());
+        } catch (const std::exception &) {
+            sources << QString("unknown/%1B").arg(photo.size());
+        }
+    }
+    const Template &design = composition.design;
+    const QSize canvas = canvasPixelSize(design);
+    qInfo().noquote() << QString("[ComposeQuality] template=%1 canvas=%2x%3 dpi=%4 sources=[%5]")
+                             .arg(design.id)
+                             .arg(canvas.width())
+                             .arg(canvas.height())
+                             .arg(design.dpi)
+                             .arg(sources.join(','));
 }
 
 } // namespace
@@ -35,19 +57,13 @@ Template TemplateCompose::atPrintResolution(Template design) const {
     return design;
 }
 
-AssetSource TemplateCompose::assetsFor(const Template &design, AssetSource more) const {
-    for (const TemplateElement &element : design.elements) {
-        const TemplateAsset *asset = templates_.findAsset(element.assetPath.value_or(QString()));
-        if (asset && !more.pictures.contains(asset->id)) more.pictures[asset->id] = asset->bytes;
-    }
-    return more;
-}
-
 QCoro::Task<QByteArray> TemplateCompose::composeWithTemplate(Composition composition, int previewLongEdge) {
     co_await templates_.ensureLoaded();
     co_await fonts_.prewarmFonts();
     Template &design = composition.design;
-    composition.assets = assetsFor(design, composition.assets);
+    AssetSource assets = templates_.assetsOf(design);
+    assets.pictures.insert(composition.assets.pictures);
+    composition.assets = assets;
     for (TemplateElement &element : design.elements)
         element.fontFamily = fonts_.resolveFamily(element.fontFamily);
     if (previewLongEdge > 0)
@@ -55,7 +71,10 @@ QCoro::Task<QByteArray> TemplateCompose::composeWithTemplate(Composition composi
     else
         design = atPrintResolution(design);
 
-    const auto work = [composition, this] { return drawPrint(composition, cache_); };
+    const auto work = [composition, previewLongEdge, this] {
+        if (previewLongEdge <= 0) logQuality(composition);
+        return drawPrint(composition, cache_);
+    };
     co_return co_await async::inWorker(work);
 }
 
@@ -69,7 +88,9 @@ QCoro::Task<> TemplateCompose::prewarmTemplateAssets(Template design) {
     try {
         co_await templates_.ensureLoaded();
         design = atPrintResolution(design);
-        const auto work = [design, assets = assetsFor(design, {}), this] { prepareAssets(design, assets, cache_); };
+        const auto work = [design, assets = templates_.assetsOf(design), this] {
+            prepareAssets(design, assets, cache_);
+        };
         co_await async::inWorker(work);
     } catch (const std::exception &error) {
         log(QString("⚠️ 素材预热失败（不影响拍摄）: ") + error.what());

@@ -25,7 +25,6 @@ public:
 
 private:
     Template atPrintResolution(Template design) const;
-    AssetSource assetsFor(const Template &design, AssetSource more) const;
 
     TemplateService &templates_;
     FontCatalog &fonts_;

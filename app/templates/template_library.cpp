@@ -9,18 +9,26 @@
 
 namespace {
 
+Template readTemplate(const QByteArray &text) {
+    const std::optional<QJsonObject> object = json::parseObject(text);
+    if (!object) throw std::runtime_error("not a JSON object");
+    return templateFromJson(*object);
+}
+
+QByteArray writeTemplate(const Template &design) { return json::compact(templateToJson(design)); }
+
 // The readable entries; the others go to `unreadable` as they are.
-template <class Read>
-auto readEntries(const QStringList &texts, const QString &kind, Read read, QStringList &unreadable, QStringList &log) {
-    QList<std::invoke_result_t<Read, QJsonObject>> entries;
-    for (qsizetype i = 0; i < texts.size(); ++i) {
+template <class T>
+QList<T> readEntries(const std::optional<QStringList> &texts, const QString &kind, T (*read)(const QByteArray &),
+                     QStringList &unreadable, QStringList &log) {
+    QList<T> entries;
+    const qsizetype count = texts ? texts->size() : 0;
+    for (qsizetype i = 0; i < count; ++i) {
         try {
-            const std::optional<QJsonObject> object = json::parseObject(texts[i].toUtf8());
-            if (!object) throw std::runtime_error("not a JSON object");
-            entries << read(*object);
+            entries << read(texts->at(i).toUtf8());
         } catch (const std::exception &error) {
-            unreadable << texts[i];
-            log << QString("第 %1/%2 条%3损坏，已跳过: %4").arg(i + 1).arg(texts.size()).arg(kind, error.what());
+            unreadable << texts->at(i);
+            log << QString("第 %1/%2 条%3损坏，已跳过: %4").arg(i + 1).arg(count).arg(kind, error.what());
         }
     }
     return entries;
@@ -40,11 +48,11 @@ void readGroups(const QString &text, TemplateLibrary &library, QStringList &log)
     }
 }
 
-template <class T, class Write>
-QStringList writeEntries(const QList<T> &entries, Write write, const QStringList &unreadable) {
+template <class T>
+QStringList writeEntries(const QList<T> &entries, QByteArray (*write)(const T &), const QStringList &unreadable) {
     QStringList texts;
     for (const T &entry : entries)
-        texts << json::compact(write(entry));
+        texts << write(entry);
     return texts + unreadable;
 }
 
@@ -64,15 +72,14 @@ void TemplateLibrary::addGroup(const QString &inSeries, const QString &group) {
 TemplateLibrary readLibrary(const StoredLibrary &stored, QStringList &log) {
     TemplateLibrary library;
     if (stored.templates) {
-        library.templates = readEntries(*stored.templates, "模板", templateFromJson, library.unreadableTemplates, log);
+        library.templates = readEntries(stored.templates, "模板", readTemplate, library.unreadableTemplates, log);
         const bool hasSample = std::any_of(library.templates.begin(), library.templates.end(),
                                            [](const Template &t) { return t.id == "tpl-test-layers"; });
         if (!hasSample) library.templates << buildLayeredSampleTemplate();
     } else {
         library.templates = buildDefaultTemplates();
     }
-    library.assets =
-        readEntries(stored.assets.value_or(QStringList()), "素材", assetFromJson, library.unreadableAssets, log);
+    library.assets = readEntries(stored.assets, "素材", decodeTemplateAsset, library.unreadableAssets, log);
     library.series = stored.series.value_or(QStringList());
     readGroups(stored.groups.value_or(QString()), library, log);
     for (const Template &design : library.templates) {
@@ -85,9 +92,9 @@ TemplateLibrary readLibrary(const StoredLibrary &stored, QStringList &log) {
 PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after) {
     PreferencesStore::Changes changes;
     if (before.templates != after.templates)
-        changes["pb_templates"] = writeEntries(after.templates, templateToJson, after.unreadableTemplates);
+        changes["pb_templates"] = writeEntries(after.templates, writeTemplate, after.unreadableTemplates);
     if (before.assets != after.assets)
-        changes["pb_template_assets"] = writeEntries(after.assets, assetToJson, after.unreadableAssets);
+        changes["pb_template_assets"] = writeEntries(after.assets, encodeTemplateAsset, after.unreadableAssets);
     if (before.series != after.series) changes["pb_template_series"] = after.series;
     if (before.groups != after.groups) {
         QJsonObject table;

@@ -90,6 +90,14 @@ QCoro::Task<> TemplateService::readStore() {
 const Template *TemplateService::findTemplate(const QString &id) const { return findById(library_.templates, id); }
 const TemplateAsset *TemplateService::findAsset(const QString &id) const { return findById(library_.assets, id); }
 
+AssetSource TemplateService::assetsOf(const Template &design) const {
+    AssetSource source;
+    for (const TemplateElement &element : design.elements)
+        if (const TemplateAsset *asset = findAsset(element.assetPath.value_or(QString())))
+            source.pictures[asset->id] = asset->bytes;
+    return source;
+}
+
 QList<Template> TemplateService::qrTemplatesOfEvent(const QStringList &eventTemplateIds) const {
     QList<Template> fitting;
     for (const Template &design : library_.templates)

@@ -2,6 +2,7 @@
 
 #include "base/chain.h"
 #include "templates/template_library.h"
+#include "templates/template_preview.h"
 
 #include <QObject>
 
@@ -24,6 +25,10 @@ public:
 
     const Template *findTemplate(const QString &id) const;
     const TemplateAsset *findAsset(const QString &id) const;
+
+    // What others need to draw a template: the library's pictures for it, and all in one for TemplateRenderer.
+    AssetSource assetsOf(const Template &design) const;
+    TemplatePreview previewOf(const Template &design) const { return {design, assetsOf(design), smallPictures_}; }
 
     // Those of an event's templates that can show a code.
     QList<Template> qrTemplatesOfEvent(const QStringList &eventTemplateIds) const;
@@ -48,6 +53,7 @@ private:
 
     PreferencesStore &store_;
     TemplateLibrary library_;
+    const std::shared_ptr<PictureCache> smallPictures_ = std::make_shared<PictureCache>(64);
     async::Chain changes_; // two changes at once would each save a library without the other
     std::optional<async::Shared<void>> loading_;
     bool loaded_ = false;

@@ -24,40 +24,53 @@ Qt::Alignment toQt(TextAlign align) {
     }
 }
 
-QFont fontOf(const TemplateElement &element, int canvasWidth) {
-    QFont font(element.fontFamily.value_or(defaultFontFamily));
-    const double size = element.fontSize.value_or(36) * canvasWidth / 1200;
-    font.setPixelSize(int(std::lround(std::clamp(size, 6.0, 600.0))));
-    font.setBold(element.bold);
-    font.setItalic(element.italic);
-    return font;
-}
-
 } // namespace
 
-void drawText(QPainter &painter, const TemplateElement &element, QSize canvas) {
-    constexpr int mostLines = 6;
+void TextSetting::draw(QPainter &painter, const TemplateElement &element, const QRectF &box) const {
     const QString text = element.text.value_or(QString()).trimmed().replace('\n', QChar::LineSeparator);
     if (text.isEmpty()) return;
-    const QRect box = elementPixelRect(element, canvas);
-
-    QTextLayout layout(text, fontOf(element, canvas.width()));
-    QTextOption option(toQt(element.textAlign.value_or(TextAlign::Center)));
+    QFont font(element.fontFamily.value_or(defaultFontFamily));
+    font.setPixelSize(int(std::lround(pixels)));
+    font.setBold(element.bold);
+    font.setItalic(element.italic);
+    const Qt::Alignment alignment = toQt(element.textAlign.value_or(TextAlign::Center));
+    QTextOption option(alignment);
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+
+    QTextLayout layout(text, font);
     layout.setTextOption(option);
     double height = 0;
     layout.beginLayout();
-    for (int i = 0; i < mostLines; ++i) {
+    while (layout.lineCount() < mostLines) {
         QTextLine line = layout.createLine();
         if (!line.isValid()) break;
-        line.setLineWidth(std::max(box.width(), 16));
+        line.setLineWidth(box.width());
         line.setPosition({0, height});
         height += line.height();
     }
     layout.endLayout();
 
-    QColor colour(element.fontColor.value_or(0xFF000000));
-    colour.setAlphaF(float(std::clamp(element.opacity, 0.0, 1.0)));
-    painter.setPen(colour);
-    layout.draw(&painter, {double(box.x()), std::round(box.y() + (box.height() - std::ceil(height)) / 2)});
+    painter.setPen(QColor::fromRgba(colour));
+    const QPointF corner(box.x(), std::round(box.y() + (box.height() - std::ceil(height)) / 2));
+    for (int i = 0; i < layout.lineCount(); ++i) {
+        const QTextLine line = layout.lineAt(i);
+        const bool cut = elided && i == mostLines - 1 && line.textStart() + line.textLength() < text.size();
+        if (!cut) {
+            line.draw(&painter, corner);
+            continue;
+        }
+        const QString rest = text.mid(line.textStart()).replace(QChar::LineSeparator, ' ');
+        painter.setFont(font);
+        painter.drawText(line.rect().translated(corner), int(alignment),
+                         QFontMetricsF(font).elidedText(rest, Qt::ElideRight, box.width()));
+    }
+}
+
+void drawText(QPainter &painter, const TemplateElement &element, QSize canvas) {
+    QRectF box = elementPixelRect(element, canvas);
+    box.setWidth(std::max(box.width(), 16.0));
+    const int alpha = int(std::lround(std::clamp(element.opacity, 0.0, 1.0) * 255)); // in place of the colour's own
+    const TextSetting setting{.pixels = std::clamp(element.fontSize.value_or(36) * canvas.width() / 1200, 6.0, 600.0),
+                              .colour = (element.fontColor.value_or(0) & 0xFFFFFF) | QRgb(alpha) << 24};
+    setting.draw(painter, element, box);
 }

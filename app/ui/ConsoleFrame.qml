@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 
 // What stands around the open page: nothing for guests, the side panel for the operator, and on a standing screen bars
 // above and below with the side panel in a drawer.
@@ -89,17 +88,29 @@ Item {
         anchors.topMargin: frame.margin + (top.active ? top.height : 0)
         anchors.bottomMargin: frame.margin + (bottom.active ? bottom.height : 0)
     }
-    T.Popup {
+    // Not a popup: it belongs to the pages and is fitted into the window with them.
+    MouseArea {
         id: drawer
 
-        height: frame.height
-        modal: true
+        function open() {
+            visible = true;
+        }
+        function close() {
+            visible = false;
+        }
 
-        T.Overlay.modal: Rectangle {
+        anchors.fill: parent
+        visible: false
+        onClicked: close()
+
+        Rectangle {
+            anchors.fill: parent
             color: "#66000000"
         }
-        contentItem: Loader {
+        Loader {
+            active: drawer.visible
             width: 280
+            height: parent.height
             sourceComponent: menu
         }
     }

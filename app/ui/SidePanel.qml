@@ -35,6 +35,10 @@ Rectangle {
     implicitWidth: 208
     color: Theme.track
 
+    MouseArea {
+        anchors.fill: parent // a tap between the entries means nothing
+    }
+
     SidePanelBrand {
         id: brand
 

@@ -4,6 +4,7 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <memory>
 #include <stdexcept>
 
 namespace {
@@ -18,16 +19,16 @@ photo_jpeg::ByteView view(const QByteArray &photo) {
     return {reinterpret_cast<const uint8_t *>(photo.constData()), size_t(photo.size())};
 }
 
+// The picture lies in memory that the pool keeps for the next photo: fresh memory would cost more than the decoding.
 QImage decodeJpeg(const QByteArray &photo, int longSide) {
-    const photo_jpeg::DecodeOptions options{.max_side = longSide, .max_pixels = mostPixels};
     try {
-        const photo_jpeg::Info info = photo_jpeg::read_info(view(photo));
-        if (qint64(info.stored.width) * info.stored.height > mostPixels) throw undecodable();
-        const photo_jpeg::Size size = photo_jpeg::decoded_size(info, options);
-        QImage picture(size.width, size.height, QImage::Format_RGB32);
-        if (picture.isNull()) throw undecodable();
-        photo_jpeg::decode_into(view(photo), options, picture.bits(), size_t(picture.bytesPerLine()));
-        return picture;
+        auto picture = std::make_unique<photo_jpeg::Picture>(
+            photo_jpeg::decode(view(photo), {.max_side = longSide, .max_pixels = mostPixels}));
+        const QImage result(
+            picture->pixels.data(), picture->width, picture->height, qsizetype(picture->stride()), QImage::Format_RGB32,
+            [](void *kept) { delete static_cast<photo_jpeg::Picture *>(kept); }, picture.get());
+        picture.release();
+        return result;
     } catch (const photo_jpeg::Error &) {
         throw undecodable();
     }

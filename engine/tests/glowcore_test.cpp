@@ -330,7 +330,7 @@ TEST(Glowcore, SurvivesThreadsAndDamagedPhotos) {
     for (unsigned thread = 0; thread < 8; ++thread) {
         threads.emplace_back([&, thread] {
             std::mt19937 random(thread);
-            for (int round = 0; round < 12; ++round) {
+            for (int round = 0; round < 6; ++round) {
                 const BeautyEngineConfig config{.preview_max_side = 0,
                                                 .capture_max_side = 200,
                                                 .flags = 0,

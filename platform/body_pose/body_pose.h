@@ -10,8 +10,8 @@ struct BodyJoint { // 0 to 1 from the top left; a joint that was not found has c
 };
 
 struct BodyPose {
-    BodyJoint left_shoulder, right_shoulder, left_hip, right_hip, left_knee, right_knee, left_ankle, right_ankle,
-        left_elbow, right_elbow, left_wrist, right_wrist;
+    BodyJoint left_shoulder = {}, right_shoulder = {}, left_hip = {}, right_hip = {}, left_knee = {}, right_knee = {},
+              left_ankle = {}, right_ankle = {}, left_elbow = {}, right_elbow = {}, left_wrist = {}, right_wrist = {};
 };
 
 using BodyPoseList = std::vector<BodyPose>; // at most 32

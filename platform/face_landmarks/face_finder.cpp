@@ -1,104 +1,91 @@
 #include "platform/face_landmarks/face_finder.h"
 
-#include "platform/photo_jpeg/photo_jpeg.h"
 #include "platform/worker_pool/worker_pool.h"
+
+#include <dlib/image_processing/frontal_face_detector.h>
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
-constexpr int window = 80;           // pixels that a face has at its level
-constexpr int overlap = window + 32; // so that each face lies in one band as a whole, with room for its gradients
-constexpr int band = 3 * overlap;    // less would search more twice than it wins
-
-dlib::frontal_face_detector single_level_detector() {
-    const dlib::frontal_face_detector all = dlib::get_frontal_face_detector();
-    dlib::frontal_face_detector::image_scanner_type scanner;
-    scanner.copy_configuration(all.get_scanner());
-    scanner.set_max_pyramid_levels(1);
-    std::vector<dlib::frontal_face_detector::feature_vector_type> weights;
-    for (unsigned long i = 0; i < all.num_detectors(); ++i)
-        weights.push_back(all.get_w(i));
-    return {scanner, all.get_overlap_tester(), weights};
-}
-
-dlib::array2d<uint8_t> shrunk(const dlib::array2d<uint8_t> &picture, int width, int height) {
-    dlib::array2d<uint8_t> result(height, width);
-    photo_jpeg::shrink({&picture[0][0], int(picture.nc()), int(picture.nr()), size_t(picture.width_step()),
-                        photo_jpeg::PixelFormat::grey},
-                       {width, height}, &result[0][0], size_t(result.width_step()));
-    return result;
-}
+constexpr int face_side = 80;           // pixels that a face has where it is found
+constexpr int overlap = face_side + 32; // each face lies in one band as a whole, with room for its gradients
+constexpr int band_height = 5 * overlap;
 
 struct Band {
-    size_t level;
+    const GreyPicture *picture;
     int top, bottom;
 };
 
+bool same_face(const FoundFace &a, const FoundFace &b) {
+    const auto area = [](double width, double height) { return std::max(width, 0.) * std::max(height, 0.); };
+    const double shared = area(std::min(a.right, b.right) - std::max(a.left, b.left),
+                               std::min(a.bottom, b.bottom) - std::max(a.top, b.top));
+    const double first = area(a.right - a.left, a.bottom - a.top), second = area(b.right - b.left, b.bottom - b.top);
+    return shared > 0.33 * (first + second - shared) || shared > 0.79 * std::min(first, second); // as dlib does
+}
+
 } // namespace
 
-FaceFinder::FaceFinder() : single_level_(single_level_detector()) {}
+FaceFinder::FaceFinder() {
+    const dlib::frontal_face_detector detector = dlib::get_frontal_face_detector();
+    for (unsigned long i = 0; i < detector.num_detectors(); ++i) {
+        weights_.emplace_back(detector.get_w(i).begin(), detector.get_w(i).end());
+    }
+}
 
-std::vector<dlib::rect_detection> FaceFinder::search(const dlib::array2d<uint8_t> &level, int top, int bottom) {
-    std::unique_ptr<Detector> detector;
+std::vector<FoundFace> FaceFinder::search(const GreyPicture &picture, int top, int bottom) {
+    std::unique_ptr<SizeSearch> searcher;
     {
         const std::scoped_lock held(lock_);
         if (!idle_.empty()) {
-            detector = std::move(idle_.back());
+            searcher = std::move(idle_.back());
             idle_.pop_back();
         }
     }
-    if (!detector) detector = std::make_unique<Detector>(single_level_);
-    std::vector<dlib::rect_detection> found;
-    (*detector)(dlib::sub_image(level, dlib::rectangle(0, top, level.nc() - 1, bottom - 1)), found);
-    for (dlib::rect_detection &face : found)
-        face.rect = dlib::translate_rect(face.rect, 0, top);
+    if (!searcher) searcher = make_size_search(weights_);
+    std::vector<FoundFace> faces = searcher->find(picture.view(top, bottom));
+    for (FoundFace &face : faces) {
+        face.top += top;
+        face.bottom += top;
+    }
     const std::scoped_lock held(lock_);
-    idle_.push_back(std::move(detector));
-    return found;
+    idle_.push_back(std::move(searcher));
+    return faces;
 }
 
-std::vector<dlib::rectangle> FaceFinder::find(const dlib::array2d<uint8_t> &grey) {
-    std::vector<dlib::array2d<uint8_t>> smaller;
-    std::vector<const dlib::array2d<uint8_t> *> levels{&grey};
+std::vector<FoundFace> FaceFinder::find(const GreyPicture &picture) {
+    std::vector<GreyPicture> smaller;
     smaller.reserve(64);
-    for (;;) {
-        const int width = int(std::lround(levels.back()->nc() * 5 / 6.)),
-                  height = int(std::lround(levels.back()->nr() * 5 / 6.));
-        if (std::min(width, height) < window || smaller.size() == smaller.capacity()) break;
-        levels.push_back(&smaller.emplace_back(shrunk(*levels.back(), width, height)));
+    std::vector<Band> bands;
+    for (const GreyPicture *level = &picture;;) {
+        for (int top = 0; top == 0 || top + overlap < level->height; top += band_height) {
+            bands.push_back({level, top, std::min(top + band_height + overlap, level->height)});
+        }
+        const int width = int(std::lround(level->width * 5 / 6.)), height = int(std::lround(level->height * 5 / 6.));
+        if (std::min(width, height) < face_side || smaller.size() == smaller.capacity()) break;
+        level = &smaller.emplace_back(resized(*level, width, height));
     }
 
-    std::vector<Band> bands;
-    for (size_t level = 0; level < levels.size(); ++level) {
-        const int height = int(levels[level]->nr());
-        for (int top = 0; top == 0 || top + overlap < height; top += band) {
-            bands.push_back({level, top, std::min(top + band + overlap, height)});
-        }
-    }
-    std::vector<std::vector<dlib::rect_detection>> found(bands.size());
+    std::vector<std::vector<FoundFace>> found(bands.size());
     parallel_parts(int(bands.size()), [&](int i, int) {
-        const Band &piece = bands[size_t(i)];
-        found[size_t(i)] = search(*levels[piece.level], piece.top, piece.bottom);
-        const double scale = double(grey.nc()) / levels[piece.level]->nc();
-        for (dlib::rect_detection &face : found[size_t(i)]) {
-            face.rect =
-                dlib::rectangle(std::lround(face.rect.left() * scale), std::lround(face.rect.top() * scale),
-                                std::lround(face.rect.right() * scale), std::lround(face.rect.bottom() * scale));
+        const Band &band = bands[size_t(i)];
+        found[size_t(i)] = search(*band.picture, band.top, band.bottom);
+        const double scale = double(picture.width) / band.picture->width;
+        for (FoundFace &face : found[size_t(i)]) {
+            for (double *edge : {&face.left, &face.top, &face.right, &face.bottom})
+                *edge *= scale;
         }
     });
 
-    std::vector<dlib::rect_detection> all;
+    std::vector<FoundFace> all, faces;
     for (const auto &some : found)
         all.insert(all.end(), some.begin(), some.end());
-    std::ranges::stable_sort(all, std::ranges::greater(), &dlib::rect_detection::detection_confidence);
-    std::vector<dlib::rectangle> faces;
-    for (const dlib::rect_detection &face : all) {
-        const auto same = [&](const dlib::rectangle &other) {
-            return single_level_.get_overlap_tester()(other, face.rect);
-        };
-        if (std::ranges::none_of(faces, same)) faces.push_back(face.rect);
+    std::ranges::stable_sort(all, std::ranges::greater(), &FoundFace::score);
+    for (const FoundFace &face : all) {
+        if (std::ranges::none_of(faces, [&](const FoundFace &other) { return same_face(face, other); }))
+            faces.push_back(face);
     }
     return faces;
 }

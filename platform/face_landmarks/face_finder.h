@@ -1,27 +1,22 @@
 #pragma once
 
-#include <dlib/image_processing/frontal_face_detector.h>
+#include "platform/face_landmarks/size_search.h"
 
-#include <cstdint>
-#include <memory>
 #include <mutex>
-#include <vector>
 
-// dlib's face detector on all cores. It searches one size at a time, so the sizes, and bands of the large ones, are
-// searched side by side.
+// dlib's face detector on all cores: the picture is shrunk step by step, and all its sizes, the large ones in bands,
+// are searched side by side.
 class FaceFinder {
 public:
     FaceFinder();
 
     // The faces' squares in pixels of the picture, the surest first.
-    std::vector<dlib::rectangle> find(const dlib::array2d<uint8_t> &grey);
+    std::vector<FoundFace> find(const GreyPicture &picture);
 
 private:
-    using Detector = dlib::frontal_face_detector;
-    std::vector<dlib::rect_detection> search(const dlib::array2d<uint8_t> &level, int top, int bottom);
+    std::vector<FoundFace> search(const GreyPicture &picture, int top, int bottom);
 
-    Detector single_level_;
+    SizeSearch::Weights weights_;
     std::mutex lock_;
-    std::vector<std::unique_ptr<Detector>>
-        idle_; // each holds the features of its latest picture, so threads can't share
+    std::vector<std::unique_ptr<SizeSearch>> idle_;
 };

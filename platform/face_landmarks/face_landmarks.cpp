@@ -6,6 +6,8 @@
 
 #include <dlib/image_processing/shape_predictor.h>
 
+#include "platform/face_landmarks/dlib_view.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -33,27 +35,26 @@ Models *models() {
     return models;
 }
 
-dlib::array2d<uint8_t> grey_picture(const uint8_t *bgra, int width, int height, size_t stride, int side) {
-    dlib::array2d<uint8_t> grey(height, width);
+GreyPicture grey_picture(const uint8_t *bgra, int width, int height, size_t stride) {
+    GreyPicture grey(width, height);
     parallel_rows(0, height, [&](int begin, int end) {
         for (int y = begin; y < end; ++y) {
-            const uint8_t *from = bgra + size_t(y) * stride;
-            uint8_t *const to = &grey[y][0];
-            for (int x = 0; x < width; ++x, from += 4)
-                to[x] = uint8_t((29 * from[0] + 150 * from[1] + 77 * from[2]) >> 8);
+            const uint8_t *const from = bgra + size_t(y) * stride;
+            uint8_t *const to = &grey.pixels[size_t(y) * size_t(width)];
+            for (int x = 0; x < width; ++x) {
+                to[x] = uint8_t((29 * from[x * 4] + 150 * from[x * 4 + 1] + 77 * from[x * 4 + 2]) >> 8);
+            }
         }
     });
-    const int longer = std::max(width, height);
+    return grey;
+}
+
+GreyPicture fitted(GreyPicture grey, int side) {
+    const int longer = std::max(grey.width, grey.height);
     if (side <= 0 || longer == side) return grey;
     const double scale = std::min(2., double(side) / longer);
-    dlib::array2d<uint8_t> fitted(std::max(1L, std::lround(height * scale)), std::max(1L, std::lround(width * scale)));
-    if (scale > 1) {
-        dlib::resize_image(grey, fitted);
-    } else {
-        photo_jpeg::shrink({&grey[0][0], width, height, size_t(grey.width_step()), photo_jpeg::PixelFormat::grey},
-                           {int(fitted.nc()), int(fitted.nr())}, &fitted[0][0], size_t(fitted.width_step()));
-    }
-    return fitted;
+    return resized(grey, std::max(1, int(std::lround(grey.width * scale))),
+                   std::max(1, int(std::lround(grey.height * scale))));
 }
 
 // The model's 68 points: jaw 0 to 16, brows 17 and 22, nose 27, eyes 36 and 42, lips 48 and 60.
@@ -99,17 +100,47 @@ void frame_by_features(FaceLandmarks &face) {
 
 } // namespace
 
+GreyPicture resized(const GreyPicture &picture, int width, int height) {
+    GreyPicture result(width, height);
+    if (width <= picture.width && height <= picture.height) {
+        photo_jpeg::shrink({picture.pixels.data(), picture.width, picture.height, size_t(picture.width),
+                            photo_jpeg::PixelFormat::grey},
+                           {width, height}, result.pixels.data(), size_t(width));
+        return result;
+    }
+    const auto place = [](int i, int from, int to) {
+        return std::clamp((float(i) + 0.5f) * float(from) / float(to) - 0.5f, 0.f, float(from - 1));
+    };
+    for (int y = 0; y < height; ++y) {
+        const float down = place(y, picture.height, height);
+        const uint8_t *const upper = &picture.pixels[size_t(down) * size_t(picture.width)];
+        const uint8_t *const lower = upper + (int(down) + 1 < picture.height ? picture.width : 0);
+        for (int x = 0; x < width; ++x) {
+            const float across = place(x, picture.width, width), part = across - std::floor(across);
+            const int left = int(across), right = std::min(left + 1, picture.width - 1);
+            const float above = float(upper[left]) * (1 - part) + float(upper[right]) * part;
+            const float below = float(lower[left]) * (1 - part) + float(lower[right]) * part;
+            result.pixels[size_t(y) * size_t(width) + size_t(x)] =
+                uint8_t(above + (below - above) * (down - std::floor(down)) + 0.5f);
+        }
+    }
+    return result;
+}
+
 bool face_landmarks_ready() { return models() != nullptr; }
 
 std::vector<FaceLandmarks> detect_face_landmarks(const uint8_t *bgra, int width, int height, size_t stride, int side) {
     if (!bgra || width <= 0 || height <= 0 || !models()) return {};
-    const dlib::array2d<uint8_t> grey = grey_picture(bgra, width, height, stride, side);
-    std::vector<dlib::rectangle> squares = models()->finder.find(grey);
+    const GreyPicture grey = fitted(grey_picture(bgra, width, height, stride), side);
+    std::vector<FoundFace> squares = models()->finder.find(grey);
     squares.resize(std::min(squares.size(), most_faces));
     std::vector<FaceLandmarks> faces(squares.size());
     parallel_parts(int(faces.size()), [&](int i, int) {
         FaceLandmarks &face = faces[size_t(i)];
-        face = named_regions(models()->predictor(grey, squares[size_t(i)]), float(grey.nc()), float(grey.nr()));
+        const FoundFace &square = squares[size_t(i)];
+        const dlib::rectangle box(std::lround(square.left), std::lround(square.top), std::lround(square.right),
+                                  std::lround(square.bottom));
+        face = named_regions(models()->predictor(grey.view(), box), float(grey.width), float(grey.height));
         frame_by_features(face);
         face.confidence = 1; // whatever the detector reports at all is a face
     });

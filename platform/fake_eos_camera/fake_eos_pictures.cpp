@@ -67,16 +67,18 @@ FakeEosPictures::FakeEosPictures(const QString &folder) {
     if (files_.isEmpty()) throw std::runtime_error("no JPEG files in " + folder.toStdString());
 }
 
-QByteArray FakeEosPictures::nextPhoto() const {
-    if (files_.isEmpty()) return numberedPhoto(shots_ + 1);
+QByteArray FakeEosPictures::nextPhoto() {
+    if (!next_.isEmpty()) return next_;
+    if (files_.isEmpty()) return next_ = numberedPhoto(shots_ + 1);
     QFile file(files_[shots_ % files_.size()]);
     if (!file.open(QIODevice::ReadOnly)) qWarning("[模拟相机] can't read %s", qPrintable(file.fileName()));
-    return file.readAll();
+    return next_ = file.readAll();
 }
 
 QByteArray FakeEosPictures::shoot() {
     const QByteArray photo = nextPhoto();
     ++shots_;
+    next_.clear();
     scene_ = {};
     frames_.clear();
     return photo;

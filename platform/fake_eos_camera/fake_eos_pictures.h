@@ -17,11 +17,12 @@ public:
     QByteArray liveFrame();
 
 private:
-    QByteArray nextPhoto() const;
+    QByteArray nextPhoto();
 
     QStringList files_;
     int shots_ = 0;
     int frame_ = 0;
+    QByteArray next_;
     QImage scene_;             // the next photo in the live picture's size, with a margin to move in
     QList<QByteArray> frames_; // each is drawn once: a scripted camera must leave the processor to the booth
 };

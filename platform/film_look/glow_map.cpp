@@ -21,44 +21,58 @@ void blur_line(const float *from, float *to, int count, int step, int radius) {
     }
 }
 
+BetweenPoints place(int position, int cells, int length) {
+    const float at = std::clamp((float(position) + 0.5f) * float(cells) / float(length) - 0.5f, 0.f, float(cells - 1));
+    return {int(at), at - std::floor(at)};
+}
+
 } // namespace
 
 GlowMap::GlowMap(const uint8_t *pixels, int width, int height, size_t stride, const FilmLook &film)
-    : photo_width_(width), photo_height_(height), threshold_(film.glow_threshold) {
+    : photo_height_(height) {
     if (film.glow_strength <= 0) return;
-    const auto [red, green, blue] = film.monochrome ? std::array{1.f, 1.f, 1.f} : film.glow_color;
-    color_ = Vector{blue, green, red, 0} * film.glow_strength;
     const float scale = std::min(float(most_cells) / float(std::max(width, height)), 1.f);
     width_ = std::max(1, int(std::lround(float(width) * scale)));
     height_ = std::max(1, int(std::lround(float(height) * scale)));
     cells_.resize(size_t(width_) * size_t(height_));
     for (int x = 0; x < width; ++x)
         columns_.push_back(place(x, width_, width));
-    collect(pixels, height, stride);
+    light_.columns = columns_.data();
+    light_.threshold = film.glow_threshold;
+    light_.scale = 1 / std::max(1 - film.glow_threshold, 0.1f);
+    for (size_t c = 0; c < 3; ++c)
+        light_.color[c] = film.glow_strength * (film.monochrome ? 1 : film.glow_color[2 - c]);
+    collect(pixels, width, height, stride);
     blur();
 }
 
-float GlowMap::highlight(float luma) const { return std::max(luma - threshold_, 0.f) / std::max(1 - threshold_, 0.1f); }
-
-// Every cell gets the mean over its part of the photo.
-void GlowMap::collect(const uint8_t *pixels, int photo_height, size_t stride) {
+// Every cell gets the mean highlight of its part of the photo.
+void GlowMap::collect(const uint8_t *pixels, int photo_width, int photo_height, size_t stride) {
+    std::vector<int> starts; // of the cells, along a row
+    for (int cell = 0; cell <= width_; ++cell)
+        starts.push_back(int((int64_t(cell) * photo_width + width_ - 1) / width_));
     parallel_rows(0, height_, [&](int begin, int end) {
-        std::vector<int> counts(static_cast<size_t>(width_));
+        std::vector<float> highlights(static_cast<size_t>(photo_width));
         for (int row = begin; row < end; ++row) {
             float *const cells = &cells_[size_t(row) * size_t(width_)];
-            std::ranges::fill(counts, 0);
-            // The photo's rows whose cell row, y × height_ / photo_height, is this one.
             const auto first_of = [&](int cell) { return int((int64_t(cell) * photo_height + height_ - 1) / height_); };
-            for (int y = first_of(row); y < std::min(first_of(row + 1), photo_height); ++y) {
-                const uint8_t *pixel = pixels + size_t(y) * stride;
-                for (int x = 0; x < photo_width_; ++x, pixel += 4) {
-                    const int cell = int(int64_t(x) * width_ / photo_width_);
-                    cells[cell] += highlight(luma(load_pixel(pixel)) / 255);
-                    ++counts[size_t(cell)];
+            const int top = first_of(row), bottom = std::min(first_of(row + 1), photo_height);
+            for (int y = top; y < bottom; ++y) {
+                const uint8_t *const from = pixels + size_t(y) * stride;
+                for (int x = 0; x < photo_width; ++x) {
+                    const float luma = 0.0722f * float(from[4 * x]) + 0.7152f * float(from[4 * x + 1]) +
+                                       0.2126f * float(from[4 * x + 2]);
+                    highlights[size_t(x)] = std::max(luma / 255 - light_.threshold, 0.f);
+                }
+                for (int x = 0; x < width_; ++x) {
+                    for (int i = starts[size_t(x)]; i < starts[size_t(x) + 1]; ++i)
+                        cells[x] += highlights[size_t(i)];
                 }
             }
-            for (int x = 0; x < width_; ++x)
-                cells[x] /= float(std::max(counts[size_t(x)], 1));
+            for (int x = 0; x < width_; ++x) {
+                cells[x] *=
+                    light_.scale / float(std::max((bottom - top) * (starts[size_t(x) + 1] - starts[size_t(x)]), 1));
+            }
         }
     });
 }
@@ -75,24 +89,15 @@ void GlowMap::blur() {
     }
 }
 
-GlowMap::Place GlowMap::place(int position, int cells, int length) {
-    const float at = std::clamp((float(position) + 0.5f) * float(cells) / float(length) - 0.5f, 0.f, float(cells - 1));
-    return {int(at), std::min(int(at) + 1, cells - 1), at - std::floor(at)};
-}
-
-void GlowMap::Row::move_to(int y) {
-    if (values_.empty()) return;
-    const Place row = place(y, map_.height_, map_.photo_height_);
-    const float *const upper = &map_.cells_[size_t(row.low) * values_.size()];
-    const float *const lower = &map_.cells_[size_t(row.high) * values_.size()];
-    for (size_t x = 0; x < values_.size(); ++x)
-        values_[x] = upper[x] + (lower[x] - upper[x]) * row.part;
-}
-
-Vector GlowMap::Row::lit(int x, Vector pixel) const {
-    if (values_.empty()) return pixel;
-    const Place &column = map_.columns_[size_t(x)];
-    const float low = values_[size_t(column.low)], high = values_[size_t(column.high)];
-    const float light = std::max(low + (high - low) * column.part - map_.highlight(luma(pixel)), 0.f);
-    return clamp(pixel + map_.color_ * light, 0, 1);
+FilmRows::Light GlowMap::light_on(int row, std::vector<float> &spread) const {
+    const BetweenPoints between = place(row, height_, photo_height_);
+    const float *const upper = &cells_[size_t(between.point) * size_t(width_)];
+    const float *const lower = between.point + 1 < height_ ? upper + width_ : upper;
+    spread.resize(size_t(width_) + 1);
+    for (int x = 0; x < width_; ++x)
+        spread[size_t(x)] = upper[x] + (lower[x] - upper[x]) * between.part;
+    spread.back() = spread[size_t(width_) - 1];
+    FilmRows::Light light = light_;
+    light.spread = spread.data();
+    return light;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/film_look/film_look.h"
-#include "platform/film_look/pixel_vector.h"
+#include "platform/film_look/film_rows.h"
 
 #include <vector>
 
@@ -10,32 +10,16 @@ class GlowMap {
 public:
     GlowMap(const uint8_t *pixels, int width, int height, size_t stride, const FilmLook &film);
 
-    // Reads the map along a row of the photo.
-    class Row {
-    public:
-        explicit Row(const GlowMap &map) : map_(map), values_(map.cells_.empty() ? 0 : size_t(map.width_)) {}
-        void move_to(int y);
-        // The pixel, of 0 to 1, with the light that falls onto it.
-        Vector lit(int x, Vector pixel) const;
-
-    private:
-        const GlowMap &map_;
-        std::vector<float> values_;
-    };
+    bool empty() const { return cells_.empty(); }
+    // The light along a row of the photo. `spread` keeps the values.
+    FilmRows::Light light_on(int row, std::vector<float> &spread) const;
 
 private:
-    float highlight(float luma) const; // how far it glows itself
-    void collect(const uint8_t *pixels, int photo_height, size_t stride);
+    void collect(const uint8_t *pixels, int photo_width, int photo_height, size_t stride);
     void blur();
 
-    int photo_width_, photo_height_, width_ = 0, height_ = 0;
-    float threshold_;
-    Vector color_;
+    int photo_height_, width_ = 0, height_ = 0;
+    FilmRows::Light light_{};
     std::vector<float> cells_; // empty without glow
-    struct Place {
-        int low, high;
-        float part;
-    };
-    static Place place(int position, int cells, int length);
-    std::vector<Place> columns_; // of the photo
+    std::vector<BetweenPoints> columns_;
 };

@@ -1,39 +1,35 @@
 #pragma once
 
 #include "platform/film_look/film_look.h"
-#include "platform/film_look/pixel_vector.h"
+#include "platform/film_look/film_rows.h"
 
 #include <vector>
 
-// Film grain: noise on a lattice, strongest in the mid tones, smooth between the lattice's points.
+// Film grain: noise on a grid, strongest in the mid tones, smooth between the grid's points.
 class Grain {
 public:
     Grain(int width, int height, const FilmLook &film, float strength);
 
+    bool empty() const { return columns_.empty(); }
+    float amplitude() const { return amplitude_; }
+    const std::vector<BetweenPoints> &columns() const { return columns_; }
+
+    // Follows the photo's rows downwards.
     class Row {
     public:
-        explicit Row(const Grain &grain)
-            : grain_(grain), above_(size_t(grain.lattice_width_)), below_(above_.size()), points_(above_.size()) {}
-        void add(int y, uint8_t *row);
+        explicit Row(const Grain &grain) : grain_(grain) {}
+        const std::vector<Pixel> &noise_on(int row);
 
     private:
-        void move_to(uint32_t lattice_row);
-
         const Grain &grain_;
-        int64_t lattice_row_ = -2;
-        std::vector<Vector> above_, below_; // the lattice's rows around the photo's row
-        std::vector<Vector> points_;        // mixed from both
+        int64_t grid_row_ = -2;
+        std::vector<Pixel> above_, below_, mixed_;
     };
 
 private:
-    Vector noise(uint32_t row, uint32_t column) const;
+    std::vector<Pixel> noise(uint32_t grid_row) const;
 
-    int width_, lattice_width_ = 0;
     float amplitude_, cell_;
     bool monochrome_;
-    struct Place {
-        int point;
-        float part;
-    };
-    std::vector<Place> columns_; // of the photo; empty without grain
+    std::vector<BetweenPoints> columns_; // empty without grain
 };

@@ -1,9 +1,14 @@
-#include "platform/photo_jpeg/jpeg_markers.h"
+#include "platform/photo_jpeg/jpeg_cutter.h"
+#include "platform/photo_jpeg/restart_cutter.h"
+#include "platform/photo_jpeg/shrinker.h"
+#include "platform/worker_pool/worker_pool.h"
 
 #include <turbojpeg.h>
 
 #include <algorithm>
-#include <cmath>
+#include <atomic>
+#include <cstring>
+#include <ranges>
 #include <string_view>
 
 namespace photo_jpeg {
@@ -75,108 +80,127 @@ Size scaled(Size size, int divisor) {
     return {(size.width + divisor - 1) / divisor, (size.height + divisor - 1) / divisor};
 }
 
-Size fitted(Size size, int max_side) {
-    const int longer = std::max(size.width, size.height);
-    if (max_side <= 0 || longer <= max_side) return size;
-    const double scale = double(max_side) / longer;
-    return {std::max(1, int(std::lround(size.width * scale))), std::max(1, int(std::lround(size.height * scale)))};
+// The decoder itself halves up to three times; what then remains is less than another half.
+int best_divisor(Size stored, Size wanted) {
+    int divisor = 1;
+    while (divisor < 8) {
+        const Size half = scaled(stored, 2 * divisor);
+        if (half.width < wanted.width || half.height < wanted.height) break;
+        divisor *= 2;
+    }
+    return divisor;
+}
+
+// Decodes a large photo on all cores, band by band, and shrinks each band at once. False when that isn't possible.
+bool read_in_bands(ByteView jpeg, const Info &info, PixelFormat format, Size wanted, uint8_t *pixels, size_t stride) {
+    constexpr int64_t smallest = 1'000'000;
+    constexpr int most_bands = 16;
+    if (parallel_width() == 1) return false; // cutting takes longer than it saves
+    if (info.components == 4 || int64_t(info.stored.width) * info.stored.height < smallest) return false;
+    const std::unique_ptr<const JpegCutter> cutter = JpegCutter::read(jpeg);
+    if (!cutter) return false;
+
+    const int divisor = best_divisor(info.stored, wanted), row_height = cutter->row_height() / divisor;
+    const Size read = scaled(info.stored, divisor);
+    const Shrinker shrinker(read, wanted);
+    const int rows_a_band = (cutter->rows() + most_bands - 1) / most_bands;
+    const int bands = (cutter->rows() + rows_a_band - 1) / rows_a_band;
+    const auto first_made = [&](int band) { // a band makes the new rows that begin in it
+        const int top = band * rows_a_band * row_height;
+        const auto rows = std::views::iota(0, wanted.height);
+        return int(std::ranges::partition_point(rows, [&](int y) { return shrinker.first_needed(y) < top; }) -
+                   rows.begin());
+    };
+    std::atomic<bool> complete = true;
+    parallel_parts(bands, [&](int band, int) {
+        const int begin = first_made(band), end = first_made(band + 1);
+        if (begin == end || !complete) return;
+        const int context = cutter->smooths_across_rows(); // a row more, so that colours come out as in one go
+        const int first = std::max(0, band * rows_a_band - context);
+        const int last =
+            std::min(cutter->rows(), (shrinker.end_needed(end - 1) + row_height - 1) / row_height + context);
+        const int height = std::min(last * cutter->row_height(), info.stored.height) - first * cutter->row_height();
+        const KeptVector<uint8_t> piece = cutter->piece(first, last, height);
+        Picture picture{read.width, (height + divisor - 1) / divisor, format, {}};
+        picture.pixels.resize(picture.stride() * size_t(picture.height));
+        try {
+            if (piece.empty()) throw Error("no code for the first colours");
+            read_pixels(piece, turbo_format(format), {picture.width, picture.height}, picture.pixels.data(),
+                        picture.stride());
+        } catch (const Error &) {
+            complete = false;
+            return;
+        }
+        if (read != wanted) return shrinker.make_rows(picture, first * row_height, begin, end, pixels, stride);
+        for (int y = begin; y < end; ++y) {
+            std::memcpy(pixels + size_t(y) * stride, &picture.pixels[size_t(y - first * row_height) * picture.stride()],
+                        picture.stride());
+        }
+    });
+    return complete;
+}
+
+// Decodes a large photo that encode() wrote on all cores. False when that isn't possible.
+bool read_by_markers(ByteView jpeg, const Info &info, int format, int divisor, uint8_t *pixels, size_t stride) {
+    const std::unique_ptr<const RestartCutter> cutter = RestartCutter::read(jpeg);
+    if (!cutter || cutter->pieces() < 2) return false;
+    std::atomic<bool> complete = true;
+    parallel_parts(cutter->pieces(), [&](int i, int) {
+        const int top = i * cutter->piece_height(), height = std::min(cutter->piece_height(), info.stored.height - top);
+        try {
+            read_pixels(cutter->piece(i, height), format, scaled({info.stored.width, height}, divisor),
+                        pixels + size_t(top / divisor) * stride, stride);
+        } catch (const Error &) {
+            complete = false;
+        }
+    });
+    return complete;
+}
+
+Picture empty_picture(Size size, PixelFormat format) {
+    Picture picture{size.width, size.height, format, {}};
+    picture.pixels.resize(picture.stride() * size_t(size.height));
+    return picture;
+}
+
+void read_fitted(ByteView jpeg, const Info &info, PixelFormat format, Size wanted, uint8_t *pixels, size_t stride) {
+    if (read_in_bands(jpeg, info, format, wanted, pixels, stride)) return;
+    const int divisor = best_divisor(info.stored, wanted);
+    const Size read = scaled(info.stored, divisor);
+    const auto read_to = [&](uint8_t *to, size_t bytes_a_row) {
+        if (info.components == 4) return read_inks(jpeg, format, read, to, bytes_a_row);
+        if (read_by_markers(jpeg, info, turbo_format(format), divisor, to, bytes_a_row)) return;
+        read_pixels(jpeg, turbo_format(format), read, to, bytes_a_row);
+    };
+    if (read == wanted) return read_to(pixels, stride);
+    Picture picture = empty_picture(read, format);
+    read_to(picture.pixels.data(), picture.stride());
+    shrink(picture, wanted, pixels, stride);
 }
 
 void refuse_large(const Info &info, const DecodeOptions &options) {
     if (int64_t(info.stored.width) * info.stored.height > options.max_pixels) throw Error("the photo is too large");
 }
 
-Size turned_size(Size size, Turn turn) { return turn >= Turn::transpose ? Size{size.height, size.width} : size; }
-
 } // namespace
-
-Size Info::upright() const { return turned_size(stored, turn); }
-
-Info read_info(ByteView jpeg) {
-    Info info;
-    for (const Segment &segment : header_segments(jpeg)) {
-        if (is_exif(segment)) {
-            if (const auto tag = find_orientation(segment.body)) info.turn = Turn(tag->value);
-        } else if (is_frame_header(segment.marker) && segment.body.size() >= 6) {
-            info.stored = {read_big16(&segment.body[3]), read_big16(&segment.body[1])};
-            info.components = segment.body[5];
-            info.progressive = segment.marker == 0xC2;
-        }
-    }
-    if (info.stored.width == 0 || info.stored.height == 0) throw Error("not a JPEG photo, or its header is damaged");
-    return info;
-}
-
-Size decoded_size(const Info &info, const DecodeOptions &options) {
-    return turned_size(fitted(info.stored, options.max_side), options.turn == Turn::by_tag ? info.turn : options.turn);
-}
 
 void decode_into(ByteView jpeg, const DecodeOptions &options, uint8_t *pixels, size_t stride) {
     const Info info = read_info(jpeg);
-    const Turn turn = options.turn == Turn::by_tag ? info.turn : options.turn;
-    const Size wanted = fitted(info.stored, options.max_side);
-    int divisor = 1;
-    while (divisor < 8 && scaled(info.stored, 2 * divisor).width >= wanted.width &&
-           scaled(info.stored, 2 * divisor).height >= wanted.height) {
-        divisor *= 2;
-    }
-    const Size read = scaled(info.stored, divisor);
     refuse_large(info, options);
-
-    const auto read_to = [&](uint8_t *to, size_t bytes_a_row) {
-        if (info.components == 4) return read_inks(jpeg, options.format, read, to, bytes_a_row);
-        read_pixels(jpeg, turbo_format(options.format), read, to, bytes_a_row);
-    };
-    if (read == wanted && turn == Turn::none) return read_to(pixels, stride);
-
-    const auto empty_picture = [&](Size size) {
-        Picture picture{size.width, size.height, options.format, {}};
-        picture.pixels.resize(picture.stride() * size_t(size.height));
-        return picture;
-    };
-    Picture picture = empty_picture(read);
-    read_to(picture.pixels.data(), picture.stride());
-    if (turn == Turn::none) return shrink(picture, wanted, pixels, stride);
-    if (read != wanted) {
-        Picture smaller = empty_picture(wanted);
-        shrink(picture, wanted, smaller.pixels.data(), smaller.stride());
-        picture = std::move(smaller);
-    }
+    const Size wanted = fitted(info.stored, options.max_side);
+    const Turn turn = options.turn == Turn::by_tag ? info.turn : options.turn;
+    if (turn == Turn::none) return read_fitted(jpeg, info, options.format, wanted, pixels, stride);
+    Picture picture = empty_picture(wanted, options.format);
+    read_fitted(jpeg, info, options.format, wanted, picture.pixels.data(), picture.stride());
     turn_pixels(picture, turn, pixels, stride);
 }
 
 Picture decode(ByteView jpeg, const DecodeOptions &options) {
     const Info info = read_info(jpeg);
-    const Size size = decoded_size(info, options);
     refuse_large(info, options); // before taking memory
-    Picture picture{size.width, size.height, options.format, {}};
-    picture.pixels.resize(picture.stride() * size_t(size.height));
+    Picture picture = empty_picture(decoded_size(info, options), options.format);
     decode_into(jpeg, options, picture.pixels.data(), picture.stride());
     return picture;
-}
-
-Metadata read_metadata(ByteView jpeg) {
-    const std::vector<Segment> segments = header_segments(jpeg);
-    Metadata metadata{{}, collect_icc(segments)};
-    const auto exif = std::ranges::find_if(segments, is_exif);
-    if (exif == segments.end()) return metadata;
-    metadata.exif.assign(exif->body.begin(), exif->body.end());
-    if (const auto tag = find_orientation(metadata.exif)) {
-        metadata.exif[tag->position] = tag->little_endian;
-        metadata.exif[tag->position + 1] = !tag->little_endian;
-    }
-    return metadata;
-}
-
-void mark_upright(std::span<uint8_t> jpeg) {
-    for (const Segment &segment : header_segments(jpeg)) {
-        if (!is_exif(segment)) continue;
-        const auto tag = find_orientation(segment.body);
-        if (!tag) continue;
-        const size_t at = segment.start + 4 + tag->position;
-        jpeg[at] = tag->little_endian;
-        jpeg[at + 1] = !tag->little_endian;
-    }
 }
 
 } // namespace photo_jpeg

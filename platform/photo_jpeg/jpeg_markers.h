@@ -31,6 +31,9 @@ Bytes collect_icc(std::span<const Segment> segments);
 // As segments of a JPEG's header.
 void append_metadata(Bytes &jpeg, const Metadata &metadata);
 
+// What remains of a size when its longer side is at most `max_side`; 0 keeps it.
+Size fitted(Size size, int max_side);
+
 inline int read_big16(const uint8_t *at) { return at[0] << 8 | at[1]; }
 
 } // namespace photo_jpeg

@@ -23,7 +23,10 @@ QCoro::Task<bool> finish(std::unique_ptr<Job> &job, QString key) {
 } // namespace
 
 QCoro::Task<std::optional<QString>> SecureStore::read(QString key) {
-    if (const auto held = withoutKeyring_.find(key); held != withoutKeyring_.end()) co_return held->second;
+    if (const auto held = withoutKeyring_.find(key); held != withoutKeyring_.end()) {
+        const QString secret = held->second; // co_return would empty what is held
+        co_return secret;
+    }
     auto job = std::make_unique<QKeychain::ReadPasswordJob>(service_);
     const bool read = co_await finish(job, key);
     if (!read || job->error() == QKeychain::EntryNotFound) co_return std::nullopt;

@@ -11,7 +11,7 @@ constexpr size_t huge_page = 2 << 20, small_page = 4096;
 #ifdef __SANITIZE_ADDRESS__
 constexpr size_t most_kept = 0; // so that the sanitizer sees every use after release
 #else
-constexpr size_t most_kept = 400 << 20;
+constexpr size_t most_kept = 96 << 20;
 #endif
 
 struct KeptBlock {

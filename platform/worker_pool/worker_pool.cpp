@@ -130,7 +130,7 @@ WorkerPool &pool() {
 
 } // namespace
 
-int parallel_width() { return pool().threads(); }
+int parallel_width() { return inside_range ? 1 : pool().threads(); }
 
 void parallel_rows(int begin, int end, RowFunction rows) {
     if (begin >= end) return;

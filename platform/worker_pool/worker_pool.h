@@ -29,5 +29,5 @@ void parallel_rows(int begin, int end, RowFunction rows);
 // The same for a few heavy pieces of work: every index in [0, count) is a piece of its own, called as (index, index+1).
 void parallel_parts(int count, RowFunction part);
 
-// How many threads share one range, the caller included: 1 to 8.
+// How many threads share one range, the caller included: 1 to 8, and 1 inside a row function.
 int parallel_width();

@@ -26,7 +26,7 @@ public:
         std::function<std::unique_ptr<PtpCameraBrowser>()> makeBrowser;
         QString dataFolder;            // gets photos and the camera log
         bool keepFrameSamples = false; // for diagnostics: they show guests
-        double pace = 1;               // tests shorten every wait and every limit
+        double pace = 1;               // tests shorten every wait
     };
 
     explicit ICPtpLiveView(Setup setup);

@@ -7,6 +7,7 @@
 
 namespace {
 
+constexpr std::chrono::milliseconds shortestLimit{500}; // what a busy machine needs, in tests as well
 constexpr quint16 getEvents = 0x9116;
 constexpr quint16 getViewFinder = 0x9153;
 constexpr quint16 startLiveFocus = 0x9154;
@@ -57,7 +58,7 @@ ICPtpLiveView::Reply ICPtpLiveView::sendPTP(quint16 operation, const QList<quint
         firstFramePending_ || captureActive_ || operation == startLiveFocus || operation == endLiveFocus;
     const double start = uptime();
     const auto result =
-        ICCameraPTPTransport::exchange(gate_, epoch, paced(timeout), this,
+        ICCameraPTPTransport::exchange(gate_, epoch, std::max(paced(timeout), shortestLimit), this,
                                        [camera = session_.camera, operation, parameters, dataOut,
                                         lateEvents = lateEvents_](const ICCameraPTPTransport::Answer &answer) {
                                            submit(camera, operation, parameters, dataOut, lateEvents, answer);

@@ -1,11 +1,11 @@
-// compose_try TEMPLATE PHOTO… OUT.jpg: lays photos into a template and writes the print as the booth would.
-// TEMPLATE is a file with an exported template or the id of a built-in one. Without photos the slots stay empty.
+// compose_try TEMPLATE PHOTO… OUT.jpg: lays photos into a template and writes the print as the booth would, with codes
+// that lead nowhere. TEMPLATE is a file with an exported template or the id of a built-in one, such as tpl-001.
 
 #include "base/files.h"
 #include "base/json.h"
 #include "base/wait.h"
 #include "templates/built_in_templates.h"
-#include "templates/template_compose.h"
+#include "templates/print_composer.h"
 #include "templates/template_json.h"
 
 #include <QGuiApplication>
@@ -25,17 +25,18 @@ Template findTemplate(const QString &name) {
 }
 
 void compose(const QStringList &arguments) {
-    Composition composition;
-    composition.design = findTemplate(arguments[1]);
+    const Template design = findTemplate(arguments[1]);
+    QList<QByteArray> photos;
     for (const QString &photo : arguments.mid(2, arguments.size() - 3))
-        composition.photos << readFile(photo);
+        photos << readFile(photo);
 
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences"));
     TemplateService templates(preferences);
     FontCatalog fonts;
     TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
-    replaceFile(arguments.last(), async::wait(engine.composeWithTemplate(composition)));
+    PrintComposer composer(engine, {}, [](const QString &) { return QUrl(); });
+    replaceFile(arguments.last(), async::wait(composer.composeWithCodes(design, photos, {.previewMode = true})));
 }
 
 } // namespace

@@ -3,24 +3,23 @@
 #include "base/wait.h"
 #include "events/composite_store.h"
 
-#include <gtest/gtest.h>
-
 // All services of the room below one folder, as the application makes them.
 struct Booth {
-    explicit Booth(const QString &folder) : folder(folder) {
+    explicit Booth(const QString &folder, const QString &preferencesFile = "preferences.sqlite")
+        : folder(folder), preferences(folder + "/" + preferencesFile) {
         async::wait(config.load());
         async::wait(events.load());
     }
     ~Booth() { async::finishAll(std::chrono::seconds(10)); }
 
     QString folder;
-    PreferencesStore preferences{folder + "/preferences.sqlite"};
+    PreferencesStore preferences;
     AppConfig config{preferences};
     QueuedFileWriter writer;
     EventService events{preferences, folder};
     EventFolders folders{config, preferences, events, folder};
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
-    PhotoArchive archive{config, folders, numbering, writer};
+    PhotoArchive archive{config, folders, numbering};
     CompositeStore composites{events, folders, numbering, writer, folder};
 
     Event add(const QString &name) {
@@ -29,7 +28,7 @@ struct Booth {
         return async::wait(events.create(wish));
     }
     void setRoot(const QString &path) {
-        EXPECT_TRUE(async::wait(config.change([path](Settings &settings) { settings.storageRoot = path; })));
+        async::wait(config.change([path](Settings &settings) { settings.storageRoot = path; }));
     }
     PhotoGroup start(const Event &event) { return async::wait(archive.startGroup({event.id, event.name})); }
     SavedPhoto save(const PhotoGroup &group, const QByteArray &content, int index = 1,

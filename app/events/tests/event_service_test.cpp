@@ -129,6 +129,7 @@ TEST_F(EventServiceTest, OneDamagedRecordTakesNoOtherAway) {
     async::wait(booth->preferences.writeTextList("kio_events", records));
     restart();
     EXPECT_EQ(events().events().size(), 1); // without the example of an old release
+    EXPECT_TRUE(events().problem().startsWith("1 "));
     booth->add("生日");
     EXPECT_EQ(booth->preferences.readTextList("kio_events")->last(), "{\"id\": 7}");
 }

@@ -7,6 +7,7 @@
 #include <QImage>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace {
 
@@ -105,11 +106,11 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
 
 TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {
     const PhotoGroup guest = booth->start(booth->add("婚礼"));
-    QFile::link("/dev/full", guest.folder + "/原图/D0001.jpg.new"); // where the photo is written first
+    QFile::link("/dev/full", QStringLiteral("%1/.incoming-%2-1").arg(guest.folder).arg(::getpid()));
     const SavedPhoto photo = booth->save(guest, "one");
     EXPECT_TRUE(photo.path.startsWith(fallback()));
     EXPECT_EQ(readFile(photo.path), "one");
-    EXPECT_TRUE(booth->folders.problem().contains("No space left")) << booth->folders.problem().toStdString();
+    EXPECT_TRUE(booth->folders.problem().contains("磁盘已满")) << booth->folders.problem().toStdString();
 }
 
 TEST_F(PhotoArchiveTest, WithoutAnyPlaceTheOperatorHearsIt) {
@@ -189,6 +190,18 @@ TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {
     const QString third = async::wait(booth->composites.save(import));
     EXPECT_EQ(QFileInfo(third).fileName(), "H0001.jpg");
     EXPECT_EQ(async::wait(booth->composites.save(import)), third);
+
+    // Its number is lost and given again: the old print stays.
+    booth.reset();
+    QDir(folder.filePath("photo_numbers")).removeRecursively();
+    const QByteArray before = readFile(third);
+    QFile::rename(third, folder.filePath("hidden"));
+    restart();
+    auto numbering = booth->numbering.numberOfPicture(jpeg(30), event.id);
+    EXPECT_EQ(async::wait(std::move(numbering)).number, "H0001");
+    QFile::rename(folder.filePath("hidden"), third);
+    EXPECT_NE(async::wait(booth->composites.save({.content = jpeg(30), .eventId = event.id})), third);
+    EXPECT_EQ(readFile(third), before);
 
     // A picture that belongs to another event keeps its number to itself.
     const Event other = booth->add("生日");

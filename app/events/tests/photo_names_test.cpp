@@ -29,16 +29,19 @@ TEST(PhotoName, ReadsWhatItWrites) {
 
 TEST(PhotoName, FindsTheBatchOfUnnumberedPhotos) {
     const QString delivery = "pho_" + QString(32, 'a');
-    const QList<std::tuple<QString, std::optional<QString>, std::optional<int>>> cases{
+    const struct {
+        QString file, batch; // no batch: empty
+        int index;           // not an original: 0
+    } cases[] = {
         {"20240501_142233_original_2.JPG", "20240501_142233", 2},
         {"0007_original_3_abc-DEF", "abc-DEF", 3},
         {delivery + "_original_01.jpg", delivery, 1},
-        {"20240501_142233_beauty_01.jpg", "20240501_142233", {}},
-        {"holiday.jpg", {}, {}},
+        {"20240501_142233_beauty_01.jpg", "20240501_142233", 0},
+        {"holiday.jpg", "", 0},
     };
     for (const auto &[file, batch, index] : cases) {
-        EXPECT_EQ(batchInFileName(file), batch) << file.toStdString();
-        EXPECT_EQ(batch ? originalIndexInFileName(file, *batch) : std::nullopt, index) << file.toStdString();
+        EXPECT_EQ(batchInFileName(file).value_or(QString()), batch) << file.toStdString();
+        EXPECT_EQ(originalIndexInFileName(file, batch).value_or(0), index) << file.toStdString();
     }
     EXPECT_EQ(nameWithoutNumber("20240815_101010", PhotoKind::Original, 1, "", ".jpg"),
               "20240815_101010_original_01.jpg");
@@ -65,6 +68,15 @@ TEST(PhotoRecords, PhotoInfoGoesBeforeTheName) {
     EXPECT_EQ(originalIndexInBatch(photo, "abc"), 2);
     replaceFile(photoInfoFile(photo), "{");
     EXPECT_FALSE(batchOfPhoto(photo));
+}
+
+TEST(PhotoRecords, PeopleSeeTheNumber) {
+    const QList<std::pair<QString, QString>> cases{{"/x/abc-n00421-x.jpg", "00421.jpg"},
+                                                   {"/x/IMG_2713.JPG", "IMG_2713.JPG"},
+                                                   {"/x/hello.png", "hello.png"},
+                                                   {"/x/D0007-第2张.jpg", "D0007.jpg"}};
+    for (const auto &[path, name] : cases)
+        EXPECT_EQ(displayNameOf(path), name);
 }
 
 TEST(BatchRecord, TheFirstPhotoStandsForTheBatch) {

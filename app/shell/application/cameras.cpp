@@ -2,10 +2,13 @@
 
 #include "cameras/camera_test_model.h"
 
-CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams)
+CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty)
     : config(core.paths.configurationFolder() + "/camera.cfg", core.writer), drivers(core.channels, webcams, registry),
-      service(core.channels, registry, core.paths.dataFolder() + "/captures"), hub(service, leases, config),
-      bright(core.preferences), live(hub, core.previewDisplay, bright, core.channels.views) {
+      service(core.channels, registry, core.paths.dataFolder() + "/captures",
+              [&beauty] { return beauty.session.isRunning(); }),
+      hub(service, leases, config), bright(core.preferences),
+      live(hub, core.previewDisplay, bright, core.channels.views) {
+    service.setLiveRetouch(beauty.liveRetouch());
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         service.initialise();

@@ -2,11 +2,11 @@
 
 #include "cameras/live_cameras.h"
 #include "cameras/platform_camera_drivers.h"
-#include "shell/application/core.h"
+#include "shell/application/beauty.h"
 
 // All cameras of the booth. Pages show one with `live`, and take photos with `hub`.
 struct CamerasRoom {
-    CamerasRoom(Core &core, CaptureDevices &webcams);
+    CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty);
 
     CameraConfigStore config;
     CameraDriverRegistry registry;

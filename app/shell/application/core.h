@@ -47,7 +47,7 @@ struct Core {
     Navigator navigator{mode};
     WindowTrace windowTrace;
     WindowControl windowControl;
-    WindowService window{windowControl, windowTrace, mode};
+    WindowService window{windowControl, windowTrace};
     StartupSequence startup;
     ExitSequence exit{windowControl, windowTrace, log};
 };

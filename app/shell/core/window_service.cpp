@@ -2,8 +2,7 @@
 
 using namespace std::chrono_literals;
 
-WindowService::WindowService(WindowControl &window, WindowTrace &trace, const AppModeHolder &mode)
-    : window_(window), trace_(trace), mode_(mode) {
+WindowService::WindowService(WindowControl &window, WindowTrace &trace) : window_(window), trace_(trace) {
     connect(&window_, &WindowControl::stateChanged, this, &WindowService::changed);
     connect(&window_, &WindowControl::focusGained, this, &WindowService::focusGained);
 }
@@ -69,14 +68,6 @@ QCoro::Task<> WindowService::toggleNow() {
     else
         co_await enterNow();
     trace_.write("toggle: 完成");
-}
-
-QCoro::Task<> WindowService::applyFirstFrameMode() {
-    if (std::exchange(firstFrameModeApplied_, true)) co_return;
-    if (mode_.isKiosk())
-        co_await enterKiosk();
-    else if (!isFullScreenOrMaximized())
-        co_await leaveKiosk();
 }
 
 void WindowService::minimize() {

@@ -2,7 +2,6 @@
 
 #include "base/chain.h"
 #include "platform/window_control/window_control.h"
-#include "shell/core/app_mode.h"
 #include "shell/core/window_trace.h"
 
 #include <QElapsedTimer>
@@ -13,14 +12,13 @@ class WindowService : public QObject {
     Q_OBJECT
 
 public:
-    WindowService(WindowControl &window, WindowTrace &trace, const AppModeHolder &mode);
+    WindowService(WindowControl &window, WindowTrace &trace);
 
     QCoro::Task<> prepare(); // at the start: title and size, then the kiosk form
     QCoro::Task<> enterKiosk();
     QCoro::Task<> leaveKiosk();
     // Dropped while another toggle runs and shortly after it: a nervous finger on F11 changes the window once.
     QCoro::Task<> toggleKiosk();
-    QCoro::Task<> applyFirstFrameMode(); // once
     void minimize();
 
     bool isFullScreenOrMaximized() const { return window_.isFullScreen() || window_.isMaximized(); }
@@ -37,9 +35,7 @@ private:
 
     WindowControl &window_;
     WindowTrace &trace_;
-    const AppModeHolder &mode_;
     async::Chain operations_;
     bool toggling_ = false;
     QElapsedTimer sinceToggle_;
-    bool firstFrameModeApplied_ = false;
 };

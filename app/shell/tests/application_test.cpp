@@ -1,6 +1,8 @@
 #include "shell/application.h"
 
 #include "base/wait.h"
+#include "console_screens/language_model.h"
+#include "platform/capture_devices/simulated_capture_devices.h"
 #include "testing/page.h"
 
 #include <QRegularExpression>
@@ -17,10 +19,11 @@ struct ApplicationTest : testing::Test {
     QTemporaryDir folder;
     Channels channels;
     QQuickWindow window;
+    SimulatedCaptureDevices webcams{QString()};
     std::unique_ptr<Application> application;
 
     Core &start() {
-        application = std::make_unique<Application>(AppPaths(folder.path()), channels, window);
+        application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
         EXPECT_TRUE(QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }));
         return application->core();
     }
@@ -68,6 +71,18 @@ TEST_F(ApplicationTest, KeepsTheChosenLanguageOverARestart) {
     EXPECT_EQ(start().locale.preference(), "en-US");
     ASSERT_TRUE(page::click(window, "startSession"));
     EXPECT_EQ(application->core().navigator.currentRoute(), "/session-flow");
+    end();
+}
+
+TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
+    Core &core = start();
+    core.routes.setPage("/events", "ConsoleScreens/SettingsPage", [&core](const QVariantMap &) {
+        core.navigator.replaceRoute("/dashboard");
+        return std::make_unique<LanguageModel>(core.locale, core.notices);
+    });
+    core.navigator.openRoute("/events");
+    EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
+    EXPECT_TRUE(page::click(window, "startSession"));
     end();
 }
 

@@ -128,6 +128,16 @@ TEST(PictureCache, ForgetsWhatWasUsedLongestAgo) {
     EXPECT_TRUE(cache.get("1").isNull());
 }
 
+TEST(SlotImages, KeepADecodedDecoration) {
+    PictureCache cache;
+    const QByteArray frame = png(plain(40, 60, Qt::red));
+    const QImage first = assetForElement(frame, {20, 20}, false, cache);
+    EXPECT_EQ(first.size(), QSize(20, 20));
+    EXPECT_EQ(assetForElement(frame, {20, 20}, false, cache).cacheKey(), first.cacheKey());
+    const QByteArray updated = png(plain(40, 60, Qt::blue)); // as long as the old one, under the same name
+    EXPECT_NE(assetForElement(updated, {20, 20}, false, cache).pixel(5, 5), first.pixel(5, 5));
+}
+
 TEST_F(CompositionTest, FillsSlotsAndLeavesTheRestEmpty) {
     Template design = smallDesign(
         {element(ElementType::Photo, 0.25, 0.25, 0.4, 0.4), element(ElementType::Photo, 0.75, 0.25, 0.4, 0.4),
@@ -209,6 +219,16 @@ TEST_F(CompositionTest, RefusesACanvasThatNoMachineCanHold) {
     design.customWidthInches = design.customHeightInches = 1e9;
     design.dpi = guardedDpi(design, 300);
     EXPECT_THROW(drawPrint({.design = design}, cache), std::runtime_error);
+
+    design = smallDesign(QList<TemplateElement>(30, element(ElementType::Photo, 0.5, 0.5, 1, 1)));
+    design.paperSizeEnum = PaperSize::Size5x5;
+    design.dpi = 1000;
+    Composition crowded{.design = design};
+    for (int i = 0; i < 30; ++i) {
+        crowded.design.elements[i].slotIndex = i;
+        crowded.photos << photo(Qt::blue);
+    }
+    EXPECT_THROW(drawPrint(crowded, cache), std::runtime_error);
 }
 
 TEST_F(CompositionTest, DrawsOnePhotoWithoutATemplate) {

@@ -23,7 +23,7 @@ std::vector<FaceLandmarks> faces_in(const photo_jpeg::Picture &picture, int side
 TEST(FaceLandmarks, FindsEveryoneAndTheirFeatures) {
     ASSERT_TRUE(face_landmarks_ready());
     for (const auto &[name, count] : {std::pair{"2007_007763.jpg", 7}, {"2008_002506.jpg", 3}, {"bald_guys.jpg", 24}}) {
-        const auto faces = faces_in(photo(name), 2560);
+        const auto faces = faces_in(photo(name), 1280);
         EXPECT_EQ(faces.size(), size_t(count)) << name;
         float last = 0;
         for (const FaceLandmarks &face : faces) {

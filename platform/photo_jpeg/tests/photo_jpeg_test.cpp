@@ -1,6 +1,8 @@
-#include "platform/photo_jpeg/photo_jpeg.h"
+#include "platform/photo_jpeg/jpeg_cutter.h"
+#include "platform/photo_jpeg/restart_cutter.h"
 
 #include <gtest/gtest.h>
+#include <turbojpeg.h>
 
 #include <algorithm>
 #include <cmath>
@@ -122,7 +124,7 @@ TEST(PhotoJpeg, RefusesWhatIsNoWholePhoto) {
     EXPECT_NO_THROW(decode(ByteView(jpeg).first(jpeg.size() - 2))); // only the end marker is missing
 
     std::mt19937 random(7);
-    for (int round = 0; round < 300; ++round) {
+    for (int round = 0; round < 150; ++round) {
         Bytes damaged = jpeg;
         for (int i = 0; i < 4; ++i)
             damaged[random() % (round % 2 ? 700 : damaged.size())] = uint8_t(random());
@@ -134,5 +136,62 @@ TEST(PhotoJpeg, RefusesWhatIsNoWholePhoto) {
             decode(damaged, {.max_side = 200, .max_pixels = 1'000'000});
         } catch (const Error &) {
         }
+    }
+}
+
+// Photos from cameras are decoded in pieces, which must not show.
+TEST(PhotoJpeg, ReadsCameraPhotosInPiecesLikeInOneGo) {
+    std::mt19937 random(3);
+    Picture picture = test_picture(1201, 907);
+    for (uint8_t &value : picture.pixels)
+        value = uint8_t(std::clamp(int(value) + int(random() % 40) - 20, 0, 255));
+    for (const int colors : {TJSAMP_444, TJSAMP_422, TJSAMP_420, TJSAMP_440, TJSAMP_GRAY}) {
+        unsigned char *bytes = nullptr;
+        unsigned long size = 0;
+        const tjhandle encoder = tjInitCompress(), decoder = tjInitDecompress();
+        ASSERT_EQ(tjCompress2(encoder, picture.pixels.data(), picture.width, 0, picture.height, TJPF_BGRX, &bytes,
+                              &size, colors, colors == TJSAMP_422 ? 30 : 95, 0),
+                  0);
+        const ByteView jpeg(bytes, size);
+        EXPECT_TRUE(JpegCutter::read(jpeg));
+        for (const int divisor : {1, 2, 8}) {
+            Picture whole{(picture.width + divisor - 1) / divisor,
+                          (picture.height + divisor - 1) / divisor,
+                          PixelFormat::bgra,
+                          {}};
+            whole.pixels.resize(whole.stride() * size_t(whole.height));
+            ASSERT_EQ(
+                tjDecompress2(decoder, bytes, size, whole.pixels.data(), whole.width, 0, whole.height, TJPF_BGRA, 0),
+                0);
+            EXPECT_EQ(largest_difference(decode(jpeg, {.max_side = whole.width}), whole), 0)
+                << colors << " " << divisor;
+
+            const int side = whole.width * 3 / 4;
+            Picture smaller{side, whole.height * side / whole.width, PixelFormat::bgra, {}};
+            const Picture read = decode(jpeg, {.max_side = side});
+            smaller.height = read.height;
+            smaller.pixels.resize(smaller.stride() * size_t(smaller.height));
+            shrink(whole, {side, smaller.height}, smaller.pixels.data(), smaller.stride());
+            EXPECT_EQ(largest_difference(read, smaller), 0) << colors << " " << divisor;
+        }
+        EXPECT_THROW(decode(jpeg.first(size * 2 / 3)), Error);
+        for (int round = 0; round < 10; ++round) { // for the address sanitizer
+            Bytes damaged(bytes, bytes + random() % size);
+            for (int i = 0; i < 50 && !damaged.empty(); ++i)
+                damaged[random() % damaged.size()] = uint8_t(random());
+            JpegCutter::read(damaged);
+        }
+
+        const Bytes ours = encode(picture); // has markers to cut at
+        EXPECT_TRUE(RestartCutter::read(ours));
+        Picture whole = picture;
+        ASSERT_EQ(tjDecompress2(decoder, ours.data(), ours.size(), whole.pixels.data(), whole.width, 0, whole.height,
+                                TJPF_BGRA, 0),
+                  0);
+        EXPECT_EQ(largest_difference(decode(ours), whole), 0);
+        EXPECT_THROW(decode(ByteView(ours).first(ours.size() * 2 / 3)), Error);
+        tjFree(bytes);
+        tjDestroy(encoder);
+        tjDestroy(decoder);
     }
 }

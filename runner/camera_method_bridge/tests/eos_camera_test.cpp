@@ -89,7 +89,7 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
     };
     for (const auto &[script, answer, photosOnDisk] : cases) {
         SCOPED_TRACE(script);
-        EosBooth booth(fast);
+        EosBooth booth(fast / 2);
         ASSERT_TRUE(booth.isLive());
         for (const FakeEosFault &fault : readFakeEosScript(script))
             booth.camera.addFault(fault);
@@ -132,7 +132,7 @@ TEST(EosCamera, BringsThePictureBackWhenTheCameraFallsSilent) {
     for (const char *script : {"0x9153 skip 5 silent", "0x9153 skip 5 times 75 code 0xA102",
                                "0x9153 skip 5 times 30 code 0x2002", "0xD1B0 code 0x2005", "0x1002 code 0x2002"}) {
         SCOPED_TRACE(script);
-        EosBooth booth(fast);
+        EosBooth booth(fast / 4);
         booth.camera.addFault(readFakeEosScript(script).first());
         if (QString(script).startsWith("0x1002")) {
             ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));

@@ -14,8 +14,7 @@ struct WindowServiceTest : testing::Test {
     QWindow window;
     WindowControl control{window};
     WindowTrace trace{home.path()};
-    AppModeHolder mode;
-    WindowService service{control, trace, mode};
+    WindowService service{control, trace};
     QString traceFile = home.filePath("com.example/snapkiosk_app/logs/window_trace.log");
 
     int traced(const char *text) const { return readFile(traceFile).count(text); }

@@ -1,0 +1,153 @@
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import Kiosk.Ui
+
+// A month to choose the day from, and the time of day.
+Dialog {
+    id: dialog
+
+    property date value: new Date()
+
+    signal chosen(date time)
+
+    function ask(time: date): void {
+        value = time;
+        show(time.getFullYear(), time.getMonth());
+        open();
+    }
+    function show(year: int, month: int): void {
+        const first = new Date(year, month, 1);
+        days.year = first.getFullYear();
+        days.month = first.getMonth();
+    }
+    function setTime(hours: int, minutes: int): void {
+        value = new Date(value.getFullYear(), value.getMonth(), value.getDate(), hours, minutes);
+    }
+    function setDay(year: int, month: int, day: int): void {
+        value = new Date(year, month, day, value.getHours(), value.getMinutes());
+    }
+
+    width: 380
+
+    contentItem: ColumnLayout {
+        spacing: 12
+
+        RowLayout {
+            IconButton {
+                objectName: "previousMonth"
+                icon.name: "chevron-left"
+                onClicked: dialog.show(days.year, days.month - 1)
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Strong
+                text: days.year + " 年 " + (days.month + 1) + " 月"
+                horizontalAlignment: Text.AlignHCenter
+            }
+            IconButton {
+                objectName: "nextMonth"
+                icon.name: "chevron-right"
+                onClicked: dialog.show(days.year, days.month + 1)
+            }
+        }
+        T.AbstractDayOfWeekRow {
+            id: week
+
+            Layout.fillWidth: true
+            implicitHeight: 20
+            contentItem: Row {
+                Repeater {
+                    model: week.source
+                    delegate: week.delegate
+                }
+            }
+            delegate: AppText {
+                required property int day // which one comes first, the machine's language decides
+
+                width: days.cell
+                role: AppText.Caption
+                text: "日一二三四五六"[day]
+                horizontalAlignment: Text.AlignHCenter
+            }
+        }
+        T.AbstractMonthGrid {
+            id: days
+
+            readonly property real cell: 332 / 7
+
+            Layout.fillWidth: true
+            implicitHeight: 6 * 40
+
+            contentItem: Grid {
+                columns: 7
+
+                Repeater {
+                    model: days.source
+                    delegate: days.delegate
+                }
+            }
+            delegate: Rectangle {
+                id: cell
+
+                required property var model
+                readonly property bool isChosen: model.day === dialog.value.getDate() && model.month === dialog.value.getMonth() && model.year === dialog.value.getFullYear()
+
+                objectName: "day-" + model.month + "-" + model.day
+                width: days.cell
+                height: 40
+                radius: 10
+                color: isChosen ? Theme.brand : "transparent"
+
+                AppText {
+                    anchors.centerIn: parent
+                    role: AppText.Secondary
+                    text: cell.model.day
+                    color: cell.isChosen ? Theme.brandText : cell.model.month === days.month ? Theme.text : Theme.trackOff
+                }
+                TapHandler {
+                    onTapped: dialog.setDay(cell.model.year, cell.model.month, cell.model.day)
+                }
+            }
+        }
+        RowLayout {
+            spacing: 8
+
+            DropDown {
+                objectName: "hours"
+                Layout.fillWidth: true
+                model: Array.from({
+                    length: 24
+                }, (_, hour) => String(hour).padStart(2, "0") + " 时")
+                currentIndex: dialog.value.getHours()
+                onActivated: index => dialog.setTime(index, dialog.value.getMinutes())
+            }
+            DropDown {
+                objectName: "minutes"
+                Layout.fillWidth: true
+                model: Array.from({
+                    length: 60
+                }, (_, minute) => String(minute).padStart(2, "0") + " 分")
+                currentIndex: dialog.value.getMinutes()
+                onActivated: index => dialog.setTime(dialog.value.getHours(), index)
+            }
+        }
+        RowLayout {
+            Layout.alignment: Qt.AlignRight
+
+            AppButton {
+                kind: AppButton.Plain
+                text: "取消"
+                onClicked: dialog.close()
+            }
+            AppButton {
+                objectName: "takeTime"
+                text: "确定"
+                onClicked: {
+                    dialog.close();
+                    dialog.chosen(dialog.value);
+                }
+            }
+        }
+    }
+}

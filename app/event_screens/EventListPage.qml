@@ -1,0 +1,123 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.Ui
+import Kiosk.EventScreens
+
+Rectangle {
+    id: page
+
+    required property EventListModel model
+
+    color: Theme.page
+
+    ColumnLayout {
+        anchors.fill: parent
+        anchors.margins: 24
+        spacing: Theme.gap
+
+        PageHeader {
+            title: Texts.get("event_list", "活动列表")
+
+            AppButton {
+                objectName: "createEvent"
+                icon.name: "plus"
+                text: Texts.get("event_create", "创建活动")
+                onClicked: page.model.edit("")
+            }
+            HeaderChip {
+                height: 42
+                icon: "calendar-check"
+                label: page.model.total + " " + Texts.get("nav_events", "活动")
+            }
+        }
+        Repeater {
+            model: page.model.problems
+
+            delegate: NoteBox {
+                required property string modelData
+
+                danger: true
+                icon: "alert-circle-outline"
+                text: modelData
+            }
+        }
+        EventFilters {
+            visible: page.model.total > 0
+            filters: page.model.filters
+            query: page.model.query
+            onFilterChosen: key => page.model.setFilter(key)
+            onQueryTyped: text => page.model.query = text
+        }
+        GridView {
+            id: grid
+
+            readonly property int columns: width < 600 ? 1 : width < 1040 ? 2 : 3
+
+            objectName: "events"
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            Layout.rightMargin: -20 // each cell ends with its gap
+            visible: page.model.shown > 0
+            clip: true
+            boundsBehavior: Flickable.StopAtBounds
+            cellWidth: Math.floor(width / columns)
+            cellHeight: 268
+            model: page.model
+            delegate: EventCard {
+                width: grid.cellWidth - 20
+                height: grid.cellHeight - 20
+                onEditAsked: page.model.edit(eventId)
+                onStartAsked: page.model.start(eventId)
+                onStatusAsked: key => statusDialog.ask(this, key)
+            }
+        }
+        Item {
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            visible: !grid.visible
+
+            EmptyStatePanel {
+                objectName: "noEvents"
+                anchors.centerIn: parent
+                visible: page.model.total === 0
+                icon: "calendar-blank"
+                title: "暂无活动事件"
+                message: "点击右上角创建第一个事件"
+            }
+            Column {
+                objectName: "noMatch"
+                anchors.centerIn: parent
+                visible: page.model.total > 0
+                spacing: 16
+
+                EmptyStatePanel {
+                    readonly property bool searching: page.model.query.trim() !== ""
+
+                    icon: "filter-remove-outline"
+                    title: searching ? "没有符合条件的活动" : "暂无" + page.model.filterLabel + "的活动"
+                    message: searching ? "请尝试其他关键词，或清除状态筛选。" : "可点击活动卡片上的状态按钮，将活动调整为相应状态。"
+                }
+                AppButton {
+                    objectName: "event-clear-filters"
+                    anchors.horizontalCenter: parent.horizontalCenter
+                    icon.name: "filter-remove"
+                    text: "清除筛选，查看全部活动"
+                    onClicked: page.model.clearFilters()
+                }
+            }
+        }
+    }
+    EventStatusDialog {
+        id: statusDialog
+
+        onChosen: (eventId, key) => page.model.setStatus(eventId, key)
+    }
+    Loader {
+        active: page.model.editor !== null
+        sourceComponent: EventEditorDialog {
+            model: page.model.editor
+            visible: true
+            onClosed: page.model.closeEditor()
+        }
+    }
+}

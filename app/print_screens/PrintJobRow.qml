@@ -1,0 +1,109 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.Ui
+
+Item {
+    id: row
+
+    required property int index
+    required property string jobId
+    required property string title
+    required property string assignment
+    required property string details
+    required property string message
+    required property string status
+    required property bool good
+    required property url thumbnail
+    required property bool canCancel
+
+    signal cancelAsked
+    signal removalAsked
+
+    implicitHeight: content.implicitHeight + 20
+
+    RowLayout {
+        id: content
+
+        anchors.verticalCenter: parent.verticalCenter
+        width: parent.width
+        spacing: 14
+
+        Rectangle {
+            Layout.preferredWidth: 48
+            Layout.preferredHeight: 48
+            radius: 5
+            color: Theme.track
+
+            Icon {
+                anchors.centerIn: parent
+                visible: picture.status !== Image.Ready
+                name: "image"
+                color: Theme.textMuted
+            }
+            Image {
+                id: picture
+
+                anchors.fill: parent
+                asynchronous: true
+                fillMode: Image.PreserveAspectCrop
+                source: row.thumbnail
+                sourceSize.width: 96
+            }
+        }
+        ColumnLayout {
+            Layout.fillWidth: true
+            spacing: 2
+
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Strong
+                text: row.title
+                elide: Text.ElideRight
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Small
+                text: row.assignment
+                elide: Text.ElideRight
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Small
+                text: row.details
+                elide: Text.ElideRight
+            }
+            AppText {
+                Layout.fillWidth: true
+                visible: text !== ""
+                role: AppText.Small
+                text: row.message
+                color: Theme.brandDark
+                wrapMode: Text.Wrap
+            }
+        }
+        StatusPill {
+            text: row.status
+            colour: row.good ? Theme.success : Theme.brand
+        }
+        AppButton {
+            objectName: "cancelJob" + row.index
+            visible: row.canCancel
+            kind: AppButton.Plain
+            text: "取消打印"
+            onClicked: row.cancelAsked()
+        }
+        AppButton {
+            objectName: "removeJob" + row.index
+            visible: !row.canCancel
+            kind: AppButton.Plain
+            text: "移出队列"
+            onClicked: row.removalAsked()
+        }
+    }
+    Rectangle {
+        anchors.bottom: parent.bottom
+        width: parent.width
+        height: 1
+        color: Theme.outline
+    }
+}

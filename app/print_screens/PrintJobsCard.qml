@@ -1,0 +1,54 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.Ui
+import Kiosk.PrintScreens
+
+// The jobs of the chosen tab, the next to print or the newest first.
+Rectangle {
+    id: card
+
+    required property PrintCentreViewModel model
+
+    radius: Theme.cardRadius
+    color: Theme.surface
+    border.color: Theme.outline
+
+    ColumnLayout {
+        anchors.fill: parent
+        anchors.margins: 20
+        spacing: 8
+
+        TabStrip {
+            Layout.fillWidth: true
+            tabs: card.model.tabs
+            current: card.model.tab
+            onChosen: index => card.model.tab = index
+        }
+        Item {
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+
+            ListView {
+                id: list
+
+                objectName: "printJobs"
+                anchors.fill: parent
+                model: card.model.jobs
+                clip: true
+                boundsBehavior: Flickable.StopAtBounds
+
+                delegate: PrintJobRow {
+                    width: list.width
+                    onCancelAsked: card.model.cancelJob(jobId)
+                    onRemovalAsked: card.model.removeJob(jobId)
+                }
+            }
+            EmptyStatePanel {
+                anchors.centerIn: parent
+                visible: list.count === 0
+                icon: "printer"
+                title: card.model.emptyText
+            }
+        }
+    }
+}

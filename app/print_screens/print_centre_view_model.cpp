@@ -1,0 +1,167 @@
+#include "print_screens/print_centre_view_model.h"
+
+#include "printing/test_page.h"
+
+#include <QPointer>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+void logProblem(const QString &problem) { qWarning().noquote() << "[PrintQueue]" << problem; }
+
+QString kindOf(const PrinterInfo &printer) {
+    if (printer.isVirtual()) return "仅保存到本地";
+    QStringList kind{printer.manufacturer, printerTypeName(printer.type)};
+    if (!printer.location.isEmpty()) kind << printer.location;
+    return kind.join(" · ");
+}
+
+PrintRequest testRequest(const PrinterInfo &printer) {
+    PrintRequest request;
+    PrinterProfile profile;
+    profile.displayName = profile.printerName = printer.name;
+    profile.printerId = printer.id;
+    profile.scalePercent = 100;
+    request.profiles = {profile};
+    request.templateName = "System Test Page";
+    request.sessionRef = "TEST-PAGE";
+    return request;
+}
+
+} // namespace
+
+PrintCentreViewModel::PrintCentreViewModel(PrinterService &service, NoticeService &notices)
+    : service_(service), notices_(notices),
+      jobs_([&service](const QString &name) { return service.history().thumbnailPath(name); }) {
+    connect(&service_.printers(), &PrinterList::changed, this, &PrintCentreViewModel::printersChanged);
+    // Many jobs may change at once.
+    sorting_.setSingleShot(true);
+    sorting_.setInterval(50ms);
+    connect(&sorting_, &QTimer::timeout, this, &PrintCentreViewModel::sortJobs);
+    connect(&service_, &PrinterService::jobsChanged, this, [this] {
+        if (!sorting_.isActive()) sorting_.start();
+    });
+    refreshing_.setInterval(10s);
+    connect(&refreshing_, &QTimer::timeout, this, [this] { async::detach(this, refresh(false), logProblem); });
+    refreshing_.start();
+    sortJobs();
+    async::detach(this, refresh(false), logProblem);
+}
+
+void PrintCentreViewModel::sortJobs() {
+    for (auto &jobs : sorted_)
+        jobs.clear();
+    for (const PrintJobRef &job : service_.jobs()) {
+        const bool attention = job->status == PrintJobStatus::Error || job->status == PrintJobStatus::Cancelled;
+        sorted_[attention ? Attention : job->isOver() ? Printed : Waiting].push_back(job);
+    }
+    std::reverse(sorted_[Waiting].begin(), sorted_[Waiting].end()); // the next to print comes first
+    jobs_.show(sorted_[size_t(tab_)]);
+    emit jobsChanged();
+}
+
+void PrintCentreViewModel::setTab(int tab) {
+    tab_ = tab;
+    sortJobs();
+}
+
+QList<PrinterRow> PrintCentreViewModel::printers() const {
+    QList<PrinterRow> rows;
+    for (const PrinterInfo &printer : service_.printers().printers()) {
+        PrinterRow row;
+        row.id = printer.id;
+        row.name = printer.name;
+        row.kind = kindOf(printer);
+        row.status = printerStatusName(printer.status);
+        row.state = int(printer.status);
+        row.testing = testing_.contains(printer.id);
+        rows << row;
+    }
+    return rows;
+}
+
+QStringList PrintCentreViewModel::tabs() const {
+    const auto label = [&](const QString &name, Tab tab) {
+        return QString("%1（%2）").arg(name).arg(sorted_[tab].size());
+    };
+    return {label("待打印", Waiting), label("已打印", Printed), label("需处理", Attention)};
+}
+
+QString PrintCentreViewModel::summary() const {
+    const auto &over = sorted_[Printed];
+    const auto done = std::count_if(over.begin(), over.end(),
+                                    [](const PrintJobRef &job) { return job->status == PrintJobStatus::Done; });
+    return QString("全部活动 · %1 个处理中 · %2 个已完成任务").arg(sorted_[Waiting].size()).arg(done);
+}
+
+QString PrintCentreViewModel::emptyText() const {
+    return QStringList{"队列为空", "暂无已打印任务，完成后会自动显示在这里", "暂无需处理任务"}[tab_];
+}
+
+void PrintCentreViewModel::refreshPrinters() { async::detach(this, refresh(true), logProblem); }
+
+QCoro::Task<> PrintCentreViewModel::refresh(bool asked) {
+    const QPointer self = this;
+    listing_ = asked;
+    emit printersChanged();
+    co_await service_.warmUp();
+    if (!self) co_return;
+    co_await service_.printers().refresh(asked ? 0ms : 8000ms);
+    if (!self) co_return;
+    listing_ = false;
+    emit printersChanged();
+}
+
+void PrintCentreViewModel::printTestPage(const QString &printerId) {
+    for (const PrinterInfo &printer : service_.printers().printers())
+        if (printer.id == printerId && !testing_.contains(printerId)) async::detach(this, test(printer), logProblem);
+}
+
+QCoro::Task<> PrintCentreViewModel::test(PrinterInfo printer) {
+    const QPointer self = this;
+    NoticeService &notices = notices_;
+    testing_ << printer.id;
+    emit printersChanged();
+    notices.info("正在生成测试页并提交（" + printer.name + "）…");
+    try {
+        PrintRequest request = testRequest(printer);
+        request.image = renderPrinterTestPage(printer, QDateTime::currentDateTime());
+        const SubmissionReceipt receipt = co_await service_.submitPrint(request);
+        const DispatchOutcome outcome = co_await receipt.outcome;
+        if (outcome.cancelled) throw PrintCancelled();
+        if (!outcome.error.isEmpty()) throw std::runtime_error(outcome.error.toStdString());
+        notices.success(printer.isVirtual()
+                            ? "模拟打印完成（虚拟打印机）: " + outcome.jobId + " → 文件已保存到 prints/ 目录"
+                            : "测试页已送到系统打印队列: " + outcome.jobId + " → 请检查「" + printer.name +
+                                  "」是否出纸");
+    } catch (const std::exception &error) {
+        notices.problem("测试页打印失败: " + QString::fromUtf8(error.what()));
+    }
+    if (!self) co_return;
+    testing_.remove(printer.id);
+    emit printersChanged();
+}
+
+void PrintCentreViewModel::cancelJob(const QString &id) { async::detach(this, cancel(id), logProblem); }
+void PrintCentreViewModel::removeJob(const QString &id) { async::detach(this, remove(id), logProblem); }
+
+QCoro::Task<> PrintCentreViewModel::cancel(QString id) {
+    NoticeService &notices = notices_;
+    try {
+        co_await service_.cancelJob(id);
+        notices.info("已取消任务: " + id);
+    } catch (const std::exception &error) {
+        notices.problem("取消失败: " + QString::fromUtf8(error.what()));
+    }
+}
+
+QCoro::Task<> PrintCentreViewModel::remove(QString id) {
+    NoticeService &notices = notices_;
+    try {
+        co_await service_.removeJob(id);
+        notices.success("任务已移出队列，照片与打印记录已保留");
+    } catch (const std::exception &error) {
+        notices.problem("删除失败：" + QString::fromUtf8(error.what()));
+    }
+}

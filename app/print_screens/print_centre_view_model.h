@@ -1,0 +1,75 @@
+#pragma once
+
+#include "print_screens/print_job_list.h"
+#include "printing/printer_service.h"
+#include "ui/notice_service.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// A printer as the page shows it.
+struct PrinterRow {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString id MEMBER id)
+    Q_PROPERTY(QString name MEMBER name)
+    Q_PROPERTY(QString kind MEMBER kind)
+    Q_PROPERTY(QString status MEMBER status)
+    Q_PROPERTY(int state MEMBER state)
+    Q_PROPERTY(bool testing MEMBER testing)
+
+public:
+    QString id, name, kind, status;
+    int state = 0; // a PrinterStatus
+    bool testing = false;
+};
+
+// What PrintCentrePage shows and does: the printers, and their jobs in three tabs.
+class PrintCentreViewModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(QList<PrinterRow> printers READ printers NOTIFY printersChanged)
+    Q_PROPERTY(bool listing MEMBER listing_ NOTIFY printersChanged)
+    Q_PROPERTY(QAbstractItemModel *jobs READ jobs CONSTANT)
+    Q_PROPERTY(QStringList tabs READ tabs NOTIFY jobsChanged)
+    Q_PROPERTY(QString summary READ summary NOTIFY jobsChanged)
+    Q_PROPERTY(QString emptyText READ emptyText NOTIFY jobsChanged)
+    Q_PROPERTY(int tab MEMBER tab_ WRITE setTab NOTIFY jobsChanged)
+
+public:
+    PrintCentreViewModel(PrinterService &service, NoticeService &notices);
+
+    QList<PrinterRow> printers() const;
+    QAbstractItemModel *jobs() { return &jobs_; }
+    QStringList tabs() const;
+    QString summary() const;
+    QString emptyText() const;
+    void setTab(int tab);
+
+    Q_INVOKABLE void refreshPrinters();
+    Q_INVOKABLE void printTestPage(const QString &printerId);
+    Q_INVOKABLE void cancelJob(const QString &id);
+    Q_INVOKABLE void removeJob(const QString &id);
+
+signals:
+    void printersChanged();
+    void jobsChanged();
+
+private:
+    enum Tab { Waiting, Printed, Attention };
+
+    void sortJobs();
+    QCoro::Task<> refresh(bool asked);
+    QCoro::Task<> test(PrinterInfo printer);
+    QCoro::Task<> cancel(QString id);
+    QCoro::Task<> remove(QString id);
+
+    PrinterService &service_;
+    NoticeService &notices_;
+    PrintJobList jobs_;
+    std::array<std::vector<PrintJobRef>, 3> sorted_; // by tab
+    int tab_ = Waiting;
+    bool listing_ = false;
+    QSet<QString> testing_; // printers whose test page is on its way
+    QTimer sorting_, refreshing_;
+};

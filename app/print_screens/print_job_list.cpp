@@ -1,0 +1,92 @@
+#include "print_screens/print_job_list.h"
+
+#include <QUrl>
+
+QString jobStatusLabel(const PrintJob &job) {
+    switch (job.status) {
+    case PrintJobStatus::Done:
+        return "已打印";
+    case PrintJobStatus::Unprinted:
+        return "未打印 · 0 张";
+    case PrintJobStatus::Printing:
+        return "打印中";
+    case PrintJobStatus::Error:
+        return "需处理";
+    case PrintJobStatus::Cancelled:
+        return "已取消";
+    default:
+        return "待打印";
+    }
+}
+
+QString printerAssignmentLabel(const PrintJob &job) {
+    const QString copy = job.copyTotal < 2 ? "" : QString(" · 第 %1/%2 份").arg(job.copyIndex).arg(job.copyTotal);
+    const PrinterProfile *profile = job.submittedProfile.get();
+    QString printer = profile && !profile->printerName.isEmpty() ? profile->printerName : job.printerName;
+    if (job.assignmentConfirmed == false || printer.isEmpty()) return "待分配打印机" + copy;
+    const QString settings = profile ? profile->displayName : job.profileId;
+    return printer + (settings.isEmpty() ? "" : " · 配置：" + settings) + copy;
+}
+
+void PrintJobList::show(std::vector<PrintJobRef> jobs) {
+    const auto same = [](const PrintJobRef &one, const PrintJobRef &other) {
+        return one == other || recordKey(*one) == recordKey(*other);
+    };
+    const auto [before, after] = std::mismatch(jobs_.begin(), jobs_.end(), jobs.begin(), jobs.end(), same);
+    const int first = int(before - jobs_.begin());
+    int behind = 0; // equal rows after the changed ones
+    const int shorter = int(std::min(jobs_.size(), jobs.size())) - first;
+    while (behind < shorter && same(*(jobs_.rbegin() + behind), *(jobs.rbegin() + behind)))
+        ++behind;
+
+    const int lastRemoved = int(jobs_.size()) - behind - 1, lastAdded = int(jobs.size()) - behind - 1;
+    if (lastRemoved >= first) {
+        beginRemoveRows({}, first, lastRemoved);
+        jobs_.erase(jobs_.begin() + first, jobs_.begin() + lastRemoved + 1);
+        endRemoveRows();
+    }
+    if (lastAdded >= first) {
+        beginInsertRows({}, first, lastAdded);
+        jobs_.insert(jobs_.begin() + first, jobs.begin() + first, jobs.begin() + lastAdded + 1);
+        endInsertRows();
+    }
+    for (int row = 0; row < int(jobs.size()); ++row)
+        if (std::exchange(jobs_[size_t(row)], jobs[size_t(row)]) != jobs[size_t(row)])
+            emit dataChanged(index(row), index(row));
+}
+
+QVariant PrintJobList::data(const QModelIndex &index, int role) const {
+    const PrintJob &job = *jobs_[size_t(index.row())];
+    switch (role) {
+    case JobId:
+        return job.id;
+    case Title:
+        return job.title;
+    case Assignment:
+        return printerAssignmentLabel(job);
+    case Details: {
+        const QDateTime time = (job.finishedAt.isValid() ? job.finishedAt : job.createdAt).toLocalTime();
+        return (job.photoNumber.isEmpty() ? "编号生成中" : job.photoNumber) + " · " + time.toString("M/d HH:mm");
+    }
+    case Message:
+        return job.outputMessage;
+    case Status:
+        return jobStatusLabel(job);
+    case Good:
+        return job.status == PrintJobStatus::Done;
+    case Thumbnail: {
+        const QString path = thumbnailPath_(job.previewAsset);
+        return path.isEmpty() ? QUrl() : QUrl::fromLocalFile(path);
+    }
+    case CanCancel:
+        return !job.isOver();
+    default:
+        return {};
+    }
+}
+
+QHash<int, QByteArray> PrintJobList::roleNames() const {
+    return {{JobId, "jobId"},     {Title, "title"},         {Assignment, "assignment"},
+            {Details, "details"}, {Message, "message"},     {Status, "status"},
+            {Good, "good"},       {Thumbnail, "thumbnail"}, {CanCancel, "canCancel"}};
+}

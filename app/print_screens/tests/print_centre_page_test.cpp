@@ -1,0 +1,90 @@
+#include "print_screens/print_centre_view_model.h"
+
+#include "base/wait.h"
+#include "printing/virtual_print_driver.h"
+#include "testing/page.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// A printer that keeps its jobs until the test lets them go.
+struct SlowPrinter : PrintDriver {
+    PrinterInfo printer{.id = "slow:DS620", .name = "DS620 迎宾区", .manufacturer = "DNP", .location = "大厅"};
+    DriverJobState state;
+    int jobs = 0;
+
+    QString id() const override { return "slow"; }
+    bool laysOutItself() const override { return true; }
+    QCoro::Task<QList<PrinterInfo>> listPrinters() override { co_return QList<PrinterInfo>{printer}; }
+    QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
+    QCoro::Task<DriverJobState> jobState(QString, QString) override { co_return DriverJobState(state); }
+    QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override { co_return DriverJobState(state); }
+    QCoro::Task<> cancel(QString, QString) override {
+        state = {PrintJobStatus::Cancelled, {}};
+        co_return;
+    }
+};
+
+struct PrintCentrePageTest : testing::Test {
+    QTemporaryDir folder;
+    PrintHistoryStore store{folder.path()};
+    SlowPrinter *slow = new SlowPrinter;
+    PrinterList printers{[this] {
+        std::vector<std::unique_ptr<PrintDriver>> drivers;
+        drivers.emplace_back(slow);
+        drivers.push_back(std::make_unique<VirtualPrintDriver>(folder.path() + "/prints"));
+        return drivers;
+    }()};
+    PrinterService service{store, printers, {}, {.jobs = 20ms, .printers = 50ms}};
+    NoticeService notices;
+    PrintCentreViewModel model{service, notices};
+    QQuickView view;
+
+    void SetUp() override { ASSERT_TRUE(page::open(view, "PrintScreens/PrintCentrePage", model)); }
+    ~PrintCentrePageTest() override {
+        service.stop();
+        EXPECT_TRUE(async::finishAll(5s));
+    }
+    bool sees(const QString &tab) const {
+        return QTest::qWaitFor([&] { return model.tabs().contains(tab); }, 10'000);
+    }
+};
+
+} // namespace
+
+TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
+
+    ASSERT_TRUE(page::click(view, "testPage1")); // the one that writes files
+    ASSERT_TRUE(sees("已打印（1）"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.tone() == NoticeService::Success; }));
+    const QStringList prints = QDir(folder.path() + "/prints").entryList({"*.png"});
+    ASSERT_EQ(prints.size(), 1);
+    EXPECT_EQ(QImage(folder.path() + "/prints/" + prints.first()).size(), QSize(1800, 1200)); // turned to fit 4x6
+
+    for (const char *waiting : {"待打印（1）", "待打印（2）", "待打印（3）"}) { // the third has no place yet
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !model.printers().first().testing; }));
+        ASSERT_TRUE(page::click(view, "testPage0"));
+        ASSERT_TRUE(sees(waiting));
+    }
+    slow->printer.status = PrinterStatus::PaperOut;
+    slow->state.message = "缺纸";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model.printers().first().status == "Paper Out"; }));
+    EXPECT_TRUE(page::savePicture(view, "print_centre"));
+    QQuickView wide;
+    ASSERT_TRUE(page::open(wide, "PrintScreens/PrintCentrePage", model, {1920, 1080}));
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&wide));
+    EXPECT_TRUE(page::savePicture(wide, "print_centre_wide"));
+
+    ASSERT_TRUE(page::click(view, "cancelJob2"));
+    ASSERT_TRUE(sees("需处理（1）"));
+    model.setTab(2);
+    ASSERT_TRUE(page::click(view, "removeJob0"));
+    ASSERT_TRUE(sees("需处理（0）"));
+    EXPECT_EQ(store.history().records().size(), 4u);
+}

@@ -1,0 +1,196 @@
+#include "printing/cups_driver.h"
+
+#include "base/json.h"
+#include "base/worker.h"
+#include "platform/cups_client/cups_client.h"
+
+namespace {
+
+std::runtime_error problem(const QString &message) { return std::runtime_error(message.toStdString()); }
+
+QString text(const std::string &text) { return QString::fromStdString(text); }
+
+bool contains(const QString &text, std::initializer_list<const char *> words) {
+    return std::any_of(words.begin(), words.end(), [&](const char *word) { return text.contains(word); });
+}
+
+PrinterType typeOf(const QString &description) {
+    if (contains(description, {"dye", "sublim", "dnp", "selphy", "hiti", "mitsubishi"}))
+        return PrinterType::DyeSublimation;
+    if (contains(description, {"thermal", "热敏"})) return PrinterType::Thermal;
+    return contains(description, {"laser", "激光"}) ? PrinterType::Laser : PrinterType::Inkjet;
+}
+
+QString brandOf(const QString &uri) {
+    static const struct {
+        const char *word, *brand;
+    } brands[] = {{"canon", "Canon"},     {"epson", "Epson"},     {"hp", "HP"},
+                  {"dnp", "DNP"},         {"brother", "Brother"}, {"fujifilm", "Fujifilm"},
+                  {"selphy", "Canon"},    {"hiti", "HiTi"},       {"samsung", "Samsung"},
+                  {"xerox", "Xerox"},     {"kyocera", "Kyocera"}, {"ricoh", "Ricoh"},
+                  {"lexmark", "Lexmark"}, {"apple", "AirPrint"},  {"airprint", "AirPrint"}};
+    for (const auto &[word, brand] : brands)
+        if (uri.contains(word)) return brand;
+    if (uri.startsWith("usb")) return "USB";
+    return uri.startsWith("ipp") || contains(uri, {"bonjour", ".local."}) ? "AirPrint" : "CUPS";
+}
+
+PrinterStatus statusOf(const CupsQueue &queue) {
+    // An idle printer's reasons are what its last job met; only the next one will show whether they still hold.
+    const auto has = [&](const char *word) {
+        return queue.state != CupsQueue::Idle &&
+               std::any_of(queue.reasons.begin(), queue.reasons.end(),
+                           [&](const std::string &reason) { return reason.starts_with(word); });
+    };
+    if (has("media-empty") || has("media-needed")) return PrinterStatus::PaperOut;
+    if (has("offline") || has("connecting-to-device") || !queue.accepting) return PrinterStatus::Offline;
+    if (queue.state == CupsQueue::Stopped) return has("paused") ? PrinterStatus::Offline : PrinterStatus::Error;
+    return queue.state == CupsQueue::Processing ? PrinterStatus::Printing : PrinterStatus::Ready;
+}
+
+// Old profiles hold names as people write them, so a name with a blank is looked up.
+std::string queueName(CupsClient &cups, const QString &printerId) {
+    const QString name = printerId.mid(printerId.indexOf(':') + 1);
+    if (name.contains(' '))
+        for (const CupsQueue &queue : cups.queues())
+            if (printerKey(text(queue.name)) == printerKey(name)) return queue.name;
+    return name.toStdString();
+}
+
+DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
+    switch (job.state) {
+    case CupsJob::Completed:
+        return {PrintJobStatus::Done, {}};
+    case CupsJob::Cancelled:
+        return {PrintJobStatus::Cancelled, "任务已在系统打印队列中取消"};
+    case CupsJob::Aborted:
+        return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};
+    case CupsJob::Stopped: // its picture could not be prepared; left there, it might print days later
+        cups.cancel(queue, job.number);
+        return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
+    default:
+        return {PrintJobStatus::Printing, text(job.message)};
+    }
+}
+
+// The number in a name such as "DS620-17".
+int jobNumber(const QString &job) {
+    const int number = job.mid(job.lastIndexOf('-') + 1).toInt();
+    if (number <= 0 || job.startsWith("pj-")) throw problem("该任务未获得系统编号");
+    return number;
+}
+
+QVariantMap submission(const PrintOrder &order) {
+    const PrinterProfile &profile = order.profile;
+    const auto &overrides = profile.ppdOverrides;
+    QVariantMap arguments{{"printer", profile.printerId.mid(profile.printerId.indexOf(':') + 1)},
+                          {"path", order.file},
+                          {"ticket", overrides.value(reserved_option::ticket)},
+                          {"copies", order.copies},
+                          {"jobRef", order.jobRef},
+                          {"scale", profile.scalePercent},
+                          {"offsetXmm", double(profile.offsetX)},
+                          {"offsetYmm", double(profile.offsetY)},
+                          {"autoRotate", order.autoRotate},
+                          {"margins", QVariantMap{{"top", profile.marginTop},
+                                                  {"bottom", profile.marginBottom},
+                                                  {"left", profile.marginLeft},
+                                                  {"right", profile.marginRight}}},
+                          {"managedIcc", overrides.value(reserved_option::iccManaged) == "true"}};
+    if (overrides.contains(reserved_option::documentOptions))
+        arguments["documentOptions"] = json::parseObject(overrides[reserved_option::documentOptions].toUtf8())
+                                           .value_or(QJsonObject())
+                                           .toVariantMap();
+    return arguments;
+}
+
+} // namespace
+
+PrinterInfo describeQueue(const CupsQueue &queue) {
+    const QString name = queue.description.empty() ? text(queue.name) : text(queue.description);
+    return {.id = "mac_cups:" + text(queue.name),
+            .name = name,
+            .manufacturer = brandOf(text(queue.uri).toLower()),
+            .location = text(queue.location),
+            .type = typeOf(name.toLower()),
+            .status = statusOf(queue)};
+}
+
+QCoro::Task<QList<PrinterInfo>> CupsDriver::listPrinters() {
+    const auto list = [] {
+        QList<PrinterInfo> printers;
+        for (const CupsQueue &queue : CupsClient().queues())
+            printers << describeQueue(queue);
+        return printers;
+    };
+    co_return co_await async::inWorker(list);
+}
+
+QCoro::Task<PrinterProfile> CupsDriver::resolvePage(PrinterProfile profile) {
+    if (profile.printMode != "standard") co_return profile;
+    const QVariantMap arguments{{"printer", profile.printerId.mid(profile.printerId.indexOf(':') + 1)},
+                                {"ticket", profile.ppdOverrides.value(reserved_option::ticket)}};
+    const QString method = "getMacPrinterPage";
+    const QVariant answer = co_await channel_.call(method, arguments);
+    const QJsonObject page = QJsonObject::fromVariantMap(answer.toMap());
+    if (page.isEmpty()) throw problem("系统未返回目标打印机纸张设置");
+
+    const QString documentOptions = profile.ppdOverrides.value(reserved_option::documentOptions);
+    profile.ppdOverrides = {{reserved_option::ticket, json::text(page, u"nativeTicket")},
+                            {reserved_option::nativeSettings, "1"}};
+    if (!documentOptions.isEmpty()) profile.ppdOverrides[reserved_option::documentOptions] = documentOptions;
+    profile.driverPaper = DriverPaper::fromJson(page);
+    profile.paperSize = nearestPaperName(*profile.driverPaper);
+    co_return profile;
+}
+
+QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
+    if (isPanoramaMode(order.profile.printMode) || isPanoramaPaper(order.profile.paperSize))
+        throw problem("连续全景需通过 DS620 专用 USB 流程提交，不能交给普通 CUPS 打印");
+    const QVariantMap arguments = submission(order);
+    const QString method = "submitMacPrint";
+    QString job;
+    try {
+        const QVariant answer = co_await channel_.call(method, arguments);
+        job = answer.toMap().value("jobId").toString();
+    } catch (const ChannelError &error) {
+        if (error.code == "submission_uncertain") throw UncertainPrintError(error.what());
+        if (error.code == "NO_ANSWER") throw UncertainPrintError("原生打印提交状态待核对");
+        throw;
+    }
+    const QString queue = arguments["printer"].toString() + "-";
+    if (!job.startsWith(queue) || job.mid(queue.size()).toInt() <= 0)
+        throw UncertainPrintError("系统打印回执无效，请核对队列，任务不会自动重发");
+    co_return job;
+}
+
+QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job) {
+    const auto ask = [printerId, job]() -> DriverJobState {
+        CupsClient cups;
+        const auto known = cups.job(jobNumber(job));
+        if (known) return stateOf(cups, queueName(cups, printerId), *known);
+        return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸"};
+    };
+    co_return co_await async::inWorker(ask);
+}
+
+QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
+    const auto ask = [printerId, job] {
+        CupsClient cups;
+        cups.cancel(queueName(cups, printerId), jobNumber(job));
+    };
+    co_await async::inWorker(ask);
+}
+
+QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString jobRef) {
+    const auto ask = [printerId, jobRef]() -> DriverJobState {
+        CupsClient cups;
+        const std::string queue = queueName(cups, printerId);
+        DriverJobState state{PrintJobStatus::Queued, {}};
+        for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
+            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job);
+        return state;
+    };
+    co_return co_await async::inWorker(ask);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/channel/method_channel.h"
+#include "printing/print_driver.h"
+
+struct CupsQueue;
+
+// The printers of the system's print server. Documents go through the runner's printer channel; questions are asked
+// here, in a worker.
+class CupsDriver : public PrintDriver {
+public:
+    explicit CupsDriver(MethodChannel &channel) : channel_(channel) {}
+
+    QString id() const override { return "mac_cups"; } // stored profiles and the server hold this name
+    bool laysOutItself() const override { return true; }
+    QCoro::Task<QList<PrinterInfo>> listPrinters() override;
+    QCoro::Task<PrinterProfile> resolvePage(PrinterProfile profile) override;
+    QCoro::Task<QString> submit(PrintOrder order) override;
+    QCoro::Task<DriverJobState> jobState(QString printerId, QString job) override;
+    QCoro::Task<> cancel(QString printerId, QString job) override;
+    QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) override;
+
+private:
+    MethodChannel &channel_;
+};
+
+PrinterInfo describeQueue(const CupsQueue &queue);

@@ -1,0 +1,102 @@
+#include "printing/paper_sizes.h"
+
+#include "base/json.h"
+
+#include <QMap>
+#include <QRegularExpression>
+#include <cmath>
+#include <stdexcept>
+
+namespace {
+
+constexpr double mmPerInch = 25.4;
+
+std::runtime_error problem(const QString &message) { return std::runtime_error(message.toStdString()); }
+
+} // namespace
+
+DriverPaper DriverPaper::fromJson(const QJsonObject &object) {
+    const QJsonValue orientation = object["orientation"];
+    const DriverPaper paper{json::text(object, u"name"), json::number(object, u"widthMm"),
+                            json::number(object, u"heightMm"),
+                            orientation.isUndefined() || orientation.isNull() ? 3 : int(orientation.toDouble())};
+    if (paper.name.isEmpty() || !(paper.widthMm > 0) || !(paper.heightMm > 0) || paper.orientation < 3 ||
+        paper.orientation > 6)
+        throw problem("驱动返回的纸张信息无效");
+    return paper;
+}
+
+QJsonObject DriverPaper::toJson() const {
+    return {{"name", name}, {"widthMm", widthMm}, {"heightMm", heightMm}, {"orientation", orientation}};
+}
+
+QSizeF nominalPaperInches(const QString &paperSize) {
+    static const QMap<QString, QSizeF> papers{
+        {"4x6", {6, 4}},   {"2x6", {6, 2}}, {"5x7", {7, 5}},   {"6x8", {8, 6}},       {"6x14", {14, 6}},
+        {"6x20", {20, 6}}, {"5x5", {5, 5}}, {"8x10", {10, 8}}, {"A4", {11.69, 8.27}}, {"Postcard", {5.83, 4.13}}};
+    return papers.value(paperSize, {6, 4});
+}
+
+QSizeF paperInches(const QString &paperSize, const std::optional<DriverPaper> &driverPaper) {
+    if (!driverPaper) return nominalPaperInches(paperSize);
+    return {driverPaper->widthMm / mmPerInch, driverPaper->heightMm / mmPerInch};
+}
+
+QString nearestPaperName(const DriverPaper &paper) {
+    static const struct {
+        const char *name;
+        double shortSide, longSide;
+    } papers[] = {{"2x6", 50.8, 152.4}, {"4x6", 101.6, 152.4},  {"5x7", 127, 177.8}, {"6x8", 152.4, 203.2},
+                  {"5x5", 127, 127},    {"8x10", 203.2, 254.0}, {"A4", 210, 297}};
+    const auto [shortSide, longSide] = std::minmax(paper.widthMm, paper.heightMm);
+    for (const auto &known : papers)
+        if (std::abs(known.shortSide - shortSide) < 5 && std::abs(known.longSide - longSide) < 5) return known.name;
+    return paper.name;
+}
+
+bool needsRotation(const QSize &picture, const QSizeF &paper) {
+    if (paper.width() == paper.height()) return false;
+    if (picture.isEmpty()) return true;
+    return (picture.width() >= picture.height()) != (paper.width() > paper.height());
+}
+
+QSizeF parseDriverPaperName(const QString &name) {
+    // Dye-sublimation printers print a little over the edge: pixels at 300 dpi.
+    static const QMap<QString, QSize> dyeSublimation{
+        {"dnp6x4", {1844, 1240}},  {"dnp6x8", {1844, 2436}}, {"dnp5x7", {1548, 2138}},   {"dnp5x5", {1548, 1540}},
+        {"dnp6x6", {1844, 1836}},  {"dnp6x9", {1844, 2740}}, {"dnp6x4.5", {1844, 1386}}, {"dnp5x3.5", {1548, 1088}},
+        {"dnp8x10", {2436, 3000}}, {"dnp8x12", {2436, 3600}}};
+    static const QRegularExpression lengths(R"(^(?:dnp|ds)?(\d+(?:\.\d+)?)x(\d+(?:\.\d+)?)$)");
+    if (const auto found = dyeSublimation.find(name); found != dyeSublimation.end()) return QSizeF(*found) / 300;
+    if (name == "A4") return QSizeF(210, 297) / mmPerInch;
+    if (name == "Postcard") return {5.83, 4.13};
+    const auto match = lengths.match(name);
+    if (!match.hasMatch()) throw problem("无法识别纸张尺寸 " + name);
+    return {match.captured(1).toDouble(), match.captured(2).toDouble()};
+}
+
+QSize parseResolution(const QString &text) {
+    static const QRegularExpression form(R"(^(\d+)(?:x(\d+))?(?:dpi)?$)");
+    const auto match = form.match(text);
+    if (!match.hasMatch()) throw problem("无法识别分辨率 " + text);
+    const QString second = match.captured(2);
+    const QSize dpi(match.captured(1).toInt(), (second.isEmpty() ? match.captured(1) : second).toInt());
+    if (std::min(dpi.width(), dpi.height()) < 1 || std::max(dpi.width(), dpi.height()) > 2400)
+        throw problem("分辨率超出有效范围");
+    return dpi;
+}
+
+bool matchesPaper(const QString &choice, const QString &wanted) {
+    const auto lengths = [](const QString &name) {
+        static const QRegularExpression number(R"(\d+(?:\.\d+)?)");
+        QStringList found;
+        for (const auto &match : number.globalMatch(name))
+            found << match.captured();
+        found.sort();
+        return found;
+    };
+    return lengths(choice) == lengths(wanted);
+}
+
+bool isPanoramaMode(const QString &printMode) { return printMode.startsWith("ds620_panorama_"); }
+bool isPanoramaPaper(const QString &paperSize) { return paperSize == "6x14" || paperSize == "6x20"; }

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QJsonObject>
+#include <QSize>
+#include <QSizeF>
+#include <QString>
+#include <optional>
+
+// The paper that a printer's driver reports. Throws a message for the operator when read from damaged data.
+struct DriverPaper {
+    QString name;
+    double widthMm = 0, heightMm = 0;
+    int orientation = 3; // as in IPP: 3 portrait, 4 landscape, 5 and 6 the same upside down
+    bool operator==(const DriverPaper &) const = default;
+
+    static DriverPaper fromJson(const QJsonObject &object);
+    QJsonObject toJson() const;
+};
+
+// The sides of a paper, in inches. A profile's nominal papers lie, with the long side first.
+QSizeF nominalPaperInches(const QString &paperSize);
+QSizeF paperInches(const QString &paperSize, const std::optional<DriverPaper> &driverPaper);
+
+// The nominal paper within 5 mm of a driver's one, else the driver's own name for it.
+QString nearestPaperName(const DriverPaper &paper);
+
+// Whether a picture lies across its paper. Square papers never need a turn; a picture of unknown size might.
+bool needsRotation(const QSize &picture, const QSizeF &paper);
+
+// Names that drivers give to papers and resolutions, such as "dnp6x4" and "300x600dpi". Throws if they make no sense.
+QSizeF parseDriverPaperName(const QString &name);
+QSize parseResolution(const QString &text);
+bool matchesPaper(const QString &choice, const QString &wanted); // the same lengths in any order
+
+bool isPanoramaMode(const QString &printMode);
+bool isPanoramaPaper(const QString &paperSize);

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "base/async.h"
+#include "printing/print_job.h"
+
+enum class PrinterType { Inkjet, DyeSublimation, Laser, Thermal };
+enum class PrinterStatus { Ready, Printing, Idle, PaperOut, Offline, Error };
+
+// A printer as its driver lists it.
+struct PrinterInfo {
+    QString id; // the driver's name, a colon and the driver's own key
+    QString name, manufacturer, location;
+    PrinterType type = PrinterType::Inkjet;
+    PrinterStatus status = PrinterStatus::Ready;
+    bool operator==(const PrinterInfo &) const = default;
+
+    bool isVirtual() const { return id.startsWith("virtual"); }
+    bool canPrint() const { return status <= PrinterStatus::Idle; }
+};
+
+// One document on its way to a printer, with the settings of its profile.
+struct PrintOrder {
+    PrinterProfile profile;
+    QString file; // an encoded picture or a PDF
+    int copies = 1;
+    bool autoRotate = false;
+    QString jobRef;
+};
+
+// How a job that a driver has taken stands.
+struct DriverJobState {
+    PrintJobStatus status = PrintJobStatus::Printing;
+    QString message; // why it ended without a print
+};
+
+// Nobody knows whether the printer has the job, so it must not be sent again by itself.
+struct UncertainPrintError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+// One way to reach printers. What fails throws a message for the operator.
+class PrintDriver {
+public:
+    virtual ~PrintDriver() = default;
+
+    virtual QString id() const = 0;
+    virtual bool laysOutItself() const = 0; // scales, shifts and turns the picture
+    virtual QCoro::Task<QList<PrinterInfo>> listPrinters() = 0;
+
+    // The paper that a profile will print on, and whatever the printer needs to print it the same way later.
+    virtual QCoro::Task<PrinterProfile> resolvePage(PrinterProfile profile) { co_return profile; }
+
+    virtual QCoro::Task<QString> submit(PrintOrder order) = 0; // the driver's name of the job
+    virtual QCoro::Task<DriverJobState> jobState(QString printerId, QString job) = 0;
+    virtual QCoro::Task<> cancel(QString printerId, QString job) = 0;
+
+    // What became of an order whose answer was lost; its status is Queued if the printer never got it.
+    virtual QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) = 0;
+};
+
+// Printers are matched by name, however a profile or another machine writes it: without the driver, case, "_" and
+// extra blanks.
+QString printerKey(const QString &printerId);

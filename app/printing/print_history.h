@@ -1,0 +1,46 @@
+#pragma once
+
+#include "printing/print_job.h"
+
+#include <QHash>
+#include <QSet>
+#include <vector>
+
+// All print records with what is counted and looked up in them. A value: worker and GUI thread have one each and share
+// the records.
+class PrintHistory {
+public:
+    // Oldest first.
+    const std::vector<PrintJobRef> &records() const { return records_; }
+
+    // Nothing if there is none.
+    PrintJobRef byKey(const QString &recordKey) const;
+    PrintJobRef byId(const QString &id) const;
+    std::vector<PrintJobRef> ofRequest(const QString &key) const; // by request key or copy group, newest first
+
+    // A record of a known key takes its place, a new one becomes the newest.
+    void put(const PrintJobRef &job);
+
+    // The operator has taken these out of the queue's list; the records stay.
+    void dismiss(const QString &recordKey) { dismissed_.insert(recordKey); }
+    bool isDismissed(const QString &recordKey) const { return dismissed_.contains(recordKey); }
+
+    // Copies on paper, with those from before records were kept.
+    int printedCopies(const QString &eventId) const { return baselines_.value(eventId) + printed_.value(eventId); }
+    std::optional<int> baseline(const QString &eventId) const;
+    void setBaseline(const QString &eventId, int copies) { baselines_[eventId] = copies; }
+
+    // Nothing if the file is damaged; single records that can't be read are left out.
+    static std::optional<PrintHistory> fromJson(const QByteArray &file);
+    QByteArray toJson() const;
+
+private:
+    void index(size_t position);
+    void count(const PrintJob &job, int sign);
+
+    std::vector<PrintJobRef> records_;
+    QHash<QString, size_t> byKey_, byId_;
+    QMultiHash<QString, size_t> byRequest_;
+    QSet<QString> dismissed_;
+    QHash<QString, int> baselines_, printed_; // by event
+};

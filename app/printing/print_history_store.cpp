@@ -1,0 +1,197 @@
+#include "printing/print_history_store.h"
+
+#include "base/json.h"
+#include "base/worker.h"
+
+#include <QBuffer>
+#include <QDir>
+#include <QImageReader>
+#include <QStorageInfo>
+
+namespace {
+
+constexpr int thumbnailWidth = 360;
+
+// A change sets one record, or one fact about the history, so it may be applied twice.
+void apply(PrintHistory &history, const QJsonObject &change) {
+    if (auto job = PrintJob::fromJson(json::object(change, u"record")))
+        history.put(std::make_shared<PrintJob>(std::move(*job)));
+    if (const QString key = json::text(change, u"dismiss"); !key.isEmpty()) history.dismiss(key);
+    if (const QString event = json::text(change, u"event"); !event.isEmpty())
+        history.setBaseline(event, int(json::integer(change, u"baseline")));
+}
+
+QString safeAssetName(QString name) {
+    for (QChar &character : name) {
+        const char16_t code = character.unicode();
+        if (code > 127 || !(character.isLetterOrNumber() || code == '.' || code == '_' || code == '-')) character = '_';
+    }
+    return name;
+}
+
+QByteArray makeThumbnail(QByteArray image) {
+    QBuffer input(&image);
+    QImageReader reader(&input);
+    reader.setAutoTransform(true);
+    const bool sideways = reader.transformation() & QImageIOHandler::TransformationRotate90;
+    const QSize stored = reader.size(), seen = sideways ? stored.transposed() : stored;
+    if (stored.isEmpty()) return {};
+    const QSize size(thumbnailWidth, std::max(1, thumbnailWidth * seen.height() / seen.width()));
+    reader.setScaledSize(sideways ? size.transposed() : size); // the decoder skips what is not needed
+    QByteArray thumbnail;
+    QBuffer output(&thumbnail);
+    output.open(QIODevice::WriteOnly);
+    return reader.read().save(&output, "JPEG", 80) ? thumbnail : QByteArray();
+}
+
+} // namespace
+
+void removeOldPrints(const QString &folder, const QDateTime &now, const std::function<qint64()> &freeBytes) {
+    constexpr qint64 spare = 5'000'000'000;
+    for (const char *kind : {"src", "documents"}) {
+        const auto prints = QDir(folder + "/" + kind).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed);
+        for (const QFileInfo &print : prints) { // the oldest first
+            if (print.lastModified().daysTo(now) <= 90 && freeBytes() >= spare) break;
+            QFile::remove(print.filePath());
+        }
+    }
+}
+
+PrintHistoryStore::PrintHistoryStore(QString folder, std::function<QString()> earlierIndex)
+    : folder_(std::move(folder)), earlierIndex_(std::move(earlierIndex)) {
+    quiet_.setSingleShot(true);
+    quiet_.setInterval(5000);
+    connect(&quiet_, &QTimer::timeout, this, [this] {
+        async::detach(this, fold(),
+                      [](const QString &error) { qWarning().noquote() << "[PrintHistoryStore]" << error; });
+    });
+}
+
+PrintHistoryStore::~PrintHistoryStore() = default;
+
+QCoro::Task<> PrintHistoryStore::load() {
+    if (loaded_) co_return;
+    if (!loading_ || loading_->future().isFinished()) loading_.emplace(loadNow());
+    const QFuture<void> loading = loading_->future();
+    co_await loading;
+}
+
+QCoro::Task<> PrintHistoryStore::loadNow() {
+    struct Loaded {
+        std::shared_ptr<Ledger> ledger;
+        PrintHistory history;
+        QString aside;
+    };
+    const QString folder = folder_;
+    const QByteArray earlier = earlierIndex_().toUtf8();
+    const auto read = [folder, earlier] {
+        for (const char *name : {"ledger", "thumbs", "src", "documents"})
+            if (!QDir().mkpath(folder + "/" + name)) throw std::runtime_error("打印账本目录不可用");
+        const QString index = folder + "/ledger/index.json";
+        const auto aside = std::make_shared<QString>();
+        const Ledger::Form form{PrintHistory::fromJson, &PrintHistory::toJson, apply,
+                                [index, aside, earlier](const QString &damaged) {
+                                    *aside = damaged;
+                                    const QByteArray last = damaged.isEmpty() ? earlier : readFile(index + ".bak");
+                                    return PrintHistory::fromJson(last).value_or(PrintHistory());
+                                }};
+        const auto ledger = std::make_shared<Ledger>(index, form);
+        const PrintHistory stored = ledger->read();
+        for (const PrintJobRef &job : stored.records())
+            if (const auto repaired = repairedAfterRestart(*job, QDateTime::currentDateTime()))
+                ledger->change([&](const PrintHistory &) { return QJsonObject{{"record", repaired->toJson()}}; });
+        removeOldPrints(folder, QDateTime::currentDateTime(), [&] { return QStorageInfo(folder).bytesAvailable(); });
+        return Loaded{ledger, ledger->read(), *aside};
+    };
+    Loaded loaded = co_await async::inWorker(read);
+    ledger_ = loaded.ledger;
+    history_ = std::move(loaded.history);
+    loaded_ = true;
+    qInfo().noquote() << "[PrintHistoryStore] ✅ 加载" << history_.records().size() << "条打印历史";
+    if (!loaded.aside.isEmpty()) emit damageFound(loaded.aside);
+    emit changed();
+}
+
+QCoro::Task<> PrintHistoryStore::write(QJsonObject change) {
+    co_await load();
+    quiet_.start();
+    const std::shared_ptr<Ledger> ledger = ledger_;
+    const auto append = [ledger, change] { ledger->change([&](const PrintHistory &) { return change; }); };
+    const auto inTurn = [append] { return async::inWorker(append); };
+    co_await writes_.run(inTurn);
+}
+
+QCoro::Task<> PrintHistoryStore::add(PrintJob job) {
+    const QJsonObject line{{"record", job.toJson()}};
+    co_await write(line);
+    history_.put(std::make_shared<PrintJob>(std::move(job)));
+    emit changed();
+}
+
+QCoro::Task<> PrintHistoryStore::change(QString recordKey, Edit edit) {
+    const PrintJobRef before = history_.byKey(recordKey);
+    if (!before) co_return;
+    PrintJob job = *before;
+    job.recordId = recordKey; // old records have a key made from what may change now
+    edit(job);
+    const QJsonObject line{{"record", job.toJson()}};
+    history_.put(std::make_shared<PrintJob>(std::move(job)));
+    emit changed();
+    co_await write(line);
+}
+
+QCoro::Task<> PrintHistoryStore::dismiss(QString recordKey) {
+    const QJsonObject line{{"dismiss", recordKey}};
+    co_await write(line);
+    history_.dismiss(recordKey);
+    emit changed();
+}
+
+QCoro::Task<> PrintHistoryStore::setBaselineIfAbsent(QString eventId, int printedBefore) {
+    co_await load();
+    if (eventId.isEmpty() || history_.baseline(eventId)) co_return;
+    int counted = 0;
+    for (const PrintJobRef &job : history_.records())
+        if (job->eventId == eventId && job->auditVersion < 2 && job->status == PrintJobStatus::Done)
+            counted += job->copies;
+    const int baseline = std::max(0, printedBefore - counted);
+    history_.setBaseline(eventId, baseline);
+    const QJsonObject line{{"event", eventId}, {"baseline", baseline}};
+    co_await write(line);
+}
+
+QCoro::Task<> PrintHistoryStore::fold() {
+    if (!ledger_) co_return;
+    const std::shared_ptr<Ledger> ledger = ledger_;
+    const QString index = folder_ + "/ledger/index.json";
+    const auto work = [ledger, index] {
+        if (!ledger->isLong()) return;
+        ledger->fold();
+        backUp(index); // with the log that follows, the backup is the whole history as well
+    };
+    const auto inTurn = [work] { return async::inWorker(work); };
+    co_await writes_.run(inTurn);
+}
+
+QCoro::Task<QString> PrintHistoryStore::saveSource(QString baseName, QByteArray image) {
+    const QString name = safeAssetName(baseName) + "_input.jpg", path = folder_ + "/src/" + name;
+    const auto work = [path, image] { replaceFile(path, image); };
+    co_await async::inWorker(work);
+    co_return name;
+}
+
+QCoro::Task<QString> PrintHistoryStore::saveThumbnail(QString jobId, QByteArray image) {
+    const QString name = safeAssetName(jobId) + ".jpg", path = folder_ + "/thumbs/" + name;
+    const auto work = [path, image] {
+        const QByteArray thumbnail = makeThumbnail(image);
+        if (!thumbnail.isEmpty()) replaceFile(path, thumbnail);
+        return !thumbnail.isEmpty();
+    };
+    const bool made = co_await async::inWorker(work);
+    co_return made ? name : QString();
+}
+
+QString PrintHistoryStore::assetPath(const QString &folder, const QString &name) const {
+    const bool own = !name.isEmpty() && name == safeAssetName(name) && name != "." && name != "..";
+    return own ? folder_ + "/" + folder + "/" + name : QString();
+}

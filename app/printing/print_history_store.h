@@ -1,0 +1,70 @@
+#pragma once
+
+#include "base/chain.h"
+#include "base/ledger_file.h"
+#include "printing/print_history.h"
+
+#include <QObject>
+#include <QTimer>
+
+// The pictures of prints older than 90 days go, and the oldest ones before that while the disk is nearly full. Records
+// and thumbnails stay. Blocks.
+void removeOldPrints(const QString &folder, const QDateTime &now, const std::function<qint64()> &freeBytes);
+
+// Keeps every print record on the disk, with the pictures needed to see and repeat the print. What it shows is in
+// memory; a change is there at once and ends when it is safe on the disk.
+class PrintHistoryStore : public QObject {
+    Q_OBJECT
+
+public:
+    // Booths that never had a history file kept it among their settings; `earlierIndex` tells what is there.
+    explicit PrintHistoryStore(
+        QString folder, std::function<QString()> earlierIndex = [] { return QString(); });
+    ~PrintHistoryStore() override;
+
+    // Everybody who asks meanwhile waits for the same reading; after a failure the next call tries anew, and until one
+    // succeeds nothing can be changed.
+    QCoro::Task<> load();
+    const PrintHistory &history() const { return history_; }
+
+    // A new record stands in the history only when it is on the disk.
+    QCoro::Task<> add(PrintJob job);
+
+    // Edits the record as it is now; an unknown key changes nothing.
+    using Edit = std::function<void(PrintJob &)>;
+    QCoro::Task<> change(QString recordKey, Edit edit);
+
+    QCoro::Task<> dismiss(QString recordKey);
+    QCoro::Task<> setBaselineIfAbsent(QString eventId, int printedBefore);
+
+    // Shortens the next start; for the program's end.
+    QCoro::Task<> fold();
+
+    // Pictures are stored under a job's id; the answer is the name for the record. Throws if the disk refuses.
+    QCoro::Task<QString> saveSource(QString baseName, QByteArray image);
+    QCoro::Task<QString> saveThumbnail(QString jobId, QByteArray image); // empty if none can be made
+
+    // Empty unless the name is one that this store could have made: records also come from elsewhere.
+    QString thumbnailPath(const QString &name) const { return assetPath("thumbs", name); }
+    QString sourcePath(const QString &name) const { return assetPath("src", name); }
+
+signals:
+    void changed();
+    void damageFound(const QString &setAside); // the history goes on from its backup
+
+private:
+    using Ledger = LedgerFile<PrintHistory>;
+
+    QCoro::Task<> loadNow();
+    QCoro::Task<> write(QJsonObject change);
+    QString assetPath(const QString &folder, const QString &name) const;
+
+    QString folder_;
+    std::function<QString()> earlierIndex_;
+    std::shared_ptr<Ledger> ledger_; // used by one worker at a time
+    async::Chain writes_;
+    std::optional<async::Shared<void>> loading_;
+    bool loaded_ = false;
+    PrintHistory history_;
+    QTimer quiet_;
+};

@@ -1,0 +1,144 @@
+#include "printing/print_job.h"
+
+#include "base/json.h"
+#include "printing/stored_record.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString numberPending = "编号生成中";
+const QStringList statusNames{"queued", "printing", "done", "unprinted", "cancelled", "error"};
+
+template <class Job, class Visitor>
+void visitPlainFields(Job &job, Visitor &&visit) {
+    visit("id"_L1, job.id);
+    visit("copyIndex"_L1, job.copyIndex);
+    visit("copyTotal"_L1, job.copyTotal);
+    visit("assignmentConfirmed"_L1, job.assignmentConfirmed);
+    visit("auditVersion"_L1, job.auditVersion);
+    visit("title"_L1, job.title);
+    visit("templateName"_L1, job.templateName);
+    visit("copies"_L1, job.copies);
+    visit("priority"_L1, job.priority);
+    visit("createdAt"_L1, job.createdAt);
+    visit("finishedAt"_L1, job.finishedAt);
+    visit("pageProgress"_L1, job.pageProgress);
+    visit("pageTotal"_L1, job.pageTotal);
+    visit("completedCopies"_L1, job.completedCopies);
+    visit("paperUncertainUnits"_L1, job.paperUncertainUnits);
+}
+
+template <class Job, class Visitor>
+void visitOptionalTexts(Job &job, Visitor &&visit) {
+    visit("recordId"_L1, job.recordId);
+    visit("photoId"_L1, job.photoId);
+    visit("photoNumber"_L1, job.photoNumber);
+    visit("reprintOf"_L1, job.reprintOf);
+    visit("requestKey"_L1, job.requestKey);
+    visit("copyGroupId"_L1, job.copyGroupId);
+    visit("sourceMachineId"_L1, job.sourceMachineId);
+    visit("printerId"_L1, job.printerId);
+    visit("printerName"_L1, job.printerName);
+    visit("sessionRef"_L1, job.sessionRef);
+    visit("previewAsset"_L1, job.previewAsset);
+    visit("srcAsset"_L1, job.srcAsset);
+    visit("inputAsset"_L1, job.inputAsset);
+    visit("documentAsset"_L1, job.documentAsset);
+    visit("documentSha256"_L1, job.documentSha256);
+    visit("eventId"_L1, job.eventId);
+    visit("eventName"_L1, job.eventName);
+    visit("profileId"_L1, job.profileId);
+    visit("outputMessage"_L1, job.outputMessage);
+}
+
+PrintJob readJob(const QJsonObject &object) {
+    PrintJob job;
+    const RecordReader read(object);
+    visitPlainFields(job, read);
+    visitOptionalTexts(job, read);
+    job.remote = object["remote"_L1] == true;
+    job.awaitingDispatch = object["awaitingDispatch"_L1] == true;
+    job.paperAttempted = object["paperAttempted"_L1] == true;
+    const qsizetype status = statusNames.indexOf(object["status"_L1].toString());
+    job.status = status < 0 ? PrintJobStatus::Done : PrintJobStatus(status);
+    if (object["submittedProfile"_L1].isObject())
+        job.submittedProfile =
+            std::make_shared<PrinterProfile>(PrinterProfile::fromJson(object["submittedProfile"_L1].toObject()));
+    return job;
+}
+
+} // namespace
+
+std::optional<PrintJob> PrintJob::fromJson(const QJsonObject &object) {
+    try {
+        const PrintJob job = readJob(object);
+        if (!job.id.isEmpty() && job.createdAt.isValid()) return job;
+    } catch (const std::exception &) {
+    }
+    return {};
+}
+
+QJsonObject PrintJob::toJson() const {
+    QJsonObject object;
+    visitPlainFields(*this, RecordWriter(object));
+    visitOptionalTexts(*this, NullTextWriter(object));
+    object["recordId"_L1] = recordKey(*this);
+    object["photoId"_L1] = photoKey(*this);
+    object["printerId"_L1] = effectivePrinterId(*this);
+    object["status"_L1] = statusNames[int(status)];
+    object["remote"_L1] = remote;
+    object["awaitingDispatch"_L1] = awaitingDispatch;
+    object["paperAttempted"_L1] = paperAttempted;
+    object["submittedProfile"_L1] = submittedProfile ? submittedProfile->toJson() : QJsonValue();
+    return object;
+}
+
+QString recordKey(const PrintJob &job) {
+    if (!job.recordId.isEmpty()) return job.recordId;
+    return "legacy-" + job.id + "-" + QString::number(job.createdAt.toMSecsSinceEpoch() * 1000);
+}
+
+QString photoKey(const PrintJob &job) {
+    if (const QString id = job.photoId.trimmed(); !id.isEmpty()) return id;
+    if (const QString number = job.photoNumber.trimmed(); !number.isEmpty() && number != numberPending)
+        return "number:" + job.eventId + ":" + number;
+    for (const QString &asset : {job.documentAsset, job.srcAsset, job.inputAsset})
+        if (!asset.trimmed().isEmpty()) return "asset:" + asset.trimmed();
+    if (const QString session = job.sessionRef.trimmed(); !session.isEmpty() && session != "import")
+        return "session:" + session + ":" + job.templateName.trimmed();
+    return "legacy:" + recordKey(job);
+}
+
+QString effectivePrinterId(const PrintJob &job) {
+    if (!job.printerId.isEmpty()) return job.printerId;
+    if (job.submittedProfile && !job.submittedProfile->printerId.isEmpty()) return job.submittedProfile->printerId;
+    return job.printerName.isEmpty() ? "未知打印机" : job.printerName;
+}
+
+int completedCount(const PrintJob &job) {
+    if (job.completedCopies) return std::clamp(*job.completedCopies, 0, std::max(0, job.copies));
+    return job.status == PrintJobStatus::Done ? job.copies : 0;
+}
+
+std::optional<PrintJob> repairedAfterRestart(const PrintJob &job, const QDateTime &now) {
+    if (job.remote || job.copies <= 0 || job.isOver()) return {};
+    PrintJob repaired = job;
+    const bool reachedNoPrinter = job.status == PrintJobStatus::Queued && job.awaitingDispatch &&
+                                  job.assignmentConfirmed == false && !job.paperAttempted && completedCount(job) == 0;
+    if (reachedNoPrinter) {
+        repaired.copies = 0;
+        repaired.status = PrintJobStatus::Unprinted;
+        repaired.awaitingDispatch = false;
+        repaired.outputMessage = "上次尚未提交打印机，已打印 0 张，可手动加印";
+        return repaired;
+    }
+    const QString mode = job.submittedProfile ? job.submittedProfile->printMode : QString();
+    const int panels = mode == "ds620_panorama_2" ? 2 : mode == "ds620_panorama_3" ? 3 : 0;
+    repaired.status = PrintJobStatus::Error;
+    if (!repaired.finishedAt.isValid()) repaired.finishedAt = now;
+    repaired.outputMessage =
+        panels ? "上次全景任务中断，实际出纸需核对；不会自动重新打印" : "上次打印中断，请核对实际出纸，未自动补打";
+    if (panels && job.paperAttempted) repaired.paperUncertainUnits = (job.copies - completedCount(job)) * panels;
+    return repaired;
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "printing/printer_profile.h"
+
+#include <memory>
+
+enum class PrintJobStatus { Queued, Printing, Done, Unprinted, Cancelled, Error };
+
+// One print of one photo: a row of the queue while it waits and prints, and afterwards the record from which it is
+// counted and printed again.
+struct PrintJob {
+    QString id;       // the booth's own number until a driver takes the job, then the driver's
+    QString recordId; // the same on every machine and for ever
+    QString photoId, photoNumber;
+    QString reprintOf;  // record key
+    QString requestKey; // a second order with the same key is no new job
+    QString copyGroupId;
+    int copyIndex = 1, copyTotal = 1;
+    std::optional<bool> assignmentConfirmed; // unknown in old records
+    int auditVersion = 1;
+    bool remote = false; // printed by another machine
+    QString sourceMachineId;
+    QString printerId, printerName;
+    QString title, sessionRef, templateName;
+    int copies = 1;
+    PrintJobStatus status = PrintJobStatus::Done;
+    QString priority = "normal";
+    QDateTime createdAt, finishedAt;
+    QString previewAsset, srcAsset, inputAsset, documentAsset, documentSha256; // file names in the history's folders
+    QString eventId, eventName;
+    QString profileId;
+    std::shared_ptr<const PrinterProfile> submittedProfile;
+    int pageProgress = 0, pageTotal = 1;
+    std::optional<int> completedCopies;
+    int paperUncertainUnits = 0;
+    bool awaitingDispatch = false; // no printer has it yet
+    bool paperAttempted = false;   // a driver has taken it
+    QString outputMessage;
+    QStringList sourceRefs; // the capture tasks it was made from; not stored
+
+    // Nothing if the record cannot be read.
+    static std::optional<PrintJob> fromJson(const QJsonObject &object);
+    QJsonObject toJson() const;
+
+    bool isOver() const { return status != PrintJobStatus::Queued && status != PrintJobStatus::Printing; }
+};
+
+using PrintJobRef = std::shared_ptr<const PrintJob>; // a change makes a new record, so everybody may hold one
+
+// What matches records across lists, files and machines.
+QString recordKey(const PrintJob &job);
+
+// What all prints of one photo have in common.
+QString photoKey(const PrintJob &job);
+
+QString effectivePrinterId(const PrintJob &job);
+int completedCount(const PrintJob &job); // copies that are known to be on paper
+
+// What a record becomes when the booth ended before it did. Nothing prints by itself again, so the operator must see
+// what may be missing. Nothing if the record needs no repair.
+std::optional<PrintJob> repairedAfterRestart(const PrintJob &job, const QDateTime &now);

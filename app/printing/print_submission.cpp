@@ -1,0 +1,347 @@
+#include "printing/print_submission.h"
+
+#include "base/files.h"
+#include "base/worker.h"
+#include "printing/print_rendering.h"
+
+#include <QTemporaryDir>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString autoPrinter = "auto"; // the key of "pending:auto"
+const QString waitingMessage = "等待打印机连接并就绪";
+constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
+
+struct Cancelled {};
+using Edit = PrintHistoryStore::Edit;
+
+} // namespace
+
+struct PrintSubmission::Run {
+    QString key, jobRef;
+    QStringList printers;                    // keys, in the order of the profiles
+    QHash<QString, PrinterProfile> profiles; // by printer key
+    bool turnToFit = false;
+    bool cancelled = false, uncertain = false;
+    std::optional<PrinterGate::Place> place;
+    QString printer, printerId, systemJob; // once it is assigned, and taken
+    QElapsedTimer sinceOrdered, sinceTaken, sinceAsked;
+    QPromise<DispatchOutcome> outcome;
+
+    void add(const PrinterProfile &profile) {
+        const QString key = printerKey(profile.printerId);
+        if (profiles.contains(key)) return;
+        printers << key;
+        profiles.insert(key, profile);
+    }
+    void answer(const DispatchOutcome &result) {
+        if (outcome.future().isFinished()) return;
+        outcome.addResult(result);
+        outcome.finish();
+    }
+};
+
+PrintSubmission::PrintSubmission(PrintHistoryStore &store, PrinterList &printers, Pace pace)
+    : store_(store), printers_(printers),
+      dispatcher_([this](const QString &job, const QString &printer) { begin(job, printer); }) {
+    jobTimer_.setInterval(pace.jobs);
+    printerTimer_.setInterval(pace.printers);
+    connect(&jobTimer_, &QTimer::timeout, this, [this] {
+        if (!following_) work(follow());
+    });
+    connect(&printerTimer_, &QTimer::timeout, this, [this] { work(lookForPrinters()); });
+    connect(&printers_, &PrinterList::changed, this, &PrintSubmission::applyPrinters);
+}
+
+QFuture<DispatchOutcome> PrintSubmission::start(const PrintJob &job, const QList<PrinterProfile> &profiles,
+                                                bool turnToFit) {
+    const auto run = std::make_shared<Run>();
+    run->key = recordKey(job);
+    run->jobRef = job.id;
+    run->turnToFit = turnToFit;
+    for (const PrinterProfile &profile : profiles)
+        run->add(profile);
+    run->sinceOrdered.start();
+    run->outcome.start();
+    const QFuture<DispatchOutcome> outcome = run->outcome.future();
+    if (stopped_) {
+        run->answer({.jobId = {}, .error = {}, .cancelled = true});
+        return outcome;
+    }
+    runs_[run->key] = run;
+    dispatcher_.enqueue(run->key, run->printers, job.createdAt);
+    applyPrinters();
+    return outcome;
+}
+
+std::optional<QFuture<DispatchOutcome>> PrintSubmission::outcomeOf(const QString &recordKey) const {
+    const auto run = runs_.find(recordKey);
+    return run == runs_.end() ? std::nullopt : std::optional(run->second->outcome.future());
+}
+
+bool PrintSubmission::isUncertain(const QString &recordKey) const {
+    const auto run = runs_.find(recordKey);
+    return run != runs_.end() && run->second->uncertain;
+}
+
+void PrintSubmission::work(QCoro::Task<> task) {
+    async::detach(this, std::move(task),
+                  [](const QString &error) { qWarning().noquote() << "[PrinterService]" << error; });
+}
+
+QCoro::Task<> PrintSubmission::lookForPrinters() { co_await printers_.refresh(0ms); }
+
+// Tells the dispatcher what can print, and the waiting jobs whether anything can.
+void PrintSubmission::applyPrinters() {
+    QSet<QString> available;
+    for (const PrinterInfo &printer : printers_.printers())
+        if (printer.canPrint()) available << printerKey(printer.id);
+
+    const QStringList waiting = dispatcher_.waiting();
+    for (const QString &key : waiting) {
+        const RunRef run = runs_.at(key);
+        if (run->profiles.contains(autoPrinter)) {
+            for (const PrinterInfo &printer : printers_.printers()) {
+                if (printer.isVirtual() || !printer.canPrint()) continue;
+                PrinterProfile profile = run->profiles[autoPrinter];
+                profile.id = "auto-" + printer.id;
+                profile.printerId = printer.id;
+                profile.displayName = profile.printerName = printer.name;
+                run->add(profile);
+            }
+            dispatcher_.setPrinters(key, run->printers);
+        }
+        const bool any = available.intersects(QSet<QString>(run->printers.begin(), run->printers.end()));
+        const QString message = any ? QString() : waitingMessage;
+        const PrintJobRef job = store_.history().byKey(key);
+        if (job && job->outputMessage != message)
+            work(store_.change(key, [message](PrintJob &changed) { changed.outputMessage = message; }));
+    }
+    dispatcher_.setAvailable(available);
+    if (dispatcher_.waiting().isEmpty())
+        printerTimer_.stop();
+    else if (!printerTimer_.isActive() && !stopped_)
+        printerTimer_.start();
+}
+
+void PrintSubmission::begin(const QString &recordKey, const QString &printer) {
+    const RunRef run = runs_.at(recordKey);
+    run->printer = printer;
+    run->place.emplace(gate_, printer);
+    work(submit(run, printer));
+}
+
+QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
+    DriverJobState failure{PrintJobStatus::Error, {}};
+    QString systemJob;
+    try {
+        const PrinterProfile profile = run->profiles[printer];
+        run->printerId = profile.printerId;
+        const Edit assign = [profile](PrintJob &job) {
+            job.profileId = profile.id;
+            job.submittedProfile = std::make_shared<PrinterProfile>(profile);
+            job.printerId = job.printerName = profile.printerId;
+            job.assignmentConfirmed = true;
+            job.awaitingDispatch = false;
+            job.outputMessage.clear();
+        };
+        QCoro::Task<> recorded = store_.change(run->key, assign);
+        QCoro::Task<QString> handingOver = handOver(run, profile, std::move(recorded));
+        systemJob = co_await handingOver;
+    } catch (const Cancelled &) {
+        failure.status = PrintJobStatus::Cancelled;
+    } catch (const UncertainPrintError &error) {
+        run->uncertain = true;
+        gate_.hold(printer);
+        dispatcher_.block(printer);
+        failure.message = error.what();
+    } catch (const std::exception &error) {
+        failure.message = error.what();
+    }
+    run->place.reset();
+    const bool refused = systemJob.isEmpty() && !run->uncertain && failure.status == PrintJobStatus::Error;
+    if (refused && co_await returnToQueue(run)) co_return;
+    if (stopped_ && systemJob.isEmpty() && !run->uncertain) co_return; // the next start tells the operator
+    if (systemJob.isEmpty())
+        co_await end(run, failure);
+    else
+        co_await accepted(run, systemJob);
+}
+
+// Nothing was handed over. If that is because the printer has gone (stopped, deleted, its server down), the job waits
+// for the next chance.
+QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
+    co_await printers_.refresh(0ms);
+    const auto &printers = printers_.printers();
+    const bool canPrint = std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
+        return printer.canPrint() && printerKey(printer.id) == run->printer;
+    });
+    if (canPrint || run->cancelled || stopped_) co_return false;
+    const Edit wait = [](PrintJob &job) {
+        job.assignmentConfirmed = false;
+        job.awaitingDispatch = true;
+        job.outputMessage = waitingMessage;
+    };
+    co_await store_.change(run->key, wait);
+    dispatcher_.finish(run->key);
+    dispatcher_.enqueue(run->key, run->printers, store_.history().byKey(run->key)->createdAt);
+    applyPrinters();
+    co_return true;
+}
+
+// Prepares the print, waits for its turn and gives it to the driver, but not before the disk knows that it may print:
+// `recorded` ends then.
+QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profile, QCoro::Task<> recorded) {
+    const auto stopIfCancelled = [this, run] {
+        if (run->cancelled || stopped_) throw Cancelled();
+    };
+    stopIfCancelled();
+    PrintDriver *driver = printers_.driverOf(profile.printerId);
+    if (!driver) throw std::runtime_error(("未找到打印机 " + profile.printerId + " 的驱动").toStdString());
+    const PrintJobRef job = store_.history().byKey(run->key);
+
+    PrintOrder order{.profile = {},
+                     .file = store_.sourcePath(job->srcAsset),
+                     .copies = job->copies,
+                     .autoRotate = profile.autoRotate || run->turnToFit,
+                     .jobRef = run->jobRef};
+    order.profile = co_await driver->resolvePage(profile);
+    const QTemporaryDir folder;
+    if (!driver->laysOutItself()) {
+        const QString source = order.file, prepared = folder.filePath("photo");
+        const bool turn = order.autoRotate;
+        const PrinterProfile settings = order.profile;
+        const auto prepare = [source, prepared, settings, turn] {
+            replaceFile(prepared, preparePrintImage(readFile(source), settings, turn));
+        };
+        co_await async::inWorker(prepare);
+        order.file = prepared;
+    }
+    co_await recorded;
+    co_await run->place->wait();
+    stopIfCancelled();
+    co_return co_await driver->submit(order);
+}
+
+QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
+    run->systemJob = systemJob;
+    run->sinceTaken.start();
+    run->sinceAsked.start();
+    qInfo().noquote() << "[PrinterService] ⏱ 提交完成" << run->jobRef << "→" << systemJob
+                      << QString::number(run->sinceOrdered.elapsed()) + "ms";
+    if (!jobTimer_.isActive()) jobTimer_.start();
+    const Edit printing = [systemJob](PrintJob &job) {
+        job.id = systemJob;
+        job.status = PrintJobStatus::Printing;
+        job.paperAttempted = true;
+    };
+    const QString key = run->key, printerId = run->printerId;
+    run->answer({.jobId = systemJob, .error = {}, .cancelled = run->cancelled});
+    QCoro::Task<> saving = store_.change(key, printing);
+    if (const PrintJobRef job = store_.history().byKey(key)) emit taken(*job);
+    if (run->cancelled) co_await printers_.driverOf(printerId)->cancel(printerId, systemJob);
+    co_await saving;
+}
+
+QCoro::Task<> PrintSubmission::end(RunRef run, DriverJobState state) {
+    if (!run->uncertain) {
+        runs_.erase(run->key);
+        dispatcher_.finish(run->key);
+    }
+    const Edit finish = [state](PrintJob &job) {
+        job.status = state.status;
+        job.finishedAt = QDateTime::currentDateTime();
+        job.awaitingDispatch = false;
+        job.outputMessage = state.message;
+    };
+    const QString key = run->key;
+    QCoro::Task<> saving = store_.change(key, finish);
+    if (state.status == PrintJobStatus::Error)
+        qWarning().noquote() << "[PrinterService] 打印未完成" << run->jobRef + ":" << state.message;
+    run->answer({.jobId = {}, .error = state.message, .cancelled = state.status == PrintJobStatus::Cancelled});
+    if (const PrintJobRef job = store_.history().byKey(key)) emit ended(*job);
+    co_await saving;
+}
+
+// Asks the printers what became of their jobs. After an hour in which one did not end, more slowly.
+QCoro::Task<> PrintSubmission::follow() {
+    following_ = true;
+    std::vector<RunRef> open;
+    for (const auto &[key, run] : runs_)
+        if (!run->systemJob.isEmpty()) open.push_back(run);
+    for (const RunRef &run : open) {
+        const bool slow = run->sinceTaken.hasExpired(slowAfter.count());
+        if (slow && !run->sinceAsked.hasExpired(slowPause.count())) continue;
+        run->sinceAsked.start();
+        QString problem;
+        try {
+            co_await followOne(run);
+        } catch (const std::exception &error) {
+            problem = QString::fromUtf8(error.what());
+        }
+        if (std::exchange(problem_, problem) != problem && !problem.isEmpty()) // once, not every second
+            qWarning().noquote() << "[PrinterService] ⚠️ 查询任务状态失败(" + run->systemJob + "):"
+                                 << problem;
+    }
+    following_ = false;
+    if (open.empty()) jobTimer_.stop();
+}
+
+QCoro::Task<> PrintSubmission::followOne(RunRef run) {
+    DriverJobState state = co_await printers_.driverOf(run->printerId)->jobState(run->printerId, run->systemJob);
+    const QString key = run->key;
+    if (state.status == PrintJobStatus::Printing) {
+        const PrintJobRef job = store_.history().byKey(key);
+        const QString message = state.message;
+        const Edit tell = [message](PrintJob &changed) { changed.outputMessage = message; };
+        if (job && job->outputMessage != message && !run->cancelled) co_await store_.change(key, tell);
+        co_return;
+    }
+    if (state.status == PrintJobStatus::Done) qInfo().noquote() << "[PrinterService] ✅ 任务已完成:" << run->systemJob;
+    co_await end(run, state);
+}
+
+QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
+    const auto found = runs_.find(recordKey);
+    if (found == runs_.end()) co_return;
+    const RunRef run = found->second;
+    run->cancelled = true;
+    if (dispatcher_.remove(recordKey)) {
+        const DriverJobState state{PrintJobStatus::Cancelled, {}};
+        co_await end(run, state);
+    } else if (!run->systemJob.isEmpty()) {
+        co_await printers_.driverOf(run->printerId)->cancel(run->printerId, run->systemJob);
+        const Edit tell = [](PrintJob &job) {
+            if (!job.isOver()) job.outputMessage = "已请求取消，等待系统打印队列确认";
+        };
+        co_await store_.change(recordKey, tell);
+    } else if (run->place) {
+        run->place->wake();
+    }
+}
+
+QCoro::Task<> PrintSubmission::settle(QString recordKey) {
+    const auto found = runs_.find(recordKey);
+    if (found == runs_.end() || !found->second->uncertain) co_return;
+    const RunRef run = found->second;
+    PrintDriver *driver = printers_.driverOf(run->printerId);
+    DriverJobState state = co_await driver->stateOfOrder(run->printerId, run->jobRef);
+    if (state.status == PrintJobStatus::Printing) throw std::runtime_error("系统仍在处理此任务，确认结束后再删除");
+    if (!std::exchange(run->uncertain, false)) co_return;
+    runs_.erase(recordKey);
+    gate_.release(run->printer);
+    dispatcher_.finish(recordKey);
+    dispatcher_.unblock(run->printer);
+}
+
+void PrintSubmission::stop() {
+    stopped_ = true;
+    jobTimer_.stop();
+    printerTimer_.stop();
+    for (const auto &[key, run] : runs_) {
+        if (run->place) run->place->wake();
+        run->answer({.jobId = {}, .error = {}, .cancelled = true});
+    }
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "printing/print_dispatcher.h"
+#include "printing/print_history_store.h"
+#include "printing/printer_gate.h"
+#include "printing/printer_list.h"
+
+#include <map>
+
+// How the hand-over of an order to its printer ended.
+struct DispatchOutcome {
+    QString jobId; // empty if no printer took it
+    QString error;
+    bool cancelled = false;
+};
+
+// Brings each recorded job to a printer and follows it to its end. A job is handed over at most once: after a lost
+// answer, a crash or a restart the operator decides.
+class PrintSubmission : public QObject {
+    Q_OBJECT
+
+public:
+    // How often the printers are asked about their jobs, and for a place for waiting ones.
+    struct Pace {
+        std::chrono::milliseconds jobs{1200}, printers{3000};
+    };
+    PrintSubmission(PrintHistoryStore &store, PrinterList &printers, Pace pace);
+
+    // A profile for each printer that may print the job. One for "pending:auto" stands for every real printer.
+    QFuture<DispatchOutcome> start(const PrintJob &job, const QList<PrinterProfile> &profiles, bool turnToFit);
+
+    // The outcome of a job that has not ended yet; nothing for others.
+    std::optional<QFuture<DispatchOutcome>> outcomeOf(const QString &recordKey) const;
+
+    // Ends when the request has been placed; the job ends when its printer confirms it.
+    QCoro::Task<> cancel(QString recordKey);
+
+    // After the operator has looked at an uncertain job's prints. Throws while the printer may still have it.
+    QCoro::Task<> settle(QString recordKey);
+    bool isUncertain(const QString &recordKey) const;
+
+    // For the program's end: nothing more is handed over.
+    void stop();
+
+signals:
+    void taken(const PrintJob &job); // by its printer
+    void ended(const PrintJob &job);
+
+private:
+    struct Run;
+    using RunRef = std::shared_ptr<Run>;
+
+    void begin(const QString &recordKey, const QString &printer);
+    QCoro::Task<> submit(RunRef run, QString printer);
+    QCoro::Task<QString> handOver(RunRef run, PrinterProfile profile, QCoro::Task<> recorded);
+    QCoro::Task<bool> returnToQueue(RunRef run);
+    QCoro::Task<> accepted(RunRef run, QString systemJob);
+    QCoro::Task<> end(RunRef run, DriverJobState state);
+    QCoro::Task<> follow();
+    QCoro::Task<> followOne(RunRef run);
+    void applyPrinters();
+    QCoro::Task<> lookForPrinters();
+    void work(QCoro::Task<> task);
+
+    PrintHistoryStore &store_;
+    PrinterList &printers_;
+    PrintDispatcher dispatcher_;
+    PrinterGate gate_;
+    std::map<QString, RunRef> runs_; // by record key
+    QTimer jobTimer_, printerTimer_;
+    bool following_ = false, stopped_ = false;
+    QString problem_; // with the last question about a job
+};

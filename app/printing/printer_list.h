@@ -1,0 +1,34 @@
+#pragma once
+
+#include "printing/print_driver.h"
+
+#include <QElapsedTimer>
+#include <QObject>
+
+// Knows the drivers and the printers that they reach.
+class PrinterList : public QObject {
+    Q_OBJECT
+
+public:
+    // Real printers come first on the list, in the drivers' order.
+    explicit PrinterList(std::vector<std::unique_ptr<PrintDriver>> drivers);
+
+    PrintDriver *driverOf(const QString &printerId) const; // null if there is none
+
+    // The last answers stand for some seconds, unless they are too old for the caller. A driver that can't answer keeps
+    // its printers on the list, as offline.
+    QCoro::Task<> refresh(std::chrono::milliseconds oldest = std::chrono::seconds(8));
+    const QList<PrinterInfo> &printers() const { return printers_; }
+
+signals:
+    void changed();
+
+private:
+    QCoro::Task<> ask();
+
+    std::vector<std::unique_ptr<PrintDriver>> drivers_;
+    QList<PrinterInfo> printers_;
+    QElapsedTimer sinceAnswer_;
+    QString problem_; // of the last listing
+    std::optional<async::Shared<void>> asking_;
+};

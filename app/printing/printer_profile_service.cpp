@@ -1,0 +1,178 @@
+#include "printing/printer_profile_service.h"
+
+#include "base/json.h"
+
+#include <QSet>
+#include <QUuid>
+
+namespace {
+
+const QString listKey = "printer_profiles";
+
+QString newProfileId() { return "pp-" + QUuid::createUuid().toString(QUuid::WithoutBraces); }
+
+std::runtime_error problem(const QString &message) { return std::runtime_error(message.toStdString()); }
+
+template <class Condition>
+std::optional<PrinterProfile> firstOf(const QList<PrinterProfile> &profiles, Condition condition) {
+    const auto found = std::find_if(profiles.begin(), profiles.end(), condition);
+    return found == profiles.end() ? std::nullopt : std::optional(*found);
+}
+
+} // namespace
+
+QCoro::Task<> PrinterProfileService::load() {
+    if (loaded_) co_return;
+    if (!loading_ || loading_->future().isFinished()) loading_.emplace(loadNow());
+    const QFuture<void> loading = loading_->future();
+    co_await loading;
+}
+
+QCoro::Task<> PrinterProfileService::loadNow() {
+    co_await preferences_.load();
+    const QString text = preferences_.readText(listKey).value_or(QString());
+    const auto stored = json::parseArray(text.toUtf8());
+    QList<PrinterProfile> profiles;
+    QJsonArray unreadable;
+    bool migrated = false;
+    for (const QJsonValue &record : stored.value_or(QJsonArray())) {
+        try {
+            if (!record.isObject()) throw problem("no record");
+            PrinterProfile profile = PrinterProfile::fromJson(record.toObject());
+            if (profile.printMode == "2x6x2") { // strips are a template's matter now
+                profile.printMode = "standard";
+                migrated = true;
+            }
+            profiles << profile;
+        } catch (const std::exception &error) {
+            qWarning().noquote() << "[PrinterProfileService] 加载失败:" << error.what();
+            unreadable << record;
+        }
+    }
+    unreadable_ = unreadable;
+
+    PreferencesStore::Changes changes;
+    const QString aside = listKey + QDateTime::currentDateTime().toString(".'damaged'-yyyyMMdd-HHmmss");
+    if (!stored) {
+        profiles = builtInProfiles(QDateTime::currentDateTime());
+        if (!text.isEmpty()) changes[aside] = text;
+    }
+    if (!stored || migrated) changes[listKey] = written(profiles);
+    const bool saved = changes.isEmpty() || co_await preferences_.writeAll(changes);
+    if (!saved && !stored) throw problem("打印配置写入失败，请检查磁盘后重试");
+    profiles_ = profiles;
+    loaded_ = true;
+    if (changes.contains(aside)) emit damageFound(aside);
+    emit changed();
+}
+
+QString PrinterProfileService::written(const QList<PrinterProfile> &profiles) const {
+    QJsonArray list;
+    for (const PrinterProfile &profile : profiles)
+        list << profile.toJson();
+    for (const QJsonValue &record : unreadable_)
+        list << record;
+    return QString::fromUtf8(json::compact(list));
+}
+
+QCoro::Task<> PrinterProfileService::mutate(std::function<void(QList<PrinterProfile> &)> edit) {
+    const auto inTurn = [this, edit] { return mutateNow(edit); };
+    co_await changes_.run(inTurn);
+}
+
+QCoro::Task<> PrinterProfileService::mutateNow(std::function<void(QList<PrinterProfile> &)> edit) {
+    co_await load();
+    QList<PrinterProfile> profiles = profiles_;
+    edit(profiles);
+    const QString text = written(profiles);
+    const bool saved = co_await preferences_.writeText(listKey, text);
+    if (!saved) throw problem("打印配置写入失败，请检查磁盘后重试");
+    profiles_ = profiles;
+    emit changed();
+}
+
+QCoro::Task<PrinterProfile> PrinterProfileService::create(QString displayName, QString printerId, QString printerName) {
+    PrinterProfile profile;
+    profile.id = newProfileId();
+    profile.displayName = displayName;
+    profile.printerId = printerId;
+    profile.printerName = printerName;
+    profile.followDriverPaper = !printerId.startsWith("virtual");
+    profile.createdAt = profile.updatedAt = QDateTime::currentDateTime();
+    const std::function<void(QList<PrinterProfile> &)> append = [profile](auto &profiles) { profiles << profile; };
+    co_await mutate(append);
+    co_return profile;
+}
+
+QCoro::Task<PrinterProfile> PrinterProfileService::duplicate(QString id) {
+    const auto copy = std::make_shared<PrinterProfile>();
+    const std::function<void(QList<PrinterProfile> &)> append = [copy, id](QList<PrinterProfile> &profiles) {
+        const auto original = firstOf(profiles, [&](const PrinterProfile &profile) { return profile.id == id; });
+        if (!original) throw problem("Profile " + id + " 不存在");
+        *copy = *original;
+        copy->id = newProfileId();
+        copy->displayName += " 副本";
+        copy->isDefault = false;
+        copy->createdAt = copy->updatedAt = QDateTime::currentDateTime();
+        profiles << *copy;
+    };
+    co_await mutate(append);
+    co_return *copy;
+}
+
+QCoro::Task<> PrinterProfileService::update(PrinterProfile changed) {
+    const std::function<void(QList<PrinterProfile> &)> replace = [changed](QList<PrinterProfile> &profiles) {
+        const bool known = std::any_of(profiles.begin(), profiles.end(),
+                                       [&](const PrinterProfile &profile) { return profile.id == changed.id; });
+        for (PrinterProfile &profile : profiles) {
+            if (known && changed.isDefault) profile.isDefault = false;
+            if (profile.id != changed.id) continue;
+            profile = changed;
+            profile.updatedAt = QDateTime::currentDateTime();
+        }
+    };
+    co_await mutate(replace);
+}
+
+QCoro::Task<> PrinterProfileService::remove(QString id) {
+    const std::function<void(QList<PrinterProfile> &)> erase = [id](QList<PrinterProfile> &profiles) {
+        profiles.removeIf([&](const PrinterProfile &profile) { return profile.id == id; });
+    };
+    co_await mutate(erase);
+}
+
+std::optional<PrinterProfile> PrinterProfileService::byId(const QString &id) const {
+    return firstOf(profiles_, [&](const PrinterProfile &profile) { return profile.id == id; });
+}
+
+std::optional<PrinterProfile> PrinterProfileService::byTemplateId(const QString &templateId) const {
+    return firstOf(profiles_, [&](const PrinterProfile &profile) {
+        return !templateId.isEmpty() && profile.templateId == templateId;
+    });
+}
+
+std::optional<PrinterProfile> PrinterProfileService::defaultProfile() const {
+    const auto marked = firstOf(profiles_, [](const PrinterProfile &profile) { return profile.isDefault; });
+    return marked || profiles_.isEmpty() ? marked : profiles_.last();
+}
+
+QCoro::Task<QList<PrinterProfile>> PrinterProfileService::routeProfiles(QString templateId,
+                                                                        QStringList boundProfileIds) {
+    co_await load();
+    QList<PrinterProfile> route;
+    for (const QString &id : boundProfileIds) {
+        const auto profile = byId(id);
+        if (!profile || profile->printerId.isEmpty() || profile->printerId.startsWith("virtual"))
+            throw problem("模板绑定的打印配置 " + id + " 不存在或未连接实体打印机，请重新绑定");
+        route << *profile;
+    }
+    const auto bound = byTemplateId(templateId);
+    if (boundProfileIds.isEmpty() && bound) route << *bound;
+    co_return route;
+}
+
+QCoro::Task<std::optional<PrinterProfile>> PrinterProfileService::resolveTemplateProfile(QString templateId,
+                                                                                         QStringList boundProfileIds) {
+    const QList<PrinterProfile> route = co_await routeProfiles(templateId, boundProfileIds);
+    co_return route.isEmpty() ? std::nullopt : std::optional(route.first());
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "base/chain.h"
+#include "platform/preferences/preferences_store.h"
+#include "printing/printer_profile.h"
+
+#include <QJsonArray>
+#include <QObject>
+
+// Owns the printer profiles. What it shows is on the disk: a change counts only when it was saved.
+class PrinterProfileService : public QObject {
+    Q_OBJECT
+
+public:
+    explicit PrinterProfileService(PreferencesStore &preferences) : preferences_(preferences) {}
+
+    QCoro::Task<> load();
+    const QList<PrinterProfile> &profiles() const { return profiles_; }
+
+    // Runs after all earlier changes; nothing of it stands if it throws or can't be saved.
+    QCoro::Task<> mutate(std::function<void(QList<PrinterProfile> &)> edit);
+
+    QCoro::Task<PrinterProfile> create(QString displayName, QString printerId, QString printerName);
+    QCoro::Task<PrinterProfile> duplicate(QString id);
+    QCoro::Task<> update(PrinterProfile profile); // an unknown id changes nothing
+    QCoro::Task<> remove(QString id);
+
+    std::optional<PrinterProfile> byId(const QString &id) const;
+    std::optional<PrinterProfile> byTemplateId(const QString &templateId) const;
+    std::optional<PrinterProfile> defaultProfile() const;
+
+    // A profile for each printer that a template's prints may go to. Throws if one that it is bound to has no printer.
+    QCoro::Task<QList<PrinterProfile>> routeProfiles(QString templateId, QStringList boundProfileIds);
+
+    // The one of them that a template's preview and single prints use; nothing if there is none.
+    QCoro::Task<std::optional<PrinterProfile>> resolveTemplateProfile(QString templateId, QStringList boundProfileIds);
+
+signals:
+    void changed();
+    void damageFound(const QString &keptUnder); // the stored list was unreadable and is kept under another key
+
+private:
+    QCoro::Task<> loadNow();
+    QCoro::Task<> mutateNow(std::function<void(QList<PrinterProfile> &)> edit);
+    QString written(const QList<PrinterProfile> &profiles) const;
+
+    PreferencesStore &preferences_;
+    QList<PrinterProfile> profiles_;
+    QJsonArray unreadable_; // records of the list that only a person can mend; they stay in it
+    bool loaded_ = false;
+    async::Chain changes_;
+    std::optional<async::Shared<void>> loading_;
+};

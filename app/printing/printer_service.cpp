@@ -1,0 +1,302 @@
+#include "printing/printer_service.h"
+
+#include "base/json.h"
+#include "base/worker.h"
+
+#include <QCryptographicHash>
+#include <QUuid>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QString sha256(const QByteArray &bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex(); }
+
+// The same for every order of the same photo; empty if it may print again, as reprints do.
+QString requestKeyOf(const PrintRequest &request) {
+    const bool known = !request.sourceRefs.isEmpty() || request.sessionRef.startsWith("pho_");
+    if (request.reprintOf || !known) return {};
+    QStringList refs = request.sourceRefs;
+    refs.sort();
+    const QJsonValue event = request.eventId.isEmpty() ? QJsonValue() : request.eventId;
+    const QJsonValue photo = refs.isEmpty() ? QJsonValue(request.sessionRef) : QJsonArray::fromStringList(refs);
+    return sha256(json::compact(QJsonArray{event, photo}));
+}
+
+QString titleOf(const QString &templateName, int copy, int copies) {
+    const QString title = (templateName.isEmpty() ? "照片" : templateName) + " ×1";
+    return copies < 2 ? title : title + QString(" · 第 %1/%2 份").arg(copy).arg(copies);
+}
+
+// The outcome of an order is the outcome of all its copies.
+QCoro::Task<DispatchOutcome> joined(QList<QFuture<DispatchOutcome>> copies) {
+    DispatchOutcome outcome;
+    for (const QFuture<DispatchOutcome> &copy : copies) {
+        const DispatchOutcome one = co_await copy;
+        if (outcome.jobId.isEmpty()) outcome.jobId = one.jobId;
+        if (outcome.error.isEmpty()) outcome.error = one.error;
+        outcome.cancelled = outcome.cancelled || one.cancelled;
+    }
+    co_return outcome;
+}
+
+} // namespace
+
+// What all copies of an order share.
+struct PrinterService::Order {
+    PrintRequest request;
+    Event event;
+    QString requestKey, firstId, groupId;
+    QDateTime createdAt;
+    int copies = 1;
+    PhotoIdentity photo;
+    QString source; // the stored photo
+};
+
+PrinterService::PrinterService(PrintHistoryStore &store, PrinterList &printers, Surroundings surroundings,
+                               PrintSubmission::Pace pace)
+    : store_(store), printers_(printers), surroundings_(std::move(surroundings)), submission_(store, printers, pace) {
+    connect(&store_, &PrintHistoryStore::changed, this, &PrinterService::jobsChanged);
+    connect(&submission_, &PrintSubmission::taken, this, &PrinterService::markSources);
+    connect(&submission_, &PrintSubmission::ended, this, &PrinterService::markSources);
+    connect(&submission_, &PrintSubmission::ended, this, &PrinterService::jobEnded);
+}
+
+QString PrinterService::newJobId() {
+    return QString("pj-%1-%2").arg(QDateTime::currentMSecsSinceEpoch()).arg(++jobCounter_);
+}
+
+PrintPlaceRef PrinterService::reservePlace(const QString &title, int copies) {
+    surroundings_.refuseDuringUpdate();
+    const auto place = std::make_shared<PrintPlace>();
+    place->id = newJobId();
+    place->title = title;
+    place->createdAt = QDateTime::currentDateTime();
+    place->copies = copies;
+    places_.push_back(place);
+    emit jobsChanged();
+    return place;
+}
+
+void PrinterService::releasePlace(const PrintPlaceRef &place) {
+    if (std::erase(places_, place) > 0) emit jobsChanged();
+}
+
+QCoro::Task<> PrinterService::warmUp() {
+    co_await store_.load();
+    co_await printers_.refresh();
+}
+
+QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request) {
+    const int copies = request.profiles.isEmpty() ? 0 : request.profiles.first().copies;
+    if (copies < 1 || copies > 999) throw std::runtime_error("打印份数须为1–999");
+    if (request.image.size() < 2) throw std::runtime_error("打印照片或份数无效");
+    if (request.place && request.place->cancelled) throw PrintCancelled();
+    if (request.place && std::exchange(request.place->used, true)) throw std::runtime_error("打印顺序预留已失效");
+    if (request.eventId.isEmpty()) {
+        const Event active = surroundings_.activeEvent();
+        request.eventId = active.id;
+        request.eventName = active.name;
+    }
+    // The place stays on the list until the job takes it.
+    const auto leave = qScopeGuard([this, place = request.place] { releasePlace(place); });
+    const auto inTurn = [this, request] { return accept(request); };
+    co_return co_await orders_.run(inTurn);
+}
+
+QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
+    surroundings_.refuseDuringUpdate();
+    co_await store_.load();
+    const QString requestKey = requestKeyOf(request);
+    const std::vector<PrintJobRef> known =
+        requestKey.isEmpty() ? std::vector<PrintJobRef>() : store_.history().ofRequest(requestKey);
+    QSet<int> recorded;
+    for (const PrintJobRef &job : known)
+        recorded << job->copyIndex;
+    if (!known.empty() && recorded.size() >= known.front()->copyTotal) co_return knownReceipt(known);
+
+    const auto order = std::make_shared<Order>(co_await describe(request));
+    order->requestKey = requestKey;
+    if (!known.empty()) order->copies = known.front()->copyTotal; // the order broke off: only the rest prints
+    order->groupId = requestKey.isEmpty() ? order->firstId : requestKey;
+    co_await store_.setBaselineIfAbsent(order->event.id, order->event.printedBefore);
+    co_await lookForPrinters();
+
+    QList<QFuture<DispatchOutcome>> outcomes;
+    QStringList records;
+    for (int copy = 1; copy <= order->copies; ++copy) {
+        if (recorded.contains(copy)) continue;
+        const PrintJob job = describeCopy(*order, copy);
+        co_await store_.add(job); // on the disk before it can reach a printer
+        releasePlace(request.place);
+        outcomes << submission_.start(job, order->request.profiles, !request.templateName.trimmed().isEmpty());
+        records << recordKey(job);
+    }
+    async::detach(this, makePreview(records, order->firstId, request.image), [](const QString &error) {
+        qWarning().noquote() << "[PrintHistoryStore] ⚠️ 生成缩略图失败(不影响打印):" << error;
+    });
+    const async::Shared<DispatchOutcome> outcome(joined(outcomes));
+    const QString jobId = known.empty() ? order->firstId : known.back()->id;
+    const bool automatic = request.profiles.first().printerId == "pending:auto";
+    co_return SubmissionReceipt{jobId, outcome.future(), automatic};
+}
+
+// A print server that hangs holds up no order: its job waits for a printer like any other.
+QCoro::Task<> PrinterService::lookForPrinters() {
+    try {
+        QCoro::Task<> refreshing = printers_.refresh(1s);
+        co_await async::withTimeout(std::move(refreshing), 2s);
+    } catch (const async::TimedOut &) {
+        qWarning("[PrinterService] 打印机没有及时答复");
+    }
+}
+
+SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &known) const {
+    const PrintJobRef first = known.back();
+    DispatchOutcome outcome{first->id, {}, false};
+    for (const PrintJobRef &job : known) {
+        if (const auto running = submission_.outcomeOf(recordKey(*job))) return {first->id, *running, false};
+        if (job->status == PrintJobStatus::Error) outcome.error = "此照片已有打印记录，请核对出纸后使用补打";
+        outcome.cancelled = outcome.cancelled || job->status == PrintJobStatus::Cancelled;
+    }
+    return {first->id, QtFuture::makeReadyFuture(outcome), false};
+}
+
+QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request) {
+    Order order;
+    order.event = surroundings_.activeEvent();
+    if (order.event.id != request.eventId) order.event = {request.eventId, request.eventName, 0};
+    order.copies = request.profiles.first().copies;
+    order.firstId = request.place ? request.place->id : newJobId();
+    order.createdAt = request.place ? request.place->createdAt : QDateTime::currentDateTime();
+    for (PrinterProfile &profile : request.profiles) {
+        profile.copies = 1;
+        if (profile.printMode == "2x6x2") profile.printMode = "standard"; // only a template asks for strips
+    }
+    const QString baseName = order.firstId + "-original";
+    QCoro::Task<QString> saving = store_.saveSource(baseName, request.image);
+    if (request.reprintOf) {
+        const PrintJob &source = *request.reprintOf;
+        order.photo = {photoKey(source), source.photoNumber.isEmpty() ? "编号生成中" : source.photoNumber};
+    } else {
+        const QByteArray image = request.image;
+        const QString eventId = request.eventId;
+        const auto identity = co_await surroundings_.identify(image, eventId);
+        const auto derive = [image, eventId] { return sha256((eventId + "|" + sha256(image)).toUtf8()); };
+        order.photo = identity.value_or(PhotoIdentity());
+        if (order.photo.id.isEmpty()) order.photo.id = co_await async::inWorker(derive);
+        if (order.photo.number.isEmpty()) order.photo.number = "P-" + order.photo.id.left(24).toUpper();
+    }
+    order.source = co_await saving;
+    order.request = std::move(request);
+    co_return order;
+}
+
+PrintJob PrinterService::describeCopy(const Order &order, int copy) {
+    const PrintRequest &request = order.request;
+    const PrinterProfile &profile = request.profiles.first();
+    const bool group = order.copies > 1;
+    PrintJob job;
+    job.id = copy == 1 ? order.firstId : newJobId();
+    job.recordId = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    job.photoId = order.photo.id;
+    job.photoNumber = order.photo.number;
+    if (request.reprintOf) job.reprintOf = recordKey(*request.reprintOf);
+    job.requestKey = order.requestKey;
+    if (group) {
+        job.copyGroupId = order.groupId;
+        if (!job.requestKey.isEmpty()) job.requestKey += "-copy-" + QString::number(copy);
+    }
+    job.copyIndex = copy;
+    job.copyTotal = order.copies;
+    job.assignmentConfirmed = false;
+    job.auditVersion = 2;
+    job.title = titleOf(request.templateName, copy, order.copies);
+    job.sessionRef = request.sessionRef;
+    job.templateName = request.templateName;
+    job.status = PrintJobStatus::Queued;
+    job.createdAt = order.createdAt;
+    job.printerId = job.printerName = profile.printerId;
+    job.srcAsset = job.inputAsset = order.source;
+    job.eventId = request.eventId;
+    job.eventName = request.eventName;
+    job.profileId = profile.id;
+    job.submittedProfile = std::make_shared<PrinterProfile>(profile);
+    job.awaitingDispatch = true;
+    job.outputMessage = "等待打印机连接并就绪";
+    job.sourceRefs = request.sourceRefs;
+    return job;
+}
+
+QCoro::Task<> PrinterService::makePreview(QStringList records, QString jobId, QByteArray image) {
+    const QString name = co_await store_.saveThumbnail(jobId, image);
+    const PrintHistoryStore::Edit show = [name](PrintJob &job) { job.previewAsset = name; };
+    for (const QString &record : records)
+        if (!name.isEmpty()) co_await store_.change(record, show);
+}
+
+// Tells what became of the photos that a job was made from, once for all copies of an order.
+void PrinterService::markSources(const PrintJob &job) {
+    if (job.sourceRefs.isEmpty()) return;
+    if (!job.isOver()) {
+        emit sourcesMarked(job.sourceRefs, PrintMark::Submitted, {});
+        return;
+    }
+    int done = 0;
+    const auto copies = job.copyGroupId.isEmpty() ? std::vector{store_.history().byKey(recordKey(job))}
+                                                  : store_.history().ofRequest(job.copyGroupId);
+    for (const PrintJobRef &copy : copies) {
+        if (!copy->isOver()) return;
+        done += copy->status == PrintJobStatus::Done;
+    }
+    if (done == job.copyTotal) {
+        emit sourcesMarked(job.sourceRefs, PrintMark::Completed, {});
+    } else if (int(copies.size()) >= job.copyTotal) {
+        const QString one = job.status == PrintJobStatus::Cancelled ? "打印任务已取消" : "打印出错";
+        const QString some = "部分打印份数未完成，请按各子任务核对，避免重复打印";
+        emit sourcesMarked(job.sourceRefs, PrintMark::Failed, job.copyTotal > 1 ? some : one);
+    }
+}
+
+std::vector<PrintJobRef> PrinterService::jobs() const {
+    std::vector<PrintJobRef> jobs;
+    for (auto place = places_.rbegin(); place != places_.rend(); ++place) {
+        PrintJob row;
+        row.id = (*place)->id;
+        row.title = (*place)->title;
+        row.copies = (*place)->copies;
+        row.createdAt = (*place)->createdAt;
+        row.status = PrintJobStatus::Queued;
+        jobs.push_back(std::make_shared<PrintJob>(row));
+    }
+    const auto &records = store_.history().records();
+    for (auto job = records.rbegin(); job != records.rend(); ++job)
+        if (!store_.history().isDismissed(recordKey(**job))) jobs.push_back(*job);
+    return jobs;
+}
+
+QCoro::Task<> PrinterService::cancelJob(QString id) {
+    for (const PrintPlaceRef &place : places_) {
+        if (place->id != id) continue;
+        place->cancelled = true;
+        releasePlace(place);
+        co_return;
+    }
+    const PrintJobRef job = store_.history().byId(id);
+    if (!job) co_return;
+    const QString key = recordKey(*job);
+    co_await submission_.cancel(key);
+}
+
+QCoro::Task<> PrinterService::removeJob(QString id) {
+    const PrintJobRef job = store_.history().byId(id);
+    if (!job) co_return;
+    const QString key = recordKey(*job);
+    if (job->status == PrintJobStatus::Printing) throw std::runtime_error("任务正在打印，请先取消并等待系统确认");
+    if (job->status == PrintJobStatus::Queued) {
+        co_await submission_.cancel(key);
+        if (!store_.history().byKey(key)->isOver()) throw std::runtime_error("任务已下发，等待系统确认取消后再删除");
+    }
+    co_await submission_.settle(key);
+    co_await store_.dismiss(key);
+}

@@ -1,0 +1,108 @@
+#pragma once
+
+#include "printing/print_submission.h"
+
+// A photo's place in the queue while it is still being composed.
+struct PrintPlace {
+    QString id, title;
+    QDateTime createdAt;
+    int copies = 1;
+    bool cancelled = false, used = false;
+};
+using PrintPlaceRef = std::shared_ptr<PrintPlace>;
+
+struct PrintRequest {
+    QByteArray image;
+    QList<PrinterProfile> profiles; // one for each printer that may print it; the first says how many copies
+    QString templateName;           // a template's print turns to fit the paper
+    QString sessionRef;
+    QStringList sourceRefs;     // the capture tasks that the photo was made from
+    QString eventId, eventName; // empty: the active event
+    PrintJobRef reprintOf;
+    PrintPlaceRef place;
+};
+
+struct SubmissionReceipt {
+    QString jobId; // of the first copy; of the old job if this photo was ordered before
+    QFuture<DispatchOutcome> outcome;
+    bool awaitingAutoPrinter = false;
+};
+
+// What is noted at the photos that a print was made from.
+enum class PrintMark { Submitted, Completed, Failed };
+
+struct PrintCancelled : std::runtime_error {
+    PrintCancelled() : std::runtime_error("打印已取消") {}
+};
+
+// The one way to paper: every print of the booth passes here. An order becomes one recorded job for each copy before
+// anything prints, and the same photo ordered twice prints once.
+class PrinterService : public QObject {
+    Q_OBJECT
+
+public:
+    // What printing needs to know from the rooms around it.
+    struct Event {
+        QString id, name;
+        int printedBefore = 0; // copies counted before there were records
+    };
+    struct PhotoIdentity {
+        QString id, number;
+    };
+    struct Surroundings {
+        std::function<Event()> activeEvent = [] { return Event(); };
+        std::function<QCoro::Task<std::optional<PhotoIdentity>>(QByteArray image, QString eventId)> identify =
+            [](QByteArray, QString) -> QCoro::Task<std::optional<PhotoIdentity>> { co_return std::nullopt; };
+        std::function<void()> refuseDuringUpdate = [] {}; // throws
+    };
+
+    PrinterService(PrintHistoryStore &store, PrinterList &printers, Surroundings surroundings,
+                   PrintSubmission::Pace pace = {});
+
+    // Throws only if no job came of it; what fails later is in the outcome.
+    QCoro::Task<SubmissionReceipt> submitPrint(PrintRequest request);
+
+    PrintPlaceRef reservePlace(const QString &title, int copies);
+    void releasePlace(const PrintPlaceRef &place);
+
+    // Makes the first print faster.
+    QCoro::Task<> warmUp();
+
+    // The queue's list, newest first: places, then jobs that the operator has not removed.
+    std::vector<PrintJobRef> jobs() const;
+    bool isUncertain(const PrintJob &job) const { return submission_.isUncertain(recordKey(job)); }
+
+    QCoro::Task<> cancelJob(QString id);
+    QCoro::Task<> removeJob(QString id); // from the list; the record stays
+
+    PrinterList &printers() { return printers_; }
+    PrintHistoryStore &history() { return store_; }
+
+    // For the program's end, before the work is awaited.
+    void stop() { submission_.stop(); }
+
+signals:
+    void jobsChanged();
+    void jobEnded(const PrintJob &job);
+    void sourcesMarked(const QStringList &sourceRefs, PrintMark mark, const QString &message);
+
+private:
+    struct Order;
+
+    QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
+    QCoro::Task<Order> describe(PrintRequest request);
+    QCoro::Task<> lookForPrinters();
+    PrintJob describeCopy(const Order &order, int copy);
+    QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
+    void markSources(const PrintJob &job);
+    SubmissionReceipt knownReceipt(const std::vector<PrintJobRef> &known) const;
+    QString newJobId();
+
+    PrintHistoryStore &store_;
+    PrinterList &printers_;
+    Surroundings surroundings_;
+    PrintSubmission submission_;
+    async::Chain orders_; // recorded one after another, in the order in which they came
+    std::vector<PrintPlaceRef> places_;
+    int jobCounter_ = 0;
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "printing/cups_driver.h"
+#include "printing/printer_service.h"
+#include "runner/printing/printer_channel.h"
+
+// Everything from an order to the machine's print server, as the booth puts it together.
+struct PrintBooth {
+    explicit PrintBooth(const QString &folder) : store(folder) {}
+
+    MethodChannel channel{"printer"};
+    PrinterChannel machine{channel};
+    PrintHistoryStore store;
+    PrinterList printers{drivers(channel)};
+    PrinterService service{store, printers, {}, {std::chrono::milliseconds(20), std::chrono::milliseconds(50)}};
+
+private:
+    static std::vector<std::unique_ptr<PrintDriver>> drivers(MethodChannel &channel) {
+        std::vector<std::unique_ptr<PrintDriver>> drivers;
+        drivers.push_back(std::make_unique<CupsDriver>(channel));
+        return drivers;
+    }
+};
+
+inline PrinterProfile profileOf(const QString &queue) {
+    PrinterProfile profile;
+    profile.id = profile.printerId = "mac_cups:" + queue;
+    profile.scalePercent = 100;
+    return profile;
+}

@@ -1,0 +1,197 @@
+#include "base/files.h"
+#include "base/json.h"
+#include "base/wait.h"
+#include "printing/print_history_store.h"
+#include "printing/printer_profile_service.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+PrintJob job(const QString &id, PrintJobStatus status = PrintJobStatus::Done) {
+    PrintJob job;
+    job.id = id;
+    job.recordId = "record-" + id;
+    job.createdAt = QDateTime::fromMSecsSinceEpoch(1000);
+    job.status = status;
+    job.eventId = "wedding";
+    job.copies = 2;
+    return job;
+}
+
+QString messageOf(const std::function<void()> &work) {
+    try {
+        work();
+    } catch (const std::exception &error) {
+        return QString::fromUtf8(error.what());
+    }
+    return {};
+}
+
+} // namespace
+
+TEST(PaperSizes, UnderstandWhatDriversSay) {
+    EXPECT_EQ(nearestPaperName({"w288h432", 101.4, 152.6}), "4x6");
+    EXPECT_EQ(nearestPaperName({"L", 89, 127}), "L");
+    EXPECT_EQ(parseResolution("300x600dpi"), QSize(300, 600));
+    EXPECT_EQ(messageOf([] { parseResolution("0x300"); }), "分辨率超出有效范围");
+    EXPECT_EQ(messageOf([] { parseResolution("300DPI"); }), "无法识别分辨率 300DPI");
+    EXPECT_EQ(parseDriverPaperName("ds6x9"), QSizeF(6, 9));
+    EXPECT_NEAR(parseDriverPaperName("dnp6x9").height(), 2740 / 300.0, 1e-9);
+    EXPECT_EQ(messageOf([] { parseDriverPaperName("DNP6X4"); }), "无法识别纸张尺寸 DNP6X4");
+    EXPECT_TRUE(matchesPaper("dnp6x4", "4x6") && !matchesPaper("dnp6x4.5", "4x6"));
+    EXPECT_TRUE(needsRotation({1200, 1800}, nominalPaperInches("4x6")));
+    EXPECT_FALSE(needsRotation({1200, 1800}, nominalPaperInches("5x5")));
+    EXPECT_EQ(messageOf([] {
+                  DriverPaper::fromJson({{"name", "4x6"}, {"widthMm", 1}, {"heightMm", 0}});
+              }),
+              "驱动返回的纸张信息无效");
+}
+
+TEST(PrinterProfile, ReadsOldAndOddRecords) {
+    const auto read = [](const char *text) { return PrinterProfile::fromJson(*json::parseObject(text)); };
+    EXPECT_TRUE(read(R"({"printerId":"mac_cups:a"})").followDriverPaper);
+    EXPECT_FALSE(read(R"({"printerId":"mac_cups:a","printMode":"ds620_panorama_2"})").followDriverPaper);
+    EXPECT_EQ(read("{}").scalePercent, 100);
+    for (const char *intent : {"7", "-1", "2.5", "\"3\""})
+        EXPECT_EQ(read(QByteArray(R"({"iccIntent":)") + intent + "}").iccIntent, 1);
+    const auto overrides = read(R"({"ppdOverrides":[{"key":"a","value":"b"},{"key":"c","value":1}]})").ppdOverrides;
+    EXPECT_EQ(overrides, (QMap<QString, QString>{{"a", "b"}}));
+    EXPECT_NE(messageOf([&] { read(R"({"copies":"2"})"); }), "");
+    for (PrinterProfile profile : builtInProfiles(QDateTime::fromMSecsSinceEpoch(1000))) {
+        profile.driverPaper = {"4x6", 101.6, 152.4, 4};
+        EXPECT_EQ(PrinterProfile::fromJson(profile.toJson()), profile);
+    }
+}
+
+TEST(PrinterProfile, TellsItsResolution) {
+    QByteArray devmode(220, '\0');
+    devmode[68] = char(220);
+    devmode[73] = 0x24; // both resolutions are set
+    devmode[90] = char(-4);
+    devmode[96] = 0x58;
+    devmode[97] = 0x02;
+    const struct {
+        const char *option;
+        int outputDpi, dpi;
+    } cases[] = {{" 600x1200dpi ", 0, 1200}, {"600DPI", 0, 600}, {"600 dpi", 0, 0}, {"0x300", 0, 300}, {"", 12000, 0}};
+    for (const auto &[option, outputDpi, dpi] : cases)
+        EXPECT_EQ(profileDpi({{"Resolution", option}}, {}, outputDpi), dpi) << option;
+    EXPECT_EQ(profileDpi({}, devmode.toBase64(), 300), 600);
+    EXPECT_EQ(profileDpi({}, devmode.first(200).toBase64(), 300), 300);
+}
+
+TEST(PrintJob, KeepsItsKeysAndReadsOldRecords) {
+    const auto read = [](const char *text) { return PrintJob::fromJson(*json::parseObject(text)); };
+    const auto old = read(R"({"id":"a","createdAt":"1970-01-01T00:00:01Z","copies":2.9,"photoNumber":"编号生成中"})");
+    ASSERT_TRUE(old);
+    EXPECT_EQ(recordKey(*old), "legacy-a-1000000");
+    EXPECT_EQ(photoKey(*old), "legacy:legacy-a-1000000");
+    EXPECT_EQ(old->copies, 2);
+    EXPECT_EQ(old->status, PrintJobStatus::Done);
+    EXPECT_EQ(recordKey(*PrintJob::fromJson(old->toJson())), recordKey(*old));
+    EXPECT_FALSE(read(R"({"id":"a","createdAt":"1970-01-01T00:00:01Z","copies":"2"})"));
+    EXPECT_FALSE(read(R"({"id":"a","createdAt":"yesterday"})"));
+    PrintJob partly = job("b", PrintJobStatus::Error);
+    partly.completedCopies = 5;
+    EXPECT_EQ(completedCount(partly), 2);
+}
+
+TEST(PrintJob, IsNeverPrintedAgainAfterARestart) {
+    const QDateTime now = QDateTime::currentDateTime();
+    PrintJob waiting = job("a", PrintJobStatus::Queued);
+    waiting.awaitingDispatch = true;
+    EXPECT_EQ(repairedAfterRestart(waiting, now)->status, PrintJobStatus::Error); // nobody knows
+    waiting.assignmentConfirmed = false;
+    EXPECT_EQ(repairedAfterRestart(waiting, now)->status, PrintJobStatus::Unprinted);
+    EXPECT_EQ(repairedAfterRestart(waiting, now)->copies, 0);
+
+    PrintJob panorama = job("b", PrintJobStatus::Printing);
+    PrinterProfile profile;
+    profile.printMode = "ds620_panorama_3";
+    panorama.submittedProfile = std::make_shared<PrinterProfile>(profile);
+    panorama.completedCopies = 1;
+    panorama.paperAttempted = true;
+    EXPECT_EQ(repairedAfterRestart(panorama, now)->paperUncertainUnits, 3);
+    panorama.remote = true;
+    EXPECT_FALSE(repairedAfterRestart(panorama, now));
+    EXPECT_FALSE(repairedAfterRestart(job("c"), now));
+}
+
+TEST(PrintHistory, GoesOnFromItsBackupWhenDamaged) {
+    const QTemporaryDir folder;
+    const QString index = folder.path() + "/ledger/index.json";
+    {
+        PrintHistoryStore store(folder.path());
+        for (int i = 0; i < 1005; ++i)
+            async::wait(store.add(job(QString::number(i))));
+        async::wait(store.fold());
+        async::wait(store.add(job("after")));
+        async::wait(store.dismiss("record-1"));
+        async::wait(store.setBaselineIfAbsent("wedding", 4030));
+    }
+    replaceFile(index, "half a fi");
+    PrintHistoryStore store(folder.path());
+    QString aside;
+    QObject::connect(&store, &PrintHistoryStore::damageFound, [&](const QString &path) { aside = path; });
+    async::wait(store.load());
+    EXPECT_EQ(readFile(aside), "half a fi");
+    EXPECT_EQ(store.history().records().size(), 1006u);
+    EXPECT_TRUE(store.history().isDismissed("record-1"));
+    EXPECT_EQ(store.history().printedCopies("wedding"), 2018 + 2012); // before there were records, and since
+    EXPECT_EQ(store.thumbnailPath("../a.jpg"), "");
+}
+
+TEST(PrintHistory, MakesRoomOnTheDisk) {
+    const QTemporaryDir folder;
+    const QDateTime now = QDateTime::currentDateTime();
+    ASSERT_TRUE(QDir(folder.path()).mkpath("src"));
+    for (const int days : {100, 60, 30, 1}) {
+        QFile print(folder.path() + QString("/src/%1.jpg").arg(days));
+        ASSERT_TRUE(print.open(QIODevice::WriteOnly) &&
+                    print.setFileTime(now.addDays(-days), QFile::FileModificationTime));
+    }
+    const auto left = [&] { return QDir(folder.path() + "/src").entryList(QDir::Files).join(' '); };
+    removeOldPrints(folder.path(), now, [] { return 6'000'000'000; });
+    EXPECT_EQ(left(), "1.jpg 30.jpg 60.jpg");
+    removeOldPrints(folder.path(), now, [&] { return left().contains("60") ? 1'000'000'000 : 6'000'000'000; });
+    EXPECT_EQ(left(), "1.jpg 30.jpg");
+}
+
+TEST(PrintHistory, RefusesWhatItCannotKeep) {
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QDir(folder.path()).mkpath("ledger/index.json")); // a folder in its place can't be read
+    PrintHistoryStore store(folder.path());
+    EXPECT_NE(messageOf([&] { async::wait(store.add(job("a"))); }), "");
+    EXPECT_TRUE(store.history().records().empty());
+}
+
+TEST(PrinterProfiles, KeepUnreadableRecordsAndLists) {
+    const QTemporaryDir folder;
+    PreferencesStore preferences(folder.filePath("preferences"));
+    async::wait(preferences.load());
+    const QString good = QString::fromUtf8(json::compact(builtInProfiles(QDateTime::currentDateTime())[1].toJson()));
+    async::wait(preferences.writeText("printer_profiles", "[{\"copies\":\"many\"}," + good + "]"));
+    PrinterProfileService service(preferences);
+    async::wait(service.load());
+    ASSERT_EQ(service.profiles().size(), 1);
+    const PrinterProfile made = async::wait(service.create("DS620", "mac_cups:DS620", "DS620"));
+    EXPECT_TRUE(preferences.readText("printer_profiles")->contains("\"many\""));
+    EXPECT_EQ(service.defaultProfile()->id, made.id);
+
+    const QStringList bound{made.id, "pp-default-5r"};
+    EXPECT_EQ(async::wait(service.routeProfiles("t", {made.id})).first().id, made.id);
+    EXPECT_TRUE(messageOf([&] { async::wait(service.routeProfiles("t", bound)); }).contains("pp-default-5r"));
+
+    async::wait(preferences.writeText("printer_profiles", "no list"));
+    PrinterProfileService next(preferences);
+    QString kept;
+    QObject::connect(&next, &PrinterProfileService::damageFound, [&](const QString &key) { kept = key; });
+    async::wait(next.load());
+    EXPECT_EQ(next.profiles().size(), 4);
+    EXPECT_EQ(preferences.readText(kept), "no list");
+}

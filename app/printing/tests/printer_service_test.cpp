@@ -1,0 +1,254 @@
+#include "print_booth.h"
+
+#include "base/files.h"
+#include "base/wait.h"
+#include "runner/printing/native_printer.h"
+#include "testing/print_server.h"
+
+#include <QBuffer>
+#include <QDir>
+#include <QImage>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QByteArray photo(QRgb colour) {
+    QImage image(1200, 1800, QImage::Format_RGB32);
+    image.fill(colour);
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    image.save(&buffer, "JPEG");
+    return bytes;
+}
+
+// A booth with the machine's printing and a print server of its own.
+struct PrinterServiceTest : testing::Test {
+    PrintServer &server = PrintServer::running();
+    QTemporaryDir folder;
+    PrintBooth booth{folder.path()};
+    PrintHistoryStore &store = booth.store;
+    PrinterList &printers = booth.printers;
+    PrinterService &service = booth.service;
+
+    ~PrinterServiceTest() override {
+        service.stop();
+        EXPECT_TRUE(async::finishAll(5s));
+        for (const char *queue : {"photo", "second"})
+            for (const char *trouble : {"paper-out", "exit-code"})
+                QFile::remove(server.folder(queue) + "/" + trouble);
+    }
+
+    PrintRequest request(const QString &ref, const QStringList &queues = {"photo"}) const {
+        PrintRequest request;
+        request.image = photo(qRgb(40, 120, 200));
+        request.sourceRefs = QStringList{ref};
+        for (const QString &queue : queues)
+            request.profiles << profileOf(queue);
+        return request;
+    }
+    SubmissionReceipt submit(const PrintRequest &request) { return async::wait(service.submitPrint(request)); }
+    PrintJob waitForEnd(const QString &key) {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->isOver(); }, 20'000));
+        return *store.history().byKey(key);
+    }
+    DispatchOutcome outcomeOf(const SubmissionReceipt &receipt) {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return receipt.outcome.isFinished(); }, 20'000));
+        return receipt.outcome.result();
+    }
+    PrintJob newest() const { return *store.history().records().back(); }
+    void makeTrouble(const QString &queue, const QString &file, const QByteArray &content = {}) const {
+        replaceFile(server.folder(queue) + "/" + file, content);
+    }
+};
+
+} // namespace
+
+TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
+    // Two taps within a second.
+    const auto first = async::Shared(service.submitPrint(request("photo-1")));
+    const SubmissionReceipt second = submit(request("photo-1"));
+    EXPECT_EQ(first.future().result().jobId, second.jobId);
+    ASSERT_EQ(store.history().records().size(), 1u);
+    const QString key = recordKey(newest());
+    EXPECT_EQ(newest().title, "照片 ×1");
+
+    const PrintJob job = waitForEnd(key);
+    EXPECT_EQ(job.status, PrintJobStatus::Done);
+    EXPECT_TRUE(job.id.startsWith("photo-"));
+    EXPECT_EQ(server.pagesTitled("photo", second.jobId), 1);
+    EXPECT_EQ(service.printers().printers().size(), 2);
+
+    // And long after.
+    const SubmissionReceipt third = submit(request("photo-1"));
+    EXPECT_EQ(third.jobId, job.id);
+    EXPECT_EQ(outcomeOf(third).error, "");
+    EXPECT_EQ(store.history().records().size(), 1u);
+    PrintRequest reprint = request("photo-1");
+    reprint.reprintOf = std::make_shared<PrintJob>(job);
+    submit(reprint);
+    ASSERT_EQ(store.history().records().size(), 2u);
+    EXPECT_EQ(newest().reprintOf, key);
+    EXPECT_EQ(newest().photoId, job.photoId);
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
+}
+
+TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
+    PrintRequest order = request("copies", {"photo", "second"});
+    order.profiles.first().copies = 3;
+    order.templateName = "婚礼";
+    const SubmissionReceipt receipt = submit(order);
+    ASSERT_EQ(store.history().records().size(), 3u);
+    EXPECT_EQ(newest().title, "婚礼 ×1 · 第 3/3 份");
+    QSet<QString> pages;
+    for (const PrintJobRef &record : std::vector(store.history().records())) {
+        const PrintJob job = waitForEnd(recordKey(*record));
+        EXPECT_EQ(job.status, PrintJobStatus::Done);
+        const QString page = server.folder(job.id.section('-', 0, 0)) + "/job-" + job.id.section('-', 1) + ".pdf";
+        if (QFile::exists(page)) pages << page;
+    }
+    EXPECT_EQ(pages.size(), 3);
+    EXPECT_EQ(outcomeOf(receipt).error, "");
+    submit(order);
+    EXPECT_EQ(store.history().records().size(), 3u);
+}
+
+TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
+    const PrintPlaceRef place = service.reservePlace("婚礼", 1), given = service.reservePlace("照片", 1);
+    ASSERT_EQ(service.jobs().size(), 2u);
+    async::wait(service.cancelJob(given->id));
+    PrintRequest late = request("cancelled-place");
+    late.place = given;
+    EXPECT_THROW(submit(late), PrintCancelled);
+
+    makeTrouble("photo", "paper-out");
+    for (const char *other : {"a", "b", "c"})
+        submit(request(other));
+    const QString behind = recordKey(newest());
+    PrintRequest first = request("with-place");
+    first.place = place;
+    EXPECT_EQ(submit(first).jobId, place->id);
+    EXPECT_EQ(service.jobs().size(), 4u);
+    const QString key = recordKey(newest());
+    QFile::remove(server.folder("photo") + "/paper-out");
+    waitForEnd(key);
+    waitForEnd(behind);
+    const auto number = [&](const QString &job) { return store.history().byKey(job)->id.section('-', 1).toInt(); };
+    EXPECT_LT(number(key), number(behind));
+    EXPECT_THROW(submit(first), std::runtime_error);
+}
+
+TEST_F(PrinterServiceTest, NeverCountsWhatTheSystemGaveUp) {
+    makeTrouble("photo", "exit-code", "1");
+    submit(request("given-up"));
+    PrintJob job = waitForEnd(recordKey(newest()));
+    EXPECT_EQ(job.status, PrintJobStatus::Error);
+    EXPECT_EQ(completedCount(job), 0);
+    QFile::remove(server.folder("photo") + "/exit-code");
+
+    makeTrouble("photo", "paper-out");
+    submit(request("cancelled-outside"));
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    ASSERT_EQ(QProcess::execute("cancel", {store.history().byKey(key)->id}), 0);
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Cancelled);
+}
+
+TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
+    makeTrouble("photo", "paper-out");
+    QStringList stuck, free;
+    for (int i = 0; i < 4; ++i) {
+        submit(request("stuck-" + QString::number(i)));
+        stuck << recordKey(newest());
+    }
+    for (int i = 0; i < 4; ++i) {
+        submit(request("free-" + QString::number(i), {"photo", "second"}));
+        free << recordKey(newest());
+    }
+    for (const QString &key : free)
+        EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
+    EXPECT_TRUE(std::any_of(printers.printers().begin(), printers.printers().end(),
+                            [](const PrinterInfo &printer) { return printer.status == PrinterStatus::PaperOut; }));
+
+    // The operator takes one out that waits and one that the printer has, and puts paper in for the others.
+    async::wait(service.cancelJob(store.history().byKey(stuck[3])->id));
+    async::wait(service.cancelJob(store.history().byKey(stuck[1])->id));
+    QFile::remove(server.folder("photo") + "/paper-out");
+    for (const int i : {0, 2})
+        EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Done);
+    for (const int i : {1, 3})
+        EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Cancelled);
+}
+
+TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
+    makeTrouble("photo", "paper-out");
+    const QString reference = submit(request("server-stops")).jobId;
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    server.stop();
+    submit(request("while-stopped"));
+    const QString waiting = recordKey(newest());
+    QTest::qWait(200);
+    EXPECT_EQ(store.history().byKey(key)->status, PrintJobStatus::Printing);
+    EXPECT_EQ(store.history().byKey(waiting)->status, PrintJobStatus::Queued);
+    QFile::remove(server.folder("photo") + "/paper-out");
+    server.start();
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
+    EXPECT_EQ(waitForEnd(waiting).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+}
+
+TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
+    async::wait(service.warmUp());
+    ASSERT_EQ(QProcess::execute("cupsreject", {"photo"}), 0); // unseen by the booth
+    submit(request("rejected"));
+    const QString key = recordKey(newest());
+    const auto waits = [&] { return store.history().byKey(key)->outputMessage == "等待打印机连接并就绪"; };
+    EXPECT_TRUE(QTest::qWaitFor(waits));
+    ASSERT_EQ(QProcess::execute("cupsaccept", {"photo"}), 0);
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
+}
+
+// The runner's answer to a submission gets lost on its way.
+TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
+    bool lost = false;
+    QString reference;
+    booth.channel.setHandler([&](const QString &method, const QVariant &arguments, const ChannelAnswer &answer) {
+        if (method == "submitMacPrint" && !std::exchange(lost, true)) {
+            reference = arguments.toMap()["jobRef"].toString();
+            native_printer::submit(native_printer::readRequest(arguments.toMap()));
+            return;
+        }
+        booth.machine.handle(method, arguments, answer);
+    });
+    const SubmissionReceipt receipt = submit(request("uncertain"));
+    const QString key = recordKey(newest());
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
+    EXPECT_TRUE(service.isUncertain(*store.history().byKey(key)));
+    EXPECT_NE(outcomeOf(receipt).error, "");
+
+    // Its printer waits for the operator, others go on.
+    submit(request("behind"));
+    const QString behind = recordKey(newest());
+    submit(request("elsewhere", {"photo", "second"}));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
+    EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Queued);
+
+    ASSERT_TRUE(QTest::qWaitFor([&] { return server.pagesTitled("photo", reference) == 1; }, 10'000));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] {
+            try {
+                async::wait(service.removeJob(store.history().byKey(key)->id));
+                return true;
+            } catch (const std::exception &) {
+                return false; // the system still works on it
+            }
+        },
+        10'000));
+    EXPECT_EQ(waitForEnd(behind).status, PrintJobStatus::Done);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 1);
+}

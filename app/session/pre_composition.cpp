@@ -1,0 +1,62 @@
+#include "session/pre_composition.h"
+
+#include "events/photo_number_mark.h"
+
+#include <QElapsedTimer>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QCoro::Task<QByteArray> wait(QFuture<QByteArray> retouch) { co_return co_await retouch; }
+
+} // namespace
+
+QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots) {
+    QElapsedTimer time;
+    time.start();
+    QList<QByteArray> photos;
+    for (const SessionShotPtr &shot : shots) { // they are all being retouched; one limit covers them all
+        const auto left = std::max(10s - std::chrono::milliseconds(time.elapsed()), 1ms);
+        if (shot->retouch.isValid() && !shot->retouch.isFinished()) try {
+                auto limited = async::withTimeout(wait(shot->retouch), left);
+                co_await limited;
+            } catch (const std::exception &) { // the photo as it was taken
+                qWarning("[SessionFlow] ⚠️ 美颜超时，先用当前图合成");
+            }
+        photos << shot->best();
+    }
+    const qint64 aligned = time.elapsed();
+    auto reserving = number(photos.value(0));
+    const std::optional<PhotoNumber> number = co_await reserving;
+    const PrintOptions options{.eventId = number ? number->eventId : QString(), .givenNumber = number};
+    auto composing = composer_.composeWithCodes(design, photos, options);
+    const QByteArray print = co_await composing;
+    qInfo("[Timing] compose %lld ms, of which %lld ms waiting for retouched photos", time.elapsed(), aligned);
+    co_return print;
+}
+
+void PreComposition::start(const Template &design, const Shots &shots) { ahead_.emplace(compose(design, shots)); }
+
+QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots) {
+    if (ahead_) try {
+            const QFuture<QByteArray> begun = ahead_->future();
+            co_return co_await begun;
+        } catch (const std::exception &error) {
+            qWarning().noquote() << "[SessionFlow] ⚠️ 预合成失败（重新合成）:" << error.what();
+        }
+    auto composing = compose(design, shots);
+    co_return co_await composing;
+}
+
+// The number belongs to the batch, so that the print has the number under which its photos lie.
+QCoro::Task<std::optional<PhotoNumber>> PreComposition::number(QByteArray firstPhoto) {
+    if (const auto carried = readPhotoNumber(firstPhoto)) co_return carried;
+    auto ready = folder_.group();
+    const PhotoGroup group = co_await ready;
+    auto asking = numbering_.numberOfPrint(group.folder, group.batch, firstPhoto);
+    const PhotoNumbering::PrintNumbers numbers = co_await asking;
+    if (numbers.print) co_return numbers.print;
+    auto reserving = numbering_.numberOfSet(group.batch, group.event.eventId);
+    co_return co_await reserving;
+}

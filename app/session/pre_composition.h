@@ -1,0 +1,36 @@
+#pragma once
+
+#include "events/photo_numbering.h"
+#include "session/session_folder.h"
+#include "session/session_shot.h"
+#include "templates/print_composer.h"
+
+#include <vector>
+
+// Makes the print of a guest session. It begins while the guest still looks at the last shot, so that the print is
+// there when the guest asks for it.
+class PreComposition {
+public:
+    PreComposition(PrintComposer &composer, SessionFolder &folder, PhotoNumbering &numbering)
+        : composer_(composer), folder_(folder), numbering_(numbering) {}
+
+    using Shots = std::vector<SessionShotPtr>;
+
+    // Waits for the retouched photos for a while and composes. Throws with a message for the operator.
+    QCoro::Task<QByteArray> compose(Template design, Shots shots);
+
+    // Begins ahead. A later start or drop() makes the earlier result worthless.
+    void start(const Template &design, const Shots &shots);
+    void drop() { ahead_.reset(); }
+
+    // What was begun ahead, or a new composition of the same when there is none or it failed.
+    QCoro::Task<QByteArray> take(Template design, Shots shots);
+
+private:
+    QCoro::Task<std::optional<PhotoNumber>> number(QByteArray firstPhoto);
+
+    PrintComposer &composer_;
+    SessionFolder &folder_;
+    PhotoNumbering &numbering_;
+    std::optional<async::Shared<QByteArray>> ahead_;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "cameras/camera_hub.h"
+#include "session/shot_photo.h"
+
+// The camera that serves the guests: chosen once, kept while it is there, replaced when it is gone.
+class SessionCamera : public QObject {
+    Q_OBJECT
+
+public:
+    SessionCamera(CameraHub &cameras, CameraConfigStore &config);
+
+    QCoro::Task<> find(); // looks at the cameras that are known, and searches if there are none
+
+    const QString &key() const { return key_; } // empty: none
+    bool isSearching() const { return searching_; }
+    ShotView view() const;
+    void hold(bool held) { held_ = held; } // while it shoots, another one that appears is not taken
+
+    void warmUp();                    // shortly before a shot; a failure shows at the shot
+    QCoro::Task<QByteArray> shoot();  // the photo as the camera made it
+    QByteArray lastLiveFrame() const; // empty if there is none
+
+signals:
+    void changed();
+
+private:
+    void choose();
+
+    CameraHub &cameras_;
+    CameraConfigStore &config_;
+    QString key_;
+    bool searching_ = true;
+    bool held_ = false;
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+// What guests hear. The session only says what happens; without prompts and sounds it goes on in silence.
+struct SessionCues {
+    std::function<void(const QString &cue)> say = [](const QString &) {};    // a spoken prompt, such as "photoReview"
+    std::function<void(const QString &sound)> play = [](const QString &) {}; // "tick", "shutter", "success"
+    std::function<void(int remaining, int total)> count = [](int, int) {};   // the countdown's voice
+    std::function<void()> silence = [] {};
+};

@@ -1,0 +1,285 @@
+#include "session/session_flow.h"
+
+#include "base/worker.h"
+
+#include <QElapsedTimer>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int screenSide = 1920;
+
+} // namespace
+
+SessionFlow::SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRetouch &retouch,
+                         PreComposition &composition, SessionRecords &records, const AppConfig &config)
+    : camera_(camera), folder_(folder), retouch_(retouch), composition_(composition), records_(records),
+      config_(config) {
+    connect(&camera_, &SessionCamera::changed, this, &SessionFlow::changed);
+}
+
+void SessionFlow::begin(const Template &design) {
+    end(SessionStatus::Cancelled);
+    design_ = design;
+    shots_.assign(std::max(1, photoSlotCount(design.elements)), nullptr);
+    record_ = records_.begin(design.name);
+    slot_ = 0;
+    setStage(Stage::Ready);
+    detach(folder_.start());
+    detach(camera_.find());
+}
+
+void SessionFlow::changeTemplate(const Template &design) {
+    if (stage_ != Stage::Ready) return;
+    design_ = design;
+    shots_.resize(std::max(1, photoSlotCount(design.elements)));
+    again_.reset();
+    composition_.drop();
+    slot_ = std::max(0, nextSlot());
+    emit changed();
+}
+
+void SessionFlow::end(SessionStatus how) {
+    if (stage_ == Stage::Closed) return;
+    ++run_;
+    records_.end(record_, how);
+    decide(Decision::Keep); // whoever waits for it sees that the guest has gone
+    cues_.silence();
+    composition_.drop();
+    camera_.hold(false);
+    shots_.clear();
+    again_.reset();
+    picture_ = {};
+    countdown_ = secondsLeft_ = 0;
+    error_.clear();
+    setStage(Stage::Closed);
+}
+
+void SessionFlow::shoot() {
+    if (stage_ != Stage::Ready || (isComplete() && !again_)) return;
+    error_.clear();
+    if (camera_.key().isEmpty()) {
+        cues_.say("cameraUnavailable");
+        fail("未检测到相机，请检查连接");
+        return;
+    }
+    cues_.silence();
+    composition_.drop();
+    const int run = ++run_;
+    const auto guarded = [](SessionFlow *self, int run) -> QCoro::Task<> {
+        QString problem;
+        try {
+            co_await self->press(run);
+        } catch (const std::exception &error) {
+            problem = QString::fromUtf8(error.what());
+        }
+        if (problem.isEmpty() || !self->isCurrent(run)) co_return;
+        self->cues_.say("captureFailed");
+        self->fail("拍照失败：" + problem + "，请检查相机后重试");
+    };
+    detach(guarded(this, run));
+}
+
+// Takes the photos one after another. What is kept stays, whatever happens to the next one.
+QCoro::Task<> SessionFlow::press(int run) {
+    camera_.hold(true);
+    bool isFirst = true, isRetake = again_.has_value();
+    for (int slot = nextSlot(); slot >= 0; slot = nextSlot()) {
+        const bool wasKept = again_.has_value();
+        auto taking = takeShot(run, slot, isFirst, isRetake && !wasKept);
+        const bool taken = co_await taking;
+        if (!taken) co_return;
+        isFirst = false;
+        isRetake = false;
+        if (wasKept) continue; // asked for from the finished print, which shows it next
+        if (isComplete()) composition_.start(design_, shots_);
+        auto reviewing = review(slot);
+        const Decision decision = co_await reviewing;
+        if (!isCurrent(run)) co_return;
+        if (decision == Decision::Retake) {
+            composition_.drop();
+            shots_[slot].reset();
+            isRetake = true;
+        }
+    }
+    camera_.hold(false);
+    cues_.play("success");
+    qInfo("[Timing] last keep");
+    setStage(Stage::Ready);
+    emit completed();
+}
+
+QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool isRetake) {
+    slot_ = slot;
+    const int seconds = int(config_.settings().countdownSeconds);
+    const char *prompt = isFirst || seconds <= 3 ? "" : isRetake ? "retake" : "afterShooting";
+    auto counting = countDown(run, isFirst ? seconds : std::max(2, seconds), prompt);
+    const bool counted = co_await counting;
+    if (!counted) co_return false;
+
+    QElapsedTimer time;
+    time.start();
+    setStage(Stage::Shooting);
+    cues_.play("shutter");
+    auto shooting = camera_.shoot();
+    const QByteArray raw = co_await shooting;
+    qInfo("[Timing] shutter to file %lld ms", time.restart());
+    if (!isCurrent(run)) co_return false;
+
+    const ShotView view = camera_.view();
+    auto reading = async::inWorker([raw, view] { return screenPicture(raw, view, screenSide); });
+    const QImage picture = co_await reading;
+    if (!isCurrent(run)) co_return false;
+    showPicture(picture, !retouch_.isWanted());
+    setStage(Stage::Review);
+    qInfo("[Timing] file to review %lld ms", time.elapsed());
+
+    auto developing = develop(run, raw, slot);
+    const SessionShotPtr shot = co_await developing;
+    if (!isCurrent(run)) co_return false;
+    shot->picture = picture;
+    shots_[slot] = shot;
+    again_.reset();
+    if (shot->retouch.isValid()) detach(followRetouch(shot, slot));
+    emit changed();
+    co_return true;
+}
+
+// Each step lies on a whole second from the start, however long the one before took.
+QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *prompt) {
+    QElapsedTimer time;
+    time.start();
+    for (int left = seconds; left > 0; --left) {
+        countdown_ = left;
+        setStage(Stage::Countdown);
+        if (left == seconds && *prompt) cues_.say(prompt);
+        cues_.play("tick");
+        cues_.count(left, seconds);
+        if (left == 1) {
+            camera_.warmUp();
+            retouch_.warm();
+        }
+        const auto next = std::chrono::seconds(seconds - left + 1);
+        co_await QCoro::sleepFor(std::max(next - std::chrono::milliseconds(time.elapsed()), 0ms));
+        if (!isCurrent(run)) co_return false;
+    }
+    countdown_ = 0;
+    if (seconds == 0) {
+        camera_.warmUp();
+        retouch_.warm();
+    }
+    co_return true;
+}
+
+// The photo goes to the disk and to the retouch at once; neither holds up the guest.
+QCoro::Task<SessionShotPtr> SessionFlow::develop(int run, QByteArray raw, int slot) {
+    const ShotView view = camera_.view();
+    const auto shot = std::make_shared<SessionShot>();
+    shot->photo = raw; // stays if it can't be turned: a photo that was shown is never lost
+    try {
+        auto turning = async::inWorker([raw, view] { return guestPhoto(raw, view); });
+        shot->photo = co_await turning;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[SessionFlow] 照片方向校正失败，保留原始照片:" << error.what();
+    }
+    if (!isCurrent(run)) co_return shot;
+
+    const int number = slot + 1;
+    try {
+        auto registering = folder_.registerShot(number, camera_.key());
+        shot->taskId = co_await registering;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[CaptureTask] ⚠️ 登记/拍摄标记失败:" << error.what();
+    }
+    async::detach(this, folder_.saveOriginal(shot->photo, number, shot->taskId),
+                  [this](const QString &problem) { emit photoNotSaved(problem); });
+    if (retouch_.isWanted()) shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
+    co_return shot;
+}
+
+QCoro::Task<> SessionFlow::followRetouch(SessionShotPtr shot, int slot) {
+    const QFuture<QByteArray> retouch = shot->retouch;
+    const QByteArray photo = co_await retouch;
+    const auto isKept = [&] { return slot < int(shots_.size()) && shots_[slot] == shot; };
+    if (!isKept()) co_return; // taken again meanwhile: its file name belongs to the new photo
+    const bool isRetouched = photo != shot->photo;
+    if (isRetouched) {
+        shot->retouched = photo;
+        auto reading = async::inWorker([photo] { return screenPicture(photo, {}, screenSide); });
+        shot->picture = co_await reading;
+        if (!isKept()) co_return;
+    }
+    if (stage_ == Stage::Review && slot_ == slot) showPicture(shot->picture, true);
+    emit changed();
+    auto saving = folder_.saveRetouched(photo, slot + 1, shot->taskId);
+    co_await saving;
+}
+
+QCoro::Task<SessionFlow::Decision> SessionFlow::review(int slot) {
+    slot_ = slot;
+    decision_.emplace();
+    decision_->start();
+    const QFuture<Decision> decision = decision_->future();
+    cues_.say("photoReview");
+    const Settings &settings = config_.settings();
+    reviewTime_.start(
+        settings.reviewAutoAdvance ? int(settings.reviewAutoAdvanceSeconds) : 0,
+        [this](int left) {
+            secondsLeft_ = left;
+            emit changed();
+        },
+        [this] { decide(Decision::Keep); });
+    co_return co_await decision;
+}
+
+void SessionFlow::keepShot() { decide(Decision::Keep); }
+void SessionFlow::retakeShot() { decide(Decision::Retake); }
+
+// Only the first answer counts, however often the guest taps.
+void SessionFlow::decide(Decision decision) {
+    if (!decision_) return;
+    reviewTime_.cancel();
+    secondsLeft_ = 0;
+    QPromise<Decision> open = std::move(*decision_);
+    decision_.reset();
+    open.addResult(decision);
+    open.finish();
+    emit changed();
+}
+
+void SessionFlow::shootAgain(int slot) {
+    if (stage_ != Stage::Ready || slot < 0 || slot >= int(shots_.size())) return;
+    again_ = slot;
+    slot_ = slot;
+    emit changed();
+}
+
+int SessionFlow::nextSlot() const {
+    if (again_) return *again_;
+    const auto missing = std::find(shots_.begin(), shots_.end(), nullptr);
+    return missing == shots_.end() ? -1 : int(missing - shots_.begin());
+}
+
+void SessionFlow::fail(const QString &reason) {
+    camera_.hold(false);
+    countdown_ = 0;
+    error_ = reason;
+    qWarning().noquote() << "[SessionFlow]" << reason;
+    setStage(Stage::Ready);
+}
+
+void SessionFlow::showPicture(const QImage &picture, bool isFinal) {
+    picture_ = picture;
+    pictureFinal_ = isFinal;
+}
+
+void SessionFlow::setStage(Stage stage) {
+    stage_ = stage;
+    emit changed();
+}
+
+void SessionFlow::detach(QCoro::Task<> task) {
+    async::detach(this, std::move(task),
+                  [](const QString &problem) { qWarning().noquote() << "[SessionFlow]" << problem; });
+}

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "beauty/session_retouch.h"
+#include "session/pre_composition.h"
+#include "session/session_camera.h"
+#include "session/session_cues.h"
+#include "session/session_records.h"
+#include "shell/core/app_config.h"
+#include "ui/countdown_ticker.h"
+
+// One guest's photos, from the first countdown to the last "keep". It decides what happens and keeps what has been
+// taken; pages only show it. After every wait it checks that the guest is still the same one.
+class SessionFlow : public QObject {
+    Q_OBJECT
+
+public:
+    enum class Stage {
+        Closed,
+        Ready,     // waits for the shutter button
+        Countdown, //
+        Shooting,  // until the photo has come; `picture` is the last live frame
+        Review,    // waits for keepShot() or retakeShot()
+    };
+    Q_ENUM(Stage)
+
+    SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRetouch &retouch, PreComposition &composition,
+                SessionRecords &records, const AppConfig &config);
+    void setCues(SessionCues cues) { cues_ = std::move(cues); }
+
+    // A new guest, with the template of the print. Whatever was left of the one before is dropped.
+    void begin(const Template &design);
+    void changeTemplate(const Template &design); // between shots; those of the old one stay where they fit
+    void end(SessionStatus how);                 // the guest has gone
+
+    void shoot(); // the shutter button: takes all photos that are missing
+    void keepShot();
+    void retakeShot();
+    void shootAgain(int slot); // a photo that was kept; it stays until the new one has come
+
+    Stage stage() const { return stage_; }
+    const Template &design() const { return design_; }
+    const std::vector<SessionShotPtr> &shots() const { return shots_; } // one for each slot; null: not taken yet
+    bool isComplete() const { return nextSlot() < 0; }
+    int currentSlot() const { return slot_; }
+    int countdown() const { return countdown_; } // seconds; 0: none
+    const QImage &picture() const { return picture_; }
+    bool isPictureFinal() const { return pictureFinal_; } // retouched, if it will be
+    bool isReviewOpen() const { return decision_.has_value(); }
+    int reviewSecondsLeft() const { return secondsLeft_; } // 0: it waits for the guest
+    const QString &error() const { return error_; }        // why the last press ended
+    const QString &recordId() const { return record_; }
+
+signals:
+    void changed();
+    void completed();                          // all photos are kept
+    void photoNotSaved(const QString &reason); // the operator must know
+
+private:
+    enum class Decision { Keep, Retake };
+
+    QCoro::Task<> press(int run);
+    QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
+    QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);
+    QCoro::Task<SessionShotPtr> develop(int run, QByteArray raw, int slot);
+    QCoro::Task<> followRetouch(SessionShotPtr shot, int slot);
+    QCoro::Task<Decision> review(int slot);
+    void decide(Decision decision);
+    void fail(const QString &reason);
+    void showPicture(const QImage &picture, bool isFinal);
+    void setStage(Stage stage);
+    void detach(QCoro::Task<> task);
+    int nextSlot() const; // -1: all are taken
+    bool isCurrent(int run) const { return run == run_ && stage_ != Stage::Closed; }
+
+    SessionCamera &camera_;
+    SessionFolder &folder_;
+    SessionRetouch &retouch_;
+    PreComposition &composition_;
+    SessionRecords &records_;
+    const AppConfig &config_;
+    SessionCues cues_;
+
+    Stage stage_ = Stage::Closed;
+    int run_ = 0; // raised by each press and each end: what an older one still does changes nothing
+    Template design_;
+    std::vector<SessionShotPtr> shots_;
+    std::optional<int> again_; // a kept photo to be taken again
+    QString record_;
+
+    int slot_ = 0;
+    int countdown_ = 0;
+    QImage picture_;
+    bool pictureFinal_ = false;
+    std::optional<QPromise<Decision>> decision_; // the open review
+    CountdownTicker reviewTime_;
+    int secondsLeft_ = 0;
+    QString error_;
+};

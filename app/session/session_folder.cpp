@@ -1,0 +1,87 @@
+#include "session/session_folder.h"
+
+#include <QDebug>
+
+namespace {
+
+// A retaken shot is "…_r2", "…_r3" and so on: the rejected one keeps its own task.
+QString freeShotId(const QList<CaptureTask> &tasks, const QString &base) {
+    int highest = 0;
+    for (const CaptureTask &task : tasks) {
+        if (task.shotId == base) highest = std::max(highest, 1);
+        if (task.shotId.startsWith(base + "_r")) highest = std::max(highest, task.shotId.mid(base.size() + 2).toInt());
+    }
+    return highest == 0 ? base : base + "_r" + QString::number(highest + 1);
+}
+
+} // namespace
+
+QCoro::Task<> SessionFolder::start() {
+    moved_.reset();
+    starting_.emplace(startNow());
+    auto group = this->group();
+    co_await group;
+}
+
+QCoro::Task<PhotoGroup> SessionFolder::group() {
+    if (!starting_) throw std::runtime_error("没有进行中的拍摄");
+    const QFuture<PhotoGroup> starting = starting_->future();
+    const PhotoGroup group = co_await starting;
+    co_return moved_ && moved_->batch == group.batch ? PhotoGroup(*moved_) : group;
+}
+
+QCoro::Task<PhotoGroup> SessionFolder::startNow() {
+    co_await events_.load();
+    if (!events_.activeEvent()) {
+        const QString name = QDate::currentDate().toString("yyyy-MM-dd") + " 活动";
+        const auto &events = events_.events();
+        const auto today =
+            std::find_if(events.begin(), events.end(), [&](const Event &one) { return one.name == name; });
+        QString id = today == events.end() ? QString() : today->id;
+        if (id.isEmpty()) {
+            const Event wish{.name = name, .date = QDateTime::currentDateTime()};
+            const Event made = co_await events_.create(wish);
+            id = made.id;
+        }
+        co_await events_.activate(id);
+        qWarning().noquote() << "[SessionFolder] ⚠️ 无激活事件 → 自动创建/激活「" + name + "」(" +
+                                    id + ")";
+    }
+    const Event *event = events_.activeEvent();
+    if (!event) throw std::runtime_error("没有可用的活动");
+    const EventManifest manifest{event->id, event->name};
+    const PhotoGroup group = co_await archive_.startGroup(manifest);
+    qInfo().noquote() << "[SessionFolder] 📁 活动目录:" << group.folder;
+    co_return group;
+}
+
+QCoro::Task<QString> SessionFolder::registerShot(int number, QString cameraKey) {
+    auto ready = group();
+    const PhotoGroup group = co_await ready;
+    co_await tasks_.ensureLoaded();
+    const QString base = QStringLiteral("%1_shot%2").arg(group.batch).arg(number, 2, 10, QChar('0'));
+    const QString shotId = freeShotId(tasks_.tasksOfEvent(group.event.eventId), base);
+    const CaptureTask task = co_await tasks_.registerTask(cameraKey, group.event.eventId, shotId);
+    co_await tasks_.advanceTask(task.taskId, CaptureTaskStatus::Captured);
+    if (shotId == base) events_.countShot(group.event.eventId);
+    co_return task.taskId;
+}
+
+QCoro::Task<> SessionFolder::saveOriginal(QByteArray photo, int number, QString taskId) {
+    const NewPhoto original{.content = photo, .kind = PhotoKind::Original, .index = number};
+    return save(original, taskId, CaptureTaskStatus::DownloadVerified);
+}
+
+QCoro::Task<> SessionFolder::saveRetouched(QByteArray photo, int number, QString taskId) {
+    const NewPhoto retouched{.content = photo, .kind = PhotoKind::Beauty, .index = number};
+    return save(retouched, taskId, CaptureTaskStatus::BeautyProcessed);
+}
+
+QCoro::Task<> SessionFolder::save(NewPhoto photo, QString taskId, CaptureTaskStatus status) {
+    auto ready = group();
+    const PhotoGroup group = co_await ready;
+    const SavedPhoto saved = co_await archive_.save(group, photo);
+    if (saved.group.folder != group.folder) moved_ = saved.group;
+    const CaptureTaskStep step{.filePath = saved.path, .fileLength = photo.content.size()};
+    co_await tasks_.advanceTask(taskId, status, step);
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "events/capture_task_store.h"
+#include "events/photo_archive.h"
+
+// Where the photos of the running guest session go. It keeps its folder and batch to the end, whatever the operator
+// does to the event meanwhile.
+class SessionFolder {
+public:
+    SessionFolder(EventService &events, PhotoArchive &archive, CaptureTaskStore &tasks)
+        : events_(events), archive_(archive), tasks_(tasks) {}
+
+    // A new guest. Without an active event one of today is made, so that no photo is without a place.
+    QCoro::Task<> start();
+    QCoro::Task<PhotoGroup> group(); // waits until it has been started
+
+    // Follows a shot from here on; `number` counts from 1. A shot that is taken again gets an id of its own.
+    QCoro::Task<QString> registerShot(int number, QString cameraKey);
+
+    // These end when the photo is on the disk, and tell the task where. They throw only if no place at all takes it.
+    QCoro::Task<> saveOriginal(QByteArray photo, int number, QString taskId);
+    QCoro::Task<> saveRetouched(QByteArray photo, int number, QString taskId);
+
+private:
+    QCoro::Task<PhotoGroup> startNow();
+    QCoro::Task<> save(NewPhoto photo, QString taskId, CaptureTaskStatus status);
+
+    EventService &events_;
+    PhotoArchive &archive_;
+    CaptureTaskStore &tasks_;
+    std::optional<async::Shared<PhotoGroup>> starting_;
+    std::optional<PhotoGroup> moved_; // its folder failed: the rest of its photos follow the first one that had to move
+};

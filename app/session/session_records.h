@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QDateTime>
+#include <QList>
+#include <QObject>
+
+enum class SessionStatus { Running, Completed, Cancelled, Error };
+
+// One guest session in the booth's list of this run.
+struct SessionRecord {
+    QString id; // "PB" and the end of the time in ms
+    QString title, templateName;
+    SessionStatus status = SessionStatus::Running;
+    QDateTime start, end;
+    QString compositePath;
+    bool operator==(const SessionRecord &) const = default;
+};
+
+// The guest sessions since the booth was started, newest first.
+class SessionRecords : public QObject {
+    Q_OBJECT
+
+public:
+    const QList<SessionRecord> &records() const { return records_; }
+
+    QString begin(const QString &templateName); // the new record's id
+    void end(const QString &id, SessionStatus status);
+    void setComposite(const QString &id, const QString &path);
+
+signals:
+    void changed();
+
+private:
+    void edit(const QString &id, const std::function<void(SessionRecord &)> &change);
+
+    QList<SessionRecord> records_;
+};

@@ -1,0 +1,24 @@
+#include "shell/application/beauty.h"
+
+#include "beauty/beauty_page_model.h"
+
+BeautyRoom::BeautyRoom(Core &core) : settings(core.preferences) {
+    QObject::connect(&settings, &BeautySettings::changed, &settings, [this] {
+        ++revision_;
+        if (!settings.choices().previewFollow) live.stop();
+    });
+    core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmPreview(); });
+    core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](const QVariantMap &) {
+        return std::make_unique<BeautyPageModel>(settings, core.notices);
+    });
+}
+
+LiveRetouch BeautyRoom::liveRetouch() {
+    return {.settings = [this]() -> quint64 {
+                const BeautyChoices &choices = settings.choices();
+                return choices.autoBeauty && choices.previewFollow && hasBeauty(choices.config) ? revision_ : 0;
+            },
+            .isBusy = [this] { return session.isRunning() || live.isBusy(); },
+            .retouch = [this](QByteArray jpeg,
+                              QString stream) { return live.request(jpeg, settings.choices().config, stream); }};
+}

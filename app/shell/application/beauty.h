@@ -1,0 +1,21 @@
+#pragma once
+
+#include "beauty/preview_beauty.h"
+#include "beauty/session_retouch.h"
+#include "ptp/driver_preview.h"
+#include "shell/application/core.h"
+
+// The retouching of photos and of the live picture, and the page on which the operator chooses it.
+struct BeautyRoom {
+    explicit BeautyRoom(Core &core);
+
+    LiveRetouch liveRetouch(); // for the cameras' live pictures
+
+    BeautySettings settings;
+    BeautyService service;
+    SessionRetouch session{service, settings};
+    PreviewBeauty live{service};
+
+private:
+    quint64 revision_ = 1; // of the settings
+};

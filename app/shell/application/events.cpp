@@ -1,0 +1,26 @@
+#include "shell/application/events.h"
+
+#include "event_screens/event_list_model.h"
+
+EventsRoom::EventsRoom(Core &core)
+    : events(core.preferences, core.paths.dataFolder()),
+      folders(core.config, core.preferences, events, core.paths.dataFolder()),
+      numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
+      archive(core.config, folders, numbering),
+      composites(events, folders, numbering, core.writer, core.paths.dataFolder()), tasks(core.paths.dataFolder()) {
+    core.routes.setPage("/events", "EventScreens/EventListPage", [this, &core](const QVariantMap &) {
+        return std::make_unique<EventListModel>(events, folders, core.notices, core.navigator);
+    });
+    core.startup.add(StartupStep::EventStore, [this] {
+        async::detach(&events, folders.recountShots(), [](const QString &problem) {
+            qWarning().noquote() << "[EventService] 回填拍摄张数失败 (non-fatal):" << problem;
+        });
+        return events.load();
+    });
+    QObject::connect(&archive, &PhotoArchive::photoSaved, &events, [this](const SavedPhoto &photo) {
+        if (photo.isNew && photo.kind == PhotoKind::Original) events.countShot(photo.group.event.eventId);
+    });
+    QObject::connect(&folders, &EventFolders::problemChanged, &core.notices, [this, &core] {
+        if (!folders.problem().isEmpty()) core.notices.problem(folders.problem());
+    });
+}

@@ -1,0 +1,77 @@
+#include "shell/application/printing.h"
+
+#include "print_screens/print_centre_view_model.h"
+#include "printing/cups_driver.h"
+#include "printing/virtual_print_driver.h"
+
+namespace {
+
+std::vector<std::unique_ptr<PrintDriver>> drivers(Core &core) {
+    std::vector<std::unique_ptr<PrintDriver>> drivers;
+    drivers.push_back(std::make_unique<CupsDriver>(core.channels.printer));
+    drivers.push_back(std::make_unique<VirtualPrintDriver>(core.paths.dataFolder() + "/prints"));
+    return drivers;
+}
+
+PrinterService::Event activeEvent(const EventService &events) {
+    const Event *event = events.activeEvent();
+    if (!event) return {};
+    return {event->id, event->name, int(event->printedCount)};
+}
+
+QCoro::Task<std::optional<PrinterService::PhotoIdentity>> identify(PhotoNumbering &numbering, QByteArray image,
+                                                                   QString eventId) {
+    const QString source;
+    const PhotoNumber number = co_await numbering.numberOfPicture(image, eventId, source);
+    co_return PrinterService::PhotoIdentity{number.id, number.number};
+}
+
+QCoro::Task<> markTasks(CaptureTaskStore &tasks, QStringList ids, PrintMark mark, QString message) {
+    const CaptureTaskStep step;
+    const std::optional<QString> error = message.isEmpty() ? std::nullopt : std::optional(message);
+    if (mark == PrintMark::Submitted) co_await tasks.completeChainTasks(ids, step);
+    const auto status = mark == PrintMark::Submitted   ? CaptureTaskStatus::PrintSubmitted
+                        : mark == PrintMark::Completed ? CaptureTaskStatus::PrintCompleted
+                                                       : CaptureTaskStatus::PrintFailed;
+    co_await tasks.transitionTasks(ids, status, error);
+}
+
+} // namespace
+
+PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
+    : profiles(core.preferences),
+      history(core.paths.dataFolder() + "/print_history",
+              [&core] { return core.preferences.readText("print_history_index").value_or(QString()); }),
+      printers(drivers(core)),
+      service(history, printers,
+              {.activeEvent = [&events] { return activeEvent(events.events); },
+               .identify = [&events](QByteArray image,
+                                     QString eventId) { return identify(events.numbering, image, eventId); }}) {
+    core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core](const QVariantMap &) {
+        return std::make_unique<PrintCentreViewModel>(service, core.notices);
+    });
+    core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
+    core.startup.add(StartupStep::PrintPath, [this] { return service.warmUp(); });
+    core.exit.add([this] {
+        service.stop();
+        return history.fold();
+    });
+    tellOthers(core, events);
+}
+
+void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
+    QObject::connect(&service, &PrinterService::jobEnded, &events.events, [this, &events](const PrintJob &job) {
+        if (!job.eventId.isEmpty())
+            events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
+    });
+    QObject::connect(&service, &PrinterService::sourcesMarked, &service,
+                     [this, &events](const QStringList &ids, PrintMark mark, const QString &message) {
+                         async::detach(&service, markTasks(events.tasks, ids, mark, message),
+                                       [](const QString &problem) { qWarning().noquote() << "[打印]" << problem; });
+                     });
+    const auto tellDamage = [&core](const QString &kept) {
+        core.notices.problem("打印数据已损坏，原数据保留在 " + kept + "，请联系技术支持");
+    };
+    QObject::connect(&history, &PrintHistoryStore::damageFound, &core.notices, tellDamage);
+    QObject::connect(&profiles, &PrinterProfileService::damageFound, &core.notices, tellDamage);
+}

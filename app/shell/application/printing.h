@@ -1,0 +1,18 @@
+#pragma once
+
+#include "printing/printer_profile_service.h"
+#include "printing/printer_service.h"
+#include "shell/application/events.h"
+
+// The printers, their profiles and every print, and the page on which the operator follows them.
+struct PrintingRoom {
+    PrintingRoom(Core &core, EventsRoom &events);
+
+    PrinterProfileService profiles;
+    PrintHistoryStore history;
+    PrinterList printers;
+    PrinterService service;
+
+private:
+    void tellOthers(Core &core, EventsRoom &events);
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "session/composite_variants.h"
+#include "session/session_flow.h"
+#include "shell/application/beauty.h"
+#include "shell/application/cameras.h"
+#include "shell/application/events.h"
+#include "shell/application/templates.h"
+
+// The guest at the booth: one session at a time.
+struct SessionRoom {
+    SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras, BeautyRoom &beauty);
+
+    SessionRecords records;
+    SessionFolder folder;
+    SessionCamera camera;
+    PreComposition composition;
+    CompositeVariants variants;
+    SessionFlow flow;
+};

@@ -1,0 +1,68 @@
+import QtQuick
+import Kiosk.Ui
+import Kiosk.Templates
+
+// A template as its print will be laid out, as large as the place allows.
+Item {
+    id: renderer
+
+    required property templatePreview preview
+    property bool samplePhotos: false
+    property bool showPhotoCount: false
+    property bool showFavourite: false
+    property bool isFavourite: false
+    property real radius: 8
+
+    signal favouriteClicked
+
+    implicitWidth: 200
+    implicitHeight: 200
+
+    TemplatePicture {
+        id: picture
+
+        anchors.fill: parent
+        preview: renderer.preview
+        samplePhotos: renderer.samplePhotos
+        radius: renderer.radius
+    }
+    Rectangle {
+        visible: renderer.showPhotoCount
+        x: picture.canvasRect.right - width - 6
+        y: picture.canvasRect.top + 6
+        width: count.implicitWidth + 12
+        height: count.implicitHeight + 6
+        radius: 4
+        color: "#8C000000"
+
+        Text {
+            id: count
+
+            anchors.centerIn: parent
+            text: picture.photoCount + " 张"
+            font.pixelSize: 9
+            font.weight: Font.Bold
+            color: "white"
+        }
+    }
+    Rectangle {
+        objectName: "favouriteStar"
+        visible: renderer.showFavourite
+        x: picture.canvasRect.left + 6
+        y: picture.canvasRect.top + 6
+        width: 24
+        height: 24
+        radius: 12
+        color: "#59000000"
+
+        Icon {
+            anchors.centerIn: parent
+            name: renderer.isFavourite ? "star" : "star-outline"
+            size: 14
+            color: renderer.isFavourite ? "#FFC107" : "#B3FFFFFF"
+        }
+        TapHandler {
+            onTapped: renderer.favouriteClicked()
+        }
+    }
+}

@@ -1,0 +1,41 @@
+#include "templates/template_image.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <gtest/gtest.h>
+
+namespace {
+
+QByteArray file(int width, int height, const char *format) {
+    QImage picture(width, height, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    picture.save(&buffer, format);
+    return bytes;
+}
+
+} // namespace
+
+TEST(TemplateImage, LimitsTheLongSide) {
+    struct {
+        QSize source;
+        const char *format;
+        QSize size;
+        QString extension;
+    } const cases[] = {
+        {{5000, 30}, "JPG", {5000, 30}, "jpg"},  {{6000, 40}, "JPG", {5000, 33}, "jpg"},
+        {{1, 10001}, "PNG", {1, 5000}, "png"},   {{40, 30}, "WEBP", {40, 30}, "webp"},
+        {{6000, 40}, "WEBP", {5000, 33}, "png"}, {{40, 30}, "BMP", {40, 30}, "png"},
+    };
+    for (const auto &c : cases) {
+        const QByteArray bytes = file(c.source.width(), c.source.height(), c.format);
+        const TemplateImage image = limitTemplateImageSize(bytes);
+        EXPECT_EQ(image.size, c.size) << c.format;
+        EXPECT_EQ(image.sourceSize, c.source) << c.format;
+        EXPECT_EQ(image.extension, c.extension);
+        EXPECT_EQ(QImage::fromData(image.bytes).size(), c.size);
+        EXPECT_EQ(image.bytes == bytes, c.size == c.source);
+    }
+    EXPECT_THROW(limitTemplateImageSize("root:x:0:0:"), std::runtime_error);
+}

@@ -1,0 +1,121 @@
+#include "templates/built_in_templates.h"
+#include "templates/preview_painter.h"
+#include "templates/template_preview.h"
+#include "testing/page.h"
+
+#include <QBuffer>
+#include <QPainter>
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickItem>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+const char *const gallery = R"(
+import QtQuick
+import Kiosk.Templates
+
+Rectangle {
+    id: page
+
+    property var previews
+    property int stars: 0
+
+    color: "#F6F8F2"
+
+    GridView {
+        anchors.fill: parent
+        cellWidth: width / 4
+        cellHeight: height / 2
+        model: page.previews
+        delegate: Item {
+            id: cell
+
+            required property var modelData
+            required property int index
+
+            width: GridView.view.cellWidth
+            height: GridView.view.cellHeight
+
+            TemplateRenderer {
+                anchors.fill: parent
+                anchors.margins: 10
+                preview: cell.modelData
+                samplePhotos: cell.index % 2 === 1
+                showPhotoCount: true
+                showFavourite: cell.index === 0
+                onFavouriteClicked: ++page.stars
+            }
+        }
+    }
+    TemplateCardStack {
+        x: 980
+        y: 420
+        width: 280
+        height: 360
+        cards: page.previews.slice(1)
+        card: Component {
+            TemplateRenderer {
+                preview: parent.modelData
+            }
+        }
+    }
+})";
+
+QByteArray redFrame() {
+    QImage picture(60, 90, QImage::Format_RGB32);
+    picture.fill(QColor("#C85432"));
+    QByteArray png;
+    QBuffer buffer(&png);
+    picture.save(&buffer, "PNG");
+    return png;
+}
+
+// Photos below an opaque frame, on a landscape paper.
+TemplatePreview framed() {
+    TemplatePreview preview;
+    preview.design.orientation = CanvasOrientation::Landscape;
+    preview.design.elements = gridFourPreset();
+    TemplateElement frame;
+    frame.type = ElementType::Image;
+    frame.w = frame.h = 1;
+    frame.assetPath = "frame";
+    preview.design.elements << frame;
+    frame.type = ElementType::Qr;
+    frame.w = 0.1;
+    frame.h = 0.15;
+    preview.design.elements << frame;
+    preview.assets.pictures["frame"] = redFrame();
+    return preview;
+}
+
+} // namespace
+
+TEST(TemplateRenderer, ShowsEveryTemplateOnAPage) {
+    QVariantList previews;
+    for (const Template &design : buildDefaultTemplates())
+        previews << QVariant::fromValue(TemplatePreview{design, {}});
+    previews << QVariant::fromValue(framed());
+
+    QQuickView view;
+    view.engine()->addImportPath("qrc:/qt/qml");
+    page::failOnWarnings(*view.engine());
+    QQmlComponent component(view.engine());
+    component.setData(gallery, {});
+    QObject *root = component.createWithInitialProperties({{"previews", previews}});
+    ASSERT_TRUE(root) << component.errorString().toStdString();
+    view.setContent({}, &component, root);
+    view.setResizeMode(QQuickView::SizeRootObjectToView);
+    view.resize(1280, 800);
+    view.show();
+    EXPECT_TRUE(page::click(view, "favouriteStar"));
+    EXPECT_EQ(root->property("stars"), 1);
+
+    // The frame's picture comes from a worker and leaves the slots open.
+    const QPoint frame(800, 505), slot(690, 530);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.grabWindow().pixelColor(frame) == QColor("#C85432"); }));
+    EXPECT_NE(view.grabWindow().pixelColor(slot), QColor("#C85432"));
+    EXPECT_TRUE(page::savePicture(view, "templates"));
+}

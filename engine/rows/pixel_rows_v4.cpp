@@ -1,0 +1,3 @@
+#include "engine/rows/all_rows.h"
+
+const PixelRows pixel_rows_v4 = all;

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+// The print server did not do what it was asked.
+struct CupsError : std::runtime_error {
+    enum Kind {
+        Unreachable, // nothing was sent
+        Refused,     // the server said no, nothing prints
+        Uncertain    // the answer got lost: the job may print
+    };
+    CupsError(Kind kind, const std::string &message) : std::runtime_error(message), kind(kind) {}
+    Kind kind;
+};
+
+struct CupsQueue {
+    enum State { Idle = 3, Processing = 4, Stopped = 5 };
+    std::string name, description, location, uri;
+    State state = Idle;
+    bool accepting = true;
+    std::vector<std::string> reasons; // such as "media-empty-error"
+};
+
+struct CupsJob {
+    enum State { Pending = 3, Held, Processing, Stopped, Cancelled, Aborted, Completed };
+    int number = 0;
+    std::string title;
+    State state = Pending;
+    std::string message; // the server's or the printer's own words
+};
+
+struct CupsPaper {
+    std::string name;
+    double width = 0, height = 0; // points
+};
+
+// What a queue's driver offers. The marked choice of each option is what prints when nothing is said.
+struct CupsSetup {
+    struct Choice {
+        std::string name, label;
+    };
+    struct Option {
+        std::string name, label, marked;
+        std::vector<Choice> choices;
+    };
+    std::vector<Option> options;
+    std::vector<CupsPaper> papers;
+    bool landscape = false;
+};
+
+// The system's print server. All calls block, for some seconds at most when the server hangs: make them in a worker,
+// each thread with a client of its own. Throws CupsError.
+class CupsClient {
+public:
+    CupsClient();
+    ~CupsClient();
+    CupsClient(CupsClient &&) noexcept;
+
+    std::vector<CupsQueue> queues();
+    bool hasQueue(const std::string &queue);
+    CupsSetup setup(const std::string &queue);
+
+    std::vector<CupsJob> jobsTitled(const std::string &queue, const std::string &title); // ended ones too
+    std::optional<CupsJob> job(int number); // nothing if the server does not know it (any more)
+
+    // The number of the new job.
+    int print(const std::string &queue, const std::string &pdf, const std::string &title,
+              const std::map<std::string, std::string> &options);
+    void cancel(const std::string &queue, int number); // a job that has ended is left as it is
+
+private:
+    struct Connection;
+    std::unique_ptr<Connection> connection_;
+};

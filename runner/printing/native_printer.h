@@ -1,0 +1,30 @@
+#pragma once
+
+#include "runner/printing/print_ticket.h"
+
+#include <QVariantMap>
+
+// The machine's printing: hands documents to the system's queues. All functions block; throws PrintError.
+namespace native_printer {
+
+// The settings of a ticket, or the queue's own ones if there is none.
+PrintSettings settings(const QString &queue, const QString &ticket);
+
+struct Request {
+    QString queue, file, jobRef;
+    int copies = 0;
+    QString ticket;
+    bool colourManaged = false; // the photo has the printer's colours already
+    PhotoLayout layout;
+    std::optional<QMap<QString, QString>> documentOptions; // a calibrated list that takes the place of the ticket's
+};
+Request readRequest(const QVariantMap &arguments);
+
+// Answers the system's name of the job, such as "DS620-17". A reference prints at most once: when the queue knows it
+// already, that job is the answer.
+QString submit(const Request &request);
+
+// The calibrated options, checked.
+QMap<QString, QString> checkedDocumentOptions(const QMap<QString, QString> &options, const QString &paper);
+
+} // namespace native_printer

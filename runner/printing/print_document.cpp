@@ -1,0 +1,113 @@
+#include "runner/printing/print_document.h"
+
+#include "platform/pdf_page_writer/pdf_page_writer.h"
+
+#include <QFile>
+#include <QImageReader>
+#include <QPainter>
+#include <cmath>
+
+namespace {
+
+constexpr double pointsPerMm = 72 / 25.4;
+constexpr double largestPage = 14400;
+constexpr qint64 largestPhoto = 100'000'000; // pixels
+
+PrintError unreadable() { return {PrintError::Invalid, "无法读取有效打印照片或边距无效"}; }
+
+struct JpegTraits {
+    bool whole = false; // a file cut short would print half grey
+    bool plain = false; // eight bits of grey or colour: what every printer's filter reads
+    bool grey = false;
+};
+
+JpegTraits inspectJpeg(const QByteArray &file) {
+    const auto byte = [&](qsizetype at) { return at < file.size() ? quint8(file[at]) : 0; };
+    JpegTraits traits;
+    for (qsizetype at = 2; byte(at) == 0xFF;) {
+        const int marker = byte(at + 1);
+        const bool frame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
+        if (frame) {
+            const int bits = byte(at + 4), colours = byte(at + 9);
+            traits.plain = bits == 8 && (colours == 1 || colours == 3) && marker <= 0xC2;
+            traits.grey = colours == 1;
+        }
+        if (marker == 0xDA) { // the picture itself, in which no end marker can stand
+            traits.whole = file.lastIndexOf("\xFF\xD9") > at;
+            return traits;
+        }
+        at += 2 + (byte(at + 2) << 8 | byte(at + 3));
+    }
+    return {};
+}
+
+// From the picture as it is stored to the picture as it is seen, both filling the unit square.
+PageMatrix uprightMatrix(QImageIOHandler::Transformations stored) {
+    PageMatrix matrix;
+    if (stored & QImageIOHandler::TransformationMirror) matrix = matrix.then({-1, 0, 0, 1, 1, 0});
+    if (stored & QImageIOHandler::TransformationFlip) matrix = matrix.then({1, 0, 0, -1, 0, 1});
+    if (stored & QImageIOHandler::TransformationRotate90) matrix = matrix.then({0, -1, 1, 0, 0, 1});
+    return matrix;
+}
+
+} // namespace
+
+PhotoPlace placePhoto(const QSizeF &page, const QSizeF &photo, const PhotoLayout &layout) {
+    const bool pageFits =
+        page.width() > 0 && page.width() <= largestPage && page.height() > 0 && page.height() <= largestPage;
+    if (!pageFits || !(layout.scalePercent > 0 && layout.scalePercent <= 400))
+        throw PrintError(PrintError::Invalid, "纸张或缩放参数无效");
+
+    const QRectF area(layout.marginLeft * pointsPerMm, layout.marginBottom * pointsPerMm,
+                      page.width() - (layout.marginLeft + layout.marginRight) * pointsPerMm,
+                      page.height() - (layout.marginTop + layout.marginBottom) * pointsPerMm);
+    if (!(area.width() > 0 && area.height() > 0) || photo.isEmpty()) throw unreadable();
+
+    const bool photoLies = photo.height() < photo.width(), areaLies = area.height() < area.width();
+    const bool turned = layout.autoRotate && photoLies != areaLies;
+    const QSizeF seen = turned ? photo.transposed() : photo;
+    const double fit = std::min(area.width() / seen.width(), area.height() / seen.height());
+    QRectF place(QPointF(), seen * (layout.scalePercent / 100 * fit));
+    place.moveCenter(area.center() + QPointF(layout.offsetX, -layout.offsetY) * pointsPerMm);
+    return {place, turned};
+}
+
+QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, const PhotoLayout &layout) {
+    QFile file(photo);
+    if (!file.open(QIODevice::ReadOnly)) throw unreadable();
+    QImageReader reader(&file);
+    const QSize stored = reader.size();
+    if (stored.isEmpty() || qint64(stored.width()) * stored.height() > largestPhoto) throw unreadable();
+
+    const auto transformation = reader.transformation();
+    const bool sideways = transformation & QImageIOHandler::TransformationRotate90;
+    const QSizeF page = paper.landscape ? paper.size.transposed() : paper.size;
+    const PhotoPlace place = placePhoto(page, sideways ? stored.transposed() : stored, layout);
+
+    PageMatrix matrix;
+    if (place.turned) matrix = {0, -1, 1, 0, 0, 1};
+    matrix = matrix.then({place.area.width(), 0, 0, place.area.height(), place.area.x(), place.area.y()});
+    if (paper.landscape) matrix = matrix.then({0, 1, -1, 0, paper.size.width(), 0});
+
+    PdfPageWriter writer(paper.size.width(), paper.size.height());
+    const bool isJpeg = reader.format() == "jpeg";
+    file.seek(0);
+    const QByteArray content = isJpeg ? file.readAll() : QByteArray();
+    const JpegTraits jpeg = inspectJpeg(content);
+    if (isJpeg && !jpeg.whole) throw unreadable();
+    if (jpeg.plain) {
+        writer.addJpeg({content.constData(), size_t(content.size())}, stored.width(), stored.height(), jpeg.grey,
+                       uprightMatrix(transformation).then(matrix));
+    } else {
+        file.seek(0);
+        QImageReader pixels(&file);
+        pixels.setAutoTransform(true);
+        const QImage image = pixels.read();
+        if (image.isNull()) throw unreadable();
+        QImage opaque(image.size(), QImage::Format_RGB888);
+        opaque.fill(Qt::white);
+        QPainter(&opaque).drawImage(0, 0, image);
+        writer.addPixels(opaque.constBits(), size_t(opaque.bytesPerLine()), opaque.width(), opaque.height(), matrix);
+    }
+    return QByteArray::fromStdString(writer.finish());
+}

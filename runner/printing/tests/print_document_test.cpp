@@ -1,0 +1,153 @@
+#include "runner/printing/print_document.h"
+
+#include "runner/printing/native_printer.h"
+
+#include <QImage>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+const QSizeF page4x6(288, 432);
+
+QString messageOf(const std::function<void()> &work) {
+    try {
+        work();
+    } catch (const std::exception &error) {
+        return QString::fromUtf8(error.what());
+    }
+    return {};
+}
+
+} // namespace
+
+TEST(PrintDocument, PlacesThePhoto) {
+    const struct {
+        QSizeF photo;
+        PhotoLayout layout;
+        QRectF area;
+        bool turned;
+    } cases[] = {
+        {{6000, 4000}, {}, {0, 120, 288, 192}, false},
+        {{6000, 4000}, {.autoRotate = true}, {0, 0, 288, 432}, true},
+        {{6000, 4000}, {.scalePercent = 50}, {72, 168, 144, 96}, false},
+        {{6000, 4000}, {.offsetX = -25.4, .offsetY = 25.4}, {-72, 48, 288, 192}, false},
+        {{4000, 6000}, {.marginLeft = 25.4, .marginTop = 25.4, .autoRotate = true}, {72, 18, 216, 324}, false},
+    };
+    for (const auto &[photo, layout, area, turned] : cases) {
+        const PhotoPlace place = placePhoto(page4x6, photo, layout);
+        EXPECT_EQ(place.turned, turned);
+        EXPECT_NEAR(place.area.x(), area.x(), 1e-6);
+        EXPECT_NEAR(place.area.y(), area.y(), 1e-6);
+        EXPECT_NEAR(place.area.width(), area.width(), 1e-6);
+        EXPECT_NEAR(place.area.height(), area.height(), 1e-6);
+    }
+    const QString paper = "纸张或缩放参数无效", photo = "无法读取有效打印照片或边距无效";
+    EXPECT_EQ(messageOf([] { placePhoto({14400.5, 432}, {3, 2}, {}); }), paper);
+    EXPECT_EQ(messageOf([] { placePhoto(page4x6, {3, 2}, {.scalePercent = 400.5}); }), paper);
+    EXPECT_EQ(messageOf([] { placePhoto(page4x6, {3, 2}, {.marginLeft = 60, .marginRight = 60}); }), photo);
+}
+
+// A page with a dark left half and a light right half shows whether each way of storing a picture comes out upright.
+TEST(PrintDocument, ShowsEveryKindOfPictureUpright) {
+    const QTemporaryDir folder;
+    QImage seen(200, 300, QImage::Format_RGB32);
+    seen.fill(Qt::white);
+    for (int y = 0; y < 150; ++y)
+        for (int x = 0; x < 100; ++x)
+            seen.setPixel(x, y, qRgb(255, 0, 0)); // the upper left quarter
+    const auto print = [&](const QString &photo, PrintPaper paper, const PhotoLayout &layout) {
+        const QString pdf = folder.filePath("page.pdf"), picture = folder.filePath("page");
+        QFile file(pdf);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(makePrintDocument(photo, paper, layout));
+        file.close();
+        const QString command = "pdftoppm -r 72 -png -singlefile " + pdf + " " + picture;
+        EXPECT_EQ(std::system(command.toUtf8()), 0);
+        return QImage(picture + ".png");
+    };
+    const auto isRed = [](QRgb colour) { return qRed(colour) > 200 && qGreen(colour) < 60; };
+    const PrintPaper paper{"4x6", page4x6, false};
+
+    for (const char *format : {"png", "jpg"}) {
+        const QString photo = folder.filePath("photo.") + format;
+        ASSERT_TRUE(seen.save(photo, nullptr, 95));
+        const QImage page = print(photo, paper, {});
+        ASSERT_EQ(page.size(), QSize(288, 432));
+        EXPECT_TRUE(isRed(page.pixel(70, 100)) && !isRed(page.pixel(220, 100)) && !isRed(page.pixel(70, 330)));
+    }
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        const QString photo = folder.filePath("turned.jpg");
+        const QString stored = folder.filePath("stored.jpg");
+        ASSERT_TRUE(seen.save(stored, nullptr, 95));
+        // The stored picture is the seen one under the inverse of its tag.
+        const char *const inverse[] = {"",           "-flop",       "-rotate 180", "-flip",
+                                       "-transpose", "-rotate 270", "-transverse", "-rotate 90"};
+        const QString command = QString("convert %1 %2 %3").arg(stored, inverse[orientation - 1], photo);
+        ASSERT_EQ(std::system(command.toUtf8()), 0);
+        QFile file(photo);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        QByteArray bytes = file.readAll();
+        const QByteArray tag = QByteArray::fromHex("ffe1002245786966000049492a000800000001001201030001000000") +
+                               char(orientation) + QByteArray(7, '\0');
+        bytes.insert(2, tag);
+        file.seek(0);
+        file.write(bytes);
+        file.close();
+        const QImage page = print(photo, paper, {});
+        EXPECT_TRUE(isRed(page.pixel(70, 100)) && !isRed(page.pixel(220, 100)) && !isRed(page.pixel(70, 330)))
+            << "orientation " << orientation;
+    }
+    // A quarter turn clockwise brings the upper left quarter to the upper right; a landscape page is read turned.
+    const QString photo = folder.filePath("photo.png");
+    const QImage turned = print(photo, {"6x4", {432, 288}, false}, {.autoRotate = true});
+    EXPECT_TRUE(turned.size() == QSize(432, 288) && isRed(turned.pixel(330, 70)) && !isRed(turned.pixel(100, 70)));
+    const QImage landscape = print(photo, {"4x6", page4x6, true}, {.autoRotate = true});
+    EXPECT_EQ(landscape.size(), QSize(288, 432));
+    EXPECT_TRUE(isRed(landscape.pixel(70, 100))); // turned clockwise for the eye, and back with the paper
+}
+
+TEST(PrintDocument, RefusesDamagedPhotos) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("half.jpg");
+    QImage(600, 400, QImage::Format_RGB32).save(path);
+    QFile file(path);
+    for (const qint64 length : {file.size() / 2, qint64(60), qint64(0)}) {
+        ASSERT_TRUE(file.resize(length));
+        EXPECT_EQ(messageOf([&] {
+                      makePrintDocument(path, {"4x6", page4x6, false}, {});
+                  }),
+                  "无法读取有效打印照片或边距无效");
+    }
+}
+
+TEST(PrintTicket, FitsItsQueueOnly) {
+    const PrintSettings settings{{{"Resolution", "300dpi"}}, {"dnp6x4", {442.56, 297.6}, true}};
+    const QString ticket = makePrintTicket("DS620", settings);
+    EXPECT_EQ(readPrintTicket("DS620", ticket), settings);
+    EXPECT_NE(messageOf([&] { readPrintTicket("other", ticket); }), "");
+    EXPECT_NE(messageOf([&] { readPrintTicket("DS620", ticket + "\n"); }), "");
+    EXPECT_NE(messageOf([&] { readPrintTicket("DS620", ticket.left(40)); }), "");
+}
+
+TEST(NativePrinter, ChecksCalibratedOptions) {
+    using Options = QMap<QString, QString>;
+    const QString paper = "打印纸型与已校准配置不一致，请重新校准或恢复系统方式",
+                  value = "已校准打印参数无效，已停止本次任务";
+    const struct {
+        Options options;
+        QString message;
+    } cases[] = {
+        {{{"PageSize", "4x6"}, {"EPIJ_Qual", "5"}}, ""},
+        {{}, paper},
+        {{{"PageSize", "6x8"}}, paper},
+        {{{"MediaType", "Photo"}}, paper},
+        {{{"PageSize", "4x6"}, {"copies", "9"}}, value},
+        {{{"PageSize", "4x6"}, {"MediaType", ""}}, value},
+        {{{"PageSize", "4x6"}, {"MediaType", "a\tb"}}, value},
+        {{{"PageSize", "4x6"}, {"MediaType", QString(257, 'x')}}, value},
+        {{{"PageSize", "4x6"}, {"EPIJ_" + QString(124, 'x'), "1"}}, value},
+    };
+    for (const auto &[options, message] : cases)
+        EXPECT_EQ(messageOf([&] { native_printer::checkedDocumentOptions(options, "4x6"); }), message);
+}

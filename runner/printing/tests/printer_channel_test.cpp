@@ -1,0 +1,77 @@
+#include "runner/printing/printer_channel.h"
+
+#include "base/wait.h"
+#include "testing/print_server.h"
+
+#include <QFile>
+#include <QImage>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct PrinterChannelTest : testing::Test {
+    const PrintServer &server = PrintServer::running();
+    MethodChannel calls{"printer"};
+    PrinterChannel channel{calls};
+    QTemporaryDir folder;
+    QString photo = folder.filePath("photo.jpg");
+
+    void SetUp() override {
+        QImage image(1200, 1800, QImage::Format_RGB32);
+        image.fill(Qt::darkGreen);
+        ASSERT_TRUE(image.save(photo));
+    }
+    QVariantMap request(const QString &jobRef) const {
+        return {{"printer", "photo"}, {"path", photo}, {"jobRef", jobRef}, {"copies", 1}};
+    }
+    QVariant call(const QString &method, const QVariant &arguments) {
+        return async::wait(calls.call(method, arguments));
+    }
+    QString failure(const QString &method, const QVariant &arguments) {
+        try {
+            call(method, arguments);
+        } catch (const ChannelError &error) {
+            return error.code + " " + QString::fromUtf8(error.what());
+        }
+        return {};
+    }
+};
+
+TEST_F(PrinterChannelTest, PrintsAReferenceOnce) {
+    const QString job = call("submitMacPrint", request("first")).toMap()["jobId"].toString();
+    ASSERT_TRUE(job.startsWith("photo-"));
+    const QString pdf = server.folder("photo") + "/job-" + job.section('-', 1) + ".pdf";
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(pdf); }, 10'000));
+
+    EXPECT_EQ(call("submitMacPrint", request("first")).toMap()["jobId"].toString(), job);
+    const QString next = call("submitMacPrint", request("second")).toMap()["jobId"].toString();
+    EXPECT_EQ(next.section('-', 1).toInt(), job.section('-', 1).toInt() + 1);
+}
+
+TEST_F(PrinterChannelTest, TellsTheQueuesPage) {
+    const QVariantMap page = call("getMacPrinterPage", QVariantMap{{"printer", "photo"}}).toMap();
+    EXPECT_EQ(page["name"], "w288h432");
+    EXPECT_NEAR(page["widthMm"].toDouble(), 101.6, 1e-9);
+    EXPECT_NEAR(page["heightMm"].toDouble(), 152.4, 1e-9);
+    EXPECT_EQ(page["orientation"], 3);
+    const QVariant ticket = page["nativeTicket"];
+    EXPECT_EQ(call("getMacPrinterPage", QVariantMap{{"printer", "photo"}, {"ticket", ticket}}).toMap(), page);
+    EXPECT_TRUE(failure("getMacPrinterPage", QVariantMap{{"printer", "second"}, {"ticket", ticket}})
+                    .startsWith("native_settings_invalid 无法读取系统打印设置："));
+}
+
+TEST_F(PrinterChannelTest, SaysWhyNothingPrints) {
+    EXPECT_EQ(failure("getMacPrinterPage", {}), "native_settings_invalid 无法读取系统打印设置：缺少打印机");
+    EXPECT_EQ(failure("submitMacPrint", QVariantList{}), "native_settings_invalid 缺少打印参数");
+    QVariantMap incomplete = request("");
+    EXPECT_EQ(failure("submitMacPrint", incomplete),
+              "native_settings_invalid 原生打印失败：invalid(\"打印参数不完整\")");
+    QVariantMap unknown = request("x");
+    unknown["printer"] = "gone";
+    EXPECT_EQ(failure("submitMacPrint", unknown),
+              "native_settings_invalid 原生打印失败：invalid(\"找不到系统打印机：gone\")");
+}
+
+} // namespace

@@ -1,0 +1,57 @@
+#include "testing/print_server.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QTest>
+#include <csignal>
+
+PrintServer &PrintServer::running() {
+    static PrintServer server;
+    return server;
+}
+
+PrintServer::PrintServer() {
+    const QString script = QCoreApplication::applicationDirPath() + "/../../testing/with-cups";
+    script_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    script_.start(script, {"sh", "-c", "echo $PRINTED; cat"}); // until its input is closed
+    while (!script_.canReadLine() && script_.waitForReadyRead()) {
+    }
+    folder_ = QString::fromUtf8(script_.readLine().trimmed());
+    if (folder_.isEmpty()) qFatal("the print server does not start");
+    qputenv("CUPS_SERVER", (folder_ + "/run/cups.sock").toUtf8());
+    qputenv("CUPS_SERVERROOT", (folder_ + "/etc").toUtf8());
+}
+
+PrintServer::~PrintServer() {
+    if (restarted_.state() != QProcess::NotRunning) stop();
+    script_.closeWriteChannel();
+    script_.waitForFinished();
+}
+
+int PrintServer::pagesTitled(const QString &queue, const QString &title) const {
+    int pages = 0;
+    const QDir folder(this->folder(queue));
+    for (const QString &name : folder.entryList({"*.pdf"})) {
+        QFile options(folder.filePath(name.chopped(3) + "options"));
+        pages += options.open(QIODevice::ReadOnly) && options.readAll().startsWith("title=" + title.toUtf8() + " ");
+    }
+    return pages;
+}
+
+void PrintServer::stop() {
+    QFile number(folder_ + "/run/server.pid");
+    if (!number.open(QIODevice::ReadOnly)) return;
+    const pid_t server = number.readAll().toInt();
+    ::kill(server, SIGTERM);
+    restarted_.waitForFinished();
+    const QString process = "/proc/" + QString::number(server) + "/exe"; // gone, or nobody has collected it yet
+    if (!QTest::qWaitFor([&] { return QFile::symLinkTarget(process).isEmpty(); })) qFatal("the print server stays");
+}
+
+void PrintServer::start() {
+    restarted_.start(folder_ + "/serve", QStringList());
+    const auto answers = [&] {
+        return QProcess::execute("sh", {"-c", "LC_ALL=C lpstat -r | grep -q 'is running'"}) == 0;
+    };
+    if (!QTest::qWaitFor(answers, 10'000)) qFatal("the print server does not start again");
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QProcess>
+
+// The test program's own print server, made at the first use: see testing/with-cups.
+class PrintServer {
+public:
+    static PrintServer &running();
+
+    // A queue's folder: its printed pages, and the files that make it fail.
+    QString folder(const QString &queue) const { return folder_ + "/" + queue; }
+
+    // The pages of a queue that were printed under a title.
+    int pagesTitled(const QString &queue, const QString &title) const;
+
+    void stop(); // its jobs go on after the next start
+    void start();
+
+private:
+    PrintServer();
+    ~PrintServer();
+
+    QProcess script_, restarted_;
+    QString folder_;
+};
