@@ -65,7 +65,7 @@ private:
     MethodChannel &methods_;
     EventChannel &events_;
     CameraList devices_;
-    QTimer discovering_, restarting_;
+    QTimer discovering_, restarting_, stopping_;
     bool listening_ = false;
     int generation_ = 0;
 
