@@ -21,7 +21,7 @@ IccPtpDriver::IccPtpDriver(MethodChannel &methods, EventChannel &events) : metho
     connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, discarded(discover()), note); });
     stopping_.setSingleShot(true);
     connect(&stopping_, &QTimer::timeout, this,
-            [this] { async::detach(this, stopLiveView(), [](const QString &) {}); });
+            [this] { async::detach(this, endLiveView(), [](const QString &) {}); });
     restarting_.setSingleShot(true);
     connect(&restarting_, &QTimer::timeout, this, [this] {
         if (!listeners_.empty()) requestLiveView(liveViewDevice_);
@@ -163,7 +163,7 @@ void IccPtpDriver::listenerLeft() {
     if (gone > 0 && listeners_.empty()) stopping_.start(0); // listeners may leave at the program's end, after all work
 }
 
-QCoro::Task<> IccPtpDriver::stopLiveView() {
+QCoro::Task<> IccPtpDriver::endLiveView() {
     const int generation = generation_;
     auto settling = async::withTimeout(starting_.settled(), 5s);
     try {

@@ -50,7 +50,7 @@ private:
     QCoro::Task<> attachNow();
     void requestLiveView(const QString &deviceKey);
     QCoro::Task<> startLiveView(QString deviceKey);
-    QCoro::Task<> stopLiveView();
+    QCoro::Task<> endLiveView();
     QCoro::Task<> readAllProperties();
     QCoro::Task<QVariantMap> property(quint32 code);
     void listen();

@@ -28,6 +28,12 @@ static void tryCamera(const QString &idPart, const QString &picture) {
     EXPECT_TRUE(page::savePicture(view, picture));
     ASSERT_TRUE(page::click(view, "stopPreview"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return booth.hub.status().state == LinkState::connected; }, 10000));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { // the camera itself, too
+            const bool webcam = booth.webcams.open("simulated-webcam-1")->isRunning();
+            return !(idPart == "webcam:" ? webcam : booth.runner.getState()["liveView"].toBool());
+        },
+        10000));
 }
 
 TEST(CameraTestPage, TriesATetheredCamera) { tryCamera("iccptp:", "camera_test_eos"); }
