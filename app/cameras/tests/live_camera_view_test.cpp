@@ -21,6 +21,13 @@ struct ShownCamera {
         view.resize(900, 600);
         view.show();
     }
+    bool hasFadedIn() { // what it tells instead of a picture
+        return QTest::qWaitFor([this] {
+            const auto hints = view.rootObject()->findChildren<QQuickItem *>("liveHint");
+            return std::any_of(hints.begin(), hints.end(),
+                               [](const QQuickItem *hint) { return hint->isVisible() && hint->opacity() == 1; });
+        });
+    }
     int brightness() {
         const QImage dot = view.grabWindow().scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         return dot.isNull() ? 0 : qGray(dot.pixel(0, 0));
@@ -38,7 +45,7 @@ TEST(LiveCameraView, SaysWhyAWebcamShowsNothingAndTriesAgain) {
     booth.webcams.setHeldByAnother(true);
     ShownCamera shown(booth, booth.webcamId);
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&shown.view));
-    QTest::qWait(500); // the words fade in
+    EXPECT_TRUE(shown.hasFadedIn());
     EXPECT_TRUE(page::savePicture(shown.view, "live_webcam_held"));
     booth.webcams.setHeldByAnother(false);
     ASSERT_TRUE(page::click(shown.view, "retryWebcam"));
@@ -57,7 +64,7 @@ TEST(LiveCameraView, ATetheredCameraComesBackByItself) {
     EXPECT_TRUE(shown.showsPicture());
     booth.usb.unplug(booth.eos);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < 60; }, 10000));
-    QTest::qWait(500);
+    EXPECT_TRUE(shown.hasFadedIn());
     EXPECT_TRUE(page::savePicture(shown.view, "live_eos_unplugged"));
     booth.usb.plug(booth.eos);
     EXPECT_TRUE(shown.showsPicture());
