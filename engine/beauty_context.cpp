@@ -24,8 +24,7 @@ BeautyContext::BeautyContext(const BeautyEngineConfig *config) {
     face_reuse_limit_ = config->face_reuse_limit;
 }
 
-FaceList BeautyContext::find_faces(const ImageBuffer &image, const RunSettings &settings) {
-    const auto now = std::chrono::steady_clock::now();
+FaceList BeautyContext::find_faces(const ImageBuffer &image, const RunSettings &settings, Clock::time_point now) {
     const float seconds = std::chrono::duration<float>(now - std::exchange(last_time_, now)).count();
     const bool same_size = image.width == last_width_ && image.height == last_height_;
     if (!same_size) {

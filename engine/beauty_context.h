@@ -10,10 +10,12 @@
 // One engine instance: its limits, the settings that outlive a run, and the faces of the latest live frame.
 class BeautyContext {
 public:
+    using Clock = std::chrono::steady_clock;
+
     explicit BeautyContext(const BeautyEngineConfig *config); // throws std::invalid_argument
 
     // The faces of the frame, which a quick run of live frames may take over from the one before.
-    FaceList find_faces(const ImageBuffer &image, const RunSettings &settings);
+    FaceList find_faces(const ImageBuffer &image, const RunSettings &settings, Clock::time_point now = Clock::now());
 
     int preview_max_side() const { return preview_max_side_; }
     int capture_max_side() const { return capture_max_side_; }
@@ -27,5 +29,5 @@ private:
     FaceTracker tracker_;
     FaceList last_faces_;
     int last_width_ = 0, last_height_ = 0, reused_ = 0;
-    std::chrono::steady_clock::time_point last_time_;
+    Clock::time_point last_time_;
 };

@@ -61,7 +61,7 @@ QByteArray deviceInfo() {
 
 } // namespace
 
-FakeEosBody::FakeEosBody(const QString &photoFolder, double pace) : pace_(pace), pictures_(photoFolder) {
+FakeEosBody::FakeEosBody(FakeEosPictures pictures, double pace) : pace_(pace), pictures_(std::move(pictures)) {
     properties_ = {
         {0xD101, {0x28, {0x18, 0x20, 0x28, 0x30, 0x38, 0x40}}}, // aperture
         {0xD102, {0x70, {0x60, 0x68, 0x70, 0x78, 0x80, 0x88}}}, // shutter speed

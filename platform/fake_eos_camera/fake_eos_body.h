@@ -25,7 +25,7 @@ public:
     };
 
     // `pace` shortens the camera's own delays for tests.
-    FakeEosBody(const QString &photoFolder, double pace);
+    FakeEosBody(FakeEosPictures pictures, double pace);
 
     Answer handle(quint16 operation, const QList<quint32> &parameters, const QByteArray &dataOut);
 

@@ -57,7 +57,8 @@ private:
 };
 
 FakeEosCamera::FakeEosCamera(Setup setup)
-    : setup_(std::move(setup)), faults_(setup_.faults), body_(setup_.photoFolder, setup_.pace) {}
+    : setup_(std::move(setup)), faults_(setup_.faults),
+      body_(FakeEosPictures(setup_.photoFolder, setup_.firstNumber), setup_.pace) {}
 
 PtpCamera FakeEosCamera::plug() {
     unplug();

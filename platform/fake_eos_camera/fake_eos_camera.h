@@ -16,6 +16,7 @@ public:
         QString name = "Canon EOS R100 模拟";
         QString uuid = "SIMULATED-1";
         QString photoFolder; // served in order, byte for byte; empty: numbered pictures
+        int firstNumber = 1;
         QList<FakeEosFault> faults = {};
         double pace = 1; // tests shorten every delay
     };

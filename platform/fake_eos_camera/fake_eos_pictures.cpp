@@ -59,7 +59,7 @@ QImage sceneOf(QByteArray photo) {
 
 } // namespace
 
-FakeEosPictures::FakeEosPictures(const QString &folder) {
+FakeEosPictures::FakeEosPictures(const QString &folder, int firstNumber) : firstNumber_(firstNumber) {
     if (folder.isEmpty()) return;
     const QDir photos(folder);
     for (const QString &name : photos.entryList({"*.jpg", "*.jpeg"}, QDir::Files, QDir::Name))
@@ -69,7 +69,7 @@ FakeEosPictures::FakeEosPictures(const QString &folder) {
 
 QByteArray FakeEosPictures::nextPhoto() {
     if (!next_.isEmpty()) return next_;
-    if (files_.isEmpty()) return next_ = numberedPhoto(shots_ + 1);
+    if (files_.isEmpty()) return next_ = numberedPhoto(firstNumber_ + shots_);
     QFile file(files_[shots_ % files_.size()]);
     if (!file.open(QIODevice::ReadOnly)) qWarning("[模拟相机] can't read %s", qPrintable(file.fileName()));
     return next_ = file.readAll();

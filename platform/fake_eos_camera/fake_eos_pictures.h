@@ -8,7 +8,7 @@
 // numbered pictures when there are none.
 class FakeEosPictures {
 public:
-    explicit FakeEosPictures(const QString &folder);
+    explicit FakeEosPictures(const QString &folder, int firstNumber = 1);
 
     // The photo of the next shot, byte for byte.
     QByteArray shoot();
@@ -20,6 +20,7 @@ private:
     QByteArray nextPhoto();
 
     QStringList files_;
+    const int firstNumber_;
     int shots_ = 0;
     int frame_ = 0;
     QByteArray next_;

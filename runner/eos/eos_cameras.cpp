@@ -8,6 +8,8 @@
 
 EosSimulation EosSimulation::fromEnvironment() {
     EosSimulation simulation{.photoFolder = qEnvironmentVariable("BOOTH_CAMERA_PHOTOS"), .script = {}};
+    if (qEnvironmentVariableIsSet("BOOTH_CAMERA_COUNT"))
+        simulation.cameras = qEnvironmentVariableIntValue("BOOTH_CAMERA_COUNT");
     const QString script = qEnvironmentVariable("BOOTH_CAMERA_SCRIPT");
     if (script.isEmpty()) return simulation;
     if (!QFileInfo(script).isReadable()) throw std::runtime_error("can't read " + script.toStdString());
@@ -18,16 +20,23 @@ EosSimulation EosSimulation::fromEnvironment() {
 static std::unique_ptr<FakeEosBus> simulate(const std::optional<EosSimulation> &simulation) {
     if (!simulation) return nullptr;
     auto bus = std::make_unique<FakeEosBus>();
-    bus->add({.photoFolder = simulation->photoFolder, .faults = readFakeEosScript(simulation->script)});
+    for (int number = 1; number <= simulation->cameras; ++number)
+        bus->add({.name = QString("Canon EOS R%1 模拟").arg(number * 100),
+                  .uuid = QString("SIMULATED-%1").arg(number),
+                  .photoFolder = simulation->photoFolder,
+                  .firstNumber = number * 1000 - 999,
+                  .faults = number == 1 ? readFakeEosScript(simulation->script) : QList<FakeEosFault>()});
     return bus;
 }
 
 EosCameras::EosCameras(Channels &channels, const QString &dataFolder, const std::optional<EosSimulation> &simulation)
-    : simulated_(simulate(simulation)), driver_({.makeBrowser = [this]() -> std::unique_ptr<PtpCameraBrowser> {
-                                                     if (simulated_) return simulated_->makeBrowser();
-                                                     return std::make_unique<UsbPtpCameraBrowser>();
-                                                 },
-                                                 .dataFolder = dataFolder}),
+    : simulated_(simulate(simulation)),
+      driver_({.makeBrowser = [this]() -> std::unique_ptr<PtpCameraBrowser> {
+                   if (simulated_) return simulated_->makeBrowser();
+                   return std::make_unique<UsbPtpCameraBrowser>();
+               },
+               .dataFolder = dataFolder,
+               .keepFrameSamples = qEnvironmentVariableIsSet("BOOTH_CAMERA_DIAGNOSTICS")}),
       stream_(driver_, channels.liveFrames) {
     if (simulated_) ICCameraLog::console("📷 [ICPtp] 使用模拟相机");
 }

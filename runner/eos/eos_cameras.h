@@ -9,9 +9,11 @@ struct Channels;
 // A scripted camera in place of those on the cable, for people who asked for it at the program's start.
 struct EosSimulation {
     QString photoFolder; // the guests who step in front of it; empty: numbered pictures
-    QString script;      // what goes wrong, see fake_eos_script.h
+    QString script;      // what goes wrong with the first one, see fake_eos_script.h
+    int cameras = 1;
 
-    // BOOTH_CAMERA_PHOTOS names a folder, BOOTH_CAMERA_SCRIPT a file. Throws when the file can't be read.
+    // BOOTH_CAMERA_PHOTOS names a folder, BOOTH_CAMERA_SCRIPT a file, BOOTH_CAMERA_COUNT how many cameras there are.
+    // Throws when the file can't be read.
     static EosSimulation fromEnvironment();
 };
 
@@ -21,9 +23,6 @@ public:
     EosCameras(Channels &channels, const QString &dataFolder, const std::optional<EosSimulation> &simulation);
 
     ICPtpLiveView &driver() { return driver_; }
-
-    // Before the program ends. False: the camera did not confirm that it is free.
-    QCoro::Task<bool> release() { return driver_.resetCameraBeforeExit(); }
 
 private:
     std::unique_ptr<FakeEosBus> simulated_;

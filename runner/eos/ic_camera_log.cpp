@@ -21,7 +21,10 @@ void ICCameraLog::write(const QString &message, quint64 epoch) {
     console(message);
 }
 
-void ICCameraLog::console(const QString &message) { std::printf("%s\n", qPrintable(message)); }
+void ICCameraLog::console(const QString &message) {
+    std::puts(qPrintable(message));
+    std::fflush(stdout); // whoever follows the log sees it at once
+}
 
 void ICCameraLog::append(const QByteArray &line) const {
     constexpr off_t largest = 10'000'000;

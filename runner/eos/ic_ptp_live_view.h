@@ -90,7 +90,8 @@ private:
     // in, whatever happens to its sessions.
     struct OwedPhotos {
         std::weak_ptr<PtpCameraDevice> camera;
-        QList<Notice> notices;
+        QList<Notice> notices;   // since the shutter fired
+        QList<Notice> late;      // of earlier shots
         bool shotIsOpen = false; // the shutter has fired, and its photo has not arrived
         int failedRescues = 0;
     };
@@ -164,9 +165,8 @@ private:
 
     // Close
     static std::shared_ptr<Closing> requestClose(const PtpCamera &device);
-    QCoro::Task<bool> awaitClose(std::shared_ptr<Closing> closing);
+    QCoro::Task<> awaitClose(std::shared_ptr<Closing> closing);
     QCoro::Task<> closeDeviceSession(PtpCamera device, quint64 epoch);
-    QCoro::Task<> endUnconfirmedClose();
     QCoro::Task<> releaseCamera();
     QCoro::Task<> releaseForAnother();
     QCoro::Task<> closeOtherSessions();
@@ -226,11 +226,14 @@ private:
     QVariantMap captureSync(const QString &deviceName);
     void awaitFocus();
     void pressShutter(Shot &shot);
-    void awaitPhoto(const Shot &shot);
-    Notice chooseNotice(const Shot &shot) const;
+    bool isJpegAnnounced() const;
+    void settleEarlierShot();
+    void awaitPhoto();
+    Notice chooseNotice() const;
     QByteArray download(const Notice &notice);
     QString save(const Notice &notice, const QByteArray &photo);
     void confirmTransfer(const Notice &notice);
+    void forgetNotice(quint32 handle);
     void rescueOwedPhotos();
     void endShot(const Shot &shot);
     void restorePreview();

@@ -32,7 +32,6 @@ struct ICPtpLiveView::Shot {
     quint64 revision = 0;
     bool isPrepared = false;
     bool isFullyPressed = false;
-    bool earlierPhotoMayCome = false; // that of a shot that was given up
 };
 
 QCoro::Task<QVariantMap> ICPtpLiveView::capturePhoto() {
@@ -62,19 +61,19 @@ QVariantMap ICPtpLiveView::captureSync(const QString &deviceName) {
     prepareCaptureSync();
     shot.isPrepared = true;
     pumpEosEvents(3);
-    rescueOwedPhotos(); // what is announced now belongs to an earlier shot
+    settleEarlierShot();
     awaitFocus();
-    shot.earlierPhotoMayCome = session_.owed->shotIsOpen;
     pressShutter(shot);
-    awaitPhoto(shot);
+    awaitPhoto();
 
-    const Notice notice = chooseNotice(shot);
+    const Notice notice = chooseNotice();
     writeDiag(QString("CAM_CAPTURE object handle=%1 bytes=%2 name=%3 transfer=%4")
                   .arg(notice.handle)
                   .arg(notice.byteCount)
                   .arg(notice.fileName, notice.isTransfer ? "true" : "false"));
     const QByteArray photo = download(notice);
     const QString path = save(notice, photo);
+    session_.owed->shotIsOpen = false;
     const QSize size = sizeOf(photo);
     writeDiag(QString("CAM_CAPTURE saved bytes=%1 width=%2 height=%3 path=%4")
                   .arg(photo.size())
@@ -126,23 +125,30 @@ void ICPtpLiveView::pressShutter(Shot &shot) {
     shot.isPrepared = false;
 }
 
-// Until the JPEG is announced. When only something else is, or an earlier photo may still be on its way, a moment
-// longer.
-void ICPtpLiveView::awaitPhoto(const Shot &shot) {
+bool ICPtpLiveView::isJpegAnnounced() const { return std::ranges::any_of(session_.owed->notices, &Notice::isJpeg); }
+
+// What is announced before the shutter fires belongs to an earlier shot. When that was given up a moment ago, its photo
+// may still be on the way, and must not be taken for the new one.
+void ICPtpLiveView::settleEarlierShot() {
+    if (session_.owed->shotIsOpen) awaitReport(2, 0.03, [this] { return isJpegAnnounced(); });
+    rescueOwedPhotos();
+    session_.owed->shotIsOpen = false;
+}
+
+// Until the JPEG is announced, or for a moment longer when only something else is.
+void ICPtpLiveView::awaitPhoto() {
     constexpr double longest = 15, moment = 2;
     std::optional<double> firstAt;
     awaitReport(longest, 0.03, [&] {
         if (session_.owed->notices.isEmpty()) return false;
         if (!firstAt) firstAt = uptime();
-        const qsizetype jpegs = std::ranges::count_if(session_.owed->notices, &Notice::isJpeg);
-        return jpegs > (shot.earlierPhotoMayCome ? 1 : 0) || uptime() > *firstAt + moment * setup_.pace;
+        return isJpegAnnounced() || uptime() > *firstAt + moment * setup_.pace;
     });
 }
 
-ICPtpLiveView::Notice ICPtpLiveView::chooseNotice(const Shot &shot) const {
-    QList<Notice> notices = session_.owed->notices;
+ICPtpLiveView::Notice ICPtpLiveView::chooseNotice() const {
+    const QList<Notice> &notices = session_.owed->notices;
     if (notices.isEmpty()) throw ICPtpError(7, "相机已接受快门，但未返回照片传输事件；未重复释放快门");
-    if (shot.earlierPhotoMayCome) std::ranges::reverse(notices);
     const auto jpeg = std::ranges::find_if(notices, &Notice::isJpeg);
     return jpeg == notices.end() ? notices.first() : *jpeg;
 }
@@ -178,9 +184,8 @@ QString ICPtpLiveView::save(const Notice &notice, const QByteArray &photo) {
     const QString path =
         photoFolder() + '/' + id + '_' + (notice.fileName.isEmpty() ? QString("capture.jpg") : notice.fileName);
     replaceFile(path, photo);
-    session_.owed->shotIsOpen = false;
     session_.owed->failedRescues = 0;
-    session_.owed->notices.removeIf([&](const Notice &known) { return known.handle == notice.handle; });
+    forgetNotice(notice.handle);
     confirmTransfer(notice);
     return path;
 }
@@ -194,18 +199,26 @@ void ICPtpLiveView::confirmTransfer(const Notice &notice) {
                       .arg(QString::number(reply.code, 16)));
 }
 
+void ICPtpLiveView::forgetNotice(quint32 handle) {
+    const auto isIt = [handle](const Notice &notice) { return notice.handle == handle; };
+    session_.owed->notices.removeIf(isIt);
+    session_.owed->late.removeIf(isIt);
+}
+
 // Photos that the camera announced when nobody waited for them any more, or whose download broke off, and the RAW files
 // beside our JPEGs. No photo may be lost, and the camera waits until each is confirmed.
 void ICPtpLiveView::rescueOwedPhotos() {
     constexpr int patience = 3;
     if (!session_.camera) return;
     if (session_.owed->shotIsOpen && !captureActive_) pumpEosEvents(1);
-    const QList<Notice> notices = session_.owed->notices;
-    for (const Notice &notice : notices) {
+    session_.owed->late += std::exchange(session_.owed->notices, {});
+    const QList<Notice> late = session_.owed->late;
+    for (const Notice &notice : late) {
         const bool besideAJpeg = !session_.owed->shotIsOpen && !notice.isJpeg() && notice.format;
         try {
             if (!besideAJpeg) {
                 writeDiag("CAM_CAPTURE late photo saved path=" + save(notice, download(notice)));
+                if (notice.isJpeg()) session_.owed->shotIsOpen = false;
                 continue;
             }
             confirmTransfer(notice);
@@ -214,7 +227,7 @@ void ICPtpLiveView::rescueOwedPhotos() {
             const bool unreachable = gate_->quarantined() || operationEpoch_ != generation();
             if (unreachable || ++session_.owed->failedRescues < patience) return;
         }
-        session_.owed->notices.removeIf([&](const Notice &known) { return known.handle == notice.handle; });
+        forgetNotice(notice.handle);
     }
 }
 
@@ -226,7 +239,8 @@ void ICPtpLiveView::endShot(const Shot &shot) {
             releasePreparedFocusSync();
         }
         if (shot.wasLive && liveViewActive_ && previewRevision_ == shot.revision) restorePreview();
-        if (!session_.owed->notices.isEmpty()) schedulePtp(0, [this] { rescueOwedPhotos(); });
+        if (!session_.owed->notices.isEmpty() || !session_.owed->late.isEmpty())
+            schedulePtp(0, [this] { rescueOwedPhotos(); });
     }
     session_.focus = {};
     captureActive_ = false;

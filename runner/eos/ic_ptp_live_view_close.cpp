@@ -15,43 +15,25 @@ std::shared_ptr<ICPtpLiveView::Closing> ICPtpLiveView::requestClose(const PtpCam
     return closing;
 }
 
-// False: the camera has not confirmed in time. It may still do so.
-QCoro::Task<bool> ICPtpLiveView::awaitClose(std::shared_ptr<Closing> closing) {
+// Without an answer in time it counts as failed, though it may still succeed.
+QCoro::Task<> ICPtpLiveView::awaitClose(std::shared_ptr<Closing> closing) {
+    const quint64 epoch = generation();
     const double deadline = uptime() + 8 * setup_.pace;
-    while (!closing->answered && uptime() < deadline) {
+    while (!closing->answered && uptime() < deadline && generation() == epoch) {
         const auto moment = 10ms;
         co_await QCoro::sleepFor(moment);
     }
-    co_return closing->answered;
+    if (!closing->answered) closing->error = "相机会话关闭未完成，仍保持隔离，请稍后重试或重接相机";
 }
 
-// A close that runs is not asked for twice; one that failed is.
 QCoro::Task<> ICPtpLiveView::closeDeviceSession(PtpCamera device, quint64 epoch) {
     if (!closing_ || !closing_->error.isEmpty()) closing_ = requestClose(device);
-    const bool answered = co_await awaitClose(closing_);
+    sessionReady_.remove(device->uuid()); // even if the confirmation never comes
+    co_await awaitClose(closing_);
     if (generation() != epoch) throw ICCancelled();
-    if (!answered) throw ICPtpError(12, "相机会话关闭未完成，仍保持隔离，请稍后重试或重接相机");
-    if (!closing_->error.isEmpty()) throw std::runtime_error(closing_->error.toStdString());
+    if (!closing_->error.isEmpty()) throw ICPtpError(12, closing_->error);
     closing_.reset();
-    sessionReady_.remove(device->uuid());
-    sessionOpening_.remove(device->uuid());
-    sessionErrors_.remove(device->uuid());
     writeDiag("CAM_SESSION close_complete model=" + device->name());
-}
-
-QCoro::Task<> ICPtpLiveView::endUnconfirmedClose() {
-    const bool closeRuns = closing_ && !closing_->answered;
-    if (closingSession_ || (closeRuns && !gate_->quarantined()))
-        throw ICPtpError(12, "相机会话仍在关闭，请等待关闭确认后重连");
-    if (!closing_) co_return;
-    if (!closeRuns) {
-        co_await releaseCamera();
-        co_return;
-    }
-    // It answered nothing before either: what comes next begins with a session of its own.
-    if (ptpCamera_) sessionReady_.remove(ptpCamera_->uuid());
-    closing_.reset();
-    invalidateSession(true, true);
 }
 
 void ICPtpLiveView::cancelConnecting() {
@@ -85,12 +67,12 @@ void ICPtpLiveView::invalidateSession(bool notify, bool keepConnecting) {
 }
 
 QCoro::Task<> ICPtpLiveView::disconnectCamera() {
-    if (closingSession_) throw ICPtpError(12, "相机会话正在关闭");
-    cancelConnecting();
+    if (!closingSession_) cancelConnecting();
     co_await releaseCamera();
 }
 
 QCoro::Task<> ICPtpLiveView::releaseCamera() {
+    if (closingSession_) throw ICPtpError(12, "相机会话正在关闭");
     closingSession_ = true;
     const auto end = qScopeGuard([this] { closingSession_ = false; });
     liftQuarantine();

@@ -13,7 +13,7 @@ void ICPtpLiveView::openDeviceSession(const QString &uid, const PtpCamera &devic
     if (sessionReady_.contains(uid) || sessionOpening_.contains(uid)) return;
     sessionOpening_.insert(uid);
     sessionErrors_.remove(uid);
-    device->openSession([self = QPointer(this), uid, device = std::weak_ptr(device), epoch = generation(),
+    device->openSession([self = QPointer(this), uid, device = std::weak_ptr(device),
                          start = uptime()](const QString &error) {
         const PtpCamera camera = device.lock();
         if (!self || !camera || !self->isListed(uid, camera)) return;
@@ -30,6 +30,7 @@ void ICPtpLiveView::openDeviceSession(const QString &uid, const PtpCamera &devic
 }
 
 QCoro::Task<QVariantMap> ICPtpLiveView::connectCamera(QString deviceId) {
+    startBrowserIfNeeded(); // may find a camera, and begin to connect it
     if (connectTask_) {
         if (connectTaskDevice_ != deviceId) throw ICPtpError(11, "Another camera is connecting");
         QFuture<QVariantMap> running = connectTask_->future();
@@ -48,14 +49,21 @@ QCoro::Task<QVariantMap> ICPtpLiveView::connectCamera(QString deviceId) {
 }
 
 QCoro::Task<QVariantMap> ICPtpLiveView::connectOnce(QString deviceId, quint64 attempt) {
-    startBrowserIfNeeded();
     const QString uid = uidOf(deviceId);
-    co_await endUnconfirmedClose();
+    if (closingSession_) throw ICPtpError(12, "相机会话仍在关闭，请等待关闭确认后重连");
+    const auto requireWanted = [this, attempt] {
+        if (connectAttempt_ != attempt) throw ICCancelled();
+    };
+    if (closing_) co_await releaseCamera(); // it failed before: ask again
+    requireWanted();
     if (!find(uid)) throw ICPtpError(2, "相机已移除，请等待重新发现");
     const Listed camera = *find(uid);
     if (ptpCamera_ && ptpCamera_ != camera.device) co_await releaseForAnother();
+    requireWanted();
     if (gate_->quarantined()) co_await recoverQuarantinedSessionInPlace(camera);
     if (connection_ && connection_->device == camera.device) co_return connectionAnswer(deviceId);
+    requireWanted();
+    if (!isListed(uid, camera.device)) throw ICCancelled();
 
     const quint64 epoch = generation();
     openDeviceSession(uid, camera.device);
@@ -69,7 +77,8 @@ QCoro::Task<QVariantMap> ICPtpLiveView::connectOnce(QString deviceId, quint64 at
         enterRemoteMode(15);
     };
     co_await onPtpQueue(begin);
-    if (connectAttempt_ != attempt || generation() != epoch) throw ICCancelled();
+    requireWanted();
+    if (generation() != epoch) throw ICCancelled();
 
     connection_ = Connection{uid, camera.device->name(), camera.device->productId(), camera.device};
     connectedAt_ = uptime();

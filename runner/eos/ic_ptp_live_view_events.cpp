@@ -73,14 +73,15 @@ void ICPtpLiveView::applyRecord(const ICCanonRecord &record) {
 
 // A picture may be announced twice: as a new object, and as one that waits to be fetched.
 void ICPtpLiveView::noteObject(const Notice &notice) {
-    const auto known = std::ranges::find(session_.owed->notices, notice.handle, &Notice::handle);
-    if (known == session_.owed->notices.end()) {
-        session_.owed->notices << notice;
+    for (QList<Notice> *notices : {&session_.owed->late, &session_.owed->notices}) {
+        const auto known = std::ranges::find(*notices, notice.handle, &Notice::handle);
+        if (known == notices->end()) continue;
+        const bool isTransfer = known->isTransfer || notice.isTransfer;
+        if (notice.byteCount) *known = notice;
+        known->isTransfer = isTransfer;
         return;
     }
-    const bool isTransfer = known->isTransfer || notice.isTransfer;
-    if (notice.byteCount) *known = notice;
-    known->isTransfer = isTransfer;
+    session_.owed->notices << notice;
 }
 
 void ICPtpLiveView::applyFocusReport(const ICCanonRecord &record) {

@@ -12,7 +12,7 @@ namespace {
 // The scripted body at the end of a USB cable: containers in, containers out.
 struct Wire {
     std::mutex mutex;
-    FakeEosBody body{QString(), 0.01};
+    FakeEosBody body{FakeEosPictures(""), 0.01};
     std::deque<PtpBytes> outgoing;
     PtpBytes command;
     std::atomic<bool> silent = false;

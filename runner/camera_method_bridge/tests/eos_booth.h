@@ -63,7 +63,8 @@ public:
         commands.removeAll("9153 [1048576]");
         return commands.join("; ").toStdString();
     }
-    QList<QByteArray> photosTaken() {
+    QList<QByteArray> photosTaken() { return photosOf(camera); }
+    static QList<QByteArray> photosOf(FakeEosCamera &camera) {
         return camera.inspect([](const FakeEosBody &body) {
             QList<QByteArray> photos;
             for (const FakeEosBody::Photo &photo : body.photos())

@@ -177,13 +177,13 @@ TEST(EosCamera, AsksAgainWhenAClosingWasNotConfirmed) {
 TEST(EosCamera, RefusesWrongArguments) {
     EosBooth booth(fast);
     EXPECT_EQ(booth.failureOf("iccConnectCamera", {{"deviceId", 5}}), "INVALID_ARGS: 缺少 deviceId");
+    ASSERT_TRUE(booth.isLive());
     EXPECT_EQ(booth.failureOf("iccConnectCamera", {{"deviceId", "iccptp:x"}}),
               "ICC_CONNECT_FAILED: 相机已移除，请等待重新发现");
     EXPECT_EQ(booth.failureOf("iccSetProperty", {{"propCode", 0xD101}}), "INVALID_ARGS: 缺少 propCode/value");
     EXPECT_EQ(booth.failureOf("iccMirrorJpeg"), "INVALID_ARGS: 缺少 bytes");
     EXPECT_THROW(booth.call("ICCGetState"), NotImplemented);
     EXPECT_FALSE(booth.call("iccMirrorJpeg", {{"bytes", QByteArray()}}).isValid());
-    ASSERT_TRUE(booth.isLive());
     const QByteArray frame = booth.frames.first();
     const QByteArray mirrored = booth.call("iccMirrorJpeg", {{"bytes", frame}}).toByteArray();
     const QImage before = QImage::fromData(frame), after = QImage::fromData(mirrored);

@@ -19,24 +19,26 @@ constexpr const char *faults[] = {
 
 class Walk {
 public:
-    explicit Walk(unsigned seed) : random_(seed), booth_(0.05) {}
+    explicit Walk(unsigned seed) : random_(seed), booth_(0.05) { booth_.bus.unplug(other_); }
 
     void step() {
         const int dice = int(random_() % 100);
-        if (dice < 14) return start("iccConnectCamera", {{"deviceId", booth_.deviceId}});
+        if (dice < 14) return start("iccConnectCamera", {{"deviceId", anyCamera()}});
         if (dice < 24) return start("iccStartLiveView");
         if (dice < 30) return start("iccStopLiveView");
         if (dice < 36) return start("iccPreFocus");
         if (dice < 38) return start("iccCancelPreFocus");
         if (dice < 58) return shoot();
         if (dice < 64) return start("iccSetProperty", {{"propCode", 0xD103}, {"value", 0x48 + 8 * int(random_() % 5)}});
-        if (dice < 67) return start("iccGetProperty", {{"propCode", 0xD1FF}});
-        if (dice < 71) return start("iccDisconnectCamera");
-        if (dice < 73) return booth_.bus.unplug(booth_.camera);
+        if (dice < 66) return start("iccGetProperty", {{"propCode", 0xD1FF}});
+        if (dice < 69) return start("iccDisconnectCamera");
+        if (dice < 71) return booth_.bus.unplug(booth_.camera);
+        if (dice < 72) return booth_.bus.unplug(other_);
+        if (dice < 75) return booth_.bus.plug(other_);
         if (dice < 82) return booth_.bus.plug(booth_.camera);
         if (dice < 83) return start("iccUsbPresence", {{"present", false}});
-        if (dice < 87) return start("iccUsbPresence", {{"present", true}});
-        if (dice < 88) return booth_.bus.raiseFalseAlarm(booth_.camera);
+        if (dice < 89) return start("iccUsbPresence", {{"present", true}});
+        if (dice < 90) return booth_.bus.raiseFalseAlarm(booth_.camera);
         booth_.camera.addFault(readFakeEosScript(faults[random_() % std::size(faults)]).first());
     }
 
@@ -59,6 +61,7 @@ public:
     void end() {
         settle();
         booth_.camera.clearFaults();
+        booth_.bus.plug(other_);
         booth_.call("iccUsbPresence", {{"present", true}});
         booth_.bus.plug(booth_.camera);
         // The last one to give up may still be a recovery that a fault has struck.
@@ -69,8 +72,15 @@ public:
         EXPECT_TRUE(EosBooth::waitFor(isBack));
         EXPECT_TRUE(booth_.isLive());
         EXPECT_EQ(booth_.failureOf("iccCapturePhoto"), "none");
-        EXPECT_TRUE(EosBooth::waitFor([this] { return lostPhotos() == 0; })) << lostPhotos() << " photos lost";
+        EXPECT_TRUE(EosBooth::waitFor([this] { return lostPhotos(booth_.camera) == 0; }))
+            << lostPhotos(booth_.camera) << " photos lost";
+        // The other one may owe a photo as well.
+        booth_.failureOf("iccConnectCamera", {{"deviceId", "iccptp:SIMULATED-2"}});
+        EXPECT_TRUE(EosBooth::waitFor([this] { return lostPhotos(other_) == 0; }))
+            << lostPhotos(other_) << " photos lost";
         booth_.end();
+        EXPECT_TRUE(other_.isFree());
+        EXPECT_TRUE(other_.inspect([](const FakeEosBody &body) { return body.isFree(); }));
         std::cout << "photos: " << delivered_.size() << '\n';
         for (const auto &[failure, times] : failures_)
             std::cout << times << " × " << failure << '\n';
@@ -84,38 +94,43 @@ private:
         try {
             co_await booth_.channels.cameraMethods.call(method, arguments);
         } catch (const ChannelError &error) {
+            std::cout << method.toStdString() << ": " << error.what() << std::endl;
             EXPECT_NE(error.code, "NO_ANSWER") << method.toStdString();
         }
         --running_;
     }
 
     void shoot() { capture(); }
+    QString anyCamera() { return random_() % 4 ? booth_.deviceId : "iccptp:SIMULATED-2"; }
+    QList<QByteArray> photosTaken() { return EosBooth::photosOf(booth_.camera) + EosBooth::photosOf(other_); }
 
     QCoro::Task<> capture() {
         ++running_;
-        const qsizetype before = booth_.photosTaken().size();
+        const QList<QByteArray> before = photosTaken();
         const QString method = "iccCapturePhoto";
         const QString connect = "iccConnectCamera";
-        const QVariant camera = QVariantMap{{"deviceId", booth_.deviceId}};
+        const QVariant camera = QVariantMap{{"deviceId", anyCamera()}};
         const QVariant none;
         try {
             co_await booth_.channels.cameraMethods.call(connect, camera);
             const QVariant answer = co_await booth_.channels.cameraMethods.call(method, none);
             const QString path = answer.toMap()["rawPath"].toString();
-            const qsizetype index = booth_.photosTaken().indexOf(readFile(path));
-            EXPECT_GE(index, before) << "a photo of an earlier shot, or none";
-            EXPECT_FALSE(delivered_.contains(index)) << "the same photo twice";
-            delivered_ << index;
+            const QByteArray photo = readFile(path);
+            EXPECT_TRUE(photosTaken().contains(photo));
+            EXPECT_FALSE(before.contains(photo)) << "a photo of an earlier shot";
+            EXPECT_FALSE(delivered_.contains(photo)) << "the same photo twice";
+            delivered_ << photo;
         } catch (const ChannelError &error) {
+            std::cout << "no photo: " << error.what() << std::endl;
             ++failures_[error.what()];
         }
         --running_;
     }
 
     // JPEGs that the camera announced, and still could have given us, but that are not on the disk.
-    qsizetype lostPhotos() {
+    qsizetype lostPhotos(FakeEosCamera &camera) {
         const QList<QByteArray> saved = booth_.photosOnDisk();
-        return booth_.camera.inspect([&](const FakeEosBody &body) {
+        return camera.inspect([&](const FakeEosBody &body) {
             return std::ranges::count_if(body.photos(), [&](const FakeEosBody::Photo &photo) {
                 return photo.announced && !photo.lost && !photo.raw && !saved.contains(photo.bytes);
             });
@@ -124,8 +139,10 @@ private:
 
     std::mt19937 random_;
     EosBooth booth_;
+    FakeEosCamera &other_ =
+        booth_.bus.add({.name = "Canon EOS R50 模拟", .uuid = "SIMULATED-2", .firstNumber = 1001, .pace = 0.05});
     int running_ = 0;
-    QList<qsizetype> delivered_;
+    QList<QByteArray> delivered_;
     std::map<std::string, int> failures_;
 };
 
@@ -146,4 +163,6 @@ TEST_P(EosRandomWalk, NeitherHangsNorLosesAPhoto) {
     walk.end();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, EosRandomWalk, testing::Values(1, 2, 3));
+// In long walks, 2 found a close that was never asked for again, 12 a photo of an earlier shot, and 14 a camera that
+// could not be opened any more.
+INSTANTIATE_TEST_SUITE_P(Seeds, EosRandomWalk, testing::Values(1, 2, 12, 14));
