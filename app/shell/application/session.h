@@ -17,4 +17,8 @@ struct SessionRoom {
     PreComposition composition;
     CompositeVariants variants;
     SessionFlow flow;
+
+private:
+    // Begins a session, or goes on with the running one to take a photo again; false if it lacks a template.
+    bool open(const QVariantMap &arguments, const Template *design);
 };
