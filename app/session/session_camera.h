@@ -3,7 +3,7 @@
 #include "cameras/camera_hub.h"
 #include "session/shot_photo.h"
 
-// The camera that serves the guests: chosen once, kept while it is there, replaced when it is gone.
+// The camera that serves the guests: chosen for each of them, kept while it is there, replaced when it is gone.
 class SessionCamera : public QObject {
     Q_OBJECT
 

@@ -15,10 +15,11 @@
 // Sees the same guests all the time.
 class StillCamera : public CameraDriver {
 public:
-    QString id() const override { return "still"; }
+    explicit StillCamera(const QString &id) : id_(id) {}
+    QString id() const override { return id_; }
     QString displayName() const override { return "Still"; }
     QCoro::Task<CameraList> listDevices() override {
-        const CameraList cameras = isThere ? CameraList{{.id = "still:1", .name = "Still"}} : CameraList();
+        const CameraList cameras = isThere ? CameraList{{.id = id_ + ":1", .name = id_}} : CameraList();
         co_return cameras;
     }
     QCoro::Task<CameraList> discover() override { return listDevices(); }
@@ -35,6 +36,9 @@ public:
 
     const QByteArray guests = readFile("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
     bool isThere = true;
+
+private:
+    const QString id_;
 };
 
 // All that the pages before the first shot need.
@@ -48,7 +52,7 @@ struct GuestBooth : testing::Test {
     SoundService sounds{AppPaths::shipped("assets/sounds"), config};
 
     Channels channels;
-    StillCamera still;
+    StillCamera still{"still"};
     CameraDriverRegistry registry;
     CameraService service{channels, registry, folder.path()};
     HostLease leases;

@@ -84,3 +84,15 @@ TEST_F(StartPages, SaysWhenThereIsNoTemplate) {
     EXPECT_EQ(navigator.currentRoute(), "/template-select");
     EXPECT_TRUE(page::savePicture(view, "template_select_none"));
 }
+
+TEST_F(StartPages, TheNextGuestGetsTheBetterCamera) {
+    async::wait(camera.find());
+    EXPECT_EQ(camera.key(), "still:1");
+    StillCamera eos("iccptp"); // switched on later
+    registry.add(eos);
+    async::wait(service.forceRefreshAllCameras());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service.devices().size() == 2; }));
+    EXPECT_EQ(camera.key(), "still:1");
+    const GuestCamera next(live, camera);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return next.cameraId() == "iccptp:1"; }));
+}
