@@ -2,8 +2,6 @@
 
 #include "base/worker.h"
 
-#include <QElapsedTimer>
-
 using namespace std::chrono_literals;
 
 namespace {
@@ -50,6 +48,7 @@ void SessionFlow::end(SessionStatus how) {
     if (stage_ == Stage::Closed) return;
     ++run_;
     records_.end(record_, how);
+    if (countdown_ > 0) camera_.cancelWarmUp();
     decide(Decision::Keep); // whoever waits for it sees that the guest has gone
     cues_.silence();
     composition_.drop();
@@ -98,7 +97,7 @@ QCoro::Task<> SessionFlow::press(int run) {
         if (!taken) co_return;
         isFirst = false;
         isRetake = false;
-        if (wasKept) continue; // asked for from the finished print, which shows it next
+        if (wasKept && isComplete()) continue; // the finished print shows it next
         if (isComplete()) composition_.start(design_, shots_);
         auto reviewing = review(slot);
         const Decision decision = co_await reviewing;
@@ -111,7 +110,7 @@ QCoro::Task<> SessionFlow::press(int run) {
     }
     camera_.hold(false);
     cues_.play("success");
-    qInfo("[Timing] last keep");
+    sinceCompleted_.start();
     setStage(Stage::Ready);
     emit completed();
 }
@@ -144,7 +143,7 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     auto developing = develop(run, raw, slot);
     const SessionShotPtr shot = co_await developing;
     if (!isCurrent(run)) co_return false;
-    shot->picture = picture;
+    shot->picture = shot->plainPicture = picture;
     shots_[slot] = shot;
     again_.reset();
     if (shot->retouch.isValid()) detach(followRetouch(shot, slot));

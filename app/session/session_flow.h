@@ -8,6 +8,8 @@
 #include "shell/core/app_config.h"
 #include "ui/countdown_ticker.h"
 
+#include <QElapsedTimer>
+
 // One guest's photos, from the first countdown to the last "keep". It decides what happens and keeps what has been
 // taken; pages only show it. After every wait it checks that the guest is still the same one.
 class SessionFlow : public QObject {
@@ -18,14 +20,15 @@ public:
         Closed,
         Ready,     // waits for the shutter button
         Countdown, //
-        Shooting,  // until the photo has come; `picture` is the last live frame
-        Review,    // waits for keepShot() or retakeShot()
+        Shooting,  // until the photo has come
+        Review,    // shows `picture`; once the photo is safe it waits for keepShot() or retakeShot()
     };
     Q_ENUM(Stage)
 
     SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRetouch &retouch, PreComposition &composition,
                 SessionRecords &records, const AppConfig &config);
     void setCues(SessionCues cues) { cues_ = std::move(cues); }
+    const SessionCues &cues() const { return cues_; }
 
     // A new guest, with the template of the print. Whatever was left of the one before is dropped.
     void begin(const Template &design);
@@ -49,6 +52,7 @@ public:
     int reviewSecondsLeft() const { return secondsLeft_; } // 0: it waits for the guest
     const QString &error() const { return error_; }        // why the last press ended
     const QString &recordId() const { return record_; }
+    const QElapsedTimer &sinceCompleted() const { return sinceCompleted_; }
 
 signals:
     void changed();
@@ -96,4 +100,5 @@ private:
     CountdownTicker reviewTime_;
     int secondsLeft_ = 0;
     QString error_;
+    QElapsedTimer sinceCompleted_;
 };

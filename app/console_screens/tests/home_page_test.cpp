@@ -49,7 +49,7 @@ TEST_F(KioskHomePage, ShowsTheHostsOwnPicture) {
 }
 
 TEST_F(KioskHomePage, WaitsForACamera) {
-    still.isThere = false;
+    played.plugged = false;
     const auto model = home();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model->welcome()->camera()->isSearching(); }));
     savePictures("ConsoleScreens/HomePage", *model, "home_no_camera", [](QQuickView &) { return true; });

@@ -14,10 +14,7 @@ Item {
         sourceComponent: LiveCameraView {
             cameras: backdrop.camera.live
             cameraId: backdrop.camera.cameraId
-            transform: Scale {
-                origin.x: backdrop.width / 2
-                xScale: backdrop.camera.mirrored ? -1 : 1
-            }
+            mirrored: backdrop.camera.mirrored
         }
     }
 }

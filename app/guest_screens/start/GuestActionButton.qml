@@ -23,7 +23,7 @@ T.Button {
         anchors.verticalCenter: parent.verticalCenter
         height: width
         radius: width / 2
-        color: control.down ? Theme.brandDark : Theme.brand
+        color: !control.enabled ? Theme.textMuted : control.down ? Theme.brandDark : Theme.brand
 
         Icon {
             anchors.centerIn: parent
@@ -82,7 +82,7 @@ T.Button {
                 font.pixelSize: 14
                 font.weight: Font.Bold
                 font.letterSpacing: 1.2
-                color: Theme.brandDark
+                color: control.enabled ? Theme.brandDark : Theme.textMuted
                 elide: Text.ElideRight
                 text: control.subtitle.toUpperCase()
             }

@@ -4,7 +4,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                          BeautyRoom &beauty)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
-      variants(folder, events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
+      variants(events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config) {
     QObject::connect(&flow, &SessionFlow::photoNotSaved, &core.notices, [&core](const QString &reason) {
         core.notices.show("照片未能保存：" + reason, NoticeService::Problem, std::chrono::seconds(10));
