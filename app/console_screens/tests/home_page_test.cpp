@@ -37,7 +37,7 @@ TEST_F(KioskHomePage, ShowsTheHostsOwnPicture) {
     ASSERT_TRUE(QFile::copy("/usr/share/doc/libdlib19.1/examples/faces/2008_002470.jpg", picture));
     Event wedding;
     wedding.welcome.backgroundImagePath = picture;
-    wedding.welcome.titleZh = "小满和小雨的婚礼";
+    wedding.welcome.titleZh = "林晓先生与陈默女士的婚礼";
     wedding.welcome.titleEn = "Our wedding day";
     wedding.welcome.sloganZh = "留下今天的笑容";
     start(wedding);

@@ -21,6 +21,8 @@ Item {
             width: parent.width
             horizontalAlignment: Text.AlignHCenter
             wrapMode: Text.Wrap
+            maximumLineCount: 2
+            elide: Text.ElideRight
             font.pixelSize: 18
             font.weight: Font.ExtraBold
             font.letterSpacing: 6
@@ -32,6 +34,8 @@ Item {
             width: parent.width
             horizontalAlignment: Text.AlignHCenter
             wrapMode: Text.Wrap
+            maximumLineCount: 2
+            elide: Text.ElideRight
             font.pixelSize: 76
             font.weight: Font.Black
             font.letterSpacing: -2
@@ -43,6 +47,8 @@ Item {
             width: parent.width
             horizontalAlignment: Text.AlignHCenter
             wrapMode: Text.Wrap
+            maximumLineCount: 2
+            elide: Text.ElideRight
             font.pixelSize: 22
             color: "#D9FFFFFF"
             topPadding: 14
