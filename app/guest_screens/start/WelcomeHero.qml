@@ -27,7 +27,7 @@ Item {
             font.weight: Font.ExtraBold
             font.letterSpacing: 6
             color: "#D9FFFFFF"
-            bottomPadding: 18
+            bottomPadding: 12
             text: hero.model.titleEn.toUpperCase()
         }
         AppText {
@@ -39,7 +39,8 @@ Item {
             font.pixelSize: 76
             font.weight: Font.Black
             font.letterSpacing: -2
-            lineHeight: 1.1
+            lineHeightMode: Text.FixedHeight
+            lineHeight: 84
             color: "white"
             text: hero.model.title
         }
