@@ -4,8 +4,8 @@
 #include "platform/channel/channels.h"
 #include "runner/camera_method_bridge/camera_method_bridge.h"
 #include "runner/eos/eos_cameras.h"
-#include "runner/webcam/webcams.h"
 #include "runner/printing/printer_channel.h"
+#include "runner/webcam/webcams.h"
 
 // Makes the machine's services, each of which sets its handlers on the channels, and releases the devices before the
 // program ends.

@@ -36,7 +36,6 @@ int main(int argc, char **argv) {
     SingleInstance instance(paths.dataFolder());
     if (!instance.isFirst()) {
         qInfo("[runner] the booth runs already: its window comes to the front");
-        instance.knock();
         return EXIT_SUCCESS;
     }
 
@@ -49,9 +48,10 @@ int main(int argc, char **argv) {
     onEndSignals(app.requestExit);
     QObject::connect(&instance, &SingleInstance::knocked, &window, app.raise);
     const int result = QGuiApplication::exec();
+    instance.leave();
 
     // Work that still runs will wake up in objects of `app`: they die after it, or not at all.
-    if (async::finishAll(5s)) return result;
+    if (async::finishAll(15s)) return result;
     qCritical("[runner] some work doesn't end: leaving without cleaning up");
     std::_Exit(EXIT_FAILURE);
 }

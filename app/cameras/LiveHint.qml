@@ -16,16 +16,20 @@ Column {
     spacing: 10
     opacity: 0
 
-    SequentialAnimation on opacity {
+    SequentialAnimation {
         running: hint.visible
 
         PropertyAction {
+            target: hint
+            property: "opacity"
             value: 0
         }
         PauseAnimation {
             duration: 200
         }
         NumberAnimation {
+            target: hint
+            property: "opacity"
             to: 1
             duration: 120
         }

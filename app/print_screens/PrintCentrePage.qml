@@ -12,7 +12,6 @@ Rectangle {
 
     ColumnLayout {
         anchors.fill: parent
-        anchors.margins: 24
         spacing: Theme.gap
 
         PageHeader {

@@ -110,7 +110,9 @@ SimulatedCaptureDevices::SimulatedCaptureDevices(QString photoFolder) : photoFol
     devices_.push_back(firstDevice());
 }
 
-CaptureDevice SimulatedCaptureDevices::firstDevice() { return {"simulated-webcam-1", "模拟摄像头", "SIM-1280", "模拟"}; }
+CaptureDevice SimulatedCaptureDevices::firstDevice() {
+    return {"simulated-webcam-1", "模拟摄像头", "SIM-1280", "模拟"};
+}
 
 void SimulatedCaptureDevices::plug(const CaptureDevice &device) {
     devices_.push_back(device);

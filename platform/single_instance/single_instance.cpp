@@ -8,7 +8,13 @@
 SingleInstance::SingleInstance(const QString &dataFolder)
     : socket_(dataFolder + "/running.socket"), lock_(std::make_unique<QLockFile>(dataFolder + "/running.lock")) {
     lock_->setStaleLockTime(0); // it lasts as long as its program, however long that runs
-    if (!lock_->tryLock()) return;
+    constexpr int longestEnd = 30'000;
+    // On a disk that can't be written there is no lock, and nothing to protect.
+    const auto lock = [this](int patience) {
+        return lock_->tryLock(patience) || lock_->error() != QLockFile::LockFailedError;
+    };
+    isFirst_ = lock(0) || (!knock() && lock(longestEnd));
+    if (!isFirst_) return;
     QLocalServer::removeServer(socket_); // left by a program that was killed
     server_ = std::make_unique<QLocalServer>();
     server_->setSocketOptions(QLocalServer::UserAccessOption);
@@ -21,11 +27,10 @@ SingleInstance::SingleInstance(const QString &dataFolder)
 
 SingleInstance::~SingleInstance() = default;
 
-// On a disk that can't be written there is no lock, and nothing to protect.
-bool SingleInstance::isFirst() const { return lock_->error() != QLockFile::LockFailedError; }
+void SingleInstance::leave() { server_.reset(); }
 
-void SingleInstance::knock() {
+bool SingleInstance::knock() {
     QLocalSocket socket;
     socket.connectToServer(socket_);
-    socket.waitForConnected(1000);
+    return socket.waitForConnected(1000);
 }

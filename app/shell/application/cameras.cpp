@@ -1,6 +1,18 @@
 #include "shell/application/cameras.h"
 
 #include "cameras/camera_test_model.h"
+#include "cameras/core/camera_op_log.h"
+#include "shell/core/process_status.h"
+
+using namespace std::chrono_literals;
+
+static void logMemory() {
+    const auto memory = readProcessMemory();
+    if (!memory) return;
+    const OpLogContext context{.driver = "proc", .command = "rss"};
+    const double megabytes = double(memory->resident) / 1024 / 1024;
+    writeOpLine(context, {}, "ok", {}, QStringLiteral("rss=%1MB").arg(megabytes, 0, 'f', 1));
+}
 
 CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty)
     : config(core.paths.configurationFolder() + "/camera.cfg", core.writer), drivers(core.channels, webcams, registry),
@@ -13,6 +25,11 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
         drivers.start();
         service.initialise();
         return discarded(config.load());
+    });
+    QObject::connect(&memoryLog, &QTimer::timeout, logMemory);
+    core.startup.add(StartupStep::MemoryLog, [this] {
+        logMemory();
+        memoryLog.start(30s);
     });
     core.routes.setPage("/capture", "Cameras/CameraTestPage",
                         [this](const QVariantMap &) { return std::make_unique<CameraTestModel>(live); });

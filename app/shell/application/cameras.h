@@ -16,4 +16,5 @@ struct CamerasRoom {
     CameraHub hub;
     BrightPreviewStore bright;
     LiveCameras live;
+    QTimer memoryLog; // beside the cameras' lines, since live pictures are what takes most memory
 };

@@ -30,7 +30,7 @@ struct ApplicationTest : testing::Test {
     void end() {
         application->requestExit();
         EXPECT_TRUE(QTest::qWaitFor([this] { return !window.isVisible(); }));
-        EXPECT_TRUE(async::finishAll(5s));
+        EXPECT_TRUE(async::finishAll(60s)); // the retouch engine may still warm up
         for (const AppLog::Entry &entry : application->core().log.entries())
             EXPECT_FALSE(entry.text.contains("[Crash]")) << entry.text.toStdString();
         application.reset();

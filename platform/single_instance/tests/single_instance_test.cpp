@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
+#include <thread>
 
 TEST(SingleInstance, TheSecondKnocksAtTheFirst) {
     const QTemporaryDir folder;
@@ -13,8 +14,19 @@ TEST(SingleInstance, TheSecondKnocksAtTheFirst) {
         EXPECT_TRUE(first.isFirst());
         SingleInstance second(folder.path());
         EXPECT_FALSE(second.isFirst());
-        second.knock();
         EXPECT_TRUE(QTest::qWaitFor([&] { return knocks == 1; }));
     }
     EXPECT_TRUE(SingleInstance(folder.path()).isFirst());
+}
+
+TEST(SingleInstance, TheSecondTakesThePlaceOfOneThatEnds) {
+    const QTemporaryDir folder;
+    auto first = std::make_unique<SingleInstance>(folder.path());
+    first->leave();
+    std::thread ending([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        first.reset();
+    });
+    EXPECT_TRUE(SingleInstance(folder.path()).isFirst());
+    ending.join();
 }
