@@ -41,7 +41,7 @@ Dialog {
             AppButton {
                 objectName: "dialogCancel"
                 implicitHeight: dialog.buttonHeight
-                kind: AppButton.Plain
+                kind: dialog.dark ? AppButton.Outlined : AppButton.Plain
                 text: dialog.cancelLabel
                 onClicked: dialog.close()
             }

@@ -9,7 +9,6 @@ Rectangle {
 
     required property CaptureScreenModel model
     required property bool whole // nothing is cropped
-    required property real bottomSpace // taken by the start button
 
     readonly property bool hasCamera: model.cameraId !== ""
     readonly property var outlines: model.cropGuide.outlines(picture.pictureRect)
@@ -55,7 +54,7 @@ Rectangle {
     }
     CaptureError {
         anchors.horizontalCenter: parent.horizontalCenter
-        y: parent.height - height - Math.max(24, area.bottomSpace + 24)
+        y: area.whole ? 24 : 72
         visible: text !== "" && !area.model.busy && area.hasCamera
         text: area.model.error
     }

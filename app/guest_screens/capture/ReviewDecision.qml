@@ -57,7 +57,7 @@ Rectangle {
             AppButton {
                 objectName: "keepButton"
                 anchors.horizontalCenter: parent.horizontalCenter
-                width: 260
+                width: Math.max(260, implicitWidth)
                 implicitHeight: card.compact ? 84 : 96
                 font.pixelSize: card.compact ? 18 : 20
                 font.weight: Font.Bold

@@ -114,7 +114,7 @@ TEST_F(CaptureScreen, FindsACameraThatComesBack) {
     played.plug(false);
     ASSERT_TRUE(waitFor([this] { return model->cameraId().isEmpty(); }));
     EXPECT_TRUE(page::savePicture(*view, "capture_no_camera"));
-    played.searchTime = 2s;
+    played.searchTime = 3s;
     played.plugged = true;
     ASSERT_TRUE(page::click(*view, "searchCameras"));
     EXPECT_TRUE(model->isSearching());

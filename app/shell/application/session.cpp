@@ -1,5 +1,6 @@
 #include "shell/application/session.h"
 
+#include "guest_screens/capture_screen_model.h"
 #include "guest_screens/compose/compose_preview_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
@@ -11,7 +12,28 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     QObject::connect(&flow, &SessionFlow::photoNotSaved, &core.notices, [&core](const QString &reason) {
         core.notices.show("照片未能保存：" + reason, NoticeService::Problem, std::chrono::seconds(10));
     });
+    core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](const QVariantMap &arguments) {
+        async::detach(&core.window, core.window.enterKiosk(), [](const QString &) {});
+        const Event *event = events.events.activeEvent();
+        const QString usual = event ? event->activeTemplateId : QString();
+        if (!open(arguments, templates.templates.findTemplate(arguments.value("templateId", usual).toString())))
+            core.navigator.replaceRoute(
+                "/template-select",
+                {{"templateIds", event ? event->templateIds : QStringList()}, {"activeTemplateId", usual}});
+        return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
+                                                    event ? event->name : QString());
+    });
     addPrintPage(core, events, printing);
+}
+
+bool SessionRoom::open(const QVariantMap &arguments, const Template *design) {
+    if (arguments.contains("retakeIndex") && flow.stage() == SessionFlow::Stage::Ready)
+        flow.shootAgain(arguments["retakeIndex"].toInt());
+    else if (design)
+        flow.begin(*design);
+    else
+        return false;
+    return true;
 }
 
 void SessionRoom::addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing) {

@@ -22,4 +22,6 @@ struct SessionRoom {
 
 private:
     void addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing);
+    // Begins a session, or goes on with the running one to take a photo again; false if it lacks a template.
+    bool open(const QVariantMap &arguments, const Template *design);
 };
