@@ -8,13 +8,19 @@ PreviewFitter {
 
     required property LiveCameras cameras
     required property string cameraId
+    property bool mirrored: false // as in a mirror; its texts stay readable
 
     readonly property bool fills: contentFit === Image.PreserveAspectCrop
+    readonly property point flip: !mirrored ? Qt.point(1, 1) : quarterTurns % 2 ? Qt.point(1, -1) : Qt.point(-1, 1)
+    readonly property var shown: loader.item
+    readonly property rect pictureRect: shown?.pictureRect ?? Qt.rect(0, 0, 0, 0) // within the turned content
 
     scaleMode: cameras.scaleMode
     rotationMode: cameras.rotationMode
 
     Loader {
+        id: loader
+
         anchors.fill: parent
         sourceComponent: ({
                 [LiveCameras.Webcam]: webcam,
@@ -29,6 +35,7 @@ PreviewFitter {
             cameras: view.cameras
             cameraId: view.cameraId
             fills: view.fills
+            flip: view.flip
         }
     }
     Component {
@@ -38,6 +45,7 @@ PreviewFitter {
             cameras: view.cameras
             cameraId: view.cameraId
             fills: view.fills
+            flip: view.flip
         }
     }
     Component {

@@ -8,9 +8,17 @@ Item {
 
     property bool fills: true
     property real gain: 1
+    property point flip: Qt.point(1, 1) // -1: mirrored along this axis
     readonly property LivePicture picture: live
+    readonly property rect pictureRect: live.pictureRect
 
     clip: true
+    transform: Scale {
+        origin.x: box.width / 2
+        origin.y: box.height / 2
+        xScale: box.flip.x
+        yScale: box.flip.y
+    }
 
     LivePicture {
         id: live

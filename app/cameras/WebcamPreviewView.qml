@@ -9,6 +9,8 @@ Rectangle {
     required property LiveCameras cameras
     required property string cameraId
     property bool fills: true
+    property alias flip: box.flip
+    readonly property rect pictureRect: box.pictureRect
 
     color: "#111111"
 

@@ -17,8 +17,9 @@ Item {
         id: guests
 
         KioskHome {
+            welcome: page.model.welcome
+            devices: page.model.devices
             windowed: page.model.windowed
-            onStart: page.openRoute("/session-flow", undefined)
             onOpenConsole: page.model.openConsole()
             onMinimize: page.model.minimize()
             onToggleWindow: page.model.toggleWindow()

@@ -1,18 +1,45 @@
 import QtQuick
+import Kiosk.ConsoleScreens
+import Kiosk.GuestScreens
 import Kiosk.Ui
 
-// What guests see between sessions.
+// What guests see between sessions, and the operator's small controls above it.
 Item {
     id: home
 
+    required property WelcomeModel welcome
+    required property DeviceSummary devices
     required property bool windowed
 
-    signal start
     signal openConsole
     signal minimize
     signal toggleWindow
     signal exit
 
+    readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
+    readonly property int deviceCount: devices.cameras + devices.printers
+
+    WelcomeBackground {
+        anchors.fill: parent
+        model: home.welcome
+        zoom: home.zoom
+    }
+    Row {
+        x: 24
+        y: 16
+        spacing: 10
+
+        HeaderChip {
+            icon: "radiobox-marked"
+            iconColour: home.devices.cameras > 0 ? Theme.success : Theme.gold
+            label: Texts.get("home_system_online", "系统在线")
+        }
+        HeaderChip {
+            icon: "cellphone-link"
+            iconColour: home.deviceCount > 0 ? Theme.brand : Theme.textMuted
+            label: home.deviceCount + " " + Texts.get("home_devices_count", "台设备")
+        }
+    }
     Row {
         anchors.right: parent.right
         anchors.top: parent.top
@@ -24,6 +51,11 @@ Item {
             objectName: "consoleSettings"
             icon.name: "settings"
             text: "后台设置"
+            background: Rectangle {
+                radius: Theme.radius
+                color: Theme.surface
+                border.color: Theme.outline
+            }
             onClicked: home.openConsole()
         }
         WindowControls {
@@ -34,29 +66,18 @@ Item {
             onExit: home.exit()
         }
     }
-    Column {
-        anchors.centerIn: parent
-        spacing: 20
-
-        AppText {
-            anchors.horizontalCenter: parent.horizontalCenter
-            role: AppText.Display
-            text: Texts.get("brand_name", "晴岚映像")
-        }
-        AppText {
-            anchors.horizontalCenter: parent.horizontalCenter
-            role: AppText.Body
-            text: Texts.get("layout_slogan", "把这一刻，拍得好看。")
-        }
-        AppButton {
-            objectName: "startSession"
-            anchors.horizontalCenter: parent.horizontalCenter
-            implicitWidth: 280
-            implicitHeight: 72
-            font.pixelSize: 22
-            icon.name: "camera"
-            text: Texts.get("capture_start", "开始拍摄")
-            onClicked: home.start()
-        }
+    WelcomeHero {
+        anchors.fill: parent
+        model: home.welcome
+        zoom: home.zoom
+        showTitle: home.devices.cameras > 0
+    }
+    FeatureChips {
+        anchors.horizontalCenter: parent.horizontalCenter
+        anchors.bottom: parent.bottom
+        anchors.bottomMargin: 24
+        scale: home.zoom
+        transformOrigin: Item.Bottom
+        model: home.welcome
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "shell/core/navigator.h"
+#include "console_screens/device_summary.h"
+#include "guest_screens/start/welcome_model.h"
 #include "shell/core/window_service.h"
 
 #include <QtQml/qqmlregistration.h>
@@ -10,12 +11,17 @@ class HomeModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(WelcomeModel *welcome READ welcome CONSTANT)
+    Q_PROPERTY(DeviceSummary *devices READ devices CONSTANT)
     Q_PROPERTY(bool kiosk READ isKiosk NOTIFY changed)
     Q_PROPERTY(bool windowed READ isWindowed NOTIFY changed)
 
 public:
-    HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit);
+    HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit,
+              std::unique_ptr<WelcomeModel> welcome, std::unique_ptr<DeviceSummary> devices);
 
+    WelcomeModel *welcome() const { return welcome_.get(); }
+    DeviceSummary *devices() const { return devices_.get(); }
     bool isKiosk() const { return mode_.isKiosk(); }
     bool isWindowed() const { return !window_.isFullScreenOrMaximized(); }
 
@@ -32,4 +38,6 @@ private:
     AppModeHolder &mode_;
     WindowService &window_;
     const std::function<void()> askToExit_;
+    const std::unique_ptr<WelcomeModel> welcome_;
+    const std::unique_ptr<DeviceSummary> devices_;
 };

@@ -260,7 +260,10 @@ QCoro::Task<> PrintSubmission::end(RunRef run, DriverJobState state) {
     QCoro::Task<> saving = store_.change(key, finish);
     if (state.status == PrintJobStatus::Error)
         qWarning().noquote() << "[PrinterService] 打印未完成" << run->jobRef + ":" << state.message;
-    run->answer({.jobId = {}, .error = state.message, .cancelled = state.status == PrintJobStatus::Cancelled});
+    run->answer({.jobId = {},
+                 .error = state.message,
+                 .cancelled = state.status == PrintJobStatus::Cancelled,
+                 .uncertain = run->uncertain});
     if (const PrintJobRef job = store_.history().byKey(key)) emit ended(*job);
     co_await saving;
 }

@@ -12,6 +12,7 @@ struct DispatchOutcome {
     QString jobId; // empty if no printer took it
     QString error;
     bool cancelled = false;
+    bool uncertain = false; // it may print all the same
 };
 
 // Brings each recorded job to a printer and follows it to its end. A job is handed over at most once: after a lost

@@ -36,6 +36,7 @@ QCoro::Task<DispatchOutcome> joined(QList<QFuture<DispatchOutcome>> copies) {
         if (outcome.jobId.isEmpty()) outcome.jobId = one.jobId;
         if (outcome.error.isEmpty()) outcome.error = one.error;
         outcome.cancelled = outcome.cancelled || one.cancelled;
+        outcome.uncertain = outcome.uncertain || one.uncertain;
     }
     co_return outcome;
 }

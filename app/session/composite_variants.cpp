@@ -2,16 +2,19 @@
 
 #include "base/files.h"
 #include "base/worker.h"
+#include "events/gallery_sidecars.h"
 
 #include <QDir>
 
 QCoro::Task<QString> CompositeVariants::store(Print print) {
-    // Another guest may begin meanwhile: this print stays with the batch it belongs to.
-    auto ready = folder_.group();
-    const PhotoGroup group = co_await ready;
-    auto inBatch = storeInBatch(group, print.jpeg);
+    const auto inTurn = [this, print] { return storeNow(print); };
+    co_return co_await turns_.run(inTurn);
+}
+
+QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
+    auto inBatch = storeInBatch(print);
     const QString batchPath = co_await inBatch;
-    auto inEvent = storeInEvent(group, print);
+    auto inEvent = storeInEvent(print);
     const QString eventPath = co_await inEvent;
 
     QString path = eventPath.isEmpty() ? batchPath : eventPath;
@@ -33,12 +36,12 @@ QCoro::Task<QString> CompositeVariants::store(Print print) {
     co_return path;
 }
 
-QCoro::Task<QString> CompositeVariants::storeInBatch(PhotoGroup group, QByteArray jpeg) {
+QCoro::Task<QString> CompositeVariants::storeInBatch(Print print) {
     try {
-        const NewPhoto print{.content = jpeg, .kind = PhotoKind::Composed};
-        auto saving = archive_.save(group, print);
+        const NewPhoto photo{.content = print.jpeg, .kind = PhotoKind::Composed};
+        auto saving = archive_.save(print.group, photo);
         const SavedPhoto saved = co_await saving;
-        auto clearing = archive_.clear(group, PhotoKind::Composed, {saved.path});
+        auto clearing = archive_.clear(print.group, PhotoKind::Composed, {saved.path});
         co_await clearing;
         co_return saved.path;
     } catch (const std::exception &error) {
@@ -47,7 +50,8 @@ QCoro::Task<QString> CompositeVariants::storeInBatch(PhotoGroup group, QByteArra
     co_return QString();
 }
 
-QCoro::Task<QString> CompositeVariants::storeInEvent(PhotoGroup group, Print print) {
+QCoro::Task<QString> CompositeVariants::storeInEvent(Print print) {
+    const PhotoGroup &group = print.group;
     try {
         const NewComposite composite{.content = print.jpeg,
                                      .eventId = group.event.eventId,
@@ -56,6 +60,9 @@ QCoro::Task<QString> CompositeVariants::storeInEvent(PhotoGroup group, Print pri
                                      .batch = group.batch};
         auto saving = composites_.save(composite);
         const QString path = co_await saving;
+        const GroupReference reference{group.folder, group.batch}; // by which the next one finds it
+        auto noting = async::inWorker([path, reference] { GallerySidecars::writeGroupReference(path, reference); });
+        co_await noting;
         auto removing = composites_.removeBatchComposites(group.folder, group.batch, {path});
         co_await removing;
         co_return path;

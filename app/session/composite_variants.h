@@ -1,20 +1,21 @@
 #pragma once
 
+#include "events/capture_task_store.h"
 #include "events/composite_store.h"
-#include "session/session_folder.h"
 #include "session/session_records.h"
 
 // Keeps a guest's finished print where people look for it: beside the session's photos, and among the event's prints.
 class CompositeVariants {
 public:
     // `lastResort` takes prints that neither place takes.
-    CompositeVariants(SessionFolder &folder, PhotoArchive &archive, CompositeStore &composites, CaptureTaskStore &tasks,
+    CompositeVariants(PhotoArchive &archive, CompositeStore &composites, CaptureTaskStore &tasks,
                       SessionRecords &records, QString lastResort)
-        : folder_(folder), archive_(archive), composites_(composites), tasks_(tasks), records_(records),
+        : archive_(archive), composites_(composites), tasks_(tasks), records_(records),
           lastResort_(std::move(lastResort)) {}
 
     struct Print {
         QByteArray jpeg;
+        PhotoGroup group; // the session's, which may be over
         QString templateId;
         QStringList taskIds; // of the shots in it
         QString recordId;    // of the session
@@ -23,13 +24,14 @@ public:
     QCoro::Task<QString> store(Print print);
 
 private:
-    QCoro::Task<QString> storeInBatch(PhotoGroup group, QByteArray jpeg);
-    QCoro::Task<QString> storeInEvent(PhotoGroup group, Print print);
+    QCoro::Task<QString> storeNow(Print print);
+    QCoro::Task<QString> storeInBatch(Print print);
+    QCoro::Task<QString> storeInEvent(Print print);
 
-    SessionFolder &folder_;
     PhotoArchive &archive_;
     CompositeStore &composites_;
     CaptureTaskStore &tasks_;
     SessionRecords &records_;
     QString lastResort_;
+    async::Chain turns_; // each removes the one before
 };

@@ -12,7 +12,14 @@ QCoro::Task<QByteArray> wait(QFuture<QByteArray> retouch) { co_return co_await r
 
 } // namespace
 
-QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots) {
+QCoro::Task<QByteArray> PreComposition::composeAhead(Template design, Shots shots) {
+    auto ready = folder_.group();
+    const PhotoGroup group = co_await ready;
+    auto composing = compose(design, shots, group);
+    co_return co_await composing;
+}
+
+QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, PhotoGroup group) {
     QElapsedTimer time;
     time.start();
     QList<QByteArray> photos;
@@ -27,7 +34,7 @@ QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots) {
         photos << shot->best();
     }
     const qint64 aligned = time.elapsed();
-    auto reserving = number(photos.value(0));
+    auto reserving = number(photos.value(0), group);
     const std::optional<PhotoNumber> number = co_await reserving;
     const PrintOptions options{.eventId = number ? number->eventId : QString(), .givenNumber = number};
     auto composing = composer_.composeWithCodes(design, photos, options);
@@ -36,24 +43,22 @@ QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots) {
     co_return print;
 }
 
-void PreComposition::start(const Template &design, const Shots &shots) { ahead_.emplace(compose(design, shots)); }
+void PreComposition::start(const Template &design, const Shots &shots) { ahead_.emplace(composeAhead(design, shots)); }
 
-QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots) {
+QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, PhotoGroup group) {
     if (ahead_) try {
             const QFuture<QByteArray> begun = ahead_->future();
             co_return co_await begun;
         } catch (const std::exception &error) {
             qWarning().noquote() << "[SessionFlow] ⚠️ 预合成失败（重新合成）:" << error.what();
         }
-    auto composing = compose(design, shots);
+    auto composing = compose(design, shots, group);
     co_return co_await composing;
 }
 
 // The number belongs to the batch, so that the print has the number under which its photos lie.
-QCoro::Task<std::optional<PhotoNumber>> PreComposition::number(QByteArray firstPhoto) {
+QCoro::Task<std::optional<PhotoNumber>> PreComposition::number(QByteArray firstPhoto, PhotoGroup group) {
     if (const auto carried = readPhotoNumber(firstPhoto)) co_return carried;
-    auto ready = folder_.group();
-    const PhotoGroup group = co_await ready;
     auto asking = numbering_.numberOfPrint(group.folder, group.batch, firstPhoto);
     const PhotoNumbering::PrintNumbers numbers = co_await asking;
     if (numbers.print) co_return numbers.print;

@@ -16,18 +16,18 @@ public:
 
     using Shots = std::vector<SessionShotPtr>;
 
-    // Waits for the retouched photos for a while and composes. Throws with a message for the operator.
-    QCoro::Task<QByteArray> compose(Template design, Shots shots);
-
     // Begins ahead. A later start or drop() makes the earlier result worthless.
     void start(const Template &design, const Shots &shots);
     void drop() { ahead_.reset(); }
 
-    // What was begun ahead, or a new composition of the same when there is none or it failed.
-    QCoro::Task<QByteArray> take(Template design, Shots shots);
+    // What was begun ahead, or a new composition of the same when there is none or it failed. Waits for the retouched
+    // photos for a while. Throws with a message for the operator. `group` is the session's, which may be over by then.
+    QCoro::Task<QByteArray> take(Template design, Shots shots, PhotoGroup group);
 
 private:
-    QCoro::Task<std::optional<PhotoNumber>> number(QByteArray firstPhoto);
+    QCoro::Task<QByteArray> composeAhead(Template design, Shots shots);
+    QCoro::Task<QByteArray> compose(Template design, Shots shots, PhotoGroup group);
+    QCoro::Task<std::optional<PhotoNumber>> number(QByteArray firstPhoto, PhotoGroup group);
 
     PrintComposer &composer_;
     SessionFolder &folder_;

@@ -1,11 +1,21 @@
 #include "session/session_camera.h"
 
+#include "events/jpeg_header.h"
+
+static PhotoShape shapeOf(const JpegHeader &header, int rotation) {
+    static constexpr int turnsByTag[] = {0, 0, 0, 2, 2, 1, 1, 3, 3};
+    const int turns = rotation ? rotation / 90 : turnsByTag[std::clamp(header.orientation.value_or(1), 1, 8)];
+    const double aspect = double(header.width) / header.height;
+    return {turns, turns % 2 ? 1 / aspect : aspect};
+}
+
 SessionCamera::SessionCamera(CameraHub &cameras, CameraConfigStore &config) : cameras_(cameras), config_(config) {
     connect(&cameras_, &CameraHub::devicesChanged, this, &SessionCamera::choose);
 }
 
 QCoro::Task<> SessionCamera::find() {
     co_await config_.load();
+    if (!held_) key_.clear(); // a better one may have come since the last guest
     choose();
     if (!key_.isEmpty()) co_return;
     searching_ = true;
@@ -45,6 +55,24 @@ void SessionCamera::warmUp() {
                   [](const QString &problem) { qWarning().noquote() << "[SessionFlow] 对焦准备失败:" << problem; });
 }
 
-QCoro::Task<QByteArray> SessionCamera::shoot() { return cameras_.capture(key_); }
+void SessionCamera::cancelWarmUp() {
+    if (!key_.isEmpty()) async::detach(this, cameras_.service().cancelPreFocus(key_), [](const QString &) {});
+}
 
-QByteArray SessionCamera::lastLiveFrame() const { return cameras_.service().frames().frame(key_); }
+QCoro::Task<QByteArray> SessionCamera::shoot() {
+    const QString key = key_;
+    auto shooting = cameras_.capture(key);
+    const QByteArray photo = co_await shooting;
+    if (const JpegHeader header = readJpegHeader(photo); header.width > 0 && header.height > 0) {
+        shapeKey_ = key;
+        shape_ = shapeOf(header, view().rotation);
+        emit changed();
+    }
+    co_return photo;
+}
+
+std::optional<PhotoShape> SessionCamera::photoShape() const {
+    const int turns = view().rotation / 90;
+    if (shapeKey_ == key_ && !key_.isEmpty() && (turns == 0 || turns == shape_.quarterTurns)) return shape_;
+    return turns ? std::optional(PhotoShape{turns}) : std::nullopt;
+}

@@ -3,7 +3,13 @@
 #include "cameras/camera_hub.h"
 #include "session/shot_photo.h"
 
-// The camera that serves the guests: chosen once, kept while it is there, replaced when it is gone.
+// How the live picture lies to the photos that the camera takes.
+struct PhotoShape {
+    int quarterTurns = 0; // clockwise, from the live picture to the photo
+    double aspect = 0;    // width / height of the photo; 0: as the live picture
+};
+
+// The camera that serves the guests: chosen for each of them, kept while it is there, replaced when it is gone.
 class SessionCamera : public QObject {
     Q_OBJECT
 
@@ -15,11 +21,12 @@ public:
     const QString &key() const { return key_; } // empty: none
     bool isSearching() const { return searching_; }
     ShotView view() const;
-    void hold(bool held) { held_ = held; } // while it shoots, another one that appears is not taken
+    std::optional<PhotoShape> photoShape() const; // nothing until a photo or the operator has told
+    void hold(bool held) { held_ = held; }        // while it shoots, another one that appears is not taken
 
-    void warmUp();                    // shortly before a shot; a failure shows at the shot
-    QCoro::Task<QByteArray> shoot();  // the photo as the camera made it
-    QByteArray lastLiveFrame() const; // empty if there is none
+    void warmUp();                   // shortly before a shot; a failure shows at the shot
+    void cancelWarmUp();             // no shot will come
+    QCoro::Task<QByteArray> shoot(); // the photo as the camera made it
 
 signals:
     void changed();
@@ -32,4 +39,6 @@ private:
     QString key_;
     bool searching_ = true;
     bool held_ = false;
+    QString shapeKey_; // the camera of the last photo
+    PhotoShape shape_;
 };

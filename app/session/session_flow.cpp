@@ -2,8 +2,6 @@
 
 #include "base/worker.h"
 
-#include <QElapsedTimer>
-
 using namespace std::chrono_literals;
 
 namespace {
@@ -27,13 +25,22 @@ void SessionFlow::begin(const Template &design) {
     slot_ = 0;
     setStage(Stage::Ready);
     detach(folder_.start());
-    detach(camera_.find());
+    detach(findCamera(run_));
+}
+
+QCoro::Task<> SessionFlow::findCamera(int run) {
+    auto finding = camera_.find();
+    co_await finding;
+    if (isCurrent(run) && stage_ == Stage::Ready && !camera_.key().isEmpty()) cues_.say("captureReady");
 }
 
 void SessionFlow::changeTemplate(const Template &design) {
     if (stage_ != Stage::Ready) return;
     design_ = design;
-    shots_.resize(std::max(1, photoSlotCount(design.elements)));
+    const size_t count = std::max(1, photoSlotCount(design.elements));
+    for (size_t surplus = count; surplus < shots_.size(); ++surplus)
+        put(int(surplus), nullptr);
+    shots_.resize(count);
     again_.reset();
     composition_.drop();
     slot_ = std::max(0, nextSlot());
@@ -44,6 +51,7 @@ void SessionFlow::end(SessionStatus how) {
     if (stage_ == Stage::Closed) return;
     ++run_;
     records_.end(record_, how);
+    if (countdown_ > 0) camera_.cancelWarmUp();
     decide(Decision::Keep); // whoever waits for it sees that the guest has gone
     cues_.silence();
     composition_.drop();
@@ -92,20 +100,20 @@ QCoro::Task<> SessionFlow::press(int run) {
         if (!taken) co_return;
         isFirst = false;
         isRetake = false;
-        if (wasKept) continue; // asked for from the finished print, which shows it next
+        if (wasKept && isComplete()) continue; // the finished print shows it next
         if (isComplete()) composition_.start(design_, shots_);
         auto reviewing = review(slot);
         const Decision decision = co_await reviewing;
         if (!isCurrent(run)) co_return;
         if (decision == Decision::Retake) {
             composition_.drop();
-            shots_[slot].reset();
+            put(slot, nullptr);
             isRetake = true;
         }
     }
     camera_.hold(false);
     cues_.play("success");
-    qInfo("[Timing] last keep");
+    sinceCompleted_.start();
     setStage(Stage::Ready);
     emit completed();
 }
@@ -138,8 +146,8 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     auto developing = develop(run, raw, slot);
     const SessionShotPtr shot = co_await developing;
     if (!isCurrent(run)) co_return false;
-    shot->picture = picture;
-    shots_[slot] = shot;
+    shot->picture = shot->plainPicture = picture;
+    put(slot, shot);
     again_.reset();
     if (shot->retouch.isValid()) detach(followRetouch(shot, slot));
     emit changed();
@@ -198,21 +206,21 @@ QCoro::Task<SessionShotPtr> SessionFlow::develop(int run, QByteArray raw, int sl
     co_return shot;
 }
 
+// Goes on when the guest has gone.
 QCoro::Task<> SessionFlow::followRetouch(SessionShotPtr shot, int slot) {
+    auto ready = folder_.group();
     const QFuture<QByteArray> retouch = shot->retouch;
     const QByteArray photo = co_await retouch;
-    const auto isKept = [&] { return slot < int(shots_.size()) && shots_[slot] == shot; };
-    if (!isKept()) co_return; // taken again meanwhile: its file name belongs to the new photo
-    const bool isRetouched = photo != shot->photo;
-    if (isRetouched) {
-        shot->retouched = photo;
+    if (photo != shot->photo) {
         auto reading = async::inWorker([photo] { return screenPicture(photo, {}, screenSide); });
         shot->picture = co_await reading;
-        if (!isKept()) co_return;
     }
-    if (stage_ == Stage::Review && slot_ == slot) showPicture(shot->picture, true);
+    if (shot->isReplaced) co_return;
+    if (stage_ == Stage::Review && slot < int(shots_.size()) && shots_[slot] == shot && slot_ == slot)
+        showPicture(shot->picture, true);
     emit changed();
-    auto saving = folder_.saveRetouched(photo, slot + 1, shot->taskId);
+    const PhotoGroup group = co_await ready;
+    auto saving = folder_.saveRetouched(group, photo, slot + 1, shot->taskId);
     co_await saving;
 }
 
@@ -253,6 +261,11 @@ void SessionFlow::shootAgain(int slot) {
     again_ = slot;
     slot_ = slot;
     emit changed();
+}
+
+void SessionFlow::put(int slot, SessionShotPtr shot) {
+    if (shots_[slot]) shots_[slot]->isReplaced = true;
+    shots_[slot] = std::move(shot);
 }
 
 int SessionFlow::nextSlot() const {

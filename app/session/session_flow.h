@@ -8,6 +8,8 @@
 #include "shell/core/app_config.h"
 #include "ui/countdown_ticker.h"
 
+#include <QElapsedTimer>
+
 // One guest's photos, from the first countdown to the last "keep". It decides what happens and keeps what has been
 // taken; pages only show it. After every wait it checks that the guest is still the same one.
 class SessionFlow : public QObject {
@@ -18,14 +20,15 @@ public:
         Closed,
         Ready,     // waits for the shutter button
         Countdown, //
-        Shooting,  // until the photo has come; `picture` is the last live frame
-        Review,    // waits for keepShot() or retakeShot()
+        Shooting,  // until the photo has come
+        Review,    // shows `picture`; once the photo is safe it waits for keepShot() or retakeShot()
     };
     Q_ENUM(Stage)
 
     SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRetouch &retouch, PreComposition &composition,
                 SessionRecords &records, const AppConfig &config);
     void setCues(SessionCues cues) { cues_ = std::move(cues); }
+    const SessionCues &cues() const { return cues_; }
 
     // A new guest, with the template of the print. Whatever was left of the one before is dropped.
     void begin(const Template &design);
@@ -49,6 +52,7 @@ public:
     int reviewSecondsLeft() const { return secondsLeft_; } // 0: it waits for the guest
     const QString &error() const { return error_; }        // why the last press ended
     const QString &recordId() const { return record_; }
+    const QElapsedTimer &sinceCompleted() const { return sinceCompleted_; }
 
 signals:
     void changed();
@@ -58,6 +62,7 @@ signals:
 private:
     enum class Decision { Keep, Retake };
 
+    QCoro::Task<> findCamera(int run);
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
     QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);
@@ -69,6 +74,7 @@ private:
     void showPicture(const QImage &picture, bool isFinal);
     void setStage(Stage stage);
     void detach(QCoro::Task<> task);
+    void put(int slot, SessionShotPtr shot);
     int nextSlot() const; // -1: all are taken
     bool isCurrent(int run) const { return run == run_ && stage_ != Stage::Closed; }
 
@@ -95,4 +101,5 @@ private:
     CountdownTicker reviewTime_;
     int secondsLeft_ = 0;
     QString error_;
+    QElapsedTimer sinceCompleted_;
 };

@@ -24,6 +24,10 @@ void SessionRecords::setComposite(const QString &id, const QString &path) {
     edit(id, [path](SessionRecord &record) { record.compositePath = path; });
 }
 
+void SessionRecords::addPrints(const QString &id, int copies) {
+    edit(id, [copies](SessionRecord &record) { record.printedCopies += copies; });
+}
+
 void SessionRecords::edit(const QString &id, const std::function<void(SessionRecord &)> &change) {
     for (SessionRecord &record : records_)
         if (record.id == id) change(record);

@@ -13,6 +13,7 @@ struct SessionRecord {
     SessionStatus status = SessionStatus::Running;
     QDateTime start, end;
     QString compositePath;
+    int printedCopies = 0; // that a printer has taken
     bool operator==(const SessionRecord &) const = default;
 };
 
@@ -26,6 +27,7 @@ public:
     QString begin(const QString &templateName); // the new record's id
     void end(const QString &id, SessionStatus status);
     void setComposite(const QString &id, const QString &path);
+    void addPrints(const QString &id, int copies);
 
 signals:
     void changed();

@@ -7,6 +7,7 @@
 Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
     : window_(window), core_(paths, channels, window), cameras_(core_, webcams, beauty_) {
     core_.log.capturePrints();
+    session_.flow.setCues(sounds_.sessionCues());
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
     core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
     core_.startup.add(StartupStep::Language, [this] { return core_.locale.load(); });

@@ -1,8 +1,6 @@
 #pragma once
 
 #include "shell/application/console.h"
-#include "shell/application/printing.h"
-#include "shell/application/session.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -31,8 +29,10 @@ private:
     BeautyRoom beauty_{core_};
     CamerasRoom cameras_;
     PrintingRoom printing_{core_, events_};
-    SessionRoom session_{core_, events_, templates_, cameras_, beauty_};
-    ConsoleRoom console_{core_};
+    SoundRoom sounds_{core_};
+    SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};
+    WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
+    ConsoleRoom console_{core_, welcome_, cameras_, printing_};
 
     RootView rootView_{
         {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};

@@ -12,7 +12,7 @@ T.Button {
     property bool busy: false
 
     readonly property color accent: danger ? Theme.danger : Theme.brand
-    readonly property color ink: kind === AppButton.Filled ? Theme.brandText : kind === AppButton.Plain || danger ? accent : Theme.text
+    property color ink: kind === AppButton.Filled ? Theme.brandText : kind === AppButton.Plain || danger ? accent : Theme.text
 
     implicitWidth: Math.max(kind === AppButton.Plain ? 40 : 96, implicitContentWidth + leftPadding + rightPadding)
     implicitHeight: Math.max(kind === AppButton.Plain ? 36 : 42, implicitContentHeight + topPadding + bottomPadding)

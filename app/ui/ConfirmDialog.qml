@@ -11,6 +11,8 @@ Dialog {
     property string cancelLabel: "取消"
     property bool danger: false
 
+    readonly property int buttonHeight: dark ? 56 : 42 // guests stand
+
     signal confirmed
 
     contentItem: ColumnLayout {
@@ -26,7 +28,7 @@ Dialog {
         AppText {
             Layout.fillWidth: true
             visible: text !== ""
-            role: AppText.Secondary
+            role: dialog.dark ? AppText.Body : AppText.Secondary
             text: dialog.message
             color: dialog.dark ? "#B3FFFFFF" : Theme.textSecondary
             wrapMode: Text.Wrap
@@ -38,12 +40,14 @@ Dialog {
 
             AppButton {
                 objectName: "dialogCancel"
-                kind: AppButton.Plain
+                implicitHeight: dialog.buttonHeight
+                kind: dialog.dark ? AppButton.Outlined : AppButton.Plain
                 text: dialog.cancelLabel
                 onClicked: dialog.close()
             }
             AppButton {
                 objectName: "dialogConfirm"
+                implicitHeight: dialog.buttonHeight
                 danger: dialog.danger
                 text: dialog.confirmLabel
                 onClicked: {

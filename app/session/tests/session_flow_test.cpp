@@ -1,115 +1,10 @@
-#include "session/session_flow.h"
-
-#include "session/composite_variants.h"
-
-#include "base/files.h"
-#include "base/wait.h"
-#include "templates/built_in_templates.h"
+#include "session/tests/played_session.h"
 
 #include <QSignalSpy>
-#include <QTemporaryDir>
-#include <QTest>
-#include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
 
-namespace {
-
-// A camera that takes the photos it is given.
-class PlayedCamera : public CameraDriver {
-public:
-    QString id() const override { return "played"; }
-    QString displayName() const override { return "Played"; }
-    QCoro::Task<CameraList> listDevices() override { co_return CameraList{{.id = "played:1", .name = "Played"}}; }
-    QCoro::Task<CameraList> discover() override { return listDevices(); }
-    QCoro::Task<> connectCamera(QString) override { co_return; }
-    std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override { return std::make_unique<LiveFrames>(); }
-    QCoro::Task<QByteArray> capture(QString) override {
-        ++shots;
-        co_await QCoro::sleepFor(delay);
-        if (failures-- > 0) throw std::runtime_error("相机忙");
-        const QByteArray taken = photo; // co_return would empty the member
-        co_return taken;
-    }
-
-    QByteArray photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
-    std::chrono::milliseconds delay = 1ms;
-    int shots = 0, failures = 0;
-};
-
-Template designWith(int photos) {
-    Template design = buildDefaultTemplates().first();
-    design.elements.clear();
-    for (int slot = 0; slot < photos; ++slot) {
-        TemplateElement photo{.id = QString::number(slot), .y = (slot + 0.5) / photos, .w = 0.8, .h = 0.8 / photos};
-        photo.slotIndex = slot;
-        design.elements << photo;
-    }
-    return design;
-}
-
-struct SessionFlowTest : testing::Test {
-    QTemporaryDir folder;
-    QueuedFileWriter writer;
-    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
-    AppConfig config{preferences};
-
-    EventService events{preferences, folder.path()};
-    EventFolders folders{config, preferences, events, folder.path()};
-    PhotoNumbering numbering{folder.path(), config, [this] { return folders.photoRoots(); }};
-    PhotoArchive archive{config, folders, numbering};
-    CaptureTaskStore tasks{folder.path()};
-
-    Channels channels;
-    PlayedCamera played;
-    CameraDriverRegistry registry;
-    CameraService service{channels, registry, folder.path()};
-    HostLease leases;
-    CameraConfigStore cameraConfig{folder.filePath("camera.cfg"), writer};
-    CameraHub hub{service, leases, cameraConfig};
-
-    TemplateService templates{preferences};
-    FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
-
-    BeautyService beauty;
-    BeautySettings beautySettings{preferences};
-    SessionRetouch retouch{beauty, beautySettings};
-    SessionCamera camera{hub, cameraConfig};
-    SessionFolder sessionFolder{events, archive, tasks};
-    PreComposition composition{composer, sessionFolder, numbering};
-    SessionRecords records;
-    CompositeStore composites{events, folders, numbering, writer, folder.path()};
-    CompositeVariants variants{sessionFolder, archive, composites, tasks, records, folder.filePath("last")};
-    SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
-
-    void SetUp() override {
-        async::wait(config.load());
-        async::wait(config.change([this](Settings &settings) {
-            settings.storageRoot = folder.filePath("photos");
-            settings.countdownSeconds = 0;
-            settings.reviewAutoAdvance = false;
-        }));
-        registry.add(played);
-    }
-    void TearDown() override {
-        flow.end(SessionStatus::Cancelled);
-        EXPECT_TRUE(async::finishAll(30s));
-    }
-
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 20'000); }
-    void begin(int photos) {
-        flow.begin(designWith(photos));
-        ASSERT_TRUE(waitFor([this] { return !camera.key().isEmpty(); }));
-    }
-    QStringList files(const QString &kind) {
-        const PhotoGroup group = async::wait(sessionFolder.group());
-        return QDir(group.folder + "/" + kind).entryList(QDir::Files);
-    }
-};
-
-} // namespace
+struct SessionFlowTest : testing::Test, PlayedSession {};
 
 TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     QSignalSpy completed(&flow, &SessionFlow::completed);
@@ -128,11 +23,12 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     ASSERT_TRUE(waitFor([&] { return completed.size() == 1; }));
     EXPECT_EQ(played.shots, 3);
 
-    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots()));
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots(), group));
     EXPECT_FALSE(QImage::fromData(print).isNull());
     EXPECT_TRUE(async::finishAll(30s));
     const QString taskId = flow.shots()[0]->taskId;
-    const QString path = async::wait(variants.store({print, flow.design().id, {taskId}, flow.recordId()}));
+    const QString path = async::wait(variants.store({print, group, flow.design().id, {taskId}, flow.recordId()}));
     EXPECT_EQ(readFile(path).size(), print.size());
     EXPECT_EQ(records.records()[0].compositePath, path);
     EXPECT_EQ(tasks.find(taskId)->status, CaptureTaskStatus::Composed);
@@ -175,10 +71,18 @@ TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
     ASSERT_TRUE(waitFor([this] { return flow.isPictureFinal(); }));
-    ASSERT_FALSE(flow.shots()[0]->retouched.isEmpty());
+    EXPECT_NE(flow.shots()[0]->best(), flow.shots()[0]->photo);
     flow.keepShot();
     EXPECT_TRUE(async::finishAll(30s));
     EXPECT_EQ(files("美颜图").size(), 1);
+
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.end(SessionStatus::Completed); // the retouch goes on
+    begin(1);
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(files("美颜图").size(), 2);
 }
 
 TEST_F(SessionFlowTest, ShootsOnePhotoAgainAndKeepsTheOldOneUntilThen) {
@@ -199,4 +103,19 @@ TEST_F(SessionFlowTest, ShootsOnePhotoAgainAndKeepsTheOldOneUntilThen) {
     flow.shoot();
     ASSERT_TRUE(waitFor([&] { return completed.size() == 2; }));
     EXPECT_NE(flow.shots()[1], old);
+}
+
+TEST_F(SessionFlowTest, ShowsAPhotoTakenAgainBeforeItGoesOn) {
+    begin(2);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    played.failures = 1;
+    flow.keepShot();
+    ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready; }));
+    flow.shootAgain(0);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    EXPECT_EQ(flow.currentSlot(), 0);
+    flow.keepShot();
+    ASSERT_TRUE(waitFor([this] { return flow.currentSlot() == 1 && flow.isReviewOpen(); }));
 }

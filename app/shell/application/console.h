@@ -1,8 +1,9 @@
 #pragma once
 
-#include "shell/application/core.h"
+#include "shell/application/printing.h"
+#include "shell/application/welcome.h"
 
 // The start page and the settings.
 struct ConsoleRoom {
-    explicit ConsoleRoom(Core &core);
+    ConsoleRoom(Core &core, WelcomeRoom &welcome, CamerasRoom &cameras, PrintingRoom &printing);
 };

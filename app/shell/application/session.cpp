@@ -1,12 +1,47 @@
 #include "shell/application/session.h"
 
+#include "guest_screens/capture_screen_model.h"
+#include "guest_screens/compose/compose_preview_model.h"
+
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         BeautyRoom &beauty)
+                         BeautyRoom &beauty, PrintingRoom &printing)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
-      variants(folder, events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
+      variants(events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config) {
     QObject::connect(&flow, &SessionFlow::photoNotSaved, &core.notices, [&core](const QString &reason) {
         core.notices.show("照片未能保存：" + reason, NoticeService::Problem, std::chrono::seconds(10));
     });
+    core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](const QVariantMap &arguments) {
+        async::detach(&core.window, core.window.enterKiosk(), [](const QString &) {});
+        const Event *event = events.events.activeEvent();
+        const QString usual = event ? event->activeTemplateId : QString();
+        if (!open(arguments, templates.templates.findTemplate(arguments.value("templateId", usual).toString())))
+            core.navigator.replaceRoute(
+                "/template-select",
+                {{"templateIds", event ? event->templateIds : QStringList()}, {"activeTemplateId", usual}});
+        return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
+                                                    event ? event->name : QString());
+    });
+    addPrintPage(core, events, printing);
+}
+
+bool SessionRoom::open(const QVariantMap &arguments, const Template *design) {
+    if (arguments.contains("retakeIndex") && flow.stage() == SessionFlow::Stage::Ready)
+        flow.shootAgain(arguments["retakeIndex"].toInt());
+    else if (design)
+        flow.begin(*design);
+    else
+        return false;
+    return true;
+}
+
+void SessionRoom::addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing) {
+    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, events.sidecars, records,
+                                                   core.notices};
+    core.routes.setPage(
+        "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, services](const QVariantMap &) {
+            const auto print = std::make_shared<ComposePreviewFlow>(flow, folder, composition, variants, core.notices);
+            return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);
+        });
 }

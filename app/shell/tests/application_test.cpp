@@ -69,8 +69,8 @@ TEST_F(ApplicationTest, KeepsTheChosenLanguageOverARestart) {
     end();
 
     EXPECT_EQ(start().locale.preference(), "en-US");
-    ASSERT_TRUE(page::click(window, "startSession"));
-    EXPECT_EQ(application->core().navigator.currentRoute(), "/session-flow");
+    ASSERT_TRUE(page::click(window, "startButton"));
+    EXPECT_EQ(application->core().navigator.currentRoute(), "/template-select");
     end();
 }
 
@@ -82,7 +82,7 @@ TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     });
     core.navigator.openRoute("/events");
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
-    EXPECT_TRUE(page::click(window, "startSession"));
+    EXPECT_TRUE(page::click(window, "startButton"));
     end();
 }
 

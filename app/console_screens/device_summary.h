@@ -1,0 +1,31 @@
+#pragma once
+
+#include "cameras/camera_service.h"
+#include "printing/printer_list.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// How many devices the booth has at hand. The virtual printer is none.
+class DeviceSummary : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(int cameras READ cameras NOTIFY changed)
+    Q_PROPERTY(int printers READ printers NOTIFY changed)
+
+public:
+    DeviceSummary(const CameraService &cameras, PrinterList &printers);
+
+    int cameras() const { return int(cameras_.devices().size()); }
+    int printers() const;
+
+signals:
+    void changed();
+
+private:
+    void refreshPrinters();
+
+    const CameraService &cameras_;
+    PrinterList &printers_;
+    QTimer refresh_; // cameras tell by themselves, printers must be asked
+};

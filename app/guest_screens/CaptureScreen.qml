@@ -1,0 +1,89 @@
+import QtQuick
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// Guests see themselves and are photographed. The live picture fills the window until they open the panel beside it.
+Rectangle {
+    id: page
+
+    required property CaptureScreenModel model
+
+    property bool panelOpen: false
+    readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
+
+    function askToLeave() {
+        if (!page.model.busy)
+            return page.model.leave();
+        exitQuestion.ask();
+    }
+
+    color: Theme.page
+
+    Item {
+        id: canvas
+
+        readonly property bool portrait: height > width
+        readonly property int margin: width >= 900 ? 20 : 12
+
+        width: page.width / page.zoom
+        height: page.height / page.zoom
+        scale: page.zoom
+        transformOrigin: Item.TopLeft
+
+        CaptureLiveArea {
+            x: page.panelOpen ? canvas.margin : 0
+            y: page.panelOpen ? 60 : 0
+            width: page.panelOpen && !canvas.portrait ? panel.x - 12 - x : canvas.width - 2 * x
+            height: page.panelOpen ? (canvas.portrait ? panel.y : canvas.height) - 12 - y : canvas.height
+            visible: !page.model.review.shown
+            model: page.model
+            whole: page.panelOpen
+            onLeave: page.askToLeave()
+        }
+        CapturePanel {
+            id: panel
+
+            x: canvas.portrait ? canvas.margin : canvas.width - width - canvas.margin
+            y: canvas.portrait ? canvas.height - height - 12 : 60
+            width: canvas.portrait ? canvas.width - 2 * canvas.margin : Math.min(264, Math.max(224, 0.18 * canvas.width))
+            height: canvas.portrait ? Math.min(480, Math.max(280, 0.32 * canvas.height)) : canvas.height - 72
+            visible: page.panelOpen
+            model: page.model
+        }
+        CaptureTopBar {
+            x: canvas.margin
+            y: 8
+            width: canvas.width - 2 * canvas.margin
+            model: page.model
+            panelOpen: page.panelOpen
+            onTogglePanel: page.panelOpen = !page.panelOpen
+            onLeave: page.askToLeave()
+        }
+        GuestActionButton {
+            objectName: "shutterButton"
+            anchors.horizontalCenter: parent.horizontalCenter
+            anchors.bottom: parent.bottom
+            anchors.bottomMargin: 96 // above the caption
+            height: 116
+            room: canvas.width - 40
+            visible: !page.panelOpen && !page.model.busy && (page.model.searching || page.model.cameraId !== "")
+            enabled: page.model.canShoot
+            icon.name: "camera"
+            text: enabled ? Texts.get("capture_start", "开始拍摄") : Texts.get("capture_connecting", "等待相机连接")
+            subtitle: enabled ? "Start Photo Session" : "Connecting Camera"
+            onClicked: page.model.shoot()
+        }
+        ShotReviewPanel {
+            anchors.fill: parent
+            visible: page.model.review.shown
+            review: page.model.review
+            onLeave: page.askToLeave()
+        }
+    }
+    ExitQuestion {
+        id: exitQuestion
+
+        scale: page.zoom
+        model: page.model
+    }
+}

@@ -1,0 +1,81 @@
+import QtQuick
+import Kiosk.Cameras
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// The guests' mirror, with all that is told to them while they look at it.
+Rectangle {
+    id: area
+
+    required property CaptureScreenModel model
+    required property bool whole // nothing is cropped
+
+    readonly property bool hasCamera: model.cameraId !== ""
+    readonly property var outlines: model.cropGuide.outlines(picture.pictureRect)
+
+    signal leave
+
+    color: "black"
+    clip: true
+
+    LiveCameraView {
+        id: picture
+
+        anchors.fill: parent
+        visible: area.hasCamera
+        cameras: area.model.cameras as LiveCameras
+        cameraId: visible ? area.model.cameraId : "" // unseen pictures would be drawn all the same
+        mirrored: area.model.mirrored
+        fit: area.whole ? Image.PreserveAspectFit : Image.PreserveAspectCrop
+
+        SlotFramingOverlay {
+            anchors.fill: parent
+            visible: !area.whole && area.outlines.length > 0
+            slotRects: area.outlines
+        }
+    }
+    CropCaption {
+        visible: !area.whole && area.hasCamera && !area.model.shooting && area.outlines.length > 0
+        guide: area.model.cropGuide
+        shot: area.model.shot
+        cutOff: guide.isCutOff(picture.pictureRect, Qt.size(picture.width, picture.height))
+    }
+    BusySpinner {
+        anchors.centerIn: parent
+        visible: area.model.searching
+        size: 56
+        color: Theme.gold
+    }
+    NoCamera {
+        anchors.centerIn: parent
+        visible: !area.model.searching && !area.hasCamera
+        onSearch: area.model.searchCameras()
+        onLeave: area.leave()
+    }
+    CaptureError {
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: area.whole ? 24 : 72
+        visible: text !== "" && !area.model.busy && area.hasCamera
+        text: area.model.error
+    }
+    CountdownNumber {
+        anchors.centerIn: parent
+        seconds: area.model.countdown
+        size: Math.max(92, 0.3 * Math.min(area.width, area.height))
+    }
+    Rectangle { // rounds the corners beside the panel
+        anchors.fill: parent
+        anchors.margins: -Theme.cardRadius
+        visible: area.whole
+        radius: 2 * Theme.cardRadius
+        color: "transparent"
+        border.width: Theme.cardRadius
+        border.color: Theme.page
+    }
+    ShootingVeil {
+        anchors.fill: parent
+        visible: area.model.shooting
+        shot: area.model.shot
+        total: area.model.photos.length
+    }
+}

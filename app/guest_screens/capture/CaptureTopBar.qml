@@ -1,0 +1,77 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// How far the guest is, the way out, and the panel's button.
+RowLayout {
+    id: bar
+
+    required property CaptureScreenModel model
+    required property bool panelOpen
+
+    readonly property bool compact: width < 1060
+    readonly property string progress: Texts.get("capture_progress", "拍摄 {shot} / {total} 张", {
+        shot: model.shot,
+        total: model.photos.length
+    })
+
+    signal togglePanel
+    signal leave
+
+    spacing: 12
+
+    Icon {
+        visible: bar.panelOpen
+        name: "camera"
+        size: 22
+        color: Theme.brand
+    }
+    AppText {
+        Layout.fillWidth: true
+        visible: bar.panelOpen
+        role: AppText.Section
+        text: bar.model.eventName || Texts.get("capture_welcome", "晴岚映像 · 记录这一刻")
+        elide: Text.ElideRight
+    }
+    AppText {
+        visible: bar.panelOpen && !bar.compact
+        role: AppText.Secondary
+        text: bar.progress
+    }
+    Rectangle {
+        objectName: "captureProgress"
+        visible: !bar.panelOpen
+        implicitWidth: chip.implicitWidth + 36
+        implicitHeight: 48
+        radius: 24
+        color: "#94000000"
+
+        AppText {
+            id: chip
+
+            anchors.centerIn: parent
+            role: AppText.Section
+            text: bar.progress
+            color: "white"
+        }
+    }
+    Item {
+        Layout.fillWidth: true
+        visible: !bar.panelOpen
+    }
+    CaptureBarButton {
+        objectName: "panelButton"
+        overPicture: !bar.panelOpen
+        icon.name: bar.panelOpen ? "arrow-expand" : "view-list"
+        text: bar.panelOpen ? Texts.get("capture_hide_tools", "收起侧栏") : Texts.get("capture_show_tools", "展开侧栏")
+        onClicked: bar.togglePanel()
+    }
+    CaptureBarButton {
+        objectName: "backButton"
+        overPicture: !bar.panelOpen
+        icon.name: "close"
+        text: Texts.get("capture_exit_group", "退出本组")
+        onClicked: bar.leave()
+    }
+}

@@ -1,0 +1,47 @@
+import QtQuick
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// Says what the outlines in the live picture mean.
+Rectangle {
+    id: caption
+
+    required property cropGuide guide
+    required property int shot
+    required property bool cutOff
+
+    anchors.horizontalCenter: parent.horizontalCenter
+    anchors.bottom: parent.bottom
+    anchors.bottomMargin: 16
+    width: Math.min(parent.width - 32, column.implicitWidth + 28)
+    height: column.height + 18
+    radius: 10
+    color: "#A6000000"
+
+    Column {
+        id: column
+
+        anchors.centerIn: parent
+        width: Math.min(implicitWidth, caption.parent.width - 60)
+        spacing: 3
+
+        AppText {
+            anchors.horizontalCenter: parent.horizontalCenter
+            role: AppText.Strong
+            text: Texts.get("capture_crop_slot", "第 {shot} 张 · 模板取景范围", {
+                shot: caption.shot
+            })
+            color: "white"
+        }
+        AppText {
+            anchors.horizontalCenter: parent.horizontalCenter
+            role: AppText.Secondary
+            text: {
+                if (caption.cutOff)
+                    return Texts.get("capture_crop_outside", "取景框超出屏幕，可在预览设置选择“完整”查看");
+                return caption.guide.count > 1 ? Texts.get("capture_crop_multiple", "此照片用于多个画框，彩色线框分别表示各自范围") : Texts.get("capture_crop_hint", "框外不进入此照片槽位 · 构图参考");
+            }
+            color: "#B3FFFFFF"
+        }
+    }
+}

@@ -1,0 +1,73 @@
+import QtQuick
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// The photos that the template asks for, and which of them are taken.
+Rectangle {
+    id: panel
+
+    required property CaptureScreenModel model
+
+    implicitHeight: column.height + 32
+    radius: Theme.cardRadius
+    color: Theme.surface
+    border.color: Theme.outline
+
+    Column {
+        id: column
+
+        x: 16
+        y: 16
+        width: parent.width - 32
+
+        AppText {
+            role: AppText.Section
+            text: Texts.get("capture_photos", "本组照片")
+        }
+        AppText {
+            topPadding: 6
+            bottomPadding: 16
+            role: AppText.Secondary
+            text: Texts.get("capture_kept_count", "已保留 {count} / {total} 张", {
+                count: panel.model.keptCount,
+                total: panel.model.photos.length
+            })
+        }
+        Grid {
+            id: rows
+
+            columns: column.width > 600 ? 2 : 1
+            spacing: 12
+
+            Repeater {
+                model: panel.model.photos
+
+                PhotoPanelRow {
+                    required property int index
+                    required property var modelData
+
+                    width: (column.width - (rows.columns - 1) * rows.spacing) / rows.columns
+                    number: index + 1
+                    photo: modelData
+                    current: panel.model.shot === number
+                    locked: panel.model.busy
+                    onView: panel.model.review.view(index)
+                }
+            }
+        }
+        Item {
+            width: 1
+            height: 12
+        }
+        Line {}
+        AppText {
+            width: parent.width
+            topPadding: 8
+            role: AppText.Secondary
+            text: panel.model.templateName || Texts.get("capture_current_template", "当前模板")
+            wrapMode: Text.Wrap
+            maximumLineCount: 2
+            elide: Text.ElideRight
+        }
+    }
+}

@@ -1,0 +1,97 @@
+import QtQuick
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// Keep the photo, or take it again.
+Rectangle {
+    id: card
+
+    required property ShotReviewModel review
+    required property bool compact
+
+    readonly property bool isLast: review.shot >= review.total
+
+    radius: Theme.cardRadius
+    color: Theme.surface
+    border.color: Theme.outline
+
+    Flickable {
+        id: view
+
+        anchors.fill: parent
+        anchors.margins: card.compact ? 20 : 24
+        contentHeight: column.height
+        interactive: contentHeight > height
+        clip: true
+
+        Column {
+            id: column
+
+            y: Math.max(0, (view.height - height) / 2)
+            width: parent.width
+
+            AppText {
+                anchors.horizontalCenter: parent.horizontalCenter
+                role: AppText.Title
+                text: Texts.get("capture_review_title", "这张感觉如何？")
+            }
+            AppText {
+                anchors.horizontalCenter: parent.horizontalCenter
+                topPadding: 12
+                role: AppText.Strong
+                color: Theme.brand
+                text: Texts.get("capture_shot_progress", "第 {shot} / {total} 张", {
+                    shot: card.review.shot,
+                    total: card.review.total
+                })
+            }
+            AppText {
+                width: parent.width
+                topPadding: 12
+                bottomPadding: 26
+                horizontalAlignment: Text.AlignHCenter
+                wrapMode: Text.Wrap
+                color: Theme.textSecondary
+                text: card.review.decidable ? Texts.get("capture_review_hint", "满意就继续，想换个姿势也可以重拍。") : Texts.get("capture_wait_photo", "正在接收高清照片，请稍等。\n照片就绪后即可确认或重拍。")
+            }
+            AppButton {
+                objectName: "keepButton"
+                anchors.horizontalCenter: parent.horizontalCenter
+                width: Math.max(260, implicitWidth)
+                implicitHeight: card.compact ? 84 : 96
+                font.pixelSize: card.compact ? 18 : 20
+                font.weight: Font.Bold
+                enabled: card.review.decidable
+                icon.name: "check-circle-outline"
+                text: card.isLast ? Texts.get("capture_view_result", "满意，查看成片") : Texts.get("capture_continue", "满意，继续拍摄")
+                onClicked: card.review.keep()
+            }
+            Item {
+                width: 1
+                height: 28
+            }
+            AppButton {
+                objectName: "retakeButton"
+                anchors.horizontalCenter: parent.horizontalCenter
+                width: 260
+                implicitHeight: card.compact ? 76 : 84
+                font.pixelSize: card.compact ? 17 : 18
+                kind: AppButton.Outlined
+                enabled: card.review.decidable
+                icon.name: "replay"
+                text: Texts.get("capture_retake", "再拍一次")
+                onClicked: card.review.retake()
+            }
+            AppText {
+                width: parent.width
+                topPadding: 20
+                horizontalAlignment: Text.AlignHCenter
+                wrapMode: Text.Wrap
+                color: Theme.textSecondary
+                text: card.review.decidable && card.review.secondsLeft > 0 ? Texts.get("capture_auto_continue", "{seconds} 秒后自动继续", {
+                    seconds: card.review.secondsLeft
+                }) : Texts.get("capture_manual_continue", "等待你确认，点击按钮后进入下一步")
+            }
+        }
+    }
+}

@@ -1,0 +1,62 @@
+import QtQuick
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// The reviewed photo, and the button that shows it without retouch.
+Rectangle {
+    id: card
+
+    required property ShotReviewModel review
+
+    readonly property string label: {
+        if (!review.decidable)
+            return Texts.get("capture_receiving", "照片正在回传…");
+        if (!review.retouched)
+            return "";
+        return review.comparing ? Texts.get("capture_original", "原图") : Texts.get("capture_beauty_result", "美颜与滤镜效果");
+    }
+
+    radius: Theme.cardRadius
+    color: "#E6EBE1"
+
+    PictureView {
+        objectName: "reviewPicture"
+        anchors.fill: parent
+        anchors.margins: 8
+        picture: card.review.picture
+    }
+    Rectangle {
+        x: 18
+        y: 18
+        visible: card.label !== ""
+        width: tag.implicitWidth + 24
+        height: tag.implicitHeight + 14
+        radius: 6
+        color: "#F0FFFFFF"
+
+        AppText {
+            id: tag
+
+            anchors.centerIn: parent
+            role: AppText.Label
+            text: card.label
+        }
+    }
+    AppButton {
+        property bool held: false
+
+        objectName: "compareButton"
+        x: 18
+        y: parent.height - height - 18
+        visible: card.review.decidable && card.review.retouched
+        implicitHeight: 52
+        font.pixelSize: 16
+        kind: AppButton.Outlined
+        icon.name: "compare"
+        text: card.review.comparing ? Texts.get("capture_view_original", "正在查看原图") : Texts.get("capture_compare", "长按对比原图")
+        onClicked: card.review.comparing = !card.review.comparing
+        onPressAndHold: held = true
+        onPressedChanged: held = held && pressed
+        onHeldChanged: card.review.comparing = held
+    }
+}

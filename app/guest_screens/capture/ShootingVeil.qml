@@ -1,0 +1,49 @@
+import QtQuick
+import Kiosk.Ui
+
+// While the camera takes the photo.
+Rectangle {
+    id: veil
+
+    required property int shot
+    required property int total
+
+    objectName: "shootingVeil"
+    color: "#8A000000"
+
+    Column {
+        anchors.horizontalCenter: parent.horizontalCenter
+        anchors.bottom: parent.bottom
+        anchors.bottomMargin: 48
+        spacing: 12
+
+        BusySpinner {
+            anchors.horizontalCenter: parent.horizontalCenter
+            size: 48
+            color: Theme.gold
+        }
+        AppText {
+            anchors.horizontalCenter: parent.horizontalCenter
+            role: AppText.Title
+            text: "拍摄中..."
+            color: "white"
+        }
+        Rectangle {
+            anchors.horizontalCenter: parent.horizontalCenter
+            width: label.implicitWidth + 32
+            height: label.implicitHeight + 16
+            radius: height / 2
+            color: "#73000000"
+            border.color: "#80E3B768"
+
+            AppText {
+                id: label
+
+                anchors.centerIn: parent
+                role: AppText.Section
+                text: "第 " + veil.shot + " / " + veil.total + " 张"
+                color: Theme.gold
+            }
+        }
+    }
+}

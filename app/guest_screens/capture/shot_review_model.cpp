@@ -1,0 +1,54 @@
+#include "guest_screens/capture/shot_review_model.h"
+
+ShotReviewModel::ShotReviewModel(SessionFlow &flow) : flow_(flow) {
+    connect(&flow_, &SessionFlow::changed, this, &ShotReviewModel::update);
+}
+
+void ShotReviewModel::update() {
+    if (flow_.stage() != SessionFlow::Stage::Ready) viewed_.reset();
+    if (!isDecidable()) comparing_ = false;
+    emit changed();
+}
+
+SessionShotPtr ShotReviewModel::shownShot() const {
+    return isDecidable() && slot() < total() ? flow_.shots()[slot()] : nullptr;
+}
+
+QImage ShotReviewModel::picture() const {
+    const SessionShotPtr shot = shownShot();
+    if (!shot) return isReview() ? flow_.picture() : QImage();
+    return isComparing() ? shot->plainPicture : shot->picture;
+}
+
+bool ShotReviewModel::isRetouched() const {
+    const SessionShotPtr shot = shownShot();
+    return shot && shot->picture.cacheKey() != shot->plainPicture.cacheKey();
+}
+
+void ShotReviewModel::compare(bool comparing) {
+    if (comparing_ == comparing) return;
+    comparing_ = comparing;
+    emit changed();
+}
+
+void ShotReviewModel::view(int slot) {
+    if (flow_.stage() != SessionFlow::Stage::Ready || slot < 0 || slot >= total() || !flow_.shots()[slot]) return;
+    viewed_ = slot;
+    emit changed();
+}
+
+void ShotReviewModel::keep() {
+    comparing_ = false;
+    if (!viewed_) return flow_.keepShot();
+    viewed_.reset();
+    emit changed();
+}
+
+void ShotReviewModel::retake() {
+    comparing_ = false;
+    if (!viewed_) return flow_.retakeShot();
+    flow_.shootAgain(*viewed_);
+    flow_.shoot();
+    viewed_.reset(); // also when it could not begin: the page then says why
+    emit changed();
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "session/session_flow.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// The shot that the guest decides about, or a kept one at which the guest looks again.
+class ShotReviewModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(bool shown READ isShown NOTIFY changed)
+    Q_PROPERTY(int shot READ shot NOTIFY changed) // from 1
+    Q_PROPERTY(int total READ total NOTIFY changed)
+    Q_PROPERTY(QVariant picture READ picture NOTIFY changed)   // a QImage
+    Q_PROPERTY(bool retouched READ isRetouched NOTIFY changed) // there is an unretouched one to compare with
+    Q_PROPERTY(bool comparing READ isComparing WRITE compare NOTIFY changed)
+    Q_PROPERTY(bool decidable READ isDecidable NOTIFY changed) // the photo is safe, and no answer has been given
+    Q_PROPERTY(int secondsLeft READ secondsLeft NOTIFY changed)
+
+public:
+    explicit ShotReviewModel(SessionFlow &flow);
+
+    bool isShown() const { return isReview() || viewed_; }
+    int shot() const { return slot() + 1; }
+    int total() const { return int(flow_.shots().size()); }
+    QImage picture() const;
+    bool isRetouched() const;
+    bool isComparing() const { return comparing_ && isRetouched(); }
+    void compare(bool comparing);
+    bool isDecidable() const { return viewed_ || flow_.isReviewOpen(); }
+    int secondsLeft() const { return flow_.reviewSecondsLeft(); }
+
+    Q_INVOKABLE void view(int slot);
+    Q_INVOKABLE void keep();
+    Q_INVOKABLE void retake();
+
+signals:
+    void changed();
+
+private:
+    void update();
+    bool isReview() const { return flow_.stage() == SessionFlow::Stage::Review; }
+    int slot() const { return viewed_.value_or(flow_.currentSlot()); }
+    SessionShotPtr shownShot() const; // none while it is still on its way
+
+    SessionFlow &flow_;
+    std::optional<int> viewed_;
+    bool comparing_ = false;
+};

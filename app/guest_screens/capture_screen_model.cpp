@@ -1,0 +1,63 @@
+#include "guest_screens/capture_screen_model.h"
+
+CaptureScreenModel::CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras,
+                                       Navigator &navigator, QString eventName)
+    : flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator), eventName_(std::move(eventName)),
+      session_(flow.recordId()) {
+    connect(&flow_, &SessionFlow::changed, this, &CaptureScreenModel::update);
+    connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
+    connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
+    update();
+}
+
+CropGuide CaptureScreenModel::cropGuide() const {
+    CropGuide guide{slotRatios(flow_.design(), flow_.currentSlot())};
+    if (const auto shape = camera_.photoShape()) {
+        guide.quarterTurns = shape->quarterTurns;
+        guide.photoAspect = shape->aspect;
+    } else {
+        const QString turn = cameras_.rotationMode(); // by the operator, so that guests stand upright
+        guide.quarterTurns = turn == "clockwise" || turn == "counterClockwise";
+    }
+    return guide;
+}
+
+void CaptureScreenModel::update() {
+    QVariantList photos;
+    for (const SessionShotPtr &shot : flow_.shots())
+        photos << QVariantMap{{"kept", bool(shot)}, {"picture", shot ? shot->picture : QImage()}};
+    if (photos != photos_) {
+        photos_ = photos;
+        emit photosChanged();
+    }
+    emit changed();
+}
+
+int CaptureScreenModel::keptCount() const {
+    const auto &shots = flow_.shots();
+    return int(std::count_if(shots.begin(), shots.end(), [](const SessionShotPtr &shot) { return bool(shot); }));
+}
+
+bool CaptureScreenModel::isBusy() const {
+    return flow_.stage() != SessionFlow::Stage::Ready && flow_.stage() != SessionFlow::Stage::Closed;
+}
+
+void CaptureScreenModel::searchCameras() {
+    async::detach(&camera_, camera_.find(), [](const QString &) {});
+}
+
+void CaptureScreenModel::leave() {
+    endSession();
+    navigator_.enterKioskHome();
+}
+
+void CaptureScreenModel::showPrint() {
+    session_.clear();
+    navigator_.replaceRoute("/compose");
+}
+
+// The next guest's session may run already when this page dies.
+void CaptureScreenModel::endSession() {
+    const QString session = std::exchange(session_, {});
+    if (!session.isEmpty() && flow_.recordId() == session) flow_.end(SessionStatus::Cancelled);
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "cameras/live_cameras.h"
+#include "guest_screens/capture/crop_guide.h"
+#include "guest_screens/capture/shot_review_model.h"
+#include "shell/core/navigator.h"
+
+// The page on which guests are photographed. The session decides what happens; this tells it to the page, and leads on
+// to the finished print. Whoever closes the page before ends the session.
+class CaptureScreenModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(QObject *cameras READ cameras CONSTANT) // a LiveCameras
+    Q_PROPERTY(ShotReviewModel *review READ review CONSTANT)
+    Q_PROPERTY(QString eventName READ eventName CONSTANT)
+    Q_PROPERTY(QString templateName READ templateName NOTIFY changed)
+    Q_PROPERTY(QString cameraId READ cameraId NOTIFY changed) // empty: none
+    Q_PROPERTY(bool searching READ isSearching NOTIFY changed)
+    Q_PROPERTY(bool mirrored READ isMirrored NOTIFY changed)
+    Q_PROPERTY(CropGuide cropGuide READ cropGuide NOTIFY changed)
+
+    Q_PROPERTY(int shot READ shot NOTIFY changed)                    // from 1
+    Q_PROPERTY(QVariantList photos READ photos NOTIFY photosChanged) // for each slot {kept, picture}
+    Q_PROPERTY(int keptCount READ keptCount NOTIFY changed)
+    Q_PROPERTY(int countdown READ countdown NOTIFY changed)
+    Q_PROPERTY(bool shooting READ isShooting NOTIFY changed)
+    Q_PROPERTY(bool busy READ isBusy NOTIFY changed)
+    Q_PROPERTY(bool canShoot READ canShoot NOTIFY changed)
+    Q_PROPERTY(QString error READ error NOTIFY changed)
+
+public:
+    CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras, Navigator &navigator,
+                       QString eventName);
+    ~CaptureScreenModel() override { endSession(); }
+
+    QObject *cameras() const { return &cameras_; }
+    ShotReviewModel *review() { return &review_; }
+    QString eventName() const { return eventName_; }
+    QString templateName() const { return flow_.design().name; }
+    QString cameraId() const { return camera_.key(); }
+    bool isSearching() const { return camera_.isSearching(); }
+    bool isMirrored() const { return camera_.view().mirror; }
+    CropGuide cropGuide() const;
+
+    int shot() const { return flow_.currentSlot() + 1; }
+    const QVariantList &photos() const { return photos_; }
+    int keptCount() const;
+    int countdown() const { return flow_.countdown(); }
+    bool isShooting() const { return flow_.stage() == SessionFlow::Stage::Shooting; }
+    bool isBusy() const;
+    bool canShoot() const { return !isBusy() && !isSearching() && !cameraId().isEmpty(); }
+    QString error() const { return flow_.error(); }
+
+    Q_INVOKABLE void shoot() { flow_.shoot(); }
+    Q_INVOKABLE void searchCameras();
+    Q_INVOKABLE void leave();
+
+signals:
+    void changed();
+    void photosChanged();
+
+private:
+    void update();
+    void showPrint();
+    void endSession();
+
+    SessionFlow &flow_;
+    SessionCamera &camera_;
+    LiveCameras &cameras_;
+    Navigator &navigator_;
+    const QString eventName_;
+    QString session_; // empty: no longer this page's
+    ShotReviewModel review_{flow_};
+    QVariantList photos_;
+};

@@ -1,0 +1,67 @@
+import QtQuick
+import Kiosk.Ui
+
+Column {
+    id: failure
+
+    required property string reason
+
+    signal retry
+    signal leave
+
+    spacing: 20
+
+    Icon {
+        anchors.horizontalCenter: parent.horizontalCenter
+        name: "image-broken-variant"
+        size: 72
+        color: Theme.danger
+    }
+    AppText {
+        width: parent.width
+        role: AppText.Display
+        text: Texts.get("compose_failed", "照片制作遇到问题")
+        horizontalAlignment: Text.AlignHCenter
+        wrapMode: Text.Wrap
+    }
+    AppText {
+        width: parent.width
+        font.pixelSize: 20
+        text: Texts.get("compose_photos_safe", "拍好的照片不会丢失。可以重试，或请现场工作人员帮忙。")
+        horizontalAlignment: Text.AlignHCenter
+        wrapMode: Text.Wrap
+    }
+    AppText {
+        objectName: "failureReason"
+        width: parent.width
+        font.pixelSize: 16
+        color: Theme.textSecondary
+        text: failure.reason
+        horizontalAlignment: Text.AlignHCenter
+        wrapMode: Text.Wrap
+    }
+    Row {
+        anchors.horizontalCenter: parent.horizontalCenter
+        topPadding: 16
+        spacing: 16
+
+        AppButton {
+            objectName: "finishButton"
+            implicitHeight: 64
+            kind: AppButton.Outlined
+            font.pixelSize: 20
+            icon.name: "home"
+            text: Texts.get("compose_home", "返回欢迎屏")
+            onClicked: failure.leave()
+        }
+        AppButton {
+            objectName: "retryButton"
+            implicitWidth: 200
+            implicitHeight: 64
+            font.pixelSize: 20
+            icon.name: "refresh"
+            text: Texts.get("common_retry", "重试")
+            onClicked: failure.retry()
+        }
+    }
+}

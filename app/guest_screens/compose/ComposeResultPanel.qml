@@ -1,0 +1,104 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.Ui
+
+// What guests can do with their finished print; first of all, print it.
+ColumnLayout {
+    id: panel
+
+    required property int copies
+    required property bool submitting
+    required property bool canPrint // the printers are known and nothing is being ordered
+
+    signal copiesChosen(int copies)
+    signal print
+    signal retake
+    signal recompose
+    signal home
+
+    Layout.fillHeight: false
+    spacing: 4
+
+    GridLayout {
+        id: order
+
+        readonly property bool wide: panel.width >= 1000
+
+        columns: wide ? 2 : 1
+        columnSpacing: 24
+        rowSpacing: 14
+
+        CopiesPicker {
+            Layout.fillWidth: true
+            enabled: panel.canPrint
+            copies: panel.copies
+            onChosen: copies => panel.copiesChosen(copies)
+        }
+        AppButton {
+            objectName: "printButton"
+            Layout.fillWidth: !order.wide
+            Layout.fillHeight: order.wide
+            Layout.preferredWidth: 396
+            implicitHeight: 76
+            enabled: panel.canPrint || panel.submitting
+            font.pixelSize: 26
+            font.weight: Font.DemiBold
+            icon.name: panel.submitting ? "timer-sand" : "printer"
+            text: panel.submitting ? Texts.get("compose_submitting", "正在提交…") : Texts.get("compose_print_count", "打印 {count} 份", {
+                count: panel.copies
+            })
+            onClicked: panel.print()
+        }
+    }
+    Line {
+        Layout.fillWidth: true
+        Layout.topMargin: 16
+    }
+    WrappingRow {
+        id: actions
+
+        enabled: !panel.submitting
+        spacing: 4
+
+        GuestAction {
+            id: retake
+
+            objectName: "retakeButton"
+            icon.name: "camera"
+            text: Texts.get("compose_retake", "重拍")
+            onClicked: panel.retake()
+        }
+        GuestAction {
+            id: recompose
+
+            objectName: "recomposeButton"
+            quiet: true
+            icon.name: "refresh"
+            text: Texts.get("compose_again", "重新合成")
+            onClicked: panel.recompose()
+        }
+        Item { // the way home lies apart, if there is room
+            width: Math.max(0, actions.width - retake.width - recompose.width - home.width - 13)
+            height: 1
+        }
+        GuestAction {
+            id: home
+
+            objectName: "finishButton"
+            quiet: true
+            icon.name: "home"
+            text: Texts.get("compose_home", "返回欢迎屏")
+            onClicked: panel.home()
+        }
+    }
+
+    component GuestAction: AppButton {
+        property bool quiet: false
+
+        implicitHeight: 48
+        horizontalPadding: 8
+        kind: AppButton.Plain
+        font.pixelSize: 17
+        ink: quiet ? Theme.textSecondary : Theme.brand
+    }
+}

@@ -1,0 +1,110 @@
+#include "guest_screens/compose/compose_preview_flow.h"
+
+#include "base/worker.h"
+#include "session/shot_photo.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int screenSide = 1600;
+
+void logProblem(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
+
+} // namespace
+
+ComposePreviewFlow::ComposePreviewFlow(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
+                                       CompositeVariants &variants, NoticeService &notices)
+    : session_(session), composition_(composition), variants_(variants), notices_(notices), design_(session.design()),
+      shots_(session.shots()), recordId_(session.recordId()), group_(folder.group()) {
+    slow_.setSingleShot(true);
+    slow_.setInterval(650ms);
+    connect(&slow_, &QTimer::timeout, this, [this] { say("processing"); });
+}
+
+void ComposePreviewFlow::compose() {
+    if (run_ > 0) composition_.drop();
+    ++run_;
+    composing_ = true;
+    error_.clear();
+    slow_.start();
+    emit changed();
+    async::detach(this, run(shared_from_this(), run_), logProblem);
+}
+
+void ComposePreviewFlow::leave() {
+    leftWhileComposing_ = composing_;
+    isOpen_ = false;
+    slow_.stop();
+}
+
+QStringList ComposePreviewFlow::taskIds() const {
+    QStringList ids;
+    for (const SessionShotPtr &shot : shots_)
+        if (shot && !shot->taskId.isEmpty()) ids << shot->taskId;
+    return ids;
+}
+
+QCoro::Task<> ComposePreviewFlow::run(Self self, int run) {
+    QByteArray print;
+    QImage picture;
+    QString problem;
+    try {
+        auto taking = self->takePrint();
+        print = co_await taking;
+        auto reading = async::inWorker([print] { return screenPicture(print, {}, screenSide); });
+        picture = co_await reading;
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+    }
+    if (run != self->run_) co_return;
+    self->composing_ = false;
+    self->slow_.stop();
+    if (!problem.isEmpty()) {
+        self->fail(problem);
+        co_return;
+    }
+    self->print_ = print;
+    self->picture_ = picture;
+    self->stored_.emplace(store(self));
+    emit self->changed();
+    self->say("processed");
+}
+
+QCoro::Task<QByteArray> ComposePreviewFlow::takePrint() {
+    if (shots_.empty() || std::count(shots_.begin(), shots_.end(), nullptr)) throw std::runtime_error("还没有拍摄照片");
+    const QFuture<PhotoGroup> ready = group_.future();
+    const PhotoGroup group = co_await ready;
+    auto taking = composition_.take(design_, shots_, group);
+    co_return co_await taking;
+}
+
+QCoro::Task<QString> ComposePreviewFlow::store(Self self) {
+    QString path;
+    try {
+        const QFuture<PhotoGroup> group = self->group_.future();
+        const CompositeVariants::Print print{self->print_, group.result(), self->design_.id, self->taskIds(),
+                                             self->recordId_};
+        auto storing = self->variants_.store(print);
+        path = co_await storing;
+    } catch (const std::exception &error) {
+        logProblem(QStringLiteral("合成图落盘失败(non-fatal): ") + error.what());
+    }
+    if (path.isEmpty())
+        self->notices_.problem("后台照片保存失败，请查看日志");
+    else if (self->leftWhileComposing_)
+        self->notices_.success("后台照片已处理完成，可在相册查看");
+    co_return path;
+}
+
+void ComposePreviewFlow::fail(const QString &reason) {
+    logProblem("❌ 合成失败: " + reason);
+    error_ = reason;
+    emit changed();
+    say("composeFailed");
+    if (leftWhileComposing_) notices_.problem("后台照片处理失败，请查看日志");
+}
+
+void ComposePreviewFlow::say(const char *cue) const {
+    if (isOpen_) session_.cues().say(cue);
+}

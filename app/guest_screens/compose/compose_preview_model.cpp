@@ -1,0 +1,114 @@
+#include "guest_screens/compose/compose_preview_model.h"
+
+#include <QPointer>
+
+ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<ComposePreviewFlow> flow,
+                                         const ComposeReviewPrinting::Services &services, const AppConfig &config,
+                                         Navigator &navigator)
+    : session_(session), flow_(std::move(flow)), printing_(services, flow_->design()), notices_(services.notices),
+      config_(config), navigator_(navigator) {
+    connect(flow_.get(), &ComposePreviewFlow::changed, this, &ComposePreviewModel::update);
+    connect(&printing_, &ComposeReviewPrinting::changed, this, &ComposePreviewModel::changed);
+    flow_->compose();
+}
+
+// However the page was closed, the guest's session ends with it; unless the next guest's has begun.
+ComposePreviewModel::~ComposePreviewModel() {
+    if (isLeft_) return;
+    flow_->leave();
+    if (session_.recordId() == flow_->recordId()) session_.end(SessionStatus::Completed);
+}
+
+void ComposePreviewModel::update() {
+    if (isLeft_) return;
+    return_.cancel();
+    startReturn(); // after a failure as well: the next guest must not find it
+    emit changed();
+    emit photosChanged();
+}
+
+void ComposePreviewModel::startReturn() {
+    if (isLeft_ || isComposing() || isSubmitting()) return;
+    const Settings &settings = config_.settings();
+    return_.start(
+        settings.composeAutoReturn ? int(settings.composeAutoReturnSeconds) : 0,
+        [this](int left) {
+            secondsLeft_ = left;
+            emit secondsLeftChanged();
+        },
+        [this] { finish(); });
+}
+
+QVariantList ComposePreviewModel::photos() const {
+    QVariantList photos;
+    for (const SessionShotPtr &shot : flow_->shots())
+        if (shot) photos << shot->picture;
+    return photos;
+}
+
+void ComposePreviewModel::printShown() {
+    if (std::exchange(isShown_, true) || !session_.sinceCompleted().isValid()) return;
+    qInfo("[Timing] last keep to print on screen %lld ms", session_.sinceCompleted().elapsed());
+}
+
+void ComposePreviewModel::setCopies(int copies) {
+    if (printing_.setCopies(copies)) startReturn();
+}
+
+void ComposePreviewModel::orderPrint() {
+    if (isLeft_ || !canPrint()) return;
+    if (isComposing() || flow_->print().isEmpty()) {
+        notices_.info("照片还在合成中，请稍候再点打印");
+        return;
+    }
+    async::detach(this, submit(),
+                  [](const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; });
+}
+
+QCoro::Task<> ComposePreviewModel::submit() {
+    const QPointer self = this;
+    QElapsedTimer time;
+    time.start();
+    return_.cancel();
+    auto printing = printing_.print(flow_);
+    const bool ordered = co_await printing;
+    if (!self || isLeft_) co_return;
+    if (ordered) {
+        finish();
+        qInfo("[ComposePreview] 点击打印→返回欢迎屏 %lldms", time.elapsed());
+    } else {
+        session_.cues().say("printFailed");
+        startReturn();
+    }
+}
+
+void ComposePreviewModel::retake(int photo) { capture({{"retakeIndex", photo}}); }
+
+void ComposePreviewModel::retakeAll() {
+    if (flow_->shots().size() == 1)
+        retake(0);
+    else
+        capture({{"templateId", flow_->design().id}});
+}
+
+void ComposePreviewModel::capture(const QVariantMap &arguments) {
+    if (isLeft_ || isSubmitting()) return;
+    isLeft_ = true;
+    return_.cancel();
+    navigator_.replaceRoute("/session-flow", arguments);
+}
+
+void ComposePreviewModel::recompose() {
+    if (!isLeft_ && !isSubmitting()) flow_->compose();
+}
+
+void ComposePreviewModel::finish() {
+    if (std::exchange(isLeft_, true)) return;
+    return_.cancel();
+    if (isComposing()) notices_.info("照片正在后台处理，可继续拍摄");
+    const bool failed = !error().isEmpty();
+    flow_->leave();
+    if (session_.recordId() == flow_->recordId())
+        session_.end(failed ? SessionStatus::Error : SessionStatus::Completed);
+    navigator_.returnHome();
+}

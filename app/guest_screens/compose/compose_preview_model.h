@@ -1,0 +1,64 @@
+#pragma once
+
+#include "guest_screens/compose/compose_review_printing.h"
+#include "shell/core/navigator.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// What ComposePreviewPage shows and does: the guest's finished print, copies of it, and the ways on.
+class ComposePreviewModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(bool composing READ isComposing NOTIFY changed)
+    Q_PROPERTY(QString error READ error NOTIFY changed)
+    Q_PROPERTY(QVariant print READ print NOTIFY changed)
+    Q_PROPERTY(QVariantList photos READ photos NOTIFY photosChanged)
+    Q_PROPERTY(int copies READ copies NOTIFY changed)
+    Q_PROPERTY(bool canPrint READ canPrint NOTIFY changed)
+    Q_PROPERTY(bool submitting READ isSubmitting NOTIFY changed)
+    Q_PROPERTY(
+        int secondsLeft MEMBER secondsLeft_ NOTIFY secondsLeftChanged) // until it returns home by itself; 0: never
+
+public:
+    ComposePreviewModel(SessionFlow &session, std::shared_ptr<ComposePreviewFlow> flow,
+                        const ComposeReviewPrinting::Services &services, const AppConfig &config, Navigator &navigator);
+    ~ComposePreviewModel() override;
+
+    bool isComposing() const { return flow_->isComposing(); }
+    const QString &error() const { return flow_->error(); }
+    QVariant print() const { return flow_->picture(); }
+    QVariantList photos() const;
+    int copies() const { return printing_.copies(); }
+    bool canPrint() const { return printing_.isReady() && !isSubmitting(); }
+    bool isSubmitting() const { return printing_.isSubmitting(); }
+
+    Q_INVOKABLE void printShown(); // it is on the screen
+    Q_INVOKABLE void setCopies(int copies);
+    Q_INVOKABLE void orderPrint();
+    Q_INVOKABLE void retake(int photo);
+    Q_INVOKABLE void retakeAll();
+    Q_INVOKABLE void recompose();
+    Q_INVOKABLE void finish();
+    Q_INVOKABLE void startReturn(); // counts anew: somebody is there
+
+signals:
+    void changed();
+    void photosChanged();
+    void secondsLeftChanged();
+
+private:
+    QCoro::Task<> submit();
+    void update();
+    void capture(const QVariantMap &arguments);
+
+    SessionFlow &session_;
+    const std::shared_ptr<ComposePreviewFlow> flow_;
+    ComposeReviewPrinting printing_;
+    NoticeService &notices_;
+    const AppConfig &config_;
+    Navigator &navigator_;
+    CountdownTicker return_;
+    int secondsLeft_ = 0;
+    bool isShown_ = false, isLeft_ = false;
+};

@@ -1,0 +1,146 @@
+#include "guest_screens/compose/compose_review_printing.h"
+
+#include <QPointer>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Services = ComposeReviewPrinting::Services;
+
+void logProblem(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
+
+// Those that the template is bound to, else the first real printer.
+QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template design) {
+    auto routing = services.profiles.routeProfiles(design.id, effectivePrinterProfileIds(design));
+    QList<PrinterProfile> route = co_await routing;
+    const auto isReal = [](const QString &id) { return !id.isEmpty() && !id.startsWith("virtual"); };
+    if (!route.isEmpty() && isReal(route.first().printerId)) co_return route;
+
+    try {
+        auto looking = async::withTimeout(services.printers.printers().refresh(), 5s);
+        co_await looking;
+    } catch (const async::TimedOut &) { // what was known before
+        logProblem("打印机没有及时答复");
+    }
+    const QList<PrinterInfo> &printers = services.printers.printers().printers();
+    const auto first =
+        std::find_if(printers.begin(), printers.end(), [](const PrinterInfo &printer) { return !printer.isVirtual(); });
+    if (first == printers.end()) throw std::runtime_error("未检测到可用打印机，请先连接打印机");
+    PrinterProfile profile;
+    profile.displayName = "默认打印机";
+    profile.scalePercent = 100;
+    if (!route.isEmpty()) profile = route.first();
+    profile.printerId = profile.printerName = first->id;
+    co_return QList<PrinterProfile>{profile};
+}
+
+bool canPrintNow(const QList<PrinterInfo> &printers, const QList<PrinterProfile> &profiles) {
+    return std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
+        return printer.canPrint() && std::any_of(profiles.begin(), profiles.end(), [&](const PrinterProfile &profile) {
+                   return printerKey(profile.printerId) == printerKey(printer.id);
+               });
+    });
+}
+
+// "Sent" is not "printed": the order was safe long before, and only what goes wrong is worth a word.
+QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFuture<QString> stored, QString recordId,
+                     int copies) {
+    const DispatchOutcome result = co_await outcome;
+    if (result.uncertain)
+        services.notices.show("无法确认打印机是否已收到照片，请先核对出纸，再决定是否补打", NoticeService::Problem,
+                              10s);
+    else if (!result.cancelled && !result.error.isEmpty())
+        services.notices.show("后台打印提交失败，照片已保留，请在打印队列中检查并重试", NoticeService::Problem, 10s);
+    if (result.cancelled || !result.error.isEmpty()) co_return;
+    services.records.addPrints(recordId, copies);
+    const QString path = co_await stored;
+    if (path.isEmpty()) co_return;
+    auto counting = services.sidecars.addPrintedCount(path, copies);
+    co_await counting;
+}
+
+} // namespace
+
+ComposeReviewPrinting::ComposeReviewPrinting(const Services &services, const Template &design)
+    : services_(services), design_(design) {
+    load();
+}
+
+void ComposeReviewPrinting::load() {
+    ready_ = false;
+    async::detach(this, loadNow(), logProblem);
+}
+
+QCoro::Task<> ComposeReviewPrinting::loadNow() {
+    const QPointer self = this;
+    QList<PrinterProfile> profiles;
+    QString problem;
+    try {
+        auto finding = profilesFor(services_, design_);
+        profiles = co_await finding;
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+        logProblem("打印配置加载失败: " + problem);
+    }
+    if (!self) co_return;
+    profiles_ = profiles;
+    problem_ = problem;
+    if (!profiles.isEmpty()) copies_ = std::clamp(profiles.first().copies, 1, mostCopies);
+    ready_ = true;
+    emit changed();
+}
+
+bool ComposeReviewPrinting::setCopies(int copies) {
+    if (submitting_ || !ready_) return false;
+    copies_ = std::clamp(copies, 1, mostCopies);
+    emit changed();
+    return true;
+}
+
+void ComposeReviewPrinting::setSubmitting(bool submitting) {
+    submitting_ = submitting;
+    emit changed();
+}
+
+QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePreviewFlow> print) {
+    if (submitting_ || !ready_) co_return false;
+    if (profiles_.isEmpty()) {
+        services_.notices.problem(problem_);
+        load();
+        co_return false;
+    }
+    const QPointer self = this;
+    const Services services = services_;
+    const int copies = copies_;
+    PrintRequest request;
+    request.image = print->print();
+    request.profiles = profiles_;
+    request.profiles.first().copies = copies;
+    request.templateName = design_.name;
+    request.sessionRef = print->recordId();
+    request.sourceRefs = print->taskIds();
+    setSubmitting(true);
+    QString problem;
+    try {
+        request.place = services.printers.reservePlace("拍摄照片待打印", copies);
+        const EventManifest event = print->group().result().event;
+        request.eventId = event.eventId;
+        request.eventName = event.eventName;
+        auto submitting = services.printers.submitPrint(request);
+        const SubmissionReceipt receipt = co_await submitting;
+        const bool now = canPrintNow(services.printers.printers().printers(), request.profiles);
+        services.notices.show(
+            QString(now ? "已加入打印队列，%1 份照片正在后台处理" : "打印机暂未就绪，%1 份照片已排队，就绪后自动打印")
+                .arg(copies),
+            now ? NoticeService::Success : NoticeService::Info, 6s);
+        async::detach(&services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
+                      [](const QString &error) { logProblem("已提交打印，统计/相册标记更新失败: " + error); });
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+        services.printers.releasePlace(request.place);
+        services.notices.problem("打印任务未能保存，请重试: " + problem);
+    }
+    if (self) self->setSubmitting(false);
+    co_return problem.isEmpty();
+}

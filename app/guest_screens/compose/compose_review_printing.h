@@ -1,0 +1,47 @@
+#pragma once
+
+#include "events/gallery_sidecars.h"
+#include "guest_screens/compose/compose_preview_flow.h"
+#include "printing/printer_profile_service.h"
+#include "printing/printer_service.h"
+
+// Orders copies of a guest's finished print. What has been ordered goes on when the page has gone; notices tell if it
+// fails.
+class ComposeReviewPrinting : public QObject {
+    Q_OBJECT
+
+public:
+    struct Services {
+        PrinterService &printers;
+        PrinterProfileService &profiles;
+        GallerySidecars &sidecars;
+        SessionRecords &records;
+        NoticeService &notices;
+    };
+    ComposeReviewPrinting(const Services &services, const Template &design);
+
+    static constexpr int mostCopies = 20;
+
+    int copies() const { return copies_; }
+    bool setCopies(int copies);             // false: not now
+    bool isReady() const { return ready_; } // it is known which printers there are, or that there is none
+    bool isSubmitting() const { return submitting_; }
+
+    // True when the order is safe, whether a printer is ready for it or not.
+    QCoro::Task<bool> print(std::shared_ptr<const ComposePreviewFlow> print);
+
+signals:
+    void changed();
+
+private:
+    void load();
+    QCoro::Task<> loadNow();
+    void setSubmitting(bool submitting);
+
+    const Services services_;
+    const Template design_;
+    QList<PrinterProfile> profiles_;
+    QString problem_; // why there are none
+    int copies_ = 1;
+    bool ready_ = false, submitting_ = false;
+};

@@ -1,0 +1,16 @@
+import QtQuick
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+AppButton {
+    required property GuestCamera camera
+
+    objectName: "rescanCameras"
+    implicitHeight: 52
+    horizontalPadding: 26
+    font.pixelSize: 17
+    busy: camera.rescanning
+    icon.name: "refresh"
+    text: camera.rescanning ? Texts.get("welcome_scanning", "正在扫描...") : Texts.get("welcome_rescan", "重新扫描相机")
+    onClicked: camera.rescan()
+}

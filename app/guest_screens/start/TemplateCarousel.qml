@@ -1,0 +1,102 @@
+import QtQuick
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// The templates side by side; the one in the middle is the largest, and the chosen one once the row has come to rest.
+Item {
+    id: carousel
+
+    required property var templates // {id, name, photos, preview}
+    required property int selected
+    property real zoom: 1
+
+    signal select(int index)
+
+    property bool moving: false // once the guest has touched it; until then the chosen one simply stands there
+
+    readonly property real innerWidth: Math.max(width - 96, 0)
+    readonly property real tileWidth: Math.min(Math.max(240, Math.min(480, 0.78 * height)), 0.88 * innerWidth)
+    readonly property real pitch: tileWidth + 32
+
+    function choose(index: int): void {
+        moving = true;
+        select(Math.max(0, Math.min(index, templates.length - 1)));
+    }
+
+    component Arrow: IconButton {
+        id: arrow
+
+        z: 1
+        anchors.verticalCenter: parent.verticalCenter
+        width: 40
+        height: 96
+        enabled: carousel.templates.length > 3
+        visible: enabled
+        contentItem: Icon {
+            name: arrow.icon.name
+            size: 32
+            color: "white"
+        }
+        background: Rectangle {
+            radius: Theme.radius
+            color: "#66000000"
+        }
+    }
+
+    Arrow {
+        objectName: "previousTemplate"
+        icon.name: "chevron-left"
+        text: "向左选择模板"
+        onClicked: carousel.choose(carousel.selected - 1)
+    }
+    Arrow {
+        objectName: "nextTemplate"
+        anchors.right: parent.right
+        icon.name: "chevron-right"
+        text: "向右选择模板"
+        onClicked: carousel.choose(carousel.selected + 1)
+    }
+    ListView {
+        id: list
+
+        anchors.fill: parent
+        anchors.leftMargin: 48
+        anchors.rightMargin: 48
+        orientation: ListView.Horizontal
+        spacing: 32
+        model: carousel.templates
+        currentIndex: carousel.selected
+        highlightRangeMode: ListView.StrictlyEnforceRange
+        preferredHighlightBegin: (width - carousel.tileWidth) / 2
+        preferredHighlightEnd: preferredHighlightBegin + carousel.tileWidth
+        highlightMoveDuration: carousel.moving ? 320 : 0
+        snapMode: ListView.SnapToItem
+        onMovementEnded: carousel.choose(currentIndex)
+
+        delegate: Item {
+            id: place
+
+            required property var modelData
+            required property int index
+
+            readonly property real distance: Math.abs(x + width / 2 - list.contentX - list.width / 2) / (2.5 * carousel.pitch)
+
+            width: carousel.tileWidth
+            height: list.height
+
+            TemplateTile {
+                objectName: "template-" + place.modelData.id
+                anchors.fill: parent
+                anchors.topMargin: Math.max(18, Math.min(32, 0.05 * parent.height))
+                anchors.bottomMargin: anchors.topMargin
+                scale: 1.08 - 0.3 * Math.min(place.distance, 1)
+                preview: place.modelData.preview
+                name: place.modelData.name
+                photos: place.modelData.photos
+                zoom: carousel.zoom
+                selected: place.index === carousel.selected
+                onTapped: carousel.choose(place.index)
+            }
+        }
+    }
+}

@@ -1,0 +1,162 @@
+import QtQuick
+import Kiosk.GuestScreens
+import Kiosk.Ui
+
+// "/template-select": between the start button and the camera.
+Rectangle {
+    id: page
+
+    required property TemplateSelectionModel model
+
+    readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
+    readonly property bool compact: width < 900
+    readonly property real headerHeight: compact ? 68 : 76
+    readonly property real stripHeight: Math.min(Math.max(230, Math.min(620, (width >= height ? 0.5 : 0.34) * height)), Math.max(height - headerHeight - 110 * zoom, 0))
+    readonly property var chosen: model.templates[model.selected]
+
+    color: "#1E1B19"
+
+    CameraBackdrop {
+        anchors.fill: parent
+        camera: page.model.camera
+    }
+    Rectangle {
+        anchors.fill: parent
+        gradient: Gradient {
+            GradientStop {
+                position: 0
+                color: "#B3000000"
+            }
+            GradientStop {
+                position: 0.18
+                color: "#00000000"
+            }
+            GradientStop {
+                position: 0.45
+                color: "#1A000000"
+            }
+            GradientStop {
+                position: 1
+                color: "#A6000000"
+            }
+        }
+    }
+    Row {
+        x: page.compact ? 20 : 32
+        height: page.headerHeight
+        spacing: 10
+        scale: page.zoom
+        transformOrigin: Item.TopLeft
+
+        Icon {
+            anchors.verticalCenter: parent.verticalCenter
+            name: "camera"
+            size: 24
+            color: "white"
+        }
+        AppText {
+            anchors.verticalCenter: parent.verticalCenter
+            role: AppText.Section
+            color: "white"
+            rightPadding: 14
+            text: Texts.get("brand_name", "晴岚映像")
+        }
+        AppText {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: page.width >= 1100
+            color: "white"
+            text: Texts.get("capture_template_hint", "选择喜欢的模板，准备拍摄")
+        }
+    }
+    Column {
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: page.headerHeight + Math.max(0, (strip.y - page.headerHeight - height) / 2)
+        visible: page.model.camera.cameraId === ""
+        spacing: 16
+
+        Icon {
+            anchors.horizontalCenter: parent.horizontalCenter
+            name: "video-off"
+            size: 44
+            color: "#B3FFFFFF"
+        }
+        AppText {
+            anchors.horizontalCenter: parent.horizontalCenter
+            role: AppText.Section
+            color: "#D9FFFFFF"
+            text: page.model.camera.searching ? Texts.get("template_camera_connecting", "正在连接相机...") : Texts.get("template_camera_off", "预览未启动")
+        }
+        RescanButton {
+            anchors.horizontalCenter: parent.horizontalCenter
+            visible: !page.model.camera.searching
+            camera: page.model.camera
+        }
+    }
+    TemplateCarousel {
+        id: strip
+
+        objectName: "template-selection-filmstrip"
+        anchors.horizontalCenter: parent.horizontalCenter
+        anchors.bottom: parent.bottom
+        anchors.bottomMargin: 86 * page.zoom
+        width: Math.min(0.92 * page.width, page.width - (page.compact ? 32 : 56))
+        height: page.stripHeight
+        enabled: !page.model.leaving
+        zoom: page.zoom
+        templates: page.model.templates
+        selected: page.model.selected
+        onSelect: index => page.model.select(index)
+
+        Accessible.name: page.chosen ? Texts.get("capture_selected_template", "当前模板：{name}", {
+            name: page.chosen.name
+        }) : Texts.get("capture_swipe_templates", "左右滑动选择模板")
+    }
+    Rectangle {
+        anchors.centerIn: strip
+        visible: page.model.templates.length === 0
+        width: message.width + 64
+        height: message.height + 40
+        radius: Theme.cardRadius
+        color: "#B3000000"
+        scale: page.zoom
+
+        AppText {
+            id: message
+
+            anchors.centerIn: parent
+            role: AppText.Section
+            color: "white"
+            text: page.model.loaded ? Texts.get("template_none", "暂无可用模板，请在后台模板库中添加。") : Texts.get("template_loading", "正在加载模板…")
+        }
+    }
+    Row {
+        anchors.horizontalCenter: parent.horizontalCenter
+        anchors.bottom: parent.bottom
+        anchors.bottomMargin: 16
+        spacing: 12
+        scale: page.zoom
+        transformOrigin: Item.Bottom
+
+        AppButton {
+            objectName: "backButton"
+            implicitWidth: page.compact ? 140 : 152
+            implicitHeight: 52
+            kind: AppButton.Outlined
+            font.pixelSize: 16
+            enabled: !page.model.leaving
+            icon.name: "arrow-left"
+            text: Texts.get("capture_return_home", "返回欢迎页")
+            onClicked: page.model.goBack()
+        }
+        AppButton {
+            objectName: "template-selection-proceed"
+            implicitWidth: page.compact ? 280 : 320
+            implicitHeight: 52
+            font.pixelSize: 18
+            enabled: !page.model.leaving && page.model.selected >= 0
+            icon.name: "arrow-right"
+            text: page.model.leaving ? Texts.get("capture_opening", "正在进入拍摄…") : Texts.get("capture_use_template", "使用此模板 · 开始拍摄")
+            onClicked: page.model.proceed()
+        }
+    }
+}

@@ -1,0 +1,77 @@
+import QtQuick
+import Kiosk.Templates
+import Kiosk.Ui
+
+// One template as guests choose it: the print, its name, and how many photos it takes.
+Rectangle {
+    id: tile
+
+    required property templatePreview preview
+    required property string name
+    required property int photos
+    property bool selected: false
+    property real zoom: 1
+
+    signal tapped
+
+    radius: 10
+    color: selected ? "#59000000" : "transparent"
+    border.width: 2
+    border.color: selected ? Theme.gold : "transparent"
+
+    Accessible.role: Accessible.Button
+    Accessible.name: name + "，拍摄 " + photos + " 张"
+    Accessible.selected: selected
+
+    TemplateRenderer {
+        anchors.fill: parent
+        anchors.margins: 12
+        anchors.bottomMargin: words.height + 22
+        preview: tile.preview
+    }
+    Column {
+        id: words
+
+        anchors.bottom: parent.bottom
+        anchors.bottomMargin: 10
+        anchors.horizontalCenter: parent.horizontalCenter
+        width: parent.width - 24
+        spacing: 3
+
+        Row {
+            anchors.horizontalCenter: parent.horizontalCenter
+            spacing: 8
+
+            AppText {
+                width: Math.min(implicitWidth, words.width - 40)
+                font.pixelSize: 19 * tile.zoom
+                font.weight: Font.DemiBold
+                color: "white"
+                style: Text.Raised
+                styleColor: "#80000000"
+                elide: Text.ElideRight
+                text: tile.name
+            }
+            Icon {
+                anchors.verticalCenter: parent.verticalCenter
+                visible: tile.selected
+                name: "check-circle"
+                size: 20 * tile.zoom
+                color: Theme.gold
+            }
+        }
+        AppText {
+            anchors.horizontalCenter: parent.horizontalCenter
+            font.pixelSize: 15 * tile.zoom
+            color: "white"
+            style: Text.Raised
+            styleColor: "#80000000"
+            text: Texts.get("template_photo_count", "拍摄 {count} 张", {
+                count: tile.photos
+            })
+        }
+    }
+    TapHandler {
+        onTapped: tile.tapped()
+    }
+}

@@ -1,0 +1,33 @@
+#include "guest_screens/start/guest_camera.h"
+
+GuestCamera::GuestCamera(LiveCameras &live, SessionCamera &camera, Choose choose)
+    : live_(live), camera_(camera), choose_(choose ? std::move(choose) : [&camera] { return camera.key(); }) {
+    connect(&camera_, &SessionCamera::changed, this, &GuestCamera::changed);
+    async::detach(this, find(&camera_, this), [](const QString &) {});
+}
+
+QCoro::Task<> GuestCamera::find(SessionCamera *camera, QPointer<GuestCamera> self) {
+    auto finding = camera->find();
+    co_await finding;
+    if (!self) co_return;
+    self->searching_ = false;
+    emit self->changed();
+}
+
+void GuestCamera::rescan() {
+    if (std::exchange(rescanning_, true)) return;
+    emit changed();
+    async::detach(this, lookAnew(&live_.service(), this), [](const QString &) {});
+}
+
+QCoro::Task<> GuestCamera::lookAnew(CameraService *cameras, QPointer<GuestCamera> self) {
+    try {
+        auto looking = cameras->forceRefreshAllCameras();
+        co_await looking;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[欢迎屏] 重新扫描失败:" << error.what();
+    }
+    if (!self) co_return;
+    self->rescanning_ = false;
+    emit self->changed();
+}

@@ -1,0 +1,64 @@
+#include "guest_screens/start/template_selection_model.h"
+
+TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera,
+                                               SoundService &sounds, Navigator &navigator, const QVariantMap &arguments)
+    : templates_(templates), sounds_(sounds), navigator_(navigator), camera_(live, camera),
+      allowed_(arguments.value("templateIds").toStringList()),
+      selectedId_(arguments.value("activeTemplateId").toString()) {
+    connect(&templates_, &TemplateService::changed, this, &TemplateSelectionModel::update);
+    async::detach(this, load(&templates_, this), [](const QString &) {});
+}
+
+QCoro::Task<> TemplateSelectionModel::load(TemplateService *templates, QPointer<TemplateSelectionModel> self) {
+    auto loading = templates->ensureLoaded();
+    co_await loading;
+    if (templates->templates().isEmpty()) {
+        co_await QCoro::sleepFor(std::chrono::seconds(1));
+        auto again = templates->ensureLoaded();
+        co_await again;
+    }
+    if (!self) co_return;
+    self->loaded_ = true;
+    self->update();
+}
+
+void TemplateSelectionModel::update() {
+    shown_.clear();
+    ids_.clear();
+    for (const Template &design : templates_.templates()) {
+        if (!allowed_.isEmpty() && !allowed_.contains(design.id)) continue;
+        ids_ << design.id;
+        shown_ << QVariantMap{{"id", design.id},
+                              {"name", design.name},
+                              {"photos", std::max(1, photoSlotCount(design.elements))},
+                              {"preview", QVariant::fromValue(templates_.previewOf(design))}};
+    }
+    if (loaded_ && !ids_.isEmpty() && !ids_.contains(selectedId_)) selectedId_ = ids_.first();
+    emit templatesChanged();
+    emit selectedChanged();
+}
+
+int TemplateSelectionModel::selected() const { return int(ids_.indexOf(selectedId_)); }
+
+void TemplateSelectionModel::select(int index) {
+    if (leaving_ || index < 0 || index >= ids_.size() || index == selected()) return;
+    sounds_.play("select");
+    selectedId_ = ids_[index];
+    emit selectedChanged();
+}
+
+void TemplateSelectionModel::proceed() {
+    if (selected() < 0 || !leave()) return;
+    qInfo().noquote() << "[TemplateSelection] 使用模板" << selectedId_;
+    navigator_.replaceRoute("/session-flow", {{"templateId", selectedId_}});
+}
+
+void TemplateSelectionModel::goBack() {
+    if (leave()) navigator_.enterKioskHome();
+}
+
+bool TemplateSelectionModel::leave() {
+    if (std::exchange(leaving_, true)) return false;
+    emit leavingChanged();
+    return true;
+}

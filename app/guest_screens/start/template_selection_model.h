@@ -1,0 +1,53 @@
+#pragma once
+
+#include "guest_screens/start/guest_camera.h"
+#include "shell/core/navigator.h"
+#include "shell/core/sound/sound_service.h"
+#include "templates/template_service.h"
+
+// The guest chooses how the print will look, among the event's templates.
+class TemplateSelectionModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(GuestCamera *camera READ camera CONSTANT)
+    Q_PROPERTY(QVariantList templates READ templates NOTIFY templatesChanged) // {id, name, photos, preview}
+    Q_PROPERTY(bool loaded READ isLoaded NOTIFY templatesChanged)
+    Q_PROPERTY(int selected READ selected NOTIFY selectedChanged) // -1: none
+    Q_PROPERTY(bool leaving READ isLeaving NOTIFY leavingChanged)
+
+public:
+    // `arguments`: templateIds (empty: all) and activeTemplateId, the one that is chosen at first.
+    TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera, SoundService &sounds,
+                           Navigator &navigator, const QVariantMap &arguments);
+
+    GuestCamera *camera() { return &camera_; }
+    QVariantList templates() const { return shown_; }
+    bool isLoaded() const { return loaded_; }
+    int selected() const;
+    bool isLeaving() const { return leaving_; }
+
+    Q_INVOKABLE void select(int index);
+    Q_INVOKABLE void proceed();
+    Q_INVOKABLE void goBack();
+
+signals:
+    void templatesChanged();
+    void selectedChanged();
+    void leavingChanged();
+
+private:
+    static QCoro::Task<> load(TemplateService *templates, QPointer<TemplateSelectionModel> self);
+    void update();
+    bool leave(); // false if the guest has tapped already
+
+    TemplateService &templates_;
+    SoundService &sounds_;
+    Navigator &navigator_;
+    GuestCamera camera_;
+    const QStringList allowed_;
+    QVariantList shown_;
+    QStringList ids_;
+    QString selectedId_;
+    bool loaded_ = false, leaving_ = false;
+};

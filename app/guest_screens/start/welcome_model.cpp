@@ -1,0 +1,30 @@
+#include "guest_screens/start/welcome_model.h"
+
+#include <QFileInfo>
+
+static QString firstCamera(const CameraList &cameras) { return cameras.empty() ? QString() : cameras.front().id; }
+
+WelcomeModel::WelcomeModel(EventService &events, LiveCameras &live, SessionCamera &camera, Navigator &navigator)
+    : events_(events), navigator_(navigator),
+      camera_(live, camera, [&live] { return firstCamera(live.service().devices()); }) {
+    connect(&events_, &EventService::changed, this, &WelcomeModel::changed);
+    connect(&events_, &EventService::activeEventChanged, this, &WelcomeModel::changed);
+}
+
+WelcomeConfig WelcomeModel::config() const {
+    const Event *event = events_.activeEvent();
+    return event ? event->welcome : WelcomeConfig();
+}
+
+QUrl WelcomeModel::picture() const {
+    const QString path = config().backgroundImagePath;
+    return QFileInfo(path).isFile() ? QUrl::fromLocalFile(path) : QUrl();
+}
+
+void WelcomeModel::start() {
+    const QString route = navigator_.currentRoute();
+    if (route != "/dashboard" && route != "/") return; // a second tap
+    const Event *event = events_.activeEvent();
+    navigator_.openRoute("/template-select", {{"templateIds", event ? event->templateIds : QStringList()},
+                                              {"activeTemplateId", event ? event->activeTemplateId : QString()}});
+}

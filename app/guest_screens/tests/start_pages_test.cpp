@@ -1,0 +1,107 @@
+#include "guest_booth.h"
+
+#include "guest_screens/start/template_selection_model.h"
+#include "platform/app_paths/app_paths.h"
+
+namespace {
+
+struct StartPages : GuestBooth {
+    SoundService sounds{AppPaths::shipped("assets/sounds"), config};
+
+    std::unique_ptr<TemplateSelectionModel> selection() {
+        return std::make_unique<TemplateSelectionModel>(templates, live, camera, sounds, navigator,
+                                                        navigator.pages().last().arguments);
+    }
+};
+
+struct TetheredCamera : PlayedCamera {
+    QString id() const override { return "iccptp"; }
+    QCoro::Task<CameraList> listDevices() override { co_return CameraList{{.id = "iccptp:1", .name = "EOS"}}; }
+};
+
+} // namespace
+
+TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
+    Event wedding;
+    wedding.templateIds = {"tpl-004", "tpl-001", "tpl-002", "tpl-003", "gone"};
+    wedding.activeTemplateId = "tpl-003";
+    start(wedding);
+    WelcomeModel welcome(events, live, camera, navigator);
+    welcome.start();
+    welcome.start(); // a second tap
+    ASSERT_EQ(navigator.pages().size(), 2);
+
+    const auto model = selection();
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model->isLoaded(); }));
+    EXPECT_EQ(model->templates().size(), 4);
+    EXPECT_EQ(model->selected(), 2);
+    ASSERT_TRUE(page::click(view, "template-tpl-002"));
+    EXPECT_EQ(model->selected(), 1);
+    ASSERT_TRUE(page::click(view, "nextTemplate"));
+    ASSERT_TRUE(page::click(view, "nextTemplate"));
+    ASSERT_TRUE(page::click(view, "nextTemplate"));
+    EXPECT_EQ(model->selected(), 3);
+    // A drag ends on the nearest one, and chooses it.
+    const QPoint from(900, 500);
+    QTest::mousePress(&view, Qt::LeftButton, {}, from);
+    for (int x = 0; x <= 300; x += 50)
+        QTest::mouseMove(&view, from + QPoint(x, 0), 5);
+    QTest::mouseRelease(&view, Qt::LeftButton, {}, from + QPoint(300, 0));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model->selected() < 3; }));
+
+    model->select(0);
+    view.hide();
+    savePictures("GuestScreens/start/TemplateSelectionPage", *model, "template_select", showsGuests);
+    view.show();
+    ASSERT_TRUE(page::click(view, "template-selection-proceed"));
+    model->proceed();
+    model->goBack();
+    ASSERT_EQ(navigator.pages().size(), 2);
+    EXPECT_EQ(navigator.currentRoute(), "/session-flow");
+    EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"templateId", "tpl-001"}}));
+}
+
+TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
+    played.plugged = false;
+    WelcomeModel welcome(events, live, camera, navigator);
+    welcome.start();
+    const auto model = selection();
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model->isLoaded() && !model->camera()->isSearching(); }));
+    EXPECT_EQ(model->templates().size(), templates.templates().size());
+    EXPECT_EQ(model->selected(), 0);
+    EXPECT_TRUE(page::savePicture(view, "template_select_no_camera"));
+
+    played.plugged = true;
+    ASSERT_TRUE(page::click(view, "rescanCameras"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model->camera()->cameraId() == "played:1"; }));
+    ASSERT_TRUE(page::click(view, "backButton"));
+    EXPECT_EQ(navigator.currentRoute(), "/dashboard");
+    EXPECT_EQ(navigator.pages().size(), 1);
+}
+
+TEST_F(StartPages, SaysWhenThereIsNoTemplate) {
+    navigator.openRoute("/template-select", {{"templateIds", QStringList{"gone"}}});
+    const auto model = selection();
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model->isLoaded(); }));
+    model->proceed();
+    EXPECT_EQ(navigator.currentRoute(), "/template-select");
+    EXPECT_TRUE(page::savePicture(view, "template_select_none"));
+}
+
+TEST_F(StartPages, TheNextGuestGetsTheBetterCamera) {
+    async::wait(camera.find());
+    EXPECT_EQ(camera.key(), "played:1");
+    TetheredCamera eos; // switched on later
+    registry.add(eos);
+    async::wait(service.forceRefreshAllCameras());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service.devices().size() == 2; }));
+    EXPECT_EQ(camera.key(), "played:1");
+    const GuestCamera next(live, camera);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return next.cameraId() == "iccptp:1"; }));
+}

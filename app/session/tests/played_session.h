@@ -1,0 +1,123 @@
+#pragma once
+
+#include "session/composite_variants.h"
+#include "session/session_flow.h"
+
+#include "base/files.h"
+#include "base/wait.h"
+#include "templates/built_in_templates.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+// A camera that shows and takes the photo it is given.
+class PlayedCamera : public CameraDriver {
+public:
+    QString id() const override { return "played"; }
+    QString displayName() const override { return "Played"; }
+    QCoro::Task<CameraList> listDevices() override {
+        co_await QCoro::sleepFor(searchTime);
+        co_return plugged ? CameraList{{.id = "played:1", .name = "Played"}} : CameraList();
+    }
+    QCoro::Task<CameraList> discover() override { return listDevices(); }
+    QCoro::Task<> connectCamera(QString) override { co_return; }
+    std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override {
+        auto frames = std::make_unique<LiveFrames>();
+        auto *clock = new QTimer(frames.get());
+        connect(clock, &QTimer::timeout, frames.get(), [this, listener = frames.get()] { emit listener->frame(live); });
+        clock->start(std::chrono::milliseconds(40));
+        return frames;
+    }
+    QCoro::Task<QByteArray> capture(QString) override {
+        ++shots;
+        co_await QCoro::sleepFor(delay);
+        if (failures-- > 0) throw std::runtime_error("相机忙");
+        const QByteArray taken = photo; // co_return would empty the member
+        co_return taken;
+    }
+    void plug(bool isThere) {
+        plugged = isThere;
+        emit devicesChanged(async::wait(listDevices()));
+    }
+
+    QByteArray photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
+    QByteArray live = photo;
+    std::chrono::milliseconds delay{1}, searchTime{0};
+    int shots = 0, failures = 0;
+    bool plugged = true;
+};
+
+// One below the other, as on a photo strip.
+inline Template designWith(int photos) {
+    Template design = buildDefaultTemplates().first();
+    design.elements.clear();
+    for (int slot = 0; slot < photos; ++slot) {
+        TemplateElement photo{.id = QString::number(slot), .y = (slot + 0.5) / photos, .w = 0.8, .h = 0.8 / photos};
+        photo.slotIndex = slot;
+        design.elements << photo;
+    }
+    return design;
+}
+
+// All that a guest session needs, on real files, with a played camera.
+struct PlayedSession {
+    QTemporaryDir folder;
+    QueuedFileWriter writer;
+    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
+    AppConfig config{preferences};
+
+    EventService events{preferences, folder.path()};
+    EventFolders folders{config, preferences, events, folder.path()};
+    PhotoNumbering numbering{folder.path(), config, [this] { return folders.photoRoots(); }};
+    PhotoArchive archive{config, folders, numbering};
+    CaptureTaskStore tasks{folder.path()};
+
+    Channels channels;
+    PlayedCamera played;
+    CameraDriverRegistry registry;
+    CameraService service{channels, registry, folder.path()};
+    HostLease leases;
+    CameraConfigStore cameraConfig{folder.filePath("camera.cfg"), writer};
+    CameraHub hub{service, leases, cameraConfig};
+
+    TemplateService templates{preferences};
+    FontCatalog fonts;
+    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
+
+    BeautyService beauty;
+    BeautySettings beautySettings{preferences};
+    SessionRetouch retouch{beauty, beautySettings};
+    SessionCamera camera{hub, cameraConfig};
+    SessionFolder sessionFolder{events, archive, tasks};
+    PreComposition composition{composer, sessionFolder, numbering};
+    SessionRecords records;
+    CompositeStore composites{events, folders, numbering, writer, folder.path()};
+    CompositeVariants variants{archive, composites, tasks, records, folder.filePath("last")};
+    SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
+
+    PlayedSession() {
+        async::wait(config.load());
+        async::wait(config.change([this](Settings &settings) {
+            settings.storageRoot = folder.filePath("photos");
+            settings.countdownSeconds = 0;
+            settings.reviewAutoAdvance = false;
+        }));
+        registry.add(played);
+    }
+    ~PlayedSession() {
+        flow.end(SessionStatus::Cancelled);
+        EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
+    }
+
+    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 20'000); }
+    void begin(int photos) {
+        flow.begin(designWith(photos));
+        ASSERT_TRUE(waitFor([this] { return !camera.key().isEmpty(); }));
+    }
+    QStringList files(const QString &kind) {
+        const PhotoGroup group = async::wait(sessionFolder.group());
+        return QDir(group.folder + "/" + kind).entryList(QDir::Files);
+    }
+};
