@@ -11,6 +11,7 @@ Column {
     property string title
     property string detail
 
+    objectName: "liveHint"
     anchors.centerIn: parent
     width: parent.width - 32
     spacing: 10

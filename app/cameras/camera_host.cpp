@@ -58,9 +58,13 @@ QCoro::Task<> ServiceCameraHost::startRunnerPreview(QPointer<LiveFrames> listene
     if (!started && listener) emit listener->failed("预览启动失败: " + deviceKey_);
 }
 
-// A driver's live view ends with its last listener.
 QCoro::Task<> ServiceCameraHost::stopPreview() {
-    if (driver()) co_return;
+    if (CameraDriver *own = driver()) {
+        service_.endPreview(deviceKey_);
+        auto stop = own->stopLiveView(deviceKey_);
+        co_await stop;
+        co_return;
+    }
     auto stop = service_.stopPreview();
     co_await stop;
 }

@@ -219,6 +219,10 @@ DriverPreview &CameraService::previewSession(const QString &deviceKey, CameraDri
     return *preview;
 }
 
+void CameraService::endPreview(const QString &deviceKey) {
+    if (const auto preview = previews_.find(deviceKey); preview != previews_.end()) preview->second->stop();
+}
+
 void CameraService::suspendPreviewDecoding() {
     for (const auto &[key, preview] : previews_)
         preview->suspend();

@@ -38,6 +38,7 @@ public:
     LiveFrameCache &frames() { return cache_; }
     void setLiveRetouch(LiveRetouch retouch) { liveRetouch_ = std::move(retouch); } // of those that open later
     DriverPreview &previewSession(const QString &deviceKey, CameraDriver &driver);
+    void endPreview(const QString &deviceKey); // also the stream that waits for the next page
     void suspendPreviewDecoding();
     void resumePreviewDecoding();
     void countCompatCall(const QString &operation);

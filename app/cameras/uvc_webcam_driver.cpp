@@ -131,6 +131,7 @@ public:
         session_ = session;
         connect(session.get(), &CameraFeed::pictureArrived, this, [this] { encodeNewest(); });
         connect(session.get(), &CameraFeed::interrupted, this, [this](const QString &reason) { emit failed(reason); });
+        connect(session.get(), &CameraFeed::stopped, this, [this] { emit ended(); });
     }
 
 private:

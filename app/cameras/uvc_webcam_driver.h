@@ -30,6 +30,7 @@ public:
 
     QCoro::Task<> connectCamera(QString deviceKey) override;
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
+    QCoro::Task<> stopLiveView(QString deviceKey) override { return release(deviceKey); }
     QCoro::Task<QByteArray> capture(QString deviceKey) override;
 
 private:

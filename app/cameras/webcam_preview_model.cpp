@@ -43,6 +43,7 @@ void WebcamPreviewModel::use(const UvcWebcamDriver::Session &session) {
     session_ = session;
     connect(session.get(), &CameraFeed::pictureArrived, this, [this] { show(session_->picture()); });
     connect(session.get(), &CameraFeed::interrupted, this, [this](const QString &reason) { fail(reason); });
+    connect(session.get(), &CameraFeed::stopped, this, [this] { fail("摄像头已停止或断开"); });
     show(session->picture());
     emit changed();
 }

@@ -39,8 +39,6 @@ public:
     QString error() const { return error_; }
     bool isStale() const { return stale_; } // no frame for 3 s
     QSize frameSize() const { return frameSize_; }
-    bool isStreaming() const { return frames_ != nullptr; }
-    CameraDriver &driver() const { return driver_; }
 
 signals:
     void changed();

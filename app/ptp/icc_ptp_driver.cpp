@@ -14,13 +14,14 @@ void note(const QString &line) { qInfo().noquote() << "[IccPtpDriver]" << line; 
 // The runner ends every call by itself, some only after its own repairs. This is for an answer that got lost.
 constexpr auto lostAnswer = 120s;
 
-void ignoreFailure(const QString &) {}
-
 } // namespace
 
 IccPtpDriver::IccPtpDriver(MethodChannel &methods, EventChannel &events) : methods_(methods), events_(events) {
     discovering_.setInterval(2s);
     connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, discarded(discover()), note); });
+    stopping_.setSingleShot(true);
+    connect(&stopping_, &QTimer::timeout, this,
+            [this] { async::detach(this, endLiveView(), [](const QString &) {}); });
     restarting_.setSingleShot(true);
     connect(&restarting_, &QTimer::timeout, this, [this] {
         if (!listeners_.empty()) requestLiveView(liveViewDevice_);
@@ -159,10 +160,10 @@ QCoro::Task<> IccPtpDriver::startLiveView(QString deviceKey) {
 // The last one turns the light off, unless somebody came in meanwhile.
 void IccPtpDriver::listenerLeft() {
     const auto gone = std::erase_if(listeners_, [](const auto &listener) { return !listener; });
-    if (gone > 0 && listeners_.empty()) async::detach(this, stopLiveView(), ignoreFailure);
+    if (gone > 0 && listeners_.empty()) stopping_.start(0); // listeners may leave at the program's end, after all work
 }
 
-QCoro::Task<> IccPtpDriver::stopLiveView() {
+QCoro::Task<> IccPtpDriver::endLiveView() {
     const int generation = generation_;
     auto settling = async::withTimeout(starting_.settled(), 5s);
     try {

@@ -50,7 +50,7 @@ private:
     QCoro::Task<> attachNow();
     void requestLiveView(const QString &deviceKey);
     QCoro::Task<> startLiveView(QString deviceKey);
-    QCoro::Task<> stopLiveView();
+    QCoro::Task<> endLiveView();
     QCoro::Task<> readAllProperties();
     QCoro::Task<QVariantMap> property(quint32 code);
     void listen();
@@ -65,7 +65,7 @@ private:
     MethodChannel &methods_;
     EventChannel &events_;
     CameraList devices_;
-    QTimer discovering_, restarting_;
+    QTimer discovering_, restarting_, stopping_;
     bool listening_ = false;
     int generation_ = 0;
 

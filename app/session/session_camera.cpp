@@ -15,6 +15,7 @@ SessionCamera::SessionCamera(CameraHub &cameras, CameraConfigStore &config) : ca
 
 QCoro::Task<> SessionCamera::find() {
     co_await config_.load();
+    if (!held_) key_.clear(); // a better one may have come since the last guest
     choose();
     if (!key_.isEmpty()) co_return;
     searching_ = true;

@@ -9,7 +9,7 @@ struct PhotoShape {
     double aspect = 0;    // width / height of the photo; 0: as the live picture
 };
 
-// The camera that serves the guests: chosen once, kept while it is there, replaced when it is gone.
+// The camera that serves the guests: chosen for each of them, kept while it is there, replaced when it is gone.
 class SessionCamera : public QObject {
     Q_OBJECT
 

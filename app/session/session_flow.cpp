@@ -37,7 +37,10 @@ QCoro::Task<> SessionFlow::findCamera(int run) {
 void SessionFlow::changeTemplate(const Template &design) {
     if (stage_ != Stage::Ready) return;
     design_ = design;
-    shots_.resize(std::max(1, photoSlotCount(design.elements)));
+    const size_t count = std::max(1, photoSlotCount(design.elements));
+    for (size_t surplus = count; surplus < shots_.size(); ++surplus)
+        put(int(surplus), nullptr);
+    shots_.resize(count);
     again_.reset();
     composition_.drop();
     slot_ = std::max(0, nextSlot());
@@ -104,7 +107,7 @@ QCoro::Task<> SessionFlow::press(int run) {
         if (!isCurrent(run)) co_return;
         if (decision == Decision::Retake) {
             composition_.drop();
-            shots_[slot].reset();
+            put(slot, nullptr);
             isRetake = true;
         }
     }
@@ -144,7 +147,7 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     const SessionShotPtr shot = co_await developing;
     if (!isCurrent(run)) co_return false;
     shot->picture = shot->plainPicture = picture;
-    shots_[slot] = shot;
+    put(slot, shot);
     again_.reset();
     if (shot->retouch.isValid()) detach(followRetouch(shot, slot));
     emit changed();
@@ -203,21 +206,21 @@ QCoro::Task<SessionShotPtr> SessionFlow::develop(int run, QByteArray raw, int sl
     co_return shot;
 }
 
+// Goes on when the guest has gone.
 QCoro::Task<> SessionFlow::followRetouch(SessionShotPtr shot, int slot) {
+    auto ready = folder_.group();
     const QFuture<QByteArray> retouch = shot->retouch;
     const QByteArray photo = co_await retouch;
-    const auto isKept = [&] { return slot < int(shots_.size()) && shots_[slot] == shot; };
-    if (!isKept()) co_return; // taken again meanwhile: its file name belongs to the new photo
-    const bool isRetouched = photo != shot->photo;
-    if (isRetouched) {
-        shot->retouched = photo;
+    if (photo != shot->photo) {
         auto reading = async::inWorker([photo] { return screenPicture(photo, {}, screenSide); });
         shot->picture = co_await reading;
-        if (!isKept()) co_return;
     }
-    if (stage_ == Stage::Review && slot_ == slot) showPicture(shot->picture, true);
+    if (shot->isReplaced) co_return;
+    if (stage_ == Stage::Review && slot < int(shots_.size()) && shots_[slot] == shot && slot_ == slot)
+        showPicture(shot->picture, true);
     emit changed();
-    auto saving = folder_.saveRetouched(photo, slot + 1, shot->taskId);
+    const PhotoGroup group = co_await ready;
+    auto saving = folder_.saveRetouched(group, photo, slot + 1, shot->taskId);
     co_await saving;
 }
 
@@ -258,6 +261,11 @@ void SessionFlow::shootAgain(int slot) {
     again_ = slot;
     slot_ = slot;
     emit changed();
+}
+
+void SessionFlow::put(int slot, SessionShotPtr shot) {
+    if (shots_[slot]) shots_[slot]->isReplaced = true;
+    shots_[slot] = std::move(shot);
 }
 
 int SessionFlow::nextSlot() const {

@@ -75,6 +75,7 @@ private:
     void showPicture(const QImage &picture, bool isFinal);
     void setStage(Stage stage);
     void detach(QCoro::Task<> task);
+    void put(int slot, SessionShotPtr shot);
     int nextSlot() const; // -1: all are taken
     bool isCurrent(int run) const { return run == run_ && stage_ != Stage::Closed; }
 

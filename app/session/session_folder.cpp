@@ -27,7 +27,11 @@ QCoro::Task<PhotoGroup> SessionFolder::group() {
     if (!starting_) throw std::runtime_error("没有进行中的拍摄");
     const QFuture<PhotoGroup> starting = starting_->future();
     const PhotoGroup group = co_await starting;
-    co_return moved_ && moved_->batch == group.batch ? PhotoGroup(*moved_) : group;
+    co_return placeOf(group);
+}
+
+PhotoGroup SessionFolder::placeOf(const PhotoGroup &group) const {
+    return moved_ && moved_->batch == group.batch ? *moved_ : group;
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::startNow() {
@@ -69,17 +73,18 @@ QCoro::Task<QString> SessionFolder::registerShot(int number, QString cameraKey) 
 
 QCoro::Task<> SessionFolder::saveOriginal(QByteArray photo, int number, QString taskId) {
     const NewPhoto original{.content = photo, .kind = PhotoKind::Original, .index = number};
-    return save(original, taskId, CaptureTaskStatus::DownloadVerified);
-}
-
-QCoro::Task<> SessionFolder::saveRetouched(QByteArray photo, int number, QString taskId) {
-    const NewPhoto retouched{.content = photo, .kind = PhotoKind::Beauty, .index = number};
-    return save(retouched, taskId, CaptureTaskStatus::BeautyProcessed);
-}
-
-QCoro::Task<> SessionFolder::save(NewPhoto photo, QString taskId, CaptureTaskStatus status) {
     auto ready = group();
     const PhotoGroup group = co_await ready;
+    co_await save(group, original, taskId, CaptureTaskStatus::DownloadVerified);
+}
+
+QCoro::Task<> SessionFolder::saveRetouched(PhotoGroup group, QByteArray photo, int number, QString taskId) {
+    const NewPhoto retouched{.content = photo, .kind = PhotoKind::Beauty, .index = number};
+    return save(group, retouched, taskId, CaptureTaskStatus::BeautyProcessed);
+}
+
+QCoro::Task<> SessionFolder::save(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status) {
+    group = placeOf(group);
     const SavedPhoto saved = co_await archive_.save(group, photo);
     if (saved.group.folder != group.folder) moved_ = saved.group;
     const CaptureTaskStep step{.filePath = saved.path, .fileLength = photo.content.size()};

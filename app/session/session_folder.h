@@ -19,11 +19,13 @@ public:
 
     // These end when the photo is on the disk, and tell the task where. They throw only if no place at all takes it.
     QCoro::Task<> saveOriginal(QByteArray photo, int number, QString taskId);
-    QCoro::Task<> saveRetouched(QByteArray photo, int number, QString taskId);
+    // `group` is the shot's own: the next guest may be there by then.
+    QCoro::Task<> saveRetouched(PhotoGroup group, QByteArray photo, int number, QString taskId);
 
 private:
     QCoro::Task<PhotoGroup> startNow();
-    QCoro::Task<> save(NewPhoto photo, QString taskId, CaptureTaskStatus status);
+    PhotoGroup placeOf(const PhotoGroup &group) const; // now
+    QCoro::Task<> save(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status);
 
     EventService &events_;
     PhotoArchive &archive_;

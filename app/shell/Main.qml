@@ -40,6 +40,7 @@ Rectangle {
         }
         NoticeHost {
             service: root.notices
+            large: root.view.bare
         }
     }
     ConfirmDialog {

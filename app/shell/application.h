@@ -30,7 +30,7 @@ private:
     CamerasRoom cameras_;
     PrintingRoom printing_{core_, events_};
     SoundRoom sounds_{core_};
-    SessionRoom session_{core_, events_, templates_, cameras_, beauty_};
+    SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
     ConsoleRoom console_{core_, welcome_, cameras_, printing_};
 

@@ -6,6 +6,7 @@ Item {
     id: host
 
     required property NoticeService service
+    property bool large: false // for guests, who stand two metres away
 
     anchors.fill: parent
 
@@ -18,7 +19,7 @@ Item {
         visible: host.service.text !== ""
         anchors.horizontalCenter: parent.horizontalCenter
         anchors.bottom: parent.bottom
-        anchors.bottomMargin: 20
+        anchors.bottomMargin: host.large ? 40 : 20
         width: Math.min(row.implicitWidth + 32, parent.width - 40)
         height: row.height + 24
         radius: 10
@@ -38,6 +39,7 @@ Item {
 
                 anchors.verticalCenter: parent.verticalCenter
                 name: ["check-circle-outline", "information-outline", "alert-circle-outline"][host.service.tone]
+                size: host.large ? 30 : 20
                 color: notice.tone
             }
             Text {
@@ -47,7 +49,7 @@ Item {
                 text: host.service.text
                 textFormat: Text.PlainText
                 wrapMode: Text.Wrap
-                font.pixelSize: 13
+                font.pixelSize: host.large ? 22 : 13
                 font.weight: Font.Medium
                 color: Theme.text
             }

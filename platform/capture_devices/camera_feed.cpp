@@ -36,8 +36,11 @@ void CameraFeed::stop() {
     hasPicture_ = false;
     silence_.stop();
     switchOff();
-    const QMutexLocker lock(&mutex_);
-    newest_ = {};
+    {
+        const QMutexLocker lock(&mutex_);
+        newest_ = {};
+    }
+    emit stopped();
 }
 
 QImage CameraFeed::picture() const {

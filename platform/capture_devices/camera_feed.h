@@ -36,6 +36,7 @@ signals:
     void pictureArrived(); // whoever is late gets only the newest
     void interrupted(const QString &reason);
     void resumed();
+    void stopped(); // by the last one who had started it
 
 protected:
     virtual void switchOn() = 0;

@@ -1,31 +1,57 @@
-#include "base/files.h"
 #include "platform/capture_devices/capture_devices.h"
+#include "platform/capture_devices/video_picture.h"
 #include "platform/live_jpeg/live_jpeg.h"
 
 #include <QCamera>
 #include <QCameraDevice>
-#include <QFileInfo>
-#include <QImageCapture>
+#include <QDir>
 #include <QMediaCaptureSession>
 #include <QMediaDevices>
-#include <QTemporaryDir>
+#include <QMutex>
+#include <QSet>
 #include <QThread>
-#include <QVideoFrame>
 #include <QVideoSink>
 
 namespace {
 
-QCameraDevice find(const QString &uniqueId) {
-    for (const QCameraDevice &device : QMediaDevices::videoInputs())
-        if (QString::fromUtf8(device.id()) == uniqueId) return device;
-    return {};
-}
+// Qt numbers the cameras anew each time they are plugged in. A unique id of ours is the camera's name, with a number
+// for further ones of the same name; one that comes back gets the id that is free.
+class UniqueIds {
+public:
+    QString of(const QCameraDevice &device) {
+        const QMutexLocker lock(&mutex_);
+        forgetUnplugged();
+        QString &id = ids_[device.id()];
+        if (!id.isEmpty()) return id;
+        QString free = device.description();
+        for (int number = 2; ids_.values().contains(free); ++number)
+            free = QString("%1 #%2").arg(device.description()).arg(number);
+        return id = free;
+    }
+    QCameraDevice find(const QString &uniqueId) {
+        for (const QCameraDevice &device : QMediaDevices::videoInputs())
+            if (of(device) == uniqueId) return device;
+        return {};
+    }
+
+private:
+    void forgetUnplugged() {
+        QSet<QByteArray> plugged;
+        for (const QCameraDevice &device : QMediaDevices::videoInputs())
+            plugged << device.id();
+        ids_.removeIf([&](const auto &entry) { return !plugged.contains(entry.key()); });
+    }
+
+    QMutex mutex_; // the feeds' threads ask, too
+    QHash<QByteArray, QString> ids_;
+};
 
 // The largest pictures of up to 1080 lines, at 25 a second or more if the camera has such a format.
 QCameraFormat chooseFormat(const QCameraDevice &device) {
     const auto rank = [](const QCameraFormat &format) {
         const QSize size = format.resolution();
-        return std::tuple(size.height() <= 1080, format.maxFrameRate() >= 25, size.width() * size.height());
+        return std::tuple(canBecomePicture(format.pixelFormat()), size.height() <= 1080, format.maxFrameRate() >= 25,
+                          size.width() * size.height());
     };
     const auto formats = device.videoFormats();
     const auto best = std::max_element(formats.begin(), formats.end(),
@@ -33,39 +59,22 @@ QCameraFormat chooseFormat(const QCameraDevice &device) {
     return best == formats.end() ? QCameraFormat() : *best;
 }
 
-QImage toPicture(QVideoFrame frame) {
-    if (frame.pixelFormat() != QVideoFrameFormat::Format_Jpeg)
-        return frame.toImage().convertToFormat(QImage::Format_RGB32);
-    if (!frame.map(QVideoFrame::ReadOnly)) return {};
-    const auto end = qScopeGuard([&frame] { frame.unmap(); });
-    try {
-        const auto *jpeg = reinterpret_cast<const char *>(frame.bits(0));
-        return decodeLiveFrame(QByteArray::fromRawData(jpeg, frame.mappedBytes(0)), frame.width()).picture;
-    } catch (const std::exception &) {
-        return {}; // one damaged picture among many
-    }
-}
-
 // The camera with its outputs. All of it lives in the feed's thread, since opening and closing block.
 struct Pipeline : QObject {
     QCamera camera;
     QVideoSink sink;
-    QImageCapture stills;
     QMediaCaptureSession session;
 
     explicit Pipeline(const QCameraDevice &device) : camera(device) {
         camera.setCameraFormat(chooseFormat(device));
-        stills.setFileFormat(QImageCapture::JPEG);
-        stills.setQuality(QImageCapture::VeryHighQuality);
         session.setCamera(&camera);
         session.setVideoSink(&sink);
-        session.setImageCapture(&stills);
     }
 };
 
 class SystemFeed : public CameraFeed {
 public:
-    explicit SystemFeed(const CaptureDevice &device) : CameraFeed(device) {
+    SystemFeed(const CaptureDevice &device, std::shared_ptr<UniqueIds> ids) : CameraFeed(device), ids_(std::move(ids)) {
         worker_.moveToThread(&thread_);
         thread_.start();
     }
@@ -75,10 +84,12 @@ public:
         thread_.wait();
     }
 
+    // Webcams have no stills of their own here: QImageCapture, too, takes the next frame of the stream, and hangs. So
+    // this is the next frame in full size, in the best quality.
     QCoro::Task<QByteArray> takePhoto() override {
         const auto promise = std::make_shared<QPromise<QByteArray>>();
         promise->start();
-        QMetaObject::invokeMethod(&worker_, [this, promise] { shoot(promise); });
+        QMetaObject::invokeMethod(&worker_, [this, promise] { photos_.push_back(promise); });
         QFuture<QByteArray> photo = promise->future();
         co_return co_await photo;
     }
@@ -86,13 +97,15 @@ public:
 protected:
     void switchOn() override {
         QMetaObject::invokeMethod(&worker_, [this] {
-            const QCameraDevice device = find(this->device().uniqueId);
+            const QCameraDevice device = ids_->find(this->device().uniqueId);
             if (device.isNull()) return fail("摄像头已断开");
             pipeline_ = std::make_unique<Pipeline>(device);
             QObject::connect(&pipeline_->sink, &QVideoSink::videoFrameChanged, &worker_,
                              [this](const QVideoFrame &frame) {
                                  const QImage picture = toPicture(frame);
-                                 if (!picture.isNull()) deliver(picture);
+                                 if (picture.isNull()) return;
+                                 deliver(picture);
+                                 handOut(picture);
                              });
             QObject::connect(
                 &pipeline_->camera, &QCamera::errorOccurred, &worker_,
@@ -105,34 +118,21 @@ protected:
     }
 
 private:
-    void shoot(const std::shared_ptr<QPromise<QByteArray>> &promise) {
-        const auto finish = [promise](const QByteArray &photo) {
-            if (promise->future().isFinished()) return;
-            promise->addResult(photo);
-            promise->finish();
-        };
-        const auto refuse = [promise](const QString &reason) {
-            if (promise->future().isFinished()) return;
-            promise->setException(std::make_exception_ptr(std::runtime_error(reason.toStdString())));
-            promise->finish();
-        };
-        if (!pipeline_) return refuse("摄像头未打开");
-        const auto folder = std::make_shared<QTemporaryDir>(); // readable by this user only
-        QImageCapture &stills = pipeline_->stills;
-        const int id = stills.captureToFile(folder->filePath("photo.jpg"));
-        QObject::connect(&stills, &QImageCapture::imageSaved, &worker_, [=](int saved, const QString &path) {
-            if (saved == id) finish(readFile(path));
-        });
-        QObject::connect(&stills, &QImageCapture::errorOccurred, &worker_,
-                         [=](int failed, QImageCapture::Error, const QString &text) {
-                             if (failed == id) refuse(text);
-                         });
-        if (id < 0) refuse("摄像头尚未准备好拍照");
+    void handOut(const QImage &picture) {
+        const auto photos = std::exchange(photos_, {});
+        if (photos.empty()) return;
+        const QByteArray jpeg = encodeLiveFrame(picture, 95);
+        for (const auto &photo : photos) {
+            photo->addResult(jpeg);
+            photo->finish();
+        }
     }
 
+    const std::shared_ptr<UniqueIds> ids_;
     QThread thread_;
     QObject worker_;
-    std::unique_ptr<Pipeline> pipeline_; // belongs to the thread
+    std::unique_ptr<Pipeline> pipeline_; // belongs to the thread, as the photos that are waited for
+    std::vector<std::shared_ptr<QPromise<QByteArray>>> photos_;
 };
 
 class SystemCaptureDevices : public CaptureDevices {
@@ -152,27 +152,33 @@ public:
     std::vector<CaptureDevice> cameras() const override {
         std::vector<CaptureDevice> devices;
         for (const QCameraDevice &device : QMediaDevices::videoInputs())
-            devices.push_back({QString::fromUtf8(device.id()), device.description(), device.description(), {}});
+            devices.push_back({ids_->of(device), device.description(), device.description(), {}});
         return devices;
     }
 
-    // A webcam that this user may not open is listed all the same.
+    // A webcam that this user may not open may be listed all the same.
     Permission permission() const override {
-        for (const auto &device : cameras())
-            if (device.uniqueId.startsWith("/dev/") && !QFileInfo(device.uniqueId).isReadable()) return Denied;
+        for (const QFileInfo &node : QDir("/dev").entryInfoList({"video*"}, QDir::System))
+            if (!node.isReadable()) return Denied;
         return Authorized;
     }
 
 protected:
     std::shared_ptr<CameraFeed> makeFeed(const CaptureDevice &device) override {
-        return std::make_shared<SystemFeed>(device);
+        return std::make_shared<SystemFeed>(device, ids_);
     }
 
 private:
+    const std::shared_ptr<UniqueIds> ids_ = std::make_shared<UniqueIds>();
     QMediaDevices media_;
     std::vector<CaptureDevice> known_;
 };
 
 } // namespace
 
-std::unique_ptr<CaptureDevices> systemCaptureDevices() { return std::make_unique<SystemCaptureDevices>(); }
+std::unique_ptr<CaptureDevices> systemCaptureDevices() {
+    // GStreamer's PipeWire source takes a picture's memory away while we read it. Without it GStreamer asks the kernel.
+    const char *ranks = "GST_PLUGIN_FEATURE_RANK";
+    if (!qEnvironmentVariableIsSet(ranks)) qputenv(ranks, "pipewiredeviceprovider:NONE");
+    return std::make_unique<SystemCaptureDevices>();
+}

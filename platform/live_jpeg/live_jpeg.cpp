@@ -26,6 +26,6 @@ QByteArray encodeLiveFrame(const QImage &picture, int quality) {
     const QImage opaque = picture.convertToFormat(QImage::Format_RGB32);
     const photo_jpeg::PixelView pixels(opaque.constBits(), opaque.width(), opaque.height(),
                                        size_t(opaque.bytesPerLine()), photo_jpeg::PixelFormat::bgra);
-    const photo_jpeg::Bytes jpeg = photo_jpeg::encode(pixels, {.quality = quality, .full_colour = false});
+    const photo_jpeg::Bytes jpeg = photo_jpeg::encode(pixels, {.quality = quality, .full_colour = quality >= 90});
     return {reinterpret_cast<const char *>(jpeg.data()), qsizetype(jpeg.size())};
 }

@@ -12,7 +12,7 @@ struct LiveFrame {
 // At least `width` pixels wide, if the frame is. Throws for what is no sound JPEG.
 LiveFrame decodeLiveFrame(const QByteArray &jpeg, int width);
 
-QByteArray encodeLiveFrame(const QImage &picture, int quality = 85);
+QByteArray encodeLiveFrame(const QImage &picture, int quality = 85); // from 90 on with all its colours
 
 // The decoder halves a picture at no cost, while any other size takes longer than the whole. So: how long the longer
 // side of a frame gets when it must be at least `width` wide.

@@ -32,6 +32,7 @@ public:
 
     virtual QCoro::Task<> connectCamera(QString deviceKey) = 0;
     virtual std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) = 0;
+    virtual QCoro::Task<> stopLiveView(QString) { co_return; }      // where it doesn't end with its last listener
     virtual QCoro::Task<QByteArray> capture(QString deviceKey) = 0; // the photo as JPEG
 
     // Warm-up before a shot, and its end without one.

@@ -1,5 +1,6 @@
 #include "booth_cameras.h"
 #include "cameras/camera_test_model.h"
+#include "platform/live_picture/live_picture.h"
 #include "testing/page.h"
 
 #include <QTest>
@@ -24,10 +25,19 @@ static void tryCamera(const QString &idPart, const QString &picture) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model.photoPath().isEmpty(); }, 20000));
     EXPECT_GT(model.photoSize().width(), 1500); // no frame of the live picture
     ASSERT_TRUE(QTest::qWaitFor([&] { return model.canCapture(); }, 10000));
-    QTest::qWait(500);
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        const auto *live = view.rootObject()->findChild<LivePicture *>();
+        return live && !live->isEmpty();
+    }));
     EXPECT_TRUE(page::savePicture(view, picture));
     ASSERT_TRUE(page::click(view, "stopPreview"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return booth.hub.status().state == LinkState::connected; }, 10000));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { // the camera itself, too
+            const bool webcam = booth.webcams.open("simulated-webcam-1")->isRunning();
+            return !(idPart == "webcam:" ? webcam : booth.runner.getState()["liveView"].toBool());
+        },
+        10000));
 }
 
 TEST(CameraTestPage, TriesATetheredCamera) { tryCamera("iccptp:", "camera_test_eos"); }

@@ -37,7 +37,7 @@ TEST_F(KioskHomePage, ShowsTheHostsOwnPicture) {
     ASSERT_TRUE(QFile::copy("/usr/share/doc/libdlib19.1/examples/faces/2008_002470.jpg", picture));
     Event wedding;
     wedding.welcome.backgroundImagePath = picture;
-    wedding.welcome.titleZh = "小满和小雨的婚礼";
+    wedding.welcome.titleZh = "林晓先生与陈默女士的婚礼";
     wedding.welcome.titleEn = "Our wedding day";
     wedding.welcome.sloganZh = "留下今天的笑容";
     start(wedding);
@@ -49,7 +49,7 @@ TEST_F(KioskHomePage, ShowsTheHostsOwnPicture) {
 }
 
 TEST_F(KioskHomePage, WaitsForACamera) {
-    still.isThere = false;
+    played.plugged = false;
     const auto model = home();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model->welcome()->camera()->isSearching(); }));
     savePictures("ConsoleScreens/HomePage", *model, "home_no_camera", [](QQuickView &) { return true; });

@@ -12,6 +12,7 @@ Rectangle {
     readonly property bool failed: !model.composing && model.error !== ""
     readonly property bool ready: !model.composing && !failed
     readonly property bool wide: body.width >= 850 && body.width > body.height
+    readonly property int sideWidth: wide ? Math.max(396, 0.3 * body.width) : -1
 
     color: Theme.page
 
@@ -20,7 +21,7 @@ Rectangle {
 
         x: 24
         y: 16
-        width: parent.width - 48
+        width: parent.width - 56
         secondsLeft: page.model.secondsLeft
         showsReturn: !page.model.composing
         onBack: page.model.finish()
@@ -62,7 +63,7 @@ Rectangle {
             SessionPhotos {
                 Layout.fillHeight: page.wide
                 Layout.fillWidth: !page.wide
-                Layout.preferredWidth: page.wide ? 396 : -1
+                Layout.preferredWidth: page.sideWidth
                 Layout.preferredHeight: page.wide ? -1 : 88
                 vertical: page.wide
                 photos: page.model.photos
@@ -73,7 +74,7 @@ Rectangle {
             }
             ComposeResultPanel {
                 Layout.fillWidth: !page.wide
-                Layout.preferredWidth: page.wide ? 396 : -1
+                Layout.preferredWidth: page.sideWidth
                 copies: page.model.copies
                 submitting: page.model.submitting
                 canPrint: page.model.canPrint

@@ -16,10 +16,15 @@ ColumnLayout {
     signal recompose
     signal home
 
+    Layout.fillHeight: false
     spacing: 4
 
     GridLayout {
-        columns: panel.width >= 1000 ? 2 : 1
+        id: order
+
+        readonly property bool wide: panel.width >= 1000
+
+        columns: wide ? 2 : 1
         columnSpacing: 24
         rowSpacing: 14
 
@@ -31,12 +36,13 @@ ColumnLayout {
         }
         AppButton {
             objectName: "printButton"
-            Layout.fillWidth: panel.width < 1000
+            Layout.fillWidth: !order.wide
+            Layout.fillHeight: order.wide
             Layout.preferredWidth: 396
-            Layout.fillHeight: true
             implicitHeight: 76
-            enabled: panel.canPrint
+            enabled: panel.canPrint || panel.submitting
             font.pixelSize: 26
+            font.weight: Font.DemiBold
             icon.name: panel.submitting ? "timer-sand" : "printer"
             text: panel.submitting ? Texts.get("compose_submitting", "正在提交…") : Texts.get("compose_print_count", "打印 {count} 份", {
                 count: panel.copies
@@ -48,27 +54,36 @@ ColumnLayout {
         Layout.fillWidth: true
         Layout.topMargin: 16
     }
-    RowLayout {
+    WrappingRow {
+        id: actions
+
         enabled: !panel.submitting
         spacing: 4
 
         GuestAction {
+            id: retake
+
             objectName: "retakeButton"
             icon.name: "camera"
             text: Texts.get("compose_retake", "重拍")
             onClicked: panel.retake()
         }
         GuestAction {
+            id: recompose
+
             objectName: "recomposeButton"
             quiet: true
             icon.name: "refresh"
             text: Texts.get("compose_again", "重新合成")
             onClicked: panel.recompose()
         }
-        Item {
-            Layout.fillWidth: true
+        Item { // the way home lies apart, if there is room
+            width: Math.max(0, actions.width - retake.width - recompose.width - home.width - 13)
+            height: 1
         }
         GuestAction {
+            id: home
+
             objectName: "finishButton"
             quiet: true
             icon.name: "home"

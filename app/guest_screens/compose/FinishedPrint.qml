@@ -10,18 +10,18 @@ Item {
     signal shown
 
     Repeater {
-        model: 10
+        model: 16
 
         Rectangle {
             required property int index
 
             x: view.x + view.pictureRect.x - index * 1.5
-            y: view.y + view.pictureRect.y + 6 - index * 1.5
+            y: view.y + view.pictureRect.y + 8 - index * 1.5
             width: view.pictureRect.width + index * 3
             height: view.pictureRect.height + index * 3
             radius: 2 + index * 1.5
             color: Theme.text
-            opacity: 0.035
+            opacity: 0.007
         }
     }
     PictureView {

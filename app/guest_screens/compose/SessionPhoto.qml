@@ -13,7 +13,6 @@ T.AbstractButton {
     signal tapped
 
     objectName: "photo" + index
-    implicitHeight: 88
     onClicked: tapped()
 
     background: Rectangle {
@@ -23,10 +22,12 @@ T.AbstractButton {
     }
     contentItem: Item {
         PictureView {
-            x: 8
-            y: 8
-            width: photo.labelled ? 96 : 72
-            height: 72
+            id: picture
+
+            x: 6
+            y: 6
+            width: photo.labelled ? 1.4 * height : height
+            height: parent.height - 12
             fills: true
             picture: photo.modelData
 
@@ -46,9 +47,9 @@ T.AbstractButton {
         }
         Column {
             anchors.verticalCenter: parent.verticalCenter
-            x: 120
+            x: picture.width + 20
             visible: photo.labelled
-            spacing: 6
+            spacing: 4
 
             AppText {
                 role: AppText.Section

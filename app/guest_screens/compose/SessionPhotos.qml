@@ -10,38 +10,27 @@ Item {
 
     signal opened(int photo)
 
-    Column {
+    AppText {
         id: heading
 
-        width: parent.width
-        height: visible ? implicitHeight + 16 : 0
         visible: list.vertical
-        spacing: 4
-
-        AppText {
-            role: AppText.Heading
-            text: Texts.get("compose_photos", "照片")
-        }
-        AppText {
-            width: parent.width
-            font.pixelSize: 16
-            color: Theme.textSecondary
-            text: Texts.get("compose_photos_retake", "每张照片都可以单独重拍")
-            wrapMode: Text.Wrap
-        }
+        role: AppText.Heading
+        text: Texts.get("compose_photos", "照片")
     }
     ListView {
-        anchors.top: heading.bottom
+        anchors.top: list.vertical ? heading.bottom : parent.top
+        anchors.topMargin: list.vertical ? 12 : 0
         anchors.bottom: parent.bottom
         anchors.horizontalCenter: parent.horizontalCenter
         width: list.vertical ? parent.width : Math.min(parent.width, contentWidth)
         orientation: list.vertical ? ListView.Vertical : ListView.Horizontal
-        spacing: 14
+        spacing: 10
         clip: true
         boundsBehavior: Flickable.StopAtBounds
         model: list.photos
         delegate: SessionPhoto {
-            width: list.vertical ? ListView.view.width : 88
+            width: list.vertical ? ListView.view.width : height
+            height: list.vertical ? Math.max(72, Math.min(120, ListView.view.height / list.photos.length - 10)) : 88
             labelled: list.vertical
             onTapped: list.opened(index)
         }

@@ -4,9 +4,9 @@
 
 ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<ComposePreviewFlow> flow,
                                          const ComposeReviewPrinting::Services &services, const AppConfig &config,
-                                         Ways ways)
+                                         Navigator &navigator)
     : session_(session), flow_(std::move(flow)), printing_(services, flow_->design()), notices_(services.notices),
-      config_(config), ways_(std::move(ways)) {
+      config_(config), navigator_(navigator) {
     connect(flow_.get(), &ComposePreviewFlow::changed, this, &ComposePreviewModel::update);
     connect(&printing_, &ComposeReviewPrinting::changed, this, &ComposePreviewModel::changed);
     flow_->compose();
@@ -21,15 +21,14 @@ ComposePreviewModel::~ComposePreviewModel() {
 
 void ComposePreviewModel::update() {
     if (isLeft_) return;
-    if (isComposing())
-        return_.cancel();
-    else
-        startReturn(); // after a failure as well: the next guest must not find it
+    return_.cancel();
+    startReturn(); // after a failure as well: the next guest must not find it
     emit changed();
     emit photosChanged();
 }
 
 void ComposePreviewModel::startReturn() {
+    if (isLeft_ || isComposing() || isSubmitting()) return;
     const Settings &settings = config_.settings();
     return_.start(
         settings.composeAutoReturn ? int(settings.composeAutoReturnSeconds) : 0,
@@ -96,7 +95,7 @@ void ComposePreviewModel::capture(const QVariantMap &arguments) {
     if (isLeft_ || isSubmitting()) return;
     isLeft_ = true;
     return_.cancel();
-    ways_.capture(arguments);
+    navigator_.replaceRoute("/session-flow", arguments);
 }
 
 void ComposePreviewModel::recompose() {
@@ -111,5 +110,5 @@ void ComposePreviewModel::finish() {
     flow_->leave();
     if (session_.recordId() == flow_->recordId())
         session_.end(failed ? SessionStatus::Error : SessionStatus::Completed);
-    ways_.home();
+    navigator_.returnHome();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "guest_screens/compose/compose_review_printing.h"
+#include "shell/core/navigator.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -20,13 +21,8 @@ class ComposePreviewModel : public QObject {
         int secondsLeft MEMBER secondsLeft_ NOTIFY secondsLeftChanged) // until it returns home by itself; 0: never
 
 public:
-    // How the page is left.
-    struct Ways {
-        std::function<void()> home;
-        std::function<void(const QVariantMap &arguments)> capture;
-    };
     ComposePreviewModel(SessionFlow &session, std::shared_ptr<ComposePreviewFlow> flow,
-                        const ComposeReviewPrinting::Services &services, const AppConfig &config, Ways ways);
+                        const ComposeReviewPrinting::Services &services, const AppConfig &config, Navigator &navigator);
     ~ComposePreviewModel() override;
 
     bool isComposing() const { return flow_->isComposing(); }
@@ -61,7 +57,7 @@ private:
     ComposeReviewPrinting printing_;
     NoticeService &notices_;
     const AppConfig &config_;
-    const Ways ways_;
+    Navigator &navigator_;
     CountdownTicker return_;
     int secondsLeft_ = 0;
     bool isShown_ = false, isLeft_ = false;

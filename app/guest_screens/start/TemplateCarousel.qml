@@ -12,9 +12,16 @@ Item {
 
     signal select(int index)
 
+    property bool moving: false // once the guest has touched it; until then the chosen one simply stands there
+
     readonly property real innerWidth: Math.max(width - 96, 0)
     readonly property real tileWidth: Math.min(Math.max(240, Math.min(480, 0.78 * height)), 0.88 * innerWidth)
     readonly property real pitch: tileWidth + 32
+
+    function choose(index: int): void {
+        moving = true;
+        select(Math.max(0, Math.min(index, templates.length - 1)));
+    }
 
     component Arrow: IconButton {
         id: arrow
@@ -40,14 +47,14 @@ Item {
         objectName: "previousTemplate"
         icon.name: "chevron-left"
         text: "向左选择模板"
-        onClicked: carousel.select(Math.max(carousel.selected - 1, 0))
+        onClicked: carousel.choose(carousel.selected - 1)
     }
     Arrow {
         objectName: "nextTemplate"
         anchors.right: parent.right
         icon.name: "chevron-right"
         text: "向右选择模板"
-        onClicked: carousel.select(Math.min(carousel.selected + 1, carousel.templates.length - 1))
+        onClicked: carousel.choose(carousel.selected + 1)
     }
     ListView {
         id: list
@@ -62,9 +69,9 @@ Item {
         highlightRangeMode: ListView.StrictlyEnforceRange
         preferredHighlightBegin: (width - carousel.tileWidth) / 2
         preferredHighlightEnd: preferredHighlightBegin + carousel.tileWidth
-        highlightMoveDuration: 320
+        highlightMoveDuration: carousel.moving ? 320 : 0
         snapMode: ListView.SnapToItem
-        onMovementEnded: carousel.select(currentIndex)
+        onMovementEnded: carousel.choose(currentIndex)
 
         delegate: Item {
             id: place
@@ -88,7 +95,7 @@ Item {
                 photos: place.modelData.photos
                 zoom: carousel.zoom
                 selected: place.index === carousel.selected
-                onTapped: carousel.select(place.index)
+                onTapped: carousel.choose(place.index)
             }
         }
     }

@@ -18,7 +18,6 @@ Rectangle {
 
     CameraBackdrop {
         anchors.fill: parent
-        visible: !page.model.leaving
         camera: page.model.camera
     }
     Rectangle {
@@ -26,7 +25,7 @@ Rectangle {
         gradient: Gradient {
             GradientStop {
                 position: 0
-                color: "#73000000"
+                color: "#B3000000"
             }
             GradientStop {
                 position: 0.18
@@ -112,14 +111,23 @@ Rectangle {
             name: page.chosen.name
         }) : Texts.get("capture_swipe_templates", "左右滑动选择模板")
     }
-    AppText {
+    Rectangle {
         anchors.centerIn: strip
         visible: page.model.templates.length === 0
-        role: AppText.Section
-        color: "white"
-        style: Text.Raised
-        styleColor: "#80000000"
-        text: page.model.loaded ? Texts.get("template_none", "暂无可用模板，请在后台模板库中添加。") : Texts.get("template_loading", "正在加载模板…")
+        width: message.width + 64
+        height: message.height + 40
+        radius: Theme.cardRadius
+        color: "#B3000000"
+        scale: page.zoom
+
+        AppText {
+            id: message
+
+            anchors.centerIn: parent
+            role: AppText.Section
+            color: "white"
+            text: page.model.loaded ? Texts.get("template_none", "暂无可用模板，请在后台模板库中添加。") : Texts.get("template_loading", "正在加载模板…")
+        }
     }
     Row {
         anchors.horizontalCenter: parent.horizontalCenter

@@ -21,21 +21,26 @@ Item {
             width: parent.width
             horizontalAlignment: Text.AlignHCenter
             wrapMode: Text.Wrap
+            maximumLineCount: 2
+            elide: Text.ElideRight
             font.pixelSize: 18
             font.weight: Font.ExtraBold
             font.letterSpacing: 6
             color: "#D9FFFFFF"
-            bottomPadding: 18
+            bottomPadding: 12
             text: hero.model.titleEn.toUpperCase()
         }
         AppText {
             width: parent.width
             horizontalAlignment: Text.AlignHCenter
             wrapMode: Text.Wrap
+            maximumLineCount: 2
+            elide: Text.ElideRight
             font.pixelSize: 76
             font.weight: Font.Black
             font.letterSpacing: -2
-            lineHeight: 1.1
+            lineHeightMode: Text.FixedHeight
+            lineHeight: 84
             color: "white"
             text: hero.model.title
         }
@@ -43,6 +48,8 @@ Item {
             width: parent.width
             horizontalAlignment: Text.AlignHCenter
             wrapMode: Text.Wrap
+            maximumLineCount: 2
+            elide: Text.ElideRight
             font.pixelSize: 22
             color: "#D9FFFFFF"
             topPadding: 14

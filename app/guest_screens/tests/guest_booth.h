@@ -1,75 +1,22 @@
 #pragma once
 
-#include "base/files.h"
-#include "base/wait.h"
 #include "guest_screens/start/welcome_model.h"
-#include "platform/app_paths/app_paths.h"
-#include "shell/core/sound/sound_service.h"
-#include "templates/template_service.h"
+#include "session/tests/played_session.h"
 #include "testing/page.h"
 
-#include <QTemporaryDir>
-#include <QTest>
-#include <gtest/gtest.h>
-
-// Sees the same guests all the time.
-class StillCamera : public CameraDriver {
-public:
-    QString id() const override { return "still"; }
-    QString displayName() const override { return "Still"; }
-    QCoro::Task<CameraList> listDevices() override {
-        const CameraList cameras = isThere ? CameraList{{.id = "still:1", .name = "Still"}} : CameraList();
-        co_return cameras;
-    }
-    QCoro::Task<CameraList> discover() override { return listDevices(); }
-    QCoro::Task<> connectCamera(QString) override { co_return; }
-    std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override {
-        auto frames = std::make_unique<LiveFrames>();
-        auto *timer = new QTimer(frames.get());
-        QObject::connect(timer, &QTimer::timeout, frames.get(),
-                         [this, frames = frames.get()] { emit frames->frame(guests); });
-        timer->start(std::chrono::milliseconds(50));
-        return frames;
-    }
-    QCoro::Task<QByteArray> capture(QString) override { co_return QByteArray(); }
-
-    const QByteArray guests = readFile("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
-    bool isThere = true;
-};
-
 // All that the pages before the first shot need.
-struct GuestBooth : testing::Test {
-    QTemporaryDir folder;
-    QueuedFileWriter writer;
-    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
-    AppConfig config{preferences};
-    EventService events{preferences, folder.path()};
-    TemplateService templates{preferences};
-    SoundService sounds{AppPaths::shipped("assets/sounds"), config};
-
-    Channels channels;
-    StillCamera still;
-    CameraDriverRegistry registry;
-    CameraService service{channels, registry, folder.path()};
-    HostLease leases;
-    CameraConfigStore cameraConfig{folder.filePath("camera.cfg"), writer};
-    CameraHub hub{service, leases, cameraConfig};
+struct GuestBooth : testing::Test, PlayedSession {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
     LiveCameras live{hub, display, bright, channels.views};
-    SessionCamera camera{hub, cameraConfig};
-
     AppModeHolder mode;
     Navigator navigator{mode};
 
-    void SetUp() override {
-        async::wait(config.load());
+    GuestBooth() {
         async::wait(events.load());
-        registry.add(still);
         navigator.setRoutes({"/dashboard", "/template-select", "/session-flow"});
         navigator.enterKioskHome();
     }
-    void TearDown() override { EXPECT_TRUE(async::finishAll(std::chrono::seconds(10))); }
 
     void start(Event wish) {
         auto creating = events.create(wish);
@@ -83,7 +30,7 @@ struct GuestBooth : testing::Test {
         for (const QSize size : {QSize(1280, 800), QSize(1920, 1080), QSize(1080, 1920)}) {
             QQuickView view;
             ASSERT_TRUE(page::open(view, page, model, size));
-            EXPECT_TRUE(QTest::qWaitFor([&] { return isReady(view); }));
+            EXPECT_TRUE(waitFor([&] { return isReady(view); }));
             EXPECT_TRUE(page::savePicture(view, QStringLiteral("%1_%2").arg(name).arg(size.width())));
         }
     }

@@ -1,14 +1,22 @@
 #include "guest_booth.h"
 
 #include "guest_screens/start/template_selection_model.h"
+#include "platform/app_paths/app_paths.h"
 
 namespace {
 
 struct StartPages : GuestBooth {
+    SoundService sounds{AppPaths::shipped("assets/sounds"), config};
+
     std::unique_ptr<TemplateSelectionModel> selection() {
         return std::make_unique<TemplateSelectionModel>(templates, live, camera, sounds, navigator,
                                                         navigator.pages().last().arguments);
     }
+};
+
+struct TetheredCamera : PlayedCamera {
+    QString id() const override { return "iccptp"; }
+    QCoro::Task<CameraList> listDevices() override { co_return CameraList{{.id = "iccptp:1", .name = "EOS"}}; }
 };
 
 } // namespace
@@ -35,17 +43,18 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     ASSERT_TRUE(page::click(view, "nextTemplate"));
     ASSERT_TRUE(page::click(view, "nextTemplate"));
     EXPECT_EQ(model->selected(), 3);
-    savePictures("GuestScreens/start/TemplateSelectionPage", *model, "template_select", showsGuests);
-
     // A drag ends on the nearest one, and chooses it.
     const QPoint from(900, 500);
     QTest::mousePress(&view, Qt::LeftButton, {}, from);
-    for (int x = 0; x <= 600; x += 20)
-        QTest::mouseMove(&view, from + QPoint(x / 2, 0), 5);
+    for (int x = 0; x <= 300; x += 50)
+        QTest::mouseMove(&view, from + QPoint(x, 0), 5);
     QTest::mouseRelease(&view, Qt::LeftButton, {}, from + QPoint(300, 0));
     EXPECT_TRUE(QTest::qWaitFor([&] { return model->selected() < 3; }));
 
     model->select(0);
+    view.hide();
+    savePictures("GuestScreens/start/TemplateSelectionPage", *model, "template_select", showsGuests);
+    view.show();
     ASSERT_TRUE(page::click(view, "template-selection-proceed"));
     model->proceed();
     model->goBack();
@@ -55,7 +64,7 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
 }
 
 TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
-    still.isThere = false;
+    played.plugged = false;
     WelcomeModel welcome(events, live, camera, navigator);
     welcome.start();
     const auto model = selection();
@@ -66,9 +75,9 @@ TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
     EXPECT_EQ(model->selected(), 0);
     EXPECT_TRUE(page::savePicture(view, "template_select_no_camera"));
 
-    still.isThere = true;
+    played.plugged = true;
     ASSERT_TRUE(page::click(view, "rescanCameras"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model->camera()->cameraId() == "still:1"; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model->camera()->cameraId() == "played:1"; }));
     ASSERT_TRUE(page::click(view, "backButton"));
     EXPECT_EQ(navigator.currentRoute(), "/dashboard");
     EXPECT_EQ(navigator.pages().size(), 1);
@@ -83,4 +92,16 @@ TEST_F(StartPages, SaysWhenThereIsNoTemplate) {
     model->proceed();
     EXPECT_EQ(navigator.currentRoute(), "/template-select");
     EXPECT_TRUE(page::savePicture(view, "template_select_none"));
+}
+
+TEST_F(StartPages, TheNextGuestGetsTheBetterCamera) {
+    async::wait(camera.find());
+    EXPECT_EQ(camera.key(), "played:1");
+    TetheredCamera eos; // switched on later
+    registry.add(eos);
+    async::wait(service.forceRefreshAllCameras());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service.devices().size() == 2; }));
+    EXPECT_EQ(camera.key(), "played:1");
+    const GuestCamera next(live, camera);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return next.cameraId() == "iccptp:1"; }));
 }

@@ -59,6 +59,11 @@ struct ScriptedRunner {
         });
         driver.startPolling();
     }
+    ~ScriptedRunner() {
+        holds.clear();
+        held.clear(); // fails those that still wait
+        EXPECT_TRUE(async::finishAll(10s));
+    }
     void send(const QString &event, const QString &deviceId = {}) {
         channels.liveFrames.send(QVariantMap{{"event", event}, {"deviceId", deviceId}});
     }

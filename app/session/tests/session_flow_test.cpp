@@ -71,10 +71,18 @@ TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
     ASSERT_TRUE(waitFor([this] { return flow.isPictureFinal(); }));
-    ASSERT_FALSE(flow.shots()[0]->retouched.isEmpty());
+    EXPECT_NE(flow.shots()[0]->best(), flow.shots()[0]->photo);
     flow.keepShot();
     EXPECT_TRUE(async::finishAll(30s));
     EXPECT_EQ(files("美颜图").size(), 1);
+
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.end(SessionStatus::Completed); // the retouch goes on
+    begin(1);
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(files("美颜图").size(), 2);
 }
 
 TEST_F(SessionFlowTest, ShootsOnePhotoAgainAndKeepsTheOldOneUntilThen) {

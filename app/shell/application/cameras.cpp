@@ -23,6 +23,7 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
     service.setLiveRetouch(beauty.liveRetouch());
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
+        registry.add(mock);
         service.initialise();
         return discarded(config.load());
     });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cameras/live_cameras.h"
+#include "cameras/mock_camera_driver.h"
 #include "cameras/platform_camera_drivers.h"
 #include "shell/application/beauty.h"
 
@@ -11,6 +12,7 @@ struct CamerasRoom {
     CameraConfigStore config;
     CameraDriverRegistry registry;
     PlatformCameraDrivers drivers;
+    MockCameraDriver mock; // for the hardware test without a camera
     HostLease leases;
     CameraService service;
     CameraHub hub;

@@ -1,9 +1,10 @@
 #include "shell/application/session.h"
 
 #include "guest_screens/capture_screen_model.h"
+#include "guest_screens/compose/compose_preview_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         BeautyRoom &beauty)
+                         BeautyRoom &beauty, PrintingRoom &printing)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
@@ -22,6 +23,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
+    addPrintPage(core, events, printing);
 }
 
 bool SessionRoom::open(const QVariantMap &arguments, const Template *design) {
@@ -32,4 +34,20 @@ bool SessionRoom::open(const QVariantMap &arguments, const Template *design) {
     else
         return false;
     return true;
+}
+
+void SessionRoom::addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing) {
+    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, events.sidecars, records,
+                                                   core.notices};
+    // "Sent" is not "printed": a guest may be waiting at the printer.
+    QObject::connect(&printing.service, &PrinterService::jobEnded, &core.notices, [&core](const PrintJob &job) {
+        if (job.status == PrintJobStatus::Error && job.paperAttempted && job.sessionRef.startsWith("PB"))
+            core.notices.show("照片没有打印完成：" + job.outputMessage, NoticeService::Problem,
+                              std::chrono::seconds(10));
+    });
+    core.routes.setPage(
+        "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, services](const QVariantMap &) {
+            const auto print = std::make_shared<ComposePreviewFlow>(flow, folder, composition, variants, core.notices);
+            return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);
+        });
 }

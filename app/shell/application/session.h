@@ -5,11 +5,13 @@
 #include "shell/application/beauty.h"
 #include "shell/application/cameras.h"
 #include "shell/application/events.h"
+#include "shell/application/printing.h"
 #include "shell/application/templates.h"
 
 // The guest at the booth: one session at a time.
 struct SessionRoom {
-    SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras, BeautyRoom &beauty);
+    SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras, BeautyRoom &beauty,
+                PrintingRoom &printing);
 
     SessionRecords records;
     SessionFolder folder;
@@ -19,6 +21,7 @@ struct SessionRoom {
     SessionFlow flow;
 
 private:
+    void addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing);
     // Begins a session, or goes on with the running one to take a photo again; false if it lacks a template.
     bool open(const QVariantMap &arguments, const Template *design);
 };

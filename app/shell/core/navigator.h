@@ -30,7 +30,9 @@ public:
     QCoro::Task<QVariant> askRoute(QString route, QVariantMap arguments = {});
     // Puts a page in the place of the one on top: how the console changes between its pages.
     void replaceRoute(const QString &route, const QVariantMap &arguments = {});
-    // Gives the booth back to the guests: kiosk mode, and nothing open but the start page.
+    // Nothing stays open but the start page.
+    void returnHome();
+    // Gives the booth back to the guests: the same in kiosk mode.
     void enterKioskHome();
 
     // Behind the last page lies the start page.

@@ -1,0 +1,106 @@
+#include "booth_cameras.h"
+#include "cameras/evf_preview_model.h"
+#include "testing/page.h"
+
+#include <QQmlComponent>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+// One live view in a window of its own.
+struct ShownCamera {
+    QQuickView view;
+
+    ShownCamera(BoothCameras &booth, const QString &cameraId) {
+        view.engine()->addImportPath("qrc:/qt/qml");
+        page::failOnWarnings(*view.engine());
+        view.setInitialProperties({{"cameras", QVariant::fromValue(&booth.live)}, {"cameraId", cameraId}});
+        view.setSource(QUrl("qrc:/qt/qml/Kiosk/Cameras/LiveCameraView.qml"));
+        view.setResizeMode(QQuickView::SizeRootObjectToView);
+        view.resize(900, 600);
+        view.show();
+    }
+    bool hasFadedIn() { // what it tells instead of a picture
+        return QTest::qWaitFor([this] {
+            const auto hints = view.rootObject()->findChildren<QQuickItem *>("liveHint");
+            return std::any_of(hints.begin(), hints.end(),
+                               [](const QQuickItem *hint) { return hint->isVisible() && hint->opacity() == 1; });
+        });
+    }
+    int brightness() {
+        const QImage dot = view.grabWindow().scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        return dot.isNull() ? 0 : qGray(dot.pixel(0, 0));
+    }
+    bool showsPicture() {
+        return QTest::qWaitFor([this] { return brightness() > 60 && brightness() < 240; },
+                               10000); // 255: nothing drawn yet
+    }
+};
+
+} // namespace
+
+TEST(LiveCameraView, SaysWhyAWebcamShowsNothingAndTriesAgain) {
+    BoothCameras booth;
+    booth.webcams.setHeldByAnother(true);
+    ShownCamera shown(booth, booth.webcamId);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&shown.view));
+    EXPECT_TRUE(shown.hasFadedIn());
+    EXPECT_TRUE(page::savePicture(shown.view, "live_webcam_held"));
+    booth.webcams.setHeldByAnother(false);
+    ASSERT_TRUE(page::click(shown.view, "retryWebcam"));
+    EXPECT_TRUE(shown.showsPicture());
+
+    booth.webcams.unplug("simulated-webcam-1");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < 60; }));
+    booth.webcams.plug(SimulatedCaptureDevices::firstDevice());
+    EXPECT_TRUE(shown.showsPicture()); // by itself
+}
+
+TEST(LiveCameraView, ATetheredCameraComesBackByItself) {
+    BoothCameras booth;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    ShownCamera shown(booth, booth.eosId);
+    EXPECT_TRUE(shown.showsPicture());
+    booth.usb.unplug(booth.eos);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < 60; }, 10000));
+    EXPECT_TRUE(shown.hasFadedIn());
+    EXPECT_TRUE(page::savePicture(shown.view, "live_eos_unplugged"));
+    booth.usb.plug(booth.eos);
+    EXPECT_TRUE(shown.showsPicture());
+}
+
+TEST(LiveCameraView, ADarkPictureIsShownBrighterWhereItIsWanted) {
+    BoothCameras booth;
+    ShownCamera shown(booth, booth.webcamId);
+    ASSERT_TRUE(shown.showsPicture());
+    const int before = shown.brightness();
+    async::wait(booth.bright.setOn(booth.webcamId, true));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() > before + 30; }, 10000))
+        << before << " " << shown.brightness();
+    EXPECT_TRUE(page::savePicture(shown.view, "live_webcam_bright"));
+    async::wait(booth.bright.setOn(booth.webcamId, false));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < before + 15; }, 10000));
+
+    BrightPreviewStore again(booth.preferences);
+    async::wait(again.load());
+    EXPECT_FALSE(again.isOn(booth.webcamId));
+}
+
+TEST(NeededFrameWidth, FollowsThePlaceOnThePage) {
+    const struct {
+        QSizeF box;
+        bool fills;
+        double ratio;
+        QSize frame;
+        int expected;
+    } cases[] = {
+        {{300, 300}, false, 2, {}, 640},
+        {{1000, 1000}, true, 1, {1920, 1080}, 1778},
+        {{1000, 1000}, false, 1, {1920, 1080}, 1000},
+        {{0, 0}, true, 0, {}, 800},
+        {{9000, 100}, false, 1, {}, 5120},
+    };
+    for (const auto &one : cases)
+        EXPECT_EQ(neededFrameWidth(one.box, one.fills, one.ratio, one.frame), one.expected);
+}

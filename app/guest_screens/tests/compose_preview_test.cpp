@@ -1,0 +1,228 @@
+#include "guest_screens/compose/compose_preview_model.h"
+
+#include "session/tests/played_session.h"
+#include "testing/page.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// A printer that does what the test says.
+struct PlayedPrinter : PrintDriver {
+    PrinterInfo printer{.id = "played:DS620", .name = "DS620", .manufacturer = "DNP", .location = {}};
+    bool isThere = true, losesAnswers = false;
+    std::chrono::milliseconds delay{0};
+    QList<PrintOrder> orders;
+
+    QString id() const override { return "played"; }
+    bool laysOutItself() const override { return true; }
+    QCoro::Task<QList<PrinterInfo>> listPrinters() override {
+        co_await QCoro::sleepFor(delay);
+        co_return isThere ? QList{printer} : QList<PrinterInfo>();
+    }
+    QCoro::Task<QString> submit(PrintOrder order) override {
+        orders << order;
+        if (losesAnswers) throw UncertainPrintError("没有答复");
+        co_return "DS620-" + QString::number(orders.size());
+    }
+    QCoro::Task<DriverJobState> jobState(QString, QString) override { co_return done(); }
+    QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override { co_return done(); }
+    QCoro::Task<> cancel(QString, QString) override { co_return; }
+    static DriverJobState done() { return {PrintJobStatus::Done, {}}; }
+};
+
+Template weddingTemplate(int photos) {
+    const QList<Template> all = buildDefaultTemplates();
+    return photos == 1 ? all[4] : photos == 2 ? all[0] : all[2];
+}
+
+// A guest who has kept all photos, and the page that comes next.
+struct ComposePreviewTest : testing::Test, PlayedSession {
+    PlayedPrinter *printer = new PlayedPrinter;
+    PrintHistoryStore history{folder.filePath("history")};
+    PrinterList printers{[this] {
+        std::vector<std::unique_ptr<PrintDriver>> drivers;
+        drivers.emplace_back(printer);
+        return drivers;
+    }()};
+    PrinterService printing{history, printers, {}, {.jobs = 20ms, .printers = 50ms}};
+    PrinterProfileService profiles{preferences};
+    GallerySidecars sidecars;
+    NoticeService notices;
+    AppModeHolder mode;
+    Navigator navigator{mode};
+    std::unique_ptr<ComposePreviewModel> model;
+
+    ComposePreviewTest() { navigator.setRoutes({"/session-flow", "/compose", "/dashboard"}); }
+    ~ComposePreviewTest() override {
+        model.reset();
+        printing.stop();
+        flow.end(SessionStatus::Cancelled);
+        EXPECT_TRUE(async::finishAll(30s));
+    }
+
+    void takePhotos(const Template &design) {
+        const QStringList faces = QDir("/usr/share/doc/libdlib19.1/examples/faces").entryList({"2008_*.jpg"});
+        flow.begin(design);
+        ASSERT_TRUE(waitFor([this] { return !camera.key().isEmpty(); }));
+        for (int slot = 0; slot < int(flow.shots().size()); ++slot) {
+            played.photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/" + faces[slot % faces.size()]);
+            if (slot == 0) flow.shoot();
+            ASSERT_TRUE(waitFor([=, this] { return flow.currentSlot() == slot && flow.isReviewOpen(); }));
+            played.photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/" + faces[(slot + 1) % faces.size()]);
+            flow.keepShot();
+        }
+        ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready && flow.isComplete(); }));
+    }
+    ComposePreviewModel &openPage() {
+        const auto print = std::make_shared<ComposePreviewFlow>(flow, sessionFolder, composition, variants, notices);
+        const ComposeReviewPrinting::Services services{printing, profiles, sidecars, records, notices};
+        navigator.openRoute("/compose");
+        model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
+        return *model;
+    }
+    bool isHome() const { return navigator.pages().size() == 1 && navigator.currentRoute() == "/dashboard"; }
+    bool isReady() {
+        return waitFor([this] { return !model->isComposing() && model->canPrint(); });
+    }
+    void picture(const QString &name, QSize size = {1280, 800}) {
+        QQuickView view;
+        ASSERT_TRUE(page::open(view, "GuestScreens/compose/ComposePreviewPage", *model, size));
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&view));
+        EXPECT_TRUE(page::savePicture(view, name));
+    }
+};
+
+} // namespace
+
+TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
+    takePhotos(weddingTemplate(4));
+    const SessionShotPtr shot = flow.shots()[0];
+    openPage();
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/compose/ComposePreviewPage", *model));
+    ASSERT_TRUE(isReady());
+    EXPECT_FALSE(model->print().value<QImage>().isNull());
+    EXPECT_TRUE(page::savePicture(view, "print"));
+    picture("print-1920", {1920, 1080});
+    picture("print-portrait", {1080, 1920});
+
+    ASSERT_TRUE(page::click(view, "photo1"));
+    QTest::qWait(100);
+    EXPECT_TRUE(page::savePicture(view, "print-photo"));
+    ASSERT_TRUE(page::click(view, "keepPhotoButton"));
+
+    ASSERT_TRUE(page::click(view, "copiesPlus"));
+    EXPECT_EQ(model->copies(), 2);
+    printer->delay = 300ms;
+    ASSERT_TRUE(page::click(view, "printButton"));
+    model->orderPrint(); // a second tap
+    EXPECT_TRUE(model->isSubmitting());
+    EXPECT_TRUE(page::savePicture(view, "print-submitting"));
+    ASSERT_TRUE(waitFor([this] { return isHome(); }));
+    model->orderPrint();
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Closed);
+
+    ASSERT_TRUE(waitFor([this] { return records.records()[0].printedCopies == 2; }));
+    ASSERT_TRUE(waitFor([&] { return tasks.find(shot->taskId)->status >= CaptureTaskStatus::Composed; }));
+    EXPECT_TRUE(async::finishAll(5s));
+    EXPECT_EQ(printer->orders.size(), 2);
+    EXPECT_TRUE(isHome());
+    EXPECT_EQ(records.records()[0].status, SessionStatus::Completed);
+    const QString path = records.records()[0].compositePath;
+    EXPECT_EQ(async::wait(sidecars.printedCount(path)), 2);
+}
+
+TEST_F(ComposePreviewTest, GoesOnWithoutAPrinterThatIsReady) {
+    takePhotos(weddingTemplate(1));
+    printer->isThere = false;
+    openPage();
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/compose/ComposePreviewPage", *model));
+    ASSERT_TRUE(isReady());
+    ASSERT_TRUE(page::click(view, "printButton"));
+    EXPECT_EQ(notices.text(), "未检测到可用打印机，请先连接打印机");
+    EXPECT_FALSE(isHome());
+
+    printer->isThere = true;
+    printer->printer.status = PrinterStatus::Offline;
+    async::wait(printers.refresh(0ms));
+    model->orderPrint(); // looks again
+    ASSERT_TRUE(isReady());
+    ASSERT_TRUE(page::click(view, "printButton"));
+    ASSERT_TRUE(waitFor([this] { return isHome(); }));
+    EXPECT_TRUE(notices.text().contains("就绪后自动打印"));
+
+    printer->losesAnswers = true;
+    printer->printer.status = PrinterStatus::Ready;
+    ASSERT_TRUE(waitFor([this] { return notices.tone() == NoticeService::Problem; }));
+    EXPECT_TRUE(notices.text().contains("先核对出纸"));
+    EXPECT_EQ(printer->orders.size(), 1);
+    EXPECT_EQ(records.records()[0].printedCopies, 0);
+}
+
+TEST_F(ComposePreviewTest, SaysWhenThePrintCannotBeMadeAndLeadsOn) {
+    Template design = weddingTemplate(1);
+    TemplateElement code;
+    code.id = "code";
+    code.type = ElementType::Qr; // leads nowhere without an album
+    code.w = code.h = 0.2;
+    design.elements << code;
+    takePhotos(design);
+    openPage();
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/compose/ComposePreviewPage", *model));
+    ASSERT_TRUE(waitFor([this] { return !model->error().isEmpty(); }));
+    EXPECT_TRUE(page::savePicture(view, "print-failed"));
+    ASSERT_TRUE(page::click(view, "retryButton"));
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_FALSE(model->error().isEmpty());
+    ASSERT_TRUE(page::click(view, "finishButton"));
+    EXPECT_TRUE(isHome());
+    EXPECT_EQ(records.records()[0].status, SessionStatus::Error);
+}
+
+// The next guest is there before the print is made: it must neither be lost nor get among the other one's photos.
+TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
+    takePhotos(weddingTemplate(1));
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    QPromise<QByteArray> retouch;
+    retouch.start();
+    const QByteArray photo = flow.shots()[0]->photo;
+    flow.shots()[0]->retouch = retouch.future();
+    composition.drop();
+    openPage();
+    std::optional<QQuickView> view(std::in_place);
+    ASSERT_TRUE(page::open(*view, "GuestScreens/compose/ComposePreviewPage", *model));
+    QTest::qWait(700); // until it fades in
+    EXPECT_TRUE(page::savePicture(*view, "print-composing"));
+    ASSERT_TRUE(page::click(*view, "leaveButton"));
+    EXPECT_TRUE(isHome());
+    EXPECT_EQ(notices.text(), "照片正在后台处理，可继续拍摄");
+
+    takePhotos(weddingTemplate(2));
+    view.reset();
+    model.reset();
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
+    retouch.addResult(photo);
+    retouch.finish();
+    ASSERT_TRUE(waitFor([this] { return !records.records()[1].compositePath.isEmpty(); }));
+    EXPECT_TRUE(async::finishAll(30s));
+    const auto reference = GallerySidecars::readGroupReference(records.records()[1].compositePath);
+    EXPECT_EQ(reference.value_or(GroupReference()).batch, group.batch);
+    EXPECT_TRUE(records.records()[0].compositePath.isEmpty());
+}
+
+TEST_F(ComposePreviewTest, LeadsBackToTheCameraOrHome) {
+    async::wait(config.change([](Settings &settings) { settings.composeAutoReturnSeconds = 1; }));
+    takePhotos(weddingTemplate(2));
+    openPage().retake(1);
+    EXPECT_EQ(navigator.currentRoute(), "/session-flow");
+    EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"retakeIndex", 1}}));
+    openPage().retakeAll();
+    EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"templateId", flow.design().id}}));
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready); // the session goes on
+    openPage();
+    ASSERT_TRUE(waitFor([this] { return isHome(); }));
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Closed);
+}
