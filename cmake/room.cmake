@@ -92,3 +92,6 @@ macro(without_other_rooms list)
     list(FILTER ${list} EXCLUDE REGEX "^(${CMAKE_CURRENT_SOURCE_DIR}/)?${folder}")
   endforeach()
 endmacro()
+
+# How tests start that bring USB devices of their own. The address sanitizer wants to be loaded first, but needn't.
+set(beside_mocked_usb env ASAN_OPTIONS=verify_asan_link_order=0 /usr/bin/umockdev-wrapper)

@@ -27,6 +27,10 @@ void BeautyPageModel::choosePreset(int index) {
 }
 
 void BeautyPageModel::setAutoBeauty(bool on) {
+    if (on && !hasBeauty(settings_.choices().config)) { // it would change nothing: begin with the booth's own preset
+        choosePreset(0);
+        return;
+    }
     save(settings_.change([on](BeautyChoices &choices) { choices.autoBeauty = on; }));
 }
 

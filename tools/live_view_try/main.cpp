@@ -66,7 +66,7 @@ public:
         return QTest::qWaitFor([this] { return openingMs > 0; });
     }
 
-    std::atomic<double> openingMs = 0, firstPictureMs = 0, oldestMs = 0;
+    std::atomic<double> openingMs = 0, firstPictureMs = 0, arrivalMs = 0, oldestMs = 0;
 
 private:
     void onSwapped() { // on the render thread
@@ -76,8 +76,9 @@ private:
             openingMs = msSince(opened_);
             firstPictureMs = msSince(shown);
         }
-        if (shown != onScreen_ && onScreen_ != Clock::time_point())
-            oldestMs = std::max(oldestMs.load(), msSince(onScreen_));
+        if (shown == onScreen_) return;
+        arrivalMs = std::max(arrivalMs.load(), msSince(shown));
+        if (onScreen_ != Clock::time_point()) oldestMs = std::max(oldestMs.load(), msSince(onScreen_));
         onScreen_ = shown;
     }
 
@@ -118,7 +119,7 @@ int main(int argc, char **argv) {
     QQmlComponent view(&engine, QUrl("qrc:/qt/qml/Kiosk/Cameras/LiveCameraView.qml"));
     const auto feed = webcams.open("simulated-webcam-1");
 
-    std::vector<double> first, oldest, reopened, load;
+    std::vector<double> first, arrival, oldest, reopened, load;
     for (int run = 0; run < 5; ++run) {
         {
             Page page(view, live, window, feed);
@@ -129,7 +130,10 @@ int main(int argc, char **argv) {
         Page page(view, live, window, feed);
         if (!page.waitForPicture()) return EXIT_FAILURE;
         reopened.push_back(page.openingMs);
+        QTest::qWait(100);
+        page.arrivalMs = page.oldestMs = 0; // opening the page has a figure of its own
         QTest::qWait(4000);
+        arrival.push_back(page.arrivalMs);
         oldest.push_back(page.oldestMs);
         async::detach(&driver, driver.release("webcam:simulated-webcam-1"), [](const QString &) {});
         QTest::qWait(100);
@@ -151,7 +155,8 @@ int main(int argc, char **argv) {
     feed->stop();
 
     report("webcam-first-picture", first, "ms", 100);
-    report("webcam-oldest-picture", oldest, "ms", 80);
+    report("webcam-picture-age-shown", arrival, "ms", 80);
+    report("webcam-picture-age-replaced", oldest, "ms", 80);
     report("webcam-page-switch", reopened, "ms", 40);
     report("webcam-decoding-one-core", load, "%", 15);
     std::fflush(stdout);

@@ -20,6 +20,7 @@ TEST(BeautyPage, TurnsRetouchingOn) {
     EXPECT_TRUE(page::savePicture(view, "beauty_off"));
     ASSERT_TRUE(page::click(view, "autoBeauty"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return model.autoBeauty(); }));
+    EXPECT_TRUE(hasBeauty(settings.choices().config));
     model.choosePreset(1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已应用预设：自然通透"; }));
     EXPECT_TRUE(page::savePicture(view, "beauty_on"));

@@ -32,9 +32,10 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     ASSERT_EQ(navigator.pages().size(), 2);
 
     const auto model = selection();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model->isLoaded(); }));
+    savePictures("GuestScreens/start/TemplateSelectionPage", *model, "template_select", showsGuests);
     QQuickView view;
     ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model->isLoaded(); }));
     EXPECT_EQ(model->templates().size(), 4);
     EXPECT_EQ(model->selected(), 2);
     ASSERT_TRUE(page::click(view, "template-tpl-002"));
@@ -52,9 +53,6 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return model->selected() < 3; }));
 
     model->select(0);
-    view.hide();
-    savePictures("GuestScreens/start/TemplateSelectionPage", *model, "template_select", showsGuests);
-    view.show();
     ASSERT_TRUE(page::click(view, "template-selection-proceed"));
     model->proceed();
     model->goBack();
