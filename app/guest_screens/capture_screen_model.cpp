@@ -1,5 +1,20 @@
 #include "guest_screens/capture_screen_model.h"
 
+#include <QQuickWindow>
+
+// When everything that has changed until now is on the screen. A frame that was begun before doesn't count.
+static void logReaction(QQuickWindow &window) {
+    QElapsedTimer time;
+    time.start();
+    const auto tell = [time] { qInfo("[Timing] touch to reaction %lld ms", time.elapsed()); };
+    const auto await = [&window, tell] {
+        QObject::connect(&window, &QQuickWindow::frameSwapped, &window, tell,
+                         Qt::ConnectionType(Qt::DirectConnection | Qt::SingleShotConnection));
+    };
+    QObject::connect(&window, &QQuickWindow::afterSynchronizing, &window, await,
+                     Qt::ConnectionType(Qt::DirectConnection | Qt::SingleShotConnection));
+}
+
 CaptureScreenModel::CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras,
                                        Navigator &navigator, QString eventName)
     : flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator), eventName_(std::move(eventName)),
@@ -40,6 +55,11 @@ int CaptureScreenModel::keptCount() const {
 
 bool CaptureScreenModel::isBusy() const {
     return flow_.stage() != SessionFlow::Stage::Ready && flow_.stage() != SessionFlow::Stage::Closed;
+}
+
+void CaptureScreenModel::shoot(QQuickItem *button) {
+    if (button->window()) logReaction(*button->window());
+    flow_.shoot();
 }
 
 void CaptureScreenModel::searchCameras() {

@@ -52,7 +52,7 @@ public:
     bool canShoot() const { return !isBusy() && !isSearching() && !cameraId().isEmpty(); }
     QString error() const { return flow_.error(); }
 
-    Q_INVOKABLE void shoot() { flow_.shoot(); }
+    Q_INVOKABLE void shoot(QQuickItem *button); // which shows on the page at once
     Q_INVOKABLE void searchCameras();
     Q_INVOKABLE void leave();
 
