@@ -16,12 +16,15 @@ static void logReaction(QQuickWindow &window) {
 }
 
 CaptureScreenModel::CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras,
-                                       Navigator &navigator, QString eventName)
+                                       Navigator &navigator, QString eventName, std::chrono::milliseconds patience)
     : flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator), eventName_(std::move(eventName)),
       session_(flow.recordId()) {
     connect(&flow_, &SessionFlow::changed, this, &CaptureScreenModel::update);
     connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
+    patience_.setSingleShot(true);
+    patience_.setInterval(patience);
+    connect(&patience_, &QTimer::timeout, this, &CaptureScreenModel::leave);
     update();
 }
 
@@ -45,6 +48,10 @@ void CaptureScreenModel::update() {
         photos_ = photos;
         emit photosChanged();
     }
+    if (isBusy())
+        patience_.stop();
+    else if (!patience_.isActive())
+        patience_.start();
     emit changed();
 }
 

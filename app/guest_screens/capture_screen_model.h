@@ -31,7 +31,7 @@ class CaptureScreenModel : public QObject {
 
 public:
     CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras, Navigator &navigator,
-                       QString eventName);
+                       QString eventName, std::chrono::milliseconds patience = std::chrono::minutes(2));
     ~CaptureScreenModel() override { endSession(); }
 
     QObject *cameras() const { return &cameras_; }
@@ -73,4 +73,5 @@ private:
     QString session_; // empty: no longer this page's
     ShotReviewModel review_{flow_};
     QVariantList photos_;
+    QTimer patience_; // runs while nobody touches anything: guests who have gone leave no photos on the screen
 };
