@@ -48,14 +48,7 @@ EventService::EventService(PreferencesStore &preferences, QString dataFolder)
 }
 
 QCoro::Task<> EventService::load() {
-    if (!loading_) loading_.emplace(loadNow());
-    const QFuture<void> loading = loading_->future();
-    try {
-        co_await loading;
-    } catch (...) {
-        loading_.reset();
-        throw;
-    }
+    return loading_.run([this] { return loadNow(); });
 }
 
 QCoro::Task<> EventService::loadNow() {

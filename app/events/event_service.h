@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/chain.h"
+#include "base/once.h"
 #include "events/event.h"
 #include "platform/preferences/preferences_store.h"
 
@@ -71,7 +72,7 @@ private:
 
     PreferencesStore &preferences_;
     QString dataFolder_;
-    std::optional<async::Shared<void>> loading_;
+    async::Once loading_;
     async::Chain changes_; // two changes at once would each save a list without the other
     State state_;
     QTimer countsTimer_; // counts are saved a little later, and found again from the files after a crash

@@ -5,9 +5,7 @@
 static const QString key = "cfg.flashBrightPreview";
 
 QCoro::Task<> BrightPreviewStore::load() {
-    if (!loading_) loading_.emplace(read());
-    QFuture<void> loading = loading_->future();
-    co_await loading;
+    return loading_.run([this] { return read(); });
 }
 
 QCoro::Task<> BrightPreviewStore::read() {

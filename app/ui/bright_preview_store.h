@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/chain.h"
+#include "base/once.h"
 #include "platform/preferences/preferences_store.h"
 
 #include <QObject>
@@ -27,5 +28,5 @@ private:
     PreferencesStore &store_;
     QSet<QString> on_;
     async::Chain changes_;
-    std::optional<async::Shared<void>> loading_;
+    async::Once loading_;
 };

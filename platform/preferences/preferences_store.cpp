@@ -6,14 +6,7 @@ PreferencesStore::PreferencesStore(QString file) : database_(std::make_unique<Pr
 PreferencesStore::~PreferencesStore() = default;
 
 QCoro::Task<> PreferencesStore::load() {
-    if (!loading_) loading_.emplace(loadNow());
-    const QFuture<void> loading = loading_->future();
-    try {
-        co_await loading;
-    } catch (...) {
-        loading_.reset();
-        throw;
-    }
+    return loading_.run([this] { return loadNow(); });
 }
 
 QCoro::Task<> PreferencesStore::loadNow() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/async.h"
+#include "base/once.h"
 
 #include <QMap>
 #include <QStringList>
@@ -63,7 +64,7 @@ private:
     void apply(const Changes &changes);
 
     std::unique_ptr<PreferencesDatabase> database_;
-    std::optional<async::Shared<void>> loading_;
+    async::Once loading_;
     QMap<QString, Preference> values_;
     QString damagedFile_;
 };

@@ -87,8 +87,7 @@ const CameraDescriptor *pickSessionCamera(const CameraList &cameras, const QStri
 }
 
 QCoro::Task<CameraConfig> CameraConfigStore::load() {
-    if (!loading_) loading_.emplace(read());
-    QFuture<void> loading = loading_->future();
+    auto loading = loading_.run([this] { return read(); });
     co_await loading;
     CameraConfig copy = current_; // QCoro would move the member out
     co_return copy;

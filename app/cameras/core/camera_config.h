@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/once.h"
 #include "base/queued_file_writer.h"
 #include "cameras/core/camera_types.h"
 
@@ -44,5 +45,5 @@ private:
     QString path_;
     QueuedFileWriter &writer_;
     CameraConfig current_;
-    std::optional<async::Shared<void>> loading_;
+    async::Once loading_;
 };

@@ -13,14 +13,7 @@ AppConfig::AppConfig(PreferencesStore &store) : store_(store) {
 }
 
 QCoro::Task<> AppConfig::load() {
-    if (!loading_) loading_.emplace(loadNow());
-    const QFuture<void> loading = loading_->future();
-    try {
-        co_await loading;
-    } catch (...) {
-        loading_.reset();
-        throw;
-    }
+    return loading_.run([this] { return loadNow(); });
 }
 
 QCoro::Task<> AppConfig::loadNow() {

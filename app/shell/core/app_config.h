@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/chain.h"
+#include "base/once.h"
 #include "shell/core/settings.h"
 
 #include <QElapsedTimer>
@@ -33,7 +34,7 @@ private:
     PreferencesStore &store_;
     Settings settings_;
     async::Chain changes_; // two changes at once would each save a state without the other
-    std::optional<async::Shared<void>> loading_;
+    async::Once loading_;
     QElapsedTimer sinceNotification_;
     QTimer notification_;
 };
