@@ -66,7 +66,7 @@ TEST_F(PreferencesStoreTest, ReadsWithoutMakingFiles) {
         async::wait(store.load());
         EXPECT_TRUE(async::wait(store.writeBool("on", true)));
     }
-    ASSERT_TRUE(QDir().mkdir(file + "-shm"));
+    ASSERT_TRUE(QFile::link("nowhere", file + "-shm")); // can't be opened
     PreferencesStore store(file);
     async::wait(store.load());
     EXPECT_EQ(store.readBool("on"), true);
