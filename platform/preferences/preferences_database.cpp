@@ -133,17 +133,15 @@ bool PreferencesDatabase::writeNow(const PreferencesStore::Changes &changes) {
     QSqlQuery query(database);
     bool written = true;
     for (auto change = changes.begin(); written && change != changes.end(); ++change) {
+        written = query.prepare(change.value() ? "INSERT OR REPLACE INTO settings VALUES (?, ?, ?)"
+                                               : "DELETE FROM settings WHERE key = ?");
+        query.addBindValue(change.key());
         if (change.value()) {
             const Row row = toRow(*change.value());
-            query.prepare("INSERT OR REPLACE INTO settings VALUES (?, ?, ?)");
-            query.addBindValue(change.key());
             query.addBindValue(row.type);
             query.addBindValue(row.value);
-        } else {
-            query.prepare("DELETE FROM settings WHERE key = ?");
-            query.addBindValue(change.key());
         }
-        written = query.exec();
+        written = written && query.exec();
     }
     if (written && database.commit()) return true;
     const QSqlError problem = written ? database.lastError() : query.lastError();
