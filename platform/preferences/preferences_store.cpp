@@ -6,14 +6,10 @@ PreferencesStore::PreferencesStore(QString file) : database_(std::make_unique<Pr
 PreferencesStore::~PreferencesStore() = default;
 
 QCoro::Task<> PreferencesStore::load() {
-    if (!loading_) loading_.emplace(loadNow());
+    const bool hasFailed = loading_ && loading_->future().isCanceled();
+    if (!loading_ || hasFailed) loading_.emplace(loadNow());
     const QFuture<void> loading = loading_->future();
-    try {
-        co_await loading;
-    } catch (...) {
-        loading_.reset();
-        throw;
-    }
+    co_await loading;
 }
 
 QCoro::Task<> PreferencesStore::loadNow() {

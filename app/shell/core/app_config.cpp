@@ -13,14 +13,10 @@ AppConfig::AppConfig(PreferencesStore &store) : store_(store) {
 }
 
 QCoro::Task<> AppConfig::load() {
-    if (!loading_) loading_.emplace(loadNow());
+    const bool hasFailed = loading_ && loading_->future().isCanceled();
+    if (!loading_ || hasFailed) loading_.emplace(loadNow());
     const QFuture<void> loading = loading_->future();
-    try {
-        co_await loading;
-    } catch (...) {
-        loading_.reset();
-        throw;
-    }
+    co_await loading;
 }
 
 QCoro::Task<> AppConfig::loadNow() {
