@@ -9,6 +9,7 @@ Item {
 
     required property WelcomeModel welcome
     required property DeviceSummary devices
+    required property PreviewScaleModel previewScale
     required property bool windowed
 
     signal openConsole
@@ -18,6 +19,12 @@ Item {
 
     readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
     readonly property int deviceCount: devices.cameras + devices.printers
+
+    component Tile: Rectangle {
+        radius: Theme.radius
+        color: Theme.surface
+        border.color: Theme.outline
+    }
 
     WelcomeBackground {
         anchors.fill: parent
@@ -47,15 +54,16 @@ Item {
         anchors.rightMargin: 24
         spacing: 10
 
+        PreviewScaleMenu {
+            background: Tile {}
+            chosen: home.previewScale.chosen
+            onPicked: scale => home.previewScale.choose(scale)
+        }
         IconButton {
             objectName: "consoleSettings"
             icon.name: "settings"
             text: "后台设置"
-            background: Rectangle {
-                radius: Theme.radius
-                color: Theme.surface
-                border.color: Theme.outline
-            }
+            background: Tile {}
             onClicked: home.openConsole()
         }
         WindowControls {

@@ -1,9 +1,10 @@
 #include "console_screens/home_model.h"
 
 HomeModel::HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit,
-                     std::unique_ptr<WelcomeModel> welcome, std::unique_ptr<DeviceSummary> devices)
+                     std::unique_ptr<WelcomeModel> welcome, std::unique_ptr<DeviceSummary> devices,
+                     std::unique_ptr<PreviewScaleModel> previewScale)
     : navigator_(navigator), mode_(mode), window_(window), askToExit_(std::move(askToExit)),
-      welcome_(std::move(welcome)), devices_(std::move(devices)) {
+      welcome_(std::move(welcome)), devices_(std::move(devices)), previewScale_(std::move(previewScale)) {
     connect(&mode_, &AppModeHolder::changed, this, &HomeModel::changed);
     connect(&window_, &WindowService::changed, this, &HomeModel::changed);
 }

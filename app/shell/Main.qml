@@ -58,9 +58,4 @@ Rectangle {
             exitDialog.open();
         }
     }
-    Shortcut {
-        sequence: "F11"
-        autoRepeat: false
-        onActivated: root.view.toggleWindow()
-    }
 }

@@ -45,7 +45,8 @@ QCoro::Task<> Application::loadSettings() {
     const QString damaged = core_.preferences.damagedFile();
     if (damaged.isEmpty()) co_return;
     qWarning().noquote() << "[AppConfig] 设置文件已损坏，保留为" << damaged;
-    core_.notices.show("设置文件已损坏，已恢复默认设置，请检查", NoticeService::Problem, longEnough);
+    core_.notices.show("设置和活动列表已损坏，已恢复默认；原文件已保留，请联系技术支持", NoticeService::Problem,
+                       longEnough);
 }
 
 void Application::showRootView() {

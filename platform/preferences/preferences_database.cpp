@@ -50,6 +50,9 @@ QMap<QString, Preference> readAll(QSqlDatabase database) {
         const bool done = query.exec(statement); // before its error is asked for
         require(done, query.lastError());
     };
+    // One program owns the file. So SQLite needs no second file beside it, which a full disk would refuse: the booth
+    // must still know its settings and events then.
+    execute("PRAGMA locking_mode = EXCLUSIVE");
     execute("PRAGMA quick_check");
     if (!query.next() || query.value(0).toString() != "ok") throw std::runtime_error("quick_check");
     execute("PRAGMA journal_mode = WAL");
@@ -127,23 +130,22 @@ QFuture<bool> PreferencesDatabase::write(PreferencesStore::Changes changes) {
 bool PreferencesDatabase::writeNow(const PreferencesStore::Changes &changes) {
     QSqlDatabase database = QSqlDatabase::database(file_, false);
     if (!database.isOpen() || !database.transaction()) return false;
+    QSqlQuery query(database);
     bool written = true;
     for (auto change = changes.begin(); written && change != changes.end(); ++change) {
-        QSqlQuery query(database);
+        written = query.prepare(change.value() ? "INSERT OR REPLACE INTO settings VALUES (?, ?, ?)"
+                                               : "DELETE FROM settings WHERE key = ?");
+        query.addBindValue(change.key());
         if (change.value()) {
             const Row row = toRow(*change.value());
-            query.prepare("INSERT OR REPLACE INTO settings VALUES (?, ?, ?)");
-            query.addBindValue(change.key());
             query.addBindValue(row.type);
             query.addBindValue(row.value);
-        } else {
-            query.prepare("DELETE FROM settings WHERE key = ?");
-            query.addBindValue(change.key());
         }
-        written = query.exec();
+        written = written && query.exec();
     }
     if (written && database.commit()) return true;
-    qWarning().noquote() << "[preferences] 设置未能保存:" << database.lastError().text();
+    const QSqlError problem = written ? database.lastError() : query.lastError();
+    qWarning().noquote() << "[preferences] 设置未能保存:" << problem.text();
     database.rollback();
     return false;
 }

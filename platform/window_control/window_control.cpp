@@ -1,6 +1,6 @@
 #include "platform/window_control/window_control.h"
 
-#include <QEvent>
+#include <QKeyEvent>
 #include <QScreen>
 
 WindowControl::WindowControl(QWindow &window) : window_(window) {
@@ -37,6 +37,10 @@ void WindowControl::destroy() {
 
 bool WindowControl::eventFilter(QObject *watched, QEvent *event) {
     if (event->type() == QEvent::FocusIn) emit focusGained();
+    if (event->type() == QEvent::KeyPress) {
+        const auto &key = static_cast<const QKeyEvent &>(*event);
+        if (key.key() == Qt::Key_F11 && !key.isAutoRepeat()) emit fullScreenKeyPressed();
+    }
     if (event->type() != QEvent::Close || !preventClose_) return QObject::eventFilter(watched, event);
     event->ignore();
     emit closeRequested();

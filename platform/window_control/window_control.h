@@ -32,6 +32,7 @@ signals:
     void closed();
     void focusGained();
     void stateChanged();
+    void fullScreenKeyPressed(); // F11, whatever page or dialog is open
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

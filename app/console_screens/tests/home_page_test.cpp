@@ -12,11 +12,14 @@ struct KioskHomePage : GuestBooth {
     WindowControl control{window};
     WindowService windowService{control, trace};
     PrinterList printers{{}};
+    LocaleService locale{preferences, {}};
+    NoticeService notices;
 
     std::unique_ptr<HomeModel> home() {
         return std::make_unique<HomeModel>(
             navigator, mode, windowService, [] {}, std::make_unique<WelcomeModel>(events, live, camera, navigator),
-            std::make_unique<DeviceSummary>(service, printers));
+            std::make_unique<DeviceSummary>(service, printers),
+            std::make_unique<PreviewScaleModel>(display, locale, notices));
     }
 };
 
@@ -28,6 +31,9 @@ TEST_F(KioskHomePage, InvitesGuests) {
     savePictures("ConsoleScreens/HomePage", *model, "home", showsGuests);
     QQuickView view;
     ASSERT_TRUE(page::open(view, "ConsoleScreens/HomePage", *model));
+    ASSERT_TRUE(page::click(view, "previewScale"));
+    ASSERT_TRUE(page::click(view, "previewScale-2"));
+    EXPECT_TRUE(QTest::qWaitFor([this] { return display.scale() == PreviewDisplaySettings::Complete; }));
     ASSERT_TRUE(page::click(view, "startButton"));
     EXPECT_EQ(navigator.currentRoute(), "/template-select");
 }

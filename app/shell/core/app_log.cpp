@@ -28,12 +28,13 @@ void rotate(const QString &path) {
     QFile::rename(path, path + ".old");
 }
 
-bool appendLines(const QString &path, const QByteArray &lines) {
+bool appendLines(const QString &path, const QStringList &lines) {
     rotate(path);
     QFile file(path);
     if (!file.open(QFile::WriteOnly | QFile::Append)) return false;
     file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    return file.write(lines) == lines.size() && file.flush();
+    const QByteArray content = lines.isEmpty() ? QByteArray() : (lines.join('\n') + '\n').toUtf8();
+    return file.write(content) == content.size() && file.flush();
 }
 
 } // namespace
@@ -44,9 +45,11 @@ AppLog::AppLog(QString folder) : file_(std::move(folder) + "/app.log") {
 }
 
 AppLog::~AppLog() {
-    if (capturing != this) return;
-    qInstallMessageHandler(printBefore);
-    capturing = nullptr;
+    if (capturing == this) {
+        qInstallMessageHandler(printBefore);
+        capturing = nullptr;
+    }
+    if (!filePath_.isEmpty()) appendLines(filePath_, pending_); // how the cameras were released
 }
 
 void AppLog::capturePrints() {
@@ -104,8 +107,7 @@ QCoro::Task<> AppLog::writePending() {
         lines.swap(pending_);
     }
     if (lines.isEmpty()) co_return;
-    const auto writing = async::inWorker(
-        [path = filePath_, content = (lines.join('\n') + '\n').toUtf8()] { return appendLines(path, content); });
+    const auto writing = async::inWorker([path = filePath_, lines] { return appendLines(path, lines); });
     if (co_await writing) co_return;
     const QMutexLocker lock(&mutex_);
     pending_ = (lines + pending_).mid(qMax<qsizetype>(0, lines.size() + pending_.size() - keptLines));

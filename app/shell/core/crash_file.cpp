@@ -49,15 +49,20 @@ void onFatalSignal(int signal) {
     std::abort();
 }
 
+void limitSize() {
+    constexpr off_t fullFile = 256 * 1024;
+    struct stat status;
+    const bool isFull = ::fstat(file, &status) == 0 && status.st_size > fullFile;
+    [[maybe_unused]] const bool emptied = isFull && ::ftruncate(file, 0) == 0;
+}
+
 } // namespace
 
 void crash_file::open(const QString &path) {
     close();
-    constexpr off_t fullFile = 256 * 1024;
     file = ::open(path.toUtf8().constData(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
     if (file < 0) return;
-    struct stat status;
-    if (::fstat(file, &status) == 0 && status.st_size > fullFile && ::ftruncate(file, 0) != 0) return;
+    limitSize();
 
     std::array<void *, 1> first;
     ::backtrace(first.data(), first.size()); // loads its library now, not in the signal handler
@@ -69,7 +74,9 @@ void crash_file::open(const QString &path) {
 }
 
 void crash_file::append(const QString &text) {
-    if (file >= 0) writeText(text.toUtf8().constData());
+    if (file < 0) return;
+    limitSize(); // a page that complains all day must not fill the disk
+    writeText(text.toUtf8().constData());
 }
 
 void crash_file::close() {

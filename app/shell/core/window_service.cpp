@@ -5,6 +5,8 @@ using namespace std::chrono_literals;
 WindowService::WindowService(WindowControl &window, WindowTrace &trace) : window_(window), trace_(trace) {
     connect(&window_, &WindowControl::stateChanged, this, &WindowService::changed);
     connect(&window_, &WindowControl::focusGained, this, &WindowService::focusGained);
+    connect(&window_, &WindowControl::fullScreenKeyPressed, this,
+            [this] { async::detach(this, toggleKiosk(), [](const QString &) {}); });
 }
 
 QCoro::Task<> WindowService::prepare() {

@@ -59,6 +59,19 @@ TEST_F(PreferencesStoreTest, RefusedWriteKeepsTheOldValue) {
     EXPECT_TRUE(async::wait(store.writeBool("on", true)));
 }
 
+// On a full disk SQLite can't make the file that it shares with other programs.
+TEST_F(PreferencesStoreTest, ReadsWithoutMakingFiles) {
+    {
+        PreferencesStore store(file);
+        async::wait(store.load());
+        EXPECT_TRUE(async::wait(store.writeBool("on", true)));
+    }
+    ASSERT_TRUE(QFile::link("nowhere", file + "-shm")); // can't be opened
+    PreferencesStore store(file);
+    async::wait(store.load());
+    EXPECT_EQ(store.readBool("on"), true);
+}
+
 // Two keys that belong together are written in pairs; whatever the moment of the kill, both agree and none is lost.
 TEST_F(PreferencesStoreTest, SurvivesKillsDuringWrites) {
     std::srand(11);

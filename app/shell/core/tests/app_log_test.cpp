@@ -38,6 +38,17 @@ TEST(AppLog, KeepsLinesOfAllThreadsInOrderAndInItsFile) {
     EXPECT_EQ(QString(readFile(log.filePath())).mid(14), "===== 日志已清空 =====\n");
 }
 
+TEST(AppLog, KeepsItsLastWords) {
+    const QTemporaryDir folder;
+    {
+        AppLog log(folder.path());
+        async::wait(log.setUpFile());
+        async::wait(log.flush());
+        log.append("the camera is free");
+    }
+    EXPECT_TRUE(readFile(folder.filePath("app.log")).endsWith("  the camera is free\n"));
+}
+
 TEST(AppLog, BeginsAnewWhenTheFileIsFull) {
     const QTemporaryDir folder;
     constexpr int full = 2 * 1024 * 1024;

@@ -60,6 +60,16 @@ TEST(CrashFile, KeepsTheLastWordsOfADyingProgram) {
     EXPECT_TRUE(readFile(file).contains("[Crash][UncaughtAsync] nobody caught this\n"));
 }
 
+TEST(CrashFile, NeverGrowsLarge) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("core_crash.log");
+    crash_file::open(file);
+    for (int i = 0; i < 1000; ++i)
+        crash_file::append(QString(1000, u'x'));
+    crash_file::close();
+    EXPECT_LT(readFile(file).size(), 300'000);
+}
+
 TEST(StabilityMonitor, TakesTheTailAcrossARotation) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("app.log");

@@ -25,7 +25,8 @@ struct WindowServiceTest : testing::Test {
 TEST_F(WindowServiceTest, ANervousFingerTogglesOnce) {
     async::wait(service.prepare());
     EXPECT_TRUE(service.isFullScreenOrMaximized());
-    const async::Shared<void> first(service.toggleKiosk()), second(service.toggleKiosk());
+    QTest::keyClick(&window, Qt::Key_F11);
+    QTest::keyClick(&window, Qt::Key_F11);
     ASSERT_TRUE(async::finishAll(std::chrono::seconds(5)));
     async::wait(service.toggleKiosk());
     EXPECT_FALSE(service.isFullScreenOrMaximized());

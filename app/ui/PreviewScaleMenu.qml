@@ -1,0 +1,62 @@
+import QtQuick
+import QtQuick.Templates as T
+
+// How the live picture fills the screen, chosen from a small menu. `chosen` is 0 for automatic, 1 for the filled screen,
+// 2 for the whole picture.
+IconButton {
+    id: button
+
+    required property int chosen
+
+    signal picked(int scale)
+
+    objectName: "previewScale"
+    icon.name: "crop-free"
+    text: Texts.get("preview_settings_title", "相机预览显示")
+    onClicked: menu.open()
+
+    T.Popup {
+        id: menu
+
+        x: button.width - width
+        y: button.height + 6
+        width: 200
+        height: entries.height + 8
+        padding: 4
+        margins: 8
+        focus: true
+
+        contentItem: Item {
+            Column {
+                id: entries
+
+                width: parent.width
+
+                Repeater {
+                    model: [Texts.get("preview_scale_auto", "自动适配"), Texts.get("preview_scale_fill", "铺满屏幕"), Texts.get("preview_scale_complete", "完整画面")]
+                    delegate: CheckOption {
+                        required property string modelData
+                        required property int index
+
+                        objectName: "previewScale-" + index
+                        x: 10
+                        width: entries.width - 2 * x
+                        height: 48
+                        text: modelData
+                        checkable: false
+                        checked: index === button.chosen
+                        onClicked: {
+                            menu.close();
+                            button.picked(index);
+                        }
+                    }
+                }
+            }
+        }
+        background: Rectangle {
+            radius: 10
+            color: Theme.surface
+            border.color: Theme.outline
+        }
+    }
+}
