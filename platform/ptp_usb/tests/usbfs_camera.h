@@ -66,6 +66,7 @@ public:
 
     // Claims, releases, halts cleared and control requests, in their order.
     std::string trace();
+    int claims(); // in force now
     void set(bool UsbfsCamera::*state, bool value = true);
 
     bool heldByAnother = false;
@@ -91,6 +92,7 @@ private:
     std::deque<Transfer> transfers_;
     std::deque<PtpBytes> packets_;
     std::string trace_;
+    int claims_ = 0;
     UMockdevTestbed *bed_ = umockdev_testbed_new();
     UMockdevIoctlBase *kernel_ = umockdev_ioctl_base_new();
 };
@@ -122,6 +124,11 @@ inline std::string UsbfsCamera::trace() {
     return std::exchange(trace_, {});
 }
 
+inline int UsbfsCamera::claims() {
+    const std::lock_guard lock(mutex_);
+    return claims_;
+}
+
 inline void UsbfsCamera::set(bool UsbfsCamera::*state, bool value) {
     const std::lock_guard lock(mutex_);
     this->*state = value;
@@ -149,9 +156,11 @@ inline int UsbfsCamera::answer(unsigned long request, UMockdevIoctlData *argumen
     }
     case USBDEVFS_DISCONNECT_CLAIM:
         if (heldByAnother) return EBUSY;
+        ++claims_;
         trace_ += "claim " + std::to_string(usbfs::valueAt<usbdevfs_disconnect_claim>(argument).interface) + "; ";
         return 0;
     case USBDEVFS_RELEASEINTERFACE:
+        --claims_;
         trace_ += "release " + std::to_string(usbfs::valueAt<unsigned>(argument)) + "; ";
         return 0;
     case USBDEVFS_CLEAR_HALT:
