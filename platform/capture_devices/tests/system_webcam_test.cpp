@@ -9,19 +9,17 @@
 
 namespace {
 
+// Before anything asks for cameras, since GStreamer looks for them once.
+const bool installed = (gstreamer_webcam::install(), true);
+
 class SystemWebcam : public testing::Test {
 protected:
-    SystemWebcam() {
-        gstreamer_webcam::install();
-        devices_ = systemCaptureDevices();
-        feed_ = devices_->open(devices_->cameras().at(0).uniqueId);
-    }
     static bool isClosed() {
         return QTest::qWaitFor([] { return gstreamer_webcam::open == 0; });
     }
 
-    std::unique_ptr<CaptureDevices> devices_;
-    std::shared_ptr<CameraFeed> feed_;
+    std::unique_ptr<CaptureDevices> devices_ = systemCaptureDevices();
+    std::shared_ptr<CameraFeed> feed_ = devices_->open(devices_->cameras().at(0).uniqueId);
 };
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "platform/ptp_usb/ptp_usb_pipe.h"
 
-#include <cstring>
+#include <algorithm>
 #include <deque>
 #include <gtest/gtest.h>
 
@@ -23,7 +23,7 @@ public:
         const PtpBytes transfer = incoming.front();
         incoming.pop_front();
         EXPECT_LE(transfer.size(), bytes.size());
-        std::memcpy(bytes.data(), transfer.data(), transfer.size());
+        std::ranges::copy(transfer, bytes.begin());
         return int(transfer.size());
     }
     void cancelTransaction(uint32_t) override {}
