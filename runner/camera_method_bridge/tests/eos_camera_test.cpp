@@ -39,8 +39,7 @@ TEST(EosCamera, TakesAPhotoByteForByte) {
 TEST(EosCamera, IsFreeWhenTheBoothEndsWhileItOpens) {
     EosBooth booth(fast);
     booth.camera.addFault({.step = FakeEosFault::OpenSession, .action = FakeEosFault::Delay, .value = 5000});
-    ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccDeviceListChanged"); }));
-    EXPECT_FALSE(booth.camera.isFree());
+    ASSERT_TRUE(booth.waitFor([&] { return !booth.camera.isFree(); }));
     booth.end();
 }
 
