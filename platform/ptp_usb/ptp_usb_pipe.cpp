@@ -19,14 +19,13 @@ struct PtpUsbPipe::Usb {
 
 namespace {
 
-// The operator reads the first half, whoever is called for help the second.
-void check(int result, const char *what) {
+// Throws what the operator reads.
+void check(int result, const char *step) {
     if (result >= 0) return;
-    const std::string problem = result == LIBUSB_ERROR_BUSY        ? "相机正被其他程序占用"
-                                : result == LIBUSB_ERROR_ACCESS    ? "没有权限使用相机"
-                                : result == LIBUSB_ERROR_NO_DEVICE ? "相机已断开"
-                                                                   : "无法使用相机";
-    throw std::runtime_error(problem + " (" + what + ": " + libusb_error_name(result) + ")");
+    if (result == LIBUSB_ERROR_BUSY) throw std::runtime_error("相机正被其他程序占用");
+    if (result == LIBUSB_ERROR_ACCESS) throw std::runtime_error("没有权限使用相机");
+    if (result == LIBUSB_ERROR_NO_DEVICE) throw std::runtime_error("相机已断开");
+    throw std::runtime_error(std::string("无法使用相机 (") + step + ": " + libusb_error_name(result) + ")");
 }
 
 // For libusb, 0 means for ever.

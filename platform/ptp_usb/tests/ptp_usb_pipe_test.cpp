@@ -40,7 +40,7 @@ TEST(PtpUsbPipe, HasTheCameraUntilItEnds) {
     }
     EXPECT_EQ(camera.trace(), "release 0; ");
     camera.set(&UsbfsCamera::heldByAnother);
-    EXPECT_EQ(problemOfClaiming(), "相机正被其他程序占用 (claim camera: LIBUSB_ERROR_BUSY)");
+    EXPECT_EQ(problemOfClaiming(), "相机正被其他程序占用");
     EXPECT_EQ(camera.trace(), "");
 }
 

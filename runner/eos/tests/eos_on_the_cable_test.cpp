@@ -32,3 +32,29 @@ TEST(EosOnTheCable, IsFoundShowsItsPictureShootsAndIsFreeAfterwards) {
     EXPECT_EQ(eos.claims(), 0);
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
 }
+
+TEST(EosOnTheCable, SaysThatAnotherProgramHasTheCameraAndTakesItLater) {
+    const QTemporaryDir folder;
+    EosOnUsb eos;
+    eos.set(&EosOnUsb::heldByAnother);
+    ICPtpLiveView cameras(
+        {.makeBrowser = [] { return std::make_unique<UsbPtpCameraBrowser>(); }, .dataFolder = folder.path()});
+    const QDeadlineTimer deadline(20000);
+    while (cameras.listDevices().isEmpty() && !deadline.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_EQ(cameras.listDevices().size(), 1);
+    const QString id = cameras.listDevices()[0].toMap()["deviceId"].toString();
+    std::string problem;
+    try {
+        async::wait(cameras.connectCamera(id));
+    } catch (const std::exception &error) {
+        problem = error.what();
+    }
+    EXPECT_EQ(problem, "相机正被其他程序占用");
+
+    eos.set(&EosOnUsb::heldByAnother, false);
+    EXPECT_EQ(async::wait(cameras.connectCamera(id))["success"], true);
+    EXPECT_TRUE(async::wait(cameras.resetCameraBeforeExit()));
+    EXPECT_EQ(eos.claims(), 0);
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+}
