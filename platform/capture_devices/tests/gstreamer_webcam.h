@@ -13,7 +13,7 @@ inline std::atomic<int> open = 0;
 inline GstDeviceProvider *provider = nullptr;
 inline GstDevice *device = nullptr;
 
-// The source: a test picture in a bin that notices when it starts and ends.
+// The source: a test picture as JPEG, like most webcams', in a bin that notices when it starts and ends.
 using Source = GstBin;
 using SourceClass = GstBinClass;
 G_DEFINE_TYPE(Source, source, GST_TYPE_BIN)
@@ -32,8 +32,10 @@ inline void source_class_init(SourceClass *type) { GST_ELEMENT_CLASS(type)->chan
 inline void source_init(Source *source) {
     GstElement *picture = gst_element_factory_make("videotestsrc", nullptr);
     g_object_set(picture, "is-live", TRUE, nullptr);
-    gst_bin_add(source, picture);
-    GstPad *pad = gst_element_get_static_pad(picture, "src");
+    GstElement *jpeg = gst_element_factory_make("jpegenc", nullptr);
+    gst_bin_add_many(source, picture, jpeg, nullptr);
+    gst_element_link(picture, jpeg);
+    GstPad *pad = gst_element_get_static_pad(jpeg, "src");
     gst_element_add_pad(GST_ELEMENT(source), gst_ghost_pad_new("src", pad));
     gst_object_unref(pad);
 }
@@ -54,7 +56,7 @@ G_DEFINE_TYPE(Provider, provider, GST_TYPE_DEVICE_PROVIDER)
 inline void provider_init(Provider *) {}
 
 inline void plug() {
-    GstCaps *caps = gst_caps_from_string("video/x-raw,format=YUY2,width=640,height=480,framerate=30/1");
+    GstCaps *caps = gst_caps_from_string("image/jpeg,width=1280,height=720,framerate=30/1");
     device = GST_DEVICE(g_object_new(webcam_get_type(), "display-name", "测试摄像头", "device-class", "Video/Source",
                                      "caps", caps, nullptr));
     gst_caps_unref(caps);

@@ -28,7 +28,8 @@ TEST_F(SystemWebcam, GivesPicturesAndPhotosUntilItStops) {
     EXPECT_EQ(feed_->device().name, "测试摄像头");
     for (int round = 0; round < 3; ++round) {
         async::wait(feed_->start());
-        EXPECT_EQ(feed_->picture().size(), QSize(640, 480));
+        EXPECT_EQ(feed_->picture().size(), QSize(1280, 720));
+        EXPECT_GT(qGray(feed_->picture().pixel(10, 10)), 100) << "a bright bar";
         EXPECT_TRUE(async::wait(feed_->takePhoto()).startsWith("\xFF\xD8\xFF"));
         feed_->stop();
         EXPECT_TRUE(isClosed());
