@@ -1,5 +1,6 @@
 #include "platform/ptp_usb/ptp_usb_pipe.h"
 
+#include <algorithm>
 #include <array>
 #include <libusb.h>
 #include <stdexcept>
