@@ -14,7 +14,11 @@ PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices 
     polling_.setInterval(500ms);
     connect(&polling_, &QTimer::timeout, this,
             [this] { async::detach(this, discarded(tethered_.discover()), [](const QString &) {}); });
-    connect(&watcher_, &UsbWatcherClient::gaveUp, &polling_, qOverload<>(&QTimer::start));
+    connect(&watcher_, &UsbWatcherClient::gaveUp, this, [this] {
+        // Its last word may have been that there is no camera. The runner would believe that for ever.
+        async::detach(this, lookAtOnce(), note);
+        polling_.start();
+    });
 }
 
 void PlatformCameraDrivers::start() {

@@ -1,5 +1,13 @@
 #include "cameras/webcam_preview_model.h"
 
+using namespace std::chrono_literals;
+
+WebcamPreviewModel::WebcamPreviewModel() {
+    retry_.setSingleShot(true);
+    retry_.setInterval(2s);
+    connect(&retry_, &QTimer::timeout, this, &WebcamPreviewModel::restart);
+}
+
 void WebcamPreviewModel::attach() {
     driver_ = cameras()->webcamDriverFor(cameraId());
     if (!driver_) return;
@@ -11,6 +19,8 @@ void WebcamPreviewModel::attach() {
 
 void WebcamPreviewModel::detach() {
     ++start_;
+    brokeOff_ = false;
+    retry_.stop();
     if (driver_) driver_->disconnect(this);
     driver_ = nullptr;
     endSession();
@@ -24,6 +34,7 @@ void WebcamPreviewModel::endSession() {
 void WebcamPreviewModel::restart() {
     if (!driver_) return;
     ++start_;
+    retry_.stop();
     endSession();
     error_.clear();
     emit changed();
@@ -41,8 +52,12 @@ QCoro::Task<> WebcamPreviewModel::open(UvcWebcamDriver *driver, QString cameraId
 
 void WebcamPreviewModel::use(const UvcWebcamDriver::Session &session) {
     session_ = session;
+    brokeOff_ = false;
     connect(session.get(), &CameraFeed::pictureArrived, this, [this] { show(session_->picture()); });
-    connect(session.get(), &CameraFeed::interrupted, this, [this](const QString &reason) { fail(reason); });
+    connect(session.get(), &CameraFeed::interrupted, this, [this](const QString &reason) {
+        brokeOff_ = true;
+        fail(reason);
+    });
     connect(session.get(), &CameraFeed::stopped, this, [this] { fail("摄像头已停止或断开"); });
     show(session->picture());
     emit changed();
@@ -52,5 +67,7 @@ void WebcamPreviewModel::fail(const QString &error) {
     endSession();
     show({});
     error_ = error;
+    const bool isThere = idsOf(cameras()->service().devices()).contains(cameraId());
+    if (brokeOff_ && isThere) retry_.start();
     emit changed();
 }

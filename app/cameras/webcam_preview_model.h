@@ -2,8 +2,8 @@
 
 #include "cameras/live_view_model.h"
 
-// The live picture of a webcam. Its session outlives the page; a webcam that was unplugged is opened again when it is
-// back.
+// The live picture of a webcam. Its session outlives the page. A webcam that was unplugged is opened again when it is
+// back, and one whose picture broke off is tried until it shows one again.
 class WebcamPreviewModel : public LiveViewModel {
     Q_OBJECT
     QML_ELEMENT
@@ -11,6 +11,8 @@ class WebcamPreviewModel : public LiveViewModel {
     Q_PROPERTY(QString error READ error NOTIFY changed)
 
 public:
+    WebcamPreviewModel();
+
     bool isRunning() const { return session_ != nullptr; }
     QString error() const { return error_; }
 
@@ -32,5 +34,7 @@ private:
     UvcWebcamDriver *driver_ = nullptr;
     UvcWebcamDriver::Session session_;
     QString error_;
+    bool brokeOff_ = false;
+    QTimer retry_;
     int start_ = 0; // an older start's outcome is ignored
 };

@@ -20,8 +20,7 @@ IccPtpDriver::IccPtpDriver(MethodChannel &methods, EventChannel &events) : metho
     discovering_.setInterval(2s);
     connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, discarded(discover()), note); });
     stopping_.setSingleShot(true);
-    connect(&stopping_, &QTimer::timeout, this,
-            [this] { async::detach(this, endLiveView(), [](const QString &) {}); });
+    connect(&stopping_, &QTimer::timeout, this, [this] { async::detach(this, endLiveView(), [](const QString &) {}); });
     restarting_.setSingleShot(true);
     connect(&restarting_, &QTimer::timeout, this, [this] {
         if (!listeners_.empty()) requestLiveView(liveViewDevice_);
@@ -274,6 +273,8 @@ QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey) {
     auto reading = async::inWorker([path] { return readFile(path); });
     QByteArray photo = co_await reading;
     if (photo.isEmpty()) throw std::runtime_error("ICC 拍照失败: 无法读取 " + path.toStdString());
+    if (!photo.startsWith("\xFF\xD8"))
+        throw std::runtime_error("相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");
     note("📸 拍照成功 → " + path);
     co_return std::move(photo);
 }

@@ -24,7 +24,14 @@ UsbWatcherClient::UsbWatcherClient(QString program, std::chrono::milliseconds re
         for (const QByteArray &line : process_.readAllStandardError().trimmed().split('\n'))
             qInfo().noquote() << "[plug_watch/err]" << QString::fromUtf8(line);
     });
+    connect(&process_, &QProcess::started, this,
+            [this] { note("启动 plug_watch pid=" + QString::number(process_.processId())); });
     connect(&process_, &QProcess::finished, this, &UsbWatcherClient::onExit);
+    connect(&process_, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+        if (error != QProcess::FailedToStart) return; // its end is told as well
+        note("启动 plug_watch 失败: " + process_.errorString());
+        emit gaveUp();
+    });
 }
 
 UsbWatcherClient::~UsbWatcherClient() {
@@ -42,11 +49,6 @@ bool UsbWatcherClient::start() {
         return false;
     }
     process_.start(program_, QStringList());
-    if (!process_.waitForStarted(2000)) {
-        note("启动 plug_watch 失败: " + process_.errorString());
-        return false;
-    }
-    note("启动 plug_watch pid=" + QString::number(process_.processId()));
     return true;
 }
 

@@ -4,10 +4,12 @@
 
 #include <QCamera>
 #include <QCameraDevice>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QMediaCaptureSession>
 #include <QMediaDevices>
 #include <QMutex>
+#include <QPointer>
 #include <QSet>
 #include <QThread>
 #include <QVideoSink>
@@ -19,7 +21,6 @@ namespace {
 class UniqueIds {
 public:
     QString of(const QCameraDevice &device) {
-        const QMutexLocker lock(&mutex_);
         forgetUnplugged();
         QString &id = ids_[device.id()];
         if (!id.isEmpty()) return id;
@@ -42,7 +43,6 @@ private:
         ids_.removeIf([&](const auto &entry) { return !plugged.contains(entry.key()); });
     }
 
-    QMutex mutex_; // the feeds' threads ask, too
     QHash<QByteArray, QString> ids_;
 };
 
@@ -59,7 +59,6 @@ QCameraFormat chooseFormat(const QCameraDevice &device) {
     return best == formats.end() ? QCameraFormat() : *best;
 }
 
-// The camera with its outputs. All of it lives in the feed's thread, since opening and closing block.
 struct Pipeline : QObject {
     QCamera camera;
     QVideoSink sink;
@@ -67,72 +66,125 @@ struct Pipeline : QObject {
 
     explicit Pipeline(const QCameraDevice &device) : camera(device) {
         camera.setCameraFormat(chooseFormat(device));
+        session.setVideoSink(&sink); // first: putting it into a stream that flows can stop that for good
         session.setCamera(&camera);
-        session.setVideoSink(&sink);
     }
+};
+
+// An open webcam in a thread of its own, since opening and closing block, and for ever if the driver hangs. So nobody
+// waits for this object: it ends by itself after end().
+class Webcam : public QObject {
+public:
+    using Photo = std::shared_ptr<QPromise<QByteArray>>;
+    struct Listener { // called in the webcam's thread
+        std::function<void(const QImage &)> picture;
+        std::function<void(const QString &)> failure;
+    };
+
+    explicit Webcam(Listener listener) : listener_(std::move(listener)) {
+        auto *thread = new QThread;
+        connect(thread, &QThread::finished, this, &QObject::deleteLater);
+        connect(thread, &QThread::finished, thread, &QObject::deleteLater);
+        moveToThread(thread);
+        thread->start();
+    }
+
+    void open(const QCameraDevice &device) {
+        QMetaObject::invokeMethod(this, [this, device] { openNow(device); });
+    }
+    void close() {
+        QMetaObject::invokeMethod(this, [this] { closeNow(); });
+    }
+    void takePhoto(const Photo &photo) {
+        QMetaObject::invokeMethod(this, [this, photo] {
+            photos_.push_back(photo);
+            if (!pipeline_) closeNow();
+        });
+    }
+    void end() { // the listener hears nothing more
+        {
+            const QMutexLocker lock(&mutex_);
+            listener_ = {};
+        }
+        QMetaObject::invokeMethod(this, [this] {
+            closeNow();
+            thread()->quit();
+        });
+    }
+
+private:
+    void openNow(const QCameraDevice &device) {
+        closeNow(); // the one that fell silent would keep the new one out
+        pipeline_ = std::make_unique<Pipeline>(device);
+        connect(&pipeline_->sink, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame &frame) {
+            const QImage picture = toPicture(frame);
+            if (picture.isNull()) return;
+            tell(&Listener::picture, picture);
+            handOut(picture);
+        });
+        connect(&pipeline_->camera, &QCamera::errorOccurred, this, [this](QCamera::Error, const QString &text) {
+            tell(&Listener::failure, "摄像头无法使用，可能正被其他程序占用：" + text);
+        });
+        pipeline_->camera.start();
+    }
+    void closeNow() {
+        pipeline_.reset();
+        for (const Photo &photo : std::exchange(photos_, {})) {
+            photo->setException(std::make_exception_ptr(std::runtime_error("摄像头已停止")));
+            photo->finish();
+        }
+    }
+    template <class Value>
+    void tell(std::function<void(const Value &)> Listener::*what, const Value &value) {
+        const QMutexLocker lock(&mutex_);
+        if (listener_.*what) (listener_.*what)(value);
+    }
+    void handOut(const QImage &picture) {
+        const auto photos = std::exchange(photos_, {});
+        if (photos.empty()) return;
+        const QByteArray jpeg = encodeLiveFrame(picture, 95);
+        for (const Photo &photo : photos) {
+            photo->addResult(jpeg);
+            photo->finish();
+        }
+    }
+
+    QMutex mutex_;
+    Listener listener_;
+    std::unique_ptr<Pipeline> pipeline_; // belongs to the thread, as the photos that are waited for
+    std::vector<Photo> photos_;
 };
 
 class SystemFeed : public CameraFeed {
 public:
-    SystemFeed(const CaptureDevice &device, std::shared_ptr<UniqueIds> ids) : CameraFeed(device), ids_(std::move(ids)) {
-        worker_.moveToThread(&thread_);
-        thread_.start();
-    }
-    ~SystemFeed() override {
-        switchOff();
-        thread_.quit();
-        thread_.wait();
-    }
+    SystemFeed(const CaptureDevice &device, std::shared_ptr<UniqueIds> ids)
+        : CameraFeed(device), ids_(std::move(ids)) {}
+    ~SystemFeed() override { webcam_->end(); }
+
+    QThread *webcamThread() const { return webcam_->thread(); }
 
     // Webcams have no stills of their own here: QImageCapture, too, takes the next frame of the stream, and hangs. So
     // this is the next frame in full size, in the best quality.
     QCoro::Task<QByteArray> takePhoto() override {
         const auto promise = std::make_shared<QPromise<QByteArray>>();
         promise->start();
-        QMetaObject::invokeMethod(&worker_, [this, promise] { photos_.push_back(promise); });
+        webcam_->takePhoto(promise);
         QFuture<QByteArray> photo = promise->future();
         co_return co_await photo;
     }
 
 protected:
     void switchOn() override {
-        QMetaObject::invokeMethod(&worker_, [this] {
-            const QCameraDevice device = ids_->find(this->device().uniqueId);
-            if (device.isNull()) return fail("摄像头已断开");
-            pipeline_ = std::make_unique<Pipeline>(device);
-            QObject::connect(&pipeline_->sink, &QVideoSink::videoFrameChanged, &worker_,
-                             [this](const QVideoFrame &frame) {
-                                 const QImage picture = toPicture(frame);
-                                 if (picture.isNull()) return;
-                                 deliver(picture);
-                                 handOut(picture);
-                             });
-            QObject::connect(
-                &pipeline_->camera, &QCamera::errorOccurred, &worker_,
-                [this](QCamera::Error, const QString &text) { fail("摄像头无法使用，可能正被其他程序占用：" + text); });
-            pipeline_->camera.start();
-        });
+        const QCameraDevice device = ids_->find(this->device().uniqueId);
+        if (device.isNull()) return fail("摄像头已断开");
+        webcam_->open(device);
     }
-    void switchOff() override {
-        QMetaObject::invokeMethod(&worker_, [this] { pipeline_.reset(); });
-    }
+    void switchOff() override { webcam_->close(); }
 
 private:
-    void handOut(const QImage &picture) {
-        const auto photos = std::exchange(photos_, {});
-        if (photos.empty()) return;
-        const QByteArray jpeg = encodeLiveFrame(picture, 95);
-        for (const auto &photo : photos) {
-            photo->addResult(jpeg);
-            photo->finish();
-        }
-    }
-
     const std::shared_ptr<UniqueIds> ids_;
-    QThread thread_;
-    QObject worker_;
-    std::unique_ptr<Pipeline> pipeline_; // belongs to the thread, as the photos that are waited for
-    std::vector<std::shared_ptr<QPromise<QByteArray>>> photos_;
+    Webcam *const webcam_ = new Webcam({.picture = [this](const QImage &picture) { deliver(picture); },
+                                        .failure = [this](const QString &problem) { fail(problem); }});
 };
 
 class SystemCaptureDevices : public CaptureDevices {
@@ -147,6 +199,12 @@ public:
             tellMissing(before, known_, [this](const QString &id) { emit detached(id); });
             tellMissing(known_, before, [this](const QString &id) { emit attached(id); });
         });
+    }
+    // A webcam that still closes needs Qt, which ends soon.
+    ~SystemCaptureDevices() override {
+        const QDeadlineTimer deadline(3000);
+        for (const QPointer<QThread> &thread : threads_)
+            if (thread) thread->wait(deadline);
     }
 
     std::vector<CaptureDevice> cameras() const override {
@@ -165,13 +223,17 @@ public:
 
 protected:
     std::shared_ptr<CameraFeed> makeFeed(const CaptureDevice &device) override {
-        return std::make_shared<SystemFeed>(device, ids_);
+        const auto feed = std::make_shared<SystemFeed>(device, ids_);
+        std::erase_if(threads_, [](const QPointer<QThread> &thread) { return !thread; });
+        threads_.emplace_back(feed->webcamThread());
+        return feed;
     }
 
 private:
     const std::shared_ptr<UniqueIds> ids_ = std::make_shared<UniqueIds>();
     QMediaDevices media_;
     std::vector<CaptureDevice> known_;
+    std::vector<QPointer<QThread>> threads_;
 };
 
 } // namespace

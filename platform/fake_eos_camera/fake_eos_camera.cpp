@@ -121,7 +121,9 @@ void FakeEosCamera::openSession(const std::shared_ptr<Cable> &cable, const PtpCa
     if (cable->pulled || (fault && fault->action == FakeEosFault::Silent)) return;
     const bool refused = fault && fault->action == FakeEosFault::Answer;
     const auto delay = paced(fault && fault->action == FakeEosFault::Delay ? fault->value : 100);
+    ++openings_;
     queue_.postAfter(delay, [this, cable, done, refused] {
+        --openings_;
         if (cable->pulled) return;
         if (!refused) sessionOpen_ = true;
         onGuiThread([done, refused] { done(refused ? "相机拒绝打开会话" : ""); });
@@ -129,6 +131,8 @@ void FakeEosCamera::openSession(const std::shared_ptr<Cable> &cable, const PtpCa
 }
 
 void FakeEosCamera::closeSession(const std::shared_ptr<Cable> &cable, const PtpCameraDevice::Done &done) {
+    if (openings_ > 0) // one thing after another
+        return queue_.postAfter(paced(10), [this, cable, done] { closeSession(cable, done); });
     const auto fault = nextFault(FakeEosFault::CloseSession);
     if (cable->pulled || (fault && fault->action == FakeEosFault::Silent)) return;
     const bool refused = fault && fault->action == FakeEosFault::Answer;

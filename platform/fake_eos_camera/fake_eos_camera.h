@@ -40,7 +40,7 @@ public:
     auto inspect(Look look) {
         return queue_.run([&] { return look(std::as_const(body_)); });
     }
-    bool isFree() const { return !sessionOpen_; }
+    bool isFree() const { return !sessionOpen_ && openings_ == 0; }
 
     // Called on the camera's thread when the script pulls the cable; plugged in again after so many ms, or never (0).
     std::function<void(int replugAfterMs)> onPulled;
@@ -60,6 +60,7 @@ private:
     const Setup setup_;
     std::weak_ptr<Cable> cable_; // of the GUI thread
     std::atomic<bool> sessionOpen_ = false;
+    std::atomic<int> openings_ = 0; // under way
 
     mutable std::mutex mutex_;
     QList<FakeEosFault> faults_;

@@ -36,22 +36,28 @@ UsbPtpCamera::~UsbPtpCamera() { gone_ = true; }
 
 void UsbPtpCamera::identify(const QString &usbName, std::function<void()> done) {
     queue_.post([this, usbName, done = std::move(done)] {
-        QString model;
+        std::optional<QString> model;
         // The system may still be giving out the right to open it.
-        for (int attempt = 0; attempt < 5 && model.isEmpty() && !gone_; ++attempt) {
+        for (int attempt = 0; attempt < 5 && !model && !gone_; ++attempt) {
             if (attempt) std::this_thread::sleep_for(300ms);
             model = askModel();
         }
-        name_ = model.isEmpty() ? usbName : model;
+        if (model)
+            name_ = model->isEmpty() ? usbName : *model;
+        else // Somebody else has it. As an EOS camera it can be chosen, and the operator reads what is wrong.
+            name_ = usbName.contains("EOS") ? usbName : QString("Canon EOS 相机");
         onGuiThread(done);
     });
 }
 
-QString UsbPtpCamera::askModel() try {
+std::optional<QString> UsbPtpCamera::askModel() try {
     pipe_ = claim_();
     const auto answer = transactWithin(3s, getDeviceInfo, {});
     pipe_.reset();
+    if (!answer.completed) return {};
     return QString::fromStdString(PtpDeviceInfo::parse(answer.data).model);
+} catch (const NoPtpInterface &) {
+    return QString();
 } catch (const std::exception &error) {
     qWarning("[ptp_cameras] can't ask the camera for its name: %s", error.what());
     return {};

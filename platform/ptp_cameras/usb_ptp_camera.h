@@ -19,7 +19,7 @@ public:
     QString uuid() const override { return uuid_; }
     int productId() const override { return productId_; }
 
-    // Takes the name from the camera itself, since its USB name often tells no model. Keeps `usbName` if that fails.
+    // Takes the name from the camera itself, since its USB name often tells no model.
     void identify(const QString &usbName, std::function<void()> done);
 
     void openSession(Done done) override;
@@ -33,7 +33,7 @@ private:
     PtpAnswer transact(uint16_t operation, std::span<const uint32_t> parameters, PtpView dataOut, uint64_t request);
     PtpAnswer transactWithin(std::chrono::seconds limit, uint16_t operation, std::span<const uint32_t> parameters);
     void open();
-    QString askModel();
+    std::optional<QString> askModel(); // empty: it has none; nothing: it could not be asked
 
     const QString uuid_;
     const int productId_;

@@ -1,5 +1,6 @@
 #include "platform/ptp_usb/ptp_usb_pipe.h"
 
+#include <algorithm>
 #include <array>
 #include <libusb.h>
 #include <stdexcept>
@@ -19,9 +20,17 @@ struct PtpUsbPipe::Usb {
 
 namespace {
 
-void check(int result, const char *what) {
-    if (result < 0) throw std::runtime_error(std::string(what) + ": " + libusb_strerror(libusb_error(result)));
+// Throws what the operator reads.
+void check(int result, const char *step) {
+    if (result >= 0) return;
+    if (result == LIBUSB_ERROR_BUSY) throw std::runtime_error("相机正被其他程序占用");
+    if (result == LIBUSB_ERROR_ACCESS) throw std::runtime_error("没有权限使用相机");
+    if (result == LIBUSB_ERROR_NO_DEVICE) throw std::runtime_error("相机已断开");
+    throw std::runtime_error(std::string("无法使用相机 (") + step + ": " + libusb_error_name(result) + ")");
 }
+
+// For libusb, 0 means for ever.
+unsigned milliseconds(PtpPipe::Limit limit) { return unsigned(std::max<int64_t>(limit.count(), 1)); }
 
 libusb_device_handle *openDevice(libusb_context *context, uint8_t busNumber, uint8_t deviceAddress) {
     libusb_device **devices = nullptr;
@@ -69,13 +78,12 @@ PtpUsbPipe::PtpUsbPipe(uint8_t busNumber, uint8_t deviceAddress, bool reset) : u
     usb_->handle = openDevice(usb_->context, busNumber, deviceAddress);
     if (reset) libusb_reset_device(usb_->handle);
     const auto endpoints = findEndpoints(libusb_get_device(usb_->handle));
-    if (!endpoints || !endpoints->bulkOut || !endpoints->bulkIn) throw std::runtime_error("no PTP interface");
+    if (!endpoints || !endpoints->bulkOut || !endpoints->bulkIn) throw NoPtpInterface();
     endpoints_ = *endpoints;
     libusb_set_auto_detach_kernel_driver(usb_->handle, 1);
     check(libusb_claim_interface(usb_->handle, endpoints_.interfaceNumber), "claim camera");
     usb_->claimed = endpoints_.interfaceNumber;
-    libusb_clear_halt(usb_->handle, endpoints_.bulkOut);
-    libusb_clear_halt(usb_->handle, endpoints_.bulkIn);
+    clearHalts();
 }
 
 PtpUsbPipe::~PtpUsbPipe() = default;
@@ -93,7 +101,7 @@ int PtpUsbPipe::readInterrupt(std::span<uint8_t> bytes, Limit limit) {
     if (!endpoints_.interruptIn) return 0;
     int count = 0;
     const int result = libusb_interrupt_transfer(usb_->handle, endpoints_.interruptIn, bytes.data(), int(bytes.size()),
-                                                 &count, unsigned(std::max<int64_t>(limit.count(), 1)));
+                                                 &count, milliseconds(limit));
     return count > 0 || result == LIBUSB_ERROR_TIMEOUT ? count : result;
 }
 
@@ -101,7 +109,7 @@ int PtpUsbPipe::transfer(uint8_t endpoint, uint8_t *bytes, size_t size, Limit li
     int count = 0;
     int result = 0;
     for (int attempt = 0; attempt < 2; ++attempt) {
-        result = libusb_bulk_transfer(usb_->handle, endpoint, bytes, int(size), &count, unsigned(limit.count()));
+        result = libusb_bulk_transfer(usb_->handle, endpoint, bytes, int(size), &count, milliseconds(limit));
         if (result != LIBUSB_ERROR_PIPE || count > 0) break;
     }
     return count > 0 || result == LIBUSB_ERROR_TIMEOUT ? count : result;
@@ -124,6 +132,14 @@ void PtpUsbPipe::cancelTransaction(uint32_t transactionId) {
         if (count < 4 || ptpRead16(status, 2) != PtpCode::DeviceBusy) break;
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     }
+    clearHalts();
+    // What the camera had on its way already would be taken for the next answer.
+    PtpBytes rest(0x100000);
+    for (int transfers = 0; transfers < 20 && read(rest, std::chrono::milliseconds(20)) > 0;)
+        ++transfers;
+}
+
+void PtpUsbPipe::clearHalts() {
     libusb_clear_halt(usb_->handle, endpoints_.bulkOut);
     libusb_clear_halt(usb_->handle, endpoints_.bulkIn);
 }

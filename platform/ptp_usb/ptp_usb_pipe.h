@@ -6,7 +6,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
-#include <string>
+#include <stdexcept>
 
 // A camera's bulk pipes. Transfers answer the number of bytes moved, or a negative libusb error when none were.
 class PtpPipe {
@@ -18,6 +18,11 @@ public:
     virtual int read(std::span<uint8_t> bytes, Limit limit) = 0;
     // Makes the camera drop a transaction that got stuck, so that the next one starts clean.
     virtual void cancelTransaction(uint32_t transactionId) = 0;
+};
+
+// What was opened is no camera, though it may come from a maker of cameras.
+struct NoPtpInterface : std::runtime_error {
+    NoPtpInterface() : std::runtime_error("no PTP interface") {}
 };
 
 // A camera claimed over libusb. It is this process's alone until the object dies. One thread at a time.
@@ -37,6 +42,7 @@ public:
     const PtpUsbEndpoints &endpoints() const { return endpoints_; }
 
 private:
+    void clearHalts();
     int transfer(uint8_t endpoint, uint8_t *bytes, size_t size, Limit limit);
 
     struct Usb;

@@ -24,8 +24,10 @@ QString plainFileName(const QByteArray &field) {
     const auto isControl = [](QChar c) {
         return c.category() == QChar::Other_Control || c.category() == QChar::Other_Format;
     };
-    const bool plain = !decode.hasError() && name.contains('.') && name != "." && name != ".." && !name.contains('/') &&
-                       !name.contains('\\') && std::ranges::none_of(name, isControl);
+    constexpr int longest = 60; // a longer one could not be written
+    const bool plain = !decode.hasError() && name.size() <= longest && name.contains('.') && name != "." &&
+                       name != ".." && !name.contains('/') && !name.contains('\\') &&
+                       std::ranges::none_of(name, isControl);
     return plain ? name : QString();
 }
 

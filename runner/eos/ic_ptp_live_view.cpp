@@ -1,7 +1,9 @@
 #include "runner/eos/ic_ptp_live_view.h"
 
+#include "runner/eos/ic_photo_folder.h"
+
 #include <QDir>
-#include <QDirIterator>
+#include <QStorageInfo>
 #include <QThreadPool>
 #include <thread>
 
@@ -9,16 +11,17 @@ using namespace std::chrono_literals;
 
 static const QString deviceIdPrefix = "iccptp:";
 
-// Photos lie there until the booth has taken them over; what it never took is kept for a month.
-static void sweepOldPhotos(const QString &folder) {
-    const QDateTime oldest = QDateTime::currentDateTime().addDays(-30);
-    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files))
-        if (file.lastModified() < oldest) QFile::remove(file.filePath());
-}
-
 ICPtpLiveView::ICPtpLiveView(Setup setup) : setup_(std::move(setup)), log_(setup_.dataFolder + "/ptp_diag.log") {
     QDir().mkpath(setup_.dataFolder);
-    QThreadPool::globalInstance()->start([folder = photoFolder()] { sweepOldPhotos(folder); });
+    const auto sweep = [folder = photoFolder()] {
+        QThreadPool::globalInstance()->start([folder] {
+            sweepPhotoFolder(folder, QDateTime::currentDateTime(),
+                             [&folder] { return QStorageInfo(folder).bytesAvailable(); });
+        });
+    };
+    sweep();
+    connect(&sweepTimer_, &QTimer::timeout, this, sweep);
+    sweepTimer_.start(1h);
 
     connect(&pollTimer_, &QTimer::timeout, this, [this] { pollExistingDevices(); });
     connect(&keepAliveTimer_, &QTimer::timeout, this, [this] { keepAlive(); });

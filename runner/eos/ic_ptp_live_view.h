@@ -241,6 +241,7 @@ private:
     const Setup setup_;
     const std::shared_ptr<ICCameraCommandGate> gate_ = std::make_shared<ICCameraCommandGate>();
     ICCameraLog log_;
+    QTimer sweepTimer_; // of the photo folder
 
     // The GUI thread's: discovery
     std::unique_ptr<PtpCameraBrowser> browser_;

@@ -151,11 +151,11 @@ QCoro::Task<bool> ICPtpLiveView::resetCameraBeforeExit() {
     co_return true;
 }
 
-// Of cameras that were only seen, and opened to be ready.
+// Of cameras that were only seen, and opened to be ready. One that still opens is closed behind that.
 QCoro::Task<> ICPtpLiveView::closeOtherSessions() {
     const QList<Listed> cameras = cameras_;
     for (const Listed &camera : cameras)
-        if (sessionReady_.remove(camera.uid)) {
+        if (sessionReady_.remove(camera.uid) || sessionOpening_.remove(camera.uid)) {
             const auto closing = requestClose(camera.device);
             co_await awaitClose(closing);
         }

@@ -97,7 +97,9 @@ void ICPtpLiveView::applyFocusReport(const ICCanonRecord &record) {
 
 // Cameras repeat themselves for days.
 void ICPtpLiveView::logOnce(const QString &key, const QString &message) {
+    constexpr int most = 10'000; // some properties have a new value every second
     if (logged_.contains(key)) return;
+    if (logged_.size() >= most) logged_.clear();
     logged_.insert(key);
     writeDiag(message);
 }

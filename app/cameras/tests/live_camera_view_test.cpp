@@ -55,6 +55,11 @@ TEST(LiveCameraView, SaysWhyAWebcamShowsNothingAndTriesAgain) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < 60; }));
     booth.webcams.plug(SimulatedCaptureDevices::firstDevice());
     EXPECT_TRUE(shown.showsPicture()); // by itself
+
+    booth.webcams.setSilent(true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < 60; }, 10000));
+    booth.webcams.setSilent(false);
+    EXPECT_TRUE(shown.showsPicture()); // as well
 }
 
 TEST(LiveCameraView, ATetheredCameraComesBackByItself) {

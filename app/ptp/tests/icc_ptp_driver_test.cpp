@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "base/wait.h"
 #include "platform/fake_eos_camera/fake_eos_bus.h"
 #include "ptp/icc_ptp_driver.h"
@@ -141,6 +142,18 @@ TEST(IccPtpDriver, RefusesWhatAnEarlierSessionAnswers) {
     runner.send("iccDeviceDisconnected");
     runner.held["iccConnectCamera"](QVariantMap{{"success", true}});
     EXPECT_EQ(failureOf(connection), "Camera connection superseded by USB change");
+}
+
+TEST(IccPtpDriver, TellsWhyARawFileIsNoPhoto) {
+    const QTemporaryDir folder;
+    replaceFile(folder.filePath("photo.CR3"), "ftypcrx");
+    ScriptedRunner runner;
+    async::wait(runner.driver.connectCamera("iccptp:a"));
+    runner.holds = {"iccCapturePhoto"};
+    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
+    runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", folder.filePath("photo.CR3")}});
+    EXPECT_EQ(failureOf(shot), "相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");
 }
 
 TEST(IccPtpDriver, ListensAgainAfterAFailedStart) {

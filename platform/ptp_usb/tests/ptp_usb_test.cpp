@@ -1,6 +1,6 @@
 #include "platform/ptp_usb/ptp_usb_pipe.h"
 
-#include <cstring>
+#include <algorithm>
 #include <deque>
 #include <gtest/gtest.h>
 
@@ -55,6 +55,18 @@ TEST(PtpTransaction, JoinsPiecesAndSkipsWhatAnEarlierOneLeft) {
     EXPECT_EQ(answer.data, (PtpBytes{1, 2, 3, 4, 5}));
 }
 
+TEST(PtpTransaction, FindsItsAnswerBehindABrokenOneAndInsideTheTransferBefore) {
+    ScriptedPipe pipe;
+    PtpBytes data = ptpDataHeader(0x1001, 7, 1);
+    data.push_back(42);
+    const PtpBytes last = response(7);
+    data.insert(data.end(), last.begin(), last.end());
+    pipe.incoming = {{1, 2, 3}, PtpBytes(500, 0x55), data};
+    const PtpAnswer answer = ptpTransact(pipe, 0x1001, 7, {}, {}, 1s);
+    EXPECT_TRUE(answer.completed);
+    EXPECT_EQ(answer.data, PtpBytes{42});
+}
+
 TEST(PtpTransaction, FailsWhenDataOrResponseNeverEnd) {
     ScriptedPipe pipe;
     pipe.incoming = {ptpDataHeader(0x1001, 1, 5), {1, 2}};
@@ -81,5 +93,6 @@ TEST(PtpInterface, PrefersStillImageAndKnowsTheMakers) {
     EXPECT_EQ(selectPtpInterface({own, image}, 0x1234), imageEndpoints);
     EXPECT_EQ(selectPtpInterface({own}, 0x04A9), ownEndpoints);
     EXPECT_EQ(selectPtpInterface({own}, 0x1234), std::nullopt);
+    EXPECT_EQ(selectPtpInterface({UsbInterface{0, 7, {{0x02, 2}, {0x81, 2}}}}, 0x04A9), std::nullopt) << "a printer";
     EXPECT_EQ(selectPtpInterface({}, 0x04A9), std::nullopt);
 }

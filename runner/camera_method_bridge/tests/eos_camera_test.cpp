@@ -36,6 +36,13 @@ TEST(EosCamera, TakesAPhotoByteForByte) {
     EXPECT_EQ(booth.trace(), "1001; 9129 [2]; D1B1 = 0; D11C = 2; 9114 [0]; 9115 [0]");
 }
 
+TEST(EosCamera, IsFreeWhenTheBoothEndsWhileItOpens) {
+    EosBooth booth(fast);
+    booth.camera.addFault({.step = FakeEosFault::OpenSession, .action = FakeEosFault::Delay, .value = 5000});
+    ASSERT_TRUE(booth.waitFor([&] { return !booth.camera.isFree(); }));
+    booth.end();
+}
+
 TEST(EosCamera, FocusesAheadOfTheShot) {
     EosBooth booth(fast);
     ASSERT_TRUE(booth.isLive());

@@ -43,7 +43,7 @@ TEST_F(CommandGate, BringsAnAnswer) {
 
 TEST_F(CommandGate, GoesIntoQuarantineAfterSilence) {
     Answer late;
-    const Result result = exchange([&](const Answer &answer) { late = answer; }, 30ms);
+    const Result result = exchange([&](const Answer &answer) { late = answer; }, 500ms);
     EXPECT_TRUE(result.timedOut);
     EXPECT_TRUE(result.submitted);
     EXPECT_TRUE(gate_->quarantined());

@@ -37,7 +37,9 @@ TEST(CanonNotices, TellOfPhotosAndNotOfPaths) {
         return notice ? notice->fileName : "no notice";
     };
     EXPECT_EQ(name("IMG_0001.JPG\0rest"), "IMG_0001.JPG");
-    for (const QByteArray bad : {"../../x.jpg", "a\\b.jpg", "..", ".", "noname", "a\n.jpg", "\xFF.jpg"})
+    const QByteArray tooLong = QByteArray(300, 'x') + ".jpg";
+    for (const QByteArray &bad :
+         QByteArrayList{"../../x.jpg", "a\\b.jpg", "..", ".", "noname", "a\n.jpg", "\xFF.jpg", tooLong})
         EXPECT_EQ(name(bad), "") << bad.toStdString();
 
     using ICCanonCaptureProtocol::object;

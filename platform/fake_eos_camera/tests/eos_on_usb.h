@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/ptp_usb/tests/usbfs_camera.h" // before Qt, whose keywords are names in GLib
+
+#include "platform/fake_eos_camera/fake_eos_body.h"
+
+// The scripted body at the end of a USB cable, as the kernel shows it.
+class EosOnUsb : public UsbfsCamera {
+public:
+    EosOnUsb() {
+        received = [this](const PtpBytes &bytes) { obey(bytes); };
+    }
+
+    std::atomic<bool> silent = false;
+    std::atomic<int> lastOperation = 0;
+
+private:
+    void obey(const PtpBytes &bytes) {
+        const auto header = PtpContainer::parse(bytes);
+        if (header.type == PtpContainer::Command) command_ = bytes;
+        lastOperation = header.code;
+        const bool dataFollows = header.type == PtpContainer::Command && header.code == 0x9110;
+        if (silent || dataFollows) return;
+        const auto parameters = ptpParameters(command_);
+        const bool session = header.code == 0x1002 || header.code == 0x1003;
+        QByteArray dataOut;
+        if (header.type == PtpContainer::Data)
+            dataOut = QByteArray(reinterpret_cast<const char *>(bytes.data()) + PtpContainer::headerSize,
+                                 qsizetype(bytes.size() - PtpContainer::headerSize));
+        const auto answer = session ? FakeEosBody::Answer{}
+                                    : body_.handle(header.code, {parameters.begin(), parameters.end()}, dataOut);
+        if (!answer.data.isEmpty()) {
+            PtpBytes data = ptpDataHeader(header.code, header.transactionId, size_t(answer.data.size()));
+            data.insert(data.end(), answer.data.begin(), answer.data.end());
+            send(data);
+        }
+        PtpBytes response = ptpCommand(answer.code, header.transactionId);
+        response[4] = PtpContainer::Response;
+        send(response);
+    }
+
+    FakeEosBody body_{FakeEosPictures(""), 0.01};
+    PtpBytes command_;
+};

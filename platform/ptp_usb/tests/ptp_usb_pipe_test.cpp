@@ -1,0 +1,108 @@
+#include "usbfs_camera.h"
+
+#include "platform/ptp_usb/ptp_usb_pipe.h"
+
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::string problemOfClaiming() {
+    try {
+        PtpUsbPipe pipe(UsbfsCamera::bus, UsbfsCamera::address);
+        return "none";
+    } catch (const std::runtime_error &error) {
+        return error.what();
+    }
+}
+
+PtpBytes response(uint32_t transactionId) {
+    PtpBytes bytes = ptpCommand(PtpCode::Ok, transactionId);
+    bytes[4] = PtpContainer::Response;
+    return bytes;
+}
+
+PtpBytes dataOf(uint32_t transactionId, size_t size) {
+    PtpBytes data = ptpDataHeader(0x1001, transactionId, size);
+    data.resize(data.size() + size, 0x5A);
+    return data;
+}
+
+} // namespace
+
+TEST(PtpUsbPipe, HasTheCameraUntilItEnds) {
+    UsbfsCamera camera;
+    {
+        const PtpUsbPipe pipe(UsbfsCamera::bus, UsbfsCamera::address);
+        EXPECT_EQ(pipe.endpoints(), (PtpUsbEndpoints{0, 0x02, 0x81, 0x83}));
+        EXPECT_EQ(camera.trace(), "claim 0; clear 2; clear 129; ");
+    }
+    EXPECT_EQ(camera.trace(), "release 0; ");
+    camera.set(&UsbfsCamera::heldByAnother);
+    EXPECT_EQ(problemOfClaiming(), "相机正被其他程序占用");
+    EXPECT_EQ(camera.trace(), "");
+}
+
+// A data phase may fill its last packet, and then an empty one ends it, or nothing does.
+TEST(PtpUsbPipe, CarriesWholeTransactions) {
+    UsbfsCamera camera;
+    PtpUsbPipe pipe(UsbfsCamera::bus, UsbfsCamera::address);
+    uint32_t transaction = 0;
+    for (const size_t size : {1u, 500u, 5000u, 0x100000u - 12, 0x100000u, 0x280000u})
+        for (const bool endsWithEmptyPacket : {true, false}) {
+            camera.received = [&](const PtpBytes &command) {
+                const uint32_t id = PtpContainer::parse(command).transactionId;
+                camera.send(dataOf(id, size), endsWithEmptyPacket);
+                camera.send(response(id));
+            };
+            const PtpAnswer answer = ptpTransact(pipe, 0x1001, ++transaction, {}, {}, 1s);
+            ASSERT_TRUE(answer.completed) << size << ' ' << endsWithEmptyPacket;
+            EXPECT_EQ(answer.data, PtpBytes(size, 0x5A));
+        }
+}
+
+TEST(PtpUsbPipe, WaitsForACameraThatIsBusyAndDropsWhatHangs) {
+    UsbfsCamera camera;
+    PtpUsbPipe pipe(UsbfsCamera::bus, UsbfsCamera::address);
+    camera.received = [&](const PtpBytes &command) {
+        camera.send(response(PtpContainer::parse(command).transactionId));
+    };
+    camera.set(&UsbfsCamera::busy);
+    int patience = 3;
+    const auto keepWaiting = [&] {
+        if (--patience == 0) camera.set(&UsbfsCamera::busy, false);
+        return true;
+    };
+    EXPECT_TRUE(ptpTransact(pipe, 0x9116, 1, {}, {}, 20ms, keepWaiting).completed);
+
+    // Half an answer, then silence.
+    camera.received = [&](const PtpBytes &command) {
+        PtpBytes half = dataOf(PtpContainer::parse(command).transactionId, 5000);
+        half.resize(1024);
+        camera.send(half, false);
+    };
+    EXPECT_FALSE(ptpTransact(pipe, 0x9153, 2, {}, {}, 20ms).completed);
+    camera.trace();
+    camera.send(PtpBytes(700, 0x55)); // still on its way
+    pipe.cancelTransaction(2);
+    EXPECT_EQ(camera.trace(), "request 100; request 103; clear 2; clear 129; ");
+    camera.received = [&](const PtpBytes &command) {
+        camera.send(response(PtpContainer::parse(command).transactionId));
+    };
+    EXPECT_TRUE(ptpTransact(pipe, 0x9116, 3, {}, {}, 1s).completed);
+}
+
+TEST(PtpUsbPipe, FailsAtOnceWhenHaltedOrUnplugged) {
+    UsbfsCamera camera;
+    PtpUsbPipe pipe(UsbfsCamera::bus, UsbfsCamera::address);
+    const auto fails = [&] { return !ptpTransact(pipe, 0x9116, 1, {}, {}, 1h, [] { return true; }).completed; };
+    camera.set(&UsbfsCamera::halted);
+    EXPECT_TRUE(fails());
+    pipe.cancelTransaction(1);
+    camera.received = [&](const PtpBytes &) { camera.send(response(1)); };
+    EXPECT_FALSE(fails());
+    camera.set(&UsbfsCamera::unplugged);
+    EXPECT_TRUE(fails());
+    pipe.cancelTransaction(1);
+}

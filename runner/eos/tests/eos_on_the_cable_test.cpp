@@ -1,0 +1,60 @@
+#include "platform/fake_eos_camera/tests/eos_on_usb.h" // before Qt, whose keywords are names in GLib
+
+#include "base/files.h"
+#include "base/wait.h"
+#include "platform/ptp_cameras/usb_ptp_camera_browser.h"
+#include "runner/eos/ic_ptp_live_view.h"
+
+#include <QDeadlineTimer>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+// All the way down to the kernel's door: only the camera itself is played.
+TEST(EosOnTheCable, IsFoundShowsItsPictureShootsAndIsFreeAfterwards) {
+    const QTemporaryDir folder;
+    EosOnUsb eos;
+    ICPtpLiveView cameras(
+        {.makeBrowser = [] { return std::make_unique<UsbPtpCameraBrowser>(); }, .dataFolder = folder.path()});
+    int frames = 0;
+    cameras.onFrame = [&](const QByteArray &jpeg) { frames += jpeg.startsWith("\xFF\xD8"); };
+    const QDeadlineTimer deadline(20000);
+    while (frames < 5 && !deadline.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_GE(frames, 5);
+    EXPECT_EQ(cameras.getState()["deviceName"], "Canon EOS R100");
+
+    const QVariantMap photo = async::wait(cameras.capturePhoto());
+    EXPECT_EQ(photo["width"], 3000);
+    EXPECT_TRUE(readFile(photo["rawPath"].toString()).startsWith("\xFF\xD8"));
+
+    EXPECT_EQ(eos.claims(), 1);
+    EXPECT_TRUE(async::wait(cameras.resetCameraBeforeExit()));
+    EXPECT_EQ(eos.claims(), 0);
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+}
+
+TEST(EosOnTheCable, SaysThatAnotherProgramHasTheCameraAndTakesItLater) {
+    const QTemporaryDir folder;
+    EosOnUsb eos;
+    eos.set(&EosOnUsb::heldByAnother);
+    ICPtpLiveView cameras(
+        {.makeBrowser = [] { return std::make_unique<UsbPtpCameraBrowser>(); }, .dataFolder = folder.path()});
+    const QDeadlineTimer deadline(20000);
+    while (cameras.listDevices().isEmpty() && !deadline.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    ASSERT_EQ(cameras.listDevices().size(), 1);
+    const QString id = cameras.listDevices()[0].toMap()["deviceId"].toString();
+    std::string problem;
+    try {
+        async::wait(cameras.connectCamera(id));
+    } catch (const std::exception &error) {
+        problem = error.what();
+    }
+    EXPECT_EQ(problem, "相机正被其他程序占用");
+
+    eos.set(&EosOnUsb::heldByAnother, false);
+    EXPECT_EQ(async::wait(cameras.connectCamera(id))["success"], true);
+    EXPECT_TRUE(async::wait(cameras.resetCameraBeforeExit()));
+    EXPECT_EQ(eos.claims(), 0);
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+}

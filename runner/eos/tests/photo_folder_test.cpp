@@ -1,0 +1,23 @@
+#include "base/files.h"
+#include "runner/eos/ic_photo_folder.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+TEST(PhotoFolder, LosesOldPhotosAndOnAFullDiskTheOldestFirst) {
+    const QTemporaryDir folder;
+    const QDateTime now = QDateTime::currentDateTime();
+    for (const int days : {40, 31, 20, 10, 0}) {
+        QFile photo(folder.filePath(QString::number(days)));
+        ASSERT_TRUE(photo.open(QFile::WriteOnly));
+        ASSERT_TRUE(photo.setFileTime(now.addDays(-days), QFile::FileModificationTime));
+    }
+    const auto left = [&] { return QDir(folder.path()).entryList(QDir::Files, QDir::Name).join(' ').toStdString(); };
+    sweepPhotoFolder(folder.path(), now, [] { return 5'000'000'000; });
+    EXPECT_EQ(left(), "0 10 20");
+    sweepPhotoFolder(folder.path(), now, [&] { return left() == "0 10" ? 5'000'000'000 : 0; });
+    EXPECT_EQ(left(), "0 10");
+    sweepPhotoFolder(folder.path(), now, [] { return 0; });
+    EXPECT_EQ(left(), "0");
+}
