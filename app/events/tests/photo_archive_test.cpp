@@ -93,6 +93,7 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_TRUE(booth->folders.problem().contains(fallback())) << booth->folders.problem().toStdString();
     EXPECT_FALSE(QDir(folder.filePath("disk")).exists());
     EXPECT_EQ(booth->save(booth->start(event), "three").path, fallback() + "/婚礼/原图/D0003.jpg");
+    EXPECT_TRUE(booth->folders.problem().contains("磁盘可能已拔出")) << "the next guest changes nothing";
 
     // The mount point stays where a disk is pulled. Nothing may be hidden behind it when the disk comes back.
     QDir(folder.path()).mkdir("disk");
@@ -102,6 +103,27 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_EQ(booth->start(event).folder, guest.folder);
     EXPECT_EQ(booth->folders.problem(), "");
     EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 3);
+}
+
+TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup first = booth->start(event);
+    ASSERT_TRUE(QDir(first.folder + "/.batches").removeRecursively());
+    replaceFile(first.folder + "/.batches", "a file where the folder should be");
+    const PhotoGroup next = booth->start(event);
+    EXPECT_TRUE(next.folder.startsWith(fallback())) << next.folder.toStdString();
+    EXPECT_TRUE(booth->folders.problem().contains(fallback()));
+}
+
+// A rejected shot may still be on its way to a slow disk when the one that replaces it comes.
+TEST_F(PhotoArchiveTest, OfTwoShotsInOnePlaceTheLaterStays) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    auto rejected = booth->archive.save(guest, {.content = QByteArray(50'000'000, 'x')});
+    auto kept = booth->archive.save(guest, {.content = "kept"});
+    const SavedPhoto photo = async::wait(std::move(kept));
+    async::wait(std::move(rejected));
+    EXPECT_EQ(readFile(photo.path), "kept");
+    EXPECT_EQ(booth->events.find(guest.event.eventId)->shotCount, 1);
 }
 
 TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {

@@ -119,3 +119,17 @@ TEST_F(SessionFlowTest, ShowsAPhotoTakenAgainBeforeItGoesOn) {
     flow.keepShot();
     ASSERT_TRUE(waitFor([this] { return flow.currentSlot() == 1 && flow.isReviewOpen(); }));
 }
+
+TEST_F(SessionFlowTest, SavesPhotosAsSoonAsADiskTakesThem) {
+    const auto setRoot = [this](const QString &root) {
+        async::wait(config.change([root](Settings &settings) { settings.storageRoot = root; }));
+    };
+    setRoot("/proc/photos");
+    replaceFile(folder.filePath("晴岚映像拍摄记录"), "a file where the booth's own folder should be");
+    EXPECT_THROW(async::wait(sessionFolder.start()), std::runtime_error);
+    EXPECT_THROW(async::wait(sessionFolder.saveOriginal("photo", 1, {})), std::runtime_error);
+    setRoot(folder.filePath("photos"));
+    async::wait(sessionFolder.saveOriginal("photo", 1, {}));
+    async::wait(sessionFolder.saveOriginal("photo", 2, {}));
+    EXPECT_EQ(files("原图").size(), 2);
+}

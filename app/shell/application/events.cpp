@@ -17,9 +17,6 @@ EventsRoom::EventsRoom(Core &core)
         });
         return events.load();
     });
-    QObject::connect(&archive, &PhotoArchive::photoSaved, &events, [this](const SavedPhoto &photo) {
-        if (photo.isNew && photo.kind == PhotoKind::Original) events.countShot(photo.group.event.eventId);
-    });
     QObject::connect(&folders, &EventFolders::problemChanged, &core.notices, [this, &core] {
         if (!folders.problem().isEmpty()) core.notices.problem(folders.problem());
     });
