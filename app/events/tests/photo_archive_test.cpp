@@ -1,4 +1,5 @@
 #include "events/gallery_sidecars.h"
+#include "events/negative_folders.h"
 #include "events/photo_number_mark.h"
 #include "events/tests/booth.h"
 
@@ -170,6 +171,41 @@ TEST_F(PhotoArchiveTest, DamagedRecordsCostNoPhotoAndNoNumber) {
 
     replaceFile(guest.folder + "/event.json", "{");
     EXPECT_EQ(readFile(booth->save(next, "five", 2).path), "five");
+}
+
+TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
+    NegativeFolders negatives(booth->events, booth->archive, folder.path());
+    QStringList problems;
+    QObject::connect(&negatives, &NegativeFolders::failed, [&](const QString &problem) { problems << problem; });
+    const auto inFolder = [](const QString &path) { return QDir(path).entryInfoList(QDir::Files, QDir::Name); };
+    const auto settle = [] { ASSERT_TRUE(async::finishAll(std::chrono::seconds(10))); };
+
+    const Event usual = booth->add("婚礼"), sameName = booth->add("婚礼");
+    EXPECT_NE(usual.negativeFolder, sameName.negativeFolder);
+    const PhotoGroup guest = booth->start(usual);
+    const QString photo = booth->save(guest, "rejected").path;
+    booth->save(guest, "kept");
+    booth->save(guest, "pretty", 1, PhotoKind::Beauty);
+    settle();
+    ASSERT_EQ(inFolder(usual.negativeFolder).size(), 1);
+    EXPECT_EQ(inFolder(usual.negativeFolder)[0].fileName(), guest.batch + "_original_01.jpg");
+    EXPECT_EQ(readFile(inFolder(usual.negativeFolder)[0].filePath()), "kept");
+
+    const QTemporaryDir stick("/dev/shm/stick"); // another disk
+    async::wait(
+        booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.filePath("negatives"); }));
+    booth->save(guest, "two", 2);
+    settle();
+    ASSERT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+    EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
+    EXPECT_TRUE(problems.isEmpty());
+
+    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
+    booth->save(guest, "three", 3);
+    booth->save(guest, "four", 4);
+    settle();
+    EXPECT_EQ(problems.size(), 1);
+    EXPECT_EQ(readFile(photo), "kept");
 }
 
 TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
