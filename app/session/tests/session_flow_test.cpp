@@ -163,3 +163,14 @@ TEST_F(SessionFlowTest, IsNeverStuck) {
     }));
     EXPECT_TRUE(flow.isComplete());
 }
+
+TEST_F(SessionFlowTest, KeepsAPhotoThatTheGuestHasSeenBeforeLeaving) {
+    begin(1);
+    QObject::connect(&flow, &SessionFlow::changed, [this] {
+        if (flow.stage() == SessionFlow::Stage::Review) flow.end(SessionStatus::Cancelled); // at the first glance
+    });
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Closed; }));
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(files("原图").size(), 1);
+}
