@@ -92,8 +92,13 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
         }
     };
     for (const PhotoRoot &root : roots)
-        for (const QString &folder : findEventFolders(event.eventId, {root.path}))
-            if (isUsable([&] { makeWritable(folder); })) return {folder, root.path, problem};
+        for (const QString &folder : findEventFolders(event.eventId, {root.path})) {
+            if (!isUsable([&] { makeWritable(folder); })) continue;
+            const bool isElsewhere = root.path != roots.first().path; // which is told even if nothing has failed now
+            if (isElsewhere && isUsable([&] { makeRoot(roots.first()); }) && problem.isEmpty())
+                problem = "该活动的照片此前已存放在那里";
+            return {folder, root.path, problem};
+        }
     for (const PhotoRoot &root : roots) {
         QString folder;
         const auto make = [&] {

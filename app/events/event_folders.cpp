@@ -35,7 +35,7 @@ QStringList EventFolders::roots() const {
 }
 
 QStringList EventFolders::photoRoots() const {
-    QStringList roots = this->roots();
+    QStringList roots = this->roots() << dataFolder_ + "/composites";
     for (const Event &event : events_.events())
         roots << compositeFolderOf(event);
     roots.removeDuplicates();

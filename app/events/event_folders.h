@@ -29,7 +29,8 @@ public:
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
     QCoro::Task<QList<AlbumFolder>> album(QList<PhotoKind> kinds);
 
-    // Sets the events' counts to what lies in their folders.
+    // The events' counts follow what lies in their folders.
+    void countShot(const QString &eventId) { events_.countShot(eventId); }
     QCoro::Task<> recountShots();
 
 signals:

@@ -94,6 +94,14 @@ const Event *EventService::find(const QString &eventId) const {
     return nullptr;
 }
 
+// Two weddings of one name don't share it: their photos would go together when one is deleted.
+QString EventService::ownFolderFor(const Event &event, const QList<Event> &others) const {
+    const QString folder = defaultNegativeFolder(dataFolder_, event.name);
+    const bool isTaken =
+        std::any_of(others.begin(), others.end(), [&](const Event &other) { return other.negativeFolder == folder; });
+    return isTaken ? defaultNegativeFolder(dataFolder_, event.name.left(20) + "_" + event.id) : folder;
+}
+
 QCoro::Task<Event> EventService::create(Event wish) {
     Event created;
     const auto add = [this, wish, &created](State &state) {
@@ -105,7 +113,7 @@ QCoro::Task<Event> EventService::create(Event wish) {
         if (!event.date.isValid()) event.date = event.start.value_or(now);
         event.status = EventStatus::Upcoming;
         event.shotCount = event.printedCount = 0;
-        if (event.negativeFolder.isEmpty()) event.negativeFolder = defaultNegativeFolder(dataFolder_, event.name);
+        if (event.negativeFolder.isEmpty()) event.negativeFolder = ownFolderFor(event, state.events);
         if (event.compositeFolder.isEmpty()) event.compositeFolder = compositeFolderOf(event);
         if (event.activeTemplateId.isEmpty()) event.activeTemplateId = event.templateIds.value(0);
         state.events.prepend(event);

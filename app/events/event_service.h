@@ -67,6 +67,7 @@ private:
     QCoro::Task<> changeNow(std::function<void(State &)> edit);
     void setCount(const QString &eventId, qint64 Event::*counter, qint64 count);
     void keepCounts(QList<Event> &events) const;
+    QString ownFolderFor(const Event &event, const QList<Event> &others) const;
     static Event &get(State &state, const QString &eventId);
     static PreferencesStore::Changes toPreferences(const State &state);
 

@@ -85,33 +85,55 @@ PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPh
     return {path, false};
 }
 
+// Works in the folder or, where that fails, in the booth's own one.
+template <class Work>
+auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder)) {
+    QString problem;
+    try {
+        auto working = work(folder);
+        co_return co_await working;
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+    }
+    auto finding = folders_.ensureFallback(event, problem);
+    const QString fallback = co_await finding;
+    auto working = work(fallback);
+    co_return co_await working;
+}
+
 QCoro::Task<PhotoGroup> PhotoArchive::startGroup(EventManifest event) {
     auto finding = folders_.ensure(event);
-    const QString folder = co_await finding;
+    const QString found = co_await finding;
+    auto starting = orInFallback(event, found, [this, event](const QString &folder) {
+        return startIn({event, folder, {}});
+    });
+    co_return co_await starting;
+}
+
+QCoro::Task<PhotoGroup> PhotoArchive::startIn(PhotoGroup group) {
     QDateTime time = QDateTime::currentDateTime();
     if (lastBatch_.isValid()) time = std::max(time, lastBatch_.addSecs(1));
     lastBatch_ = time;
-    auto reserving = async::inWorker([folder, time] {
+    auto reserving = async::inWorker([folder = group.folder, time] {
         removeOldIncoming(folder);
         return reserveBatch(folder, time);
     });
     const QDateTime reserved = co_await reserving;
     lastBatch_ = std::max(lastBatch_, reserved);
-    co_return PhotoGroup{event, folder, batchIdOf(reserved)};
+    group.batch = batchIdOf(reserved);
+    co_return group;
 }
 
 QCoro::Task<SavedPhoto> PhotoArchive::save(PhotoGroup group, NewPhoto photo) {
     check(group, photo);
-    QString problem;
-    try {
-        auto saving = saveIn(group, photo);
-        co_return co_await saving;
-    } catch (const std::exception &error) {
-        problem = QString::fromUtf8(error.what());
-    }
-    auto finding = folders_.ensureFallback(group.event, problem);
-    group.folder = co_await finding;
-    auto saving = saveIn(group, photo);
+    const auto saveInFolder = [this, group, photo](const QString &folder) {
+        return saveIn({group.event, folder, group.batch}, photo);
+    };
+    const QString key =
+        QStringList{group.batch, photoKindKey(photo.kind), QString::number(photo.index), photo.variant, photo.extension}
+            .join('/');
+    const auto inTurn = [this, group, saveInFolder] { return orInFallback(group.event, group.folder, saveInFolder); };
+    auto saving = saving_.run(key, inTurn);
     co_return co_await saving;
 }
 
@@ -159,6 +181,7 @@ QCoro::Task<PhotoNumbering::Numbers> PhotoArchive::numbersFor(PhotoGroup group, 
 }
 
 void PhotoArchive::announce(const SavedPhoto &photo) {
+    if (photo.isNew && photo.kind == PhotoKind::Original) folders_.countShot(photo.group.event.eventId);
     emit photoSaved(photo);
     const Settings &settings = config_.settings();
     if (uploads_ && settings.vendorCloudEnabled && settings.vendorUploadKinds.contains(photoKindKey(photo.kind)))

@@ -52,7 +52,8 @@ public:
     // A batch with an id that no other one has.
     QCoro::Task<PhotoGroup> startGroup(EventManifest event);
 
-    // Ends when the photo would survive a power cut.
+    // Ends when the photo would survive a power cut. Of two that are the same photo the later call stays, however long
+    // the first one takes.
     QCoro::Task<SavedPhoto> save(PhotoGroup group, NewPhoto photo);
 
     // Adds what is known about a batch to its record, such as "source" and "createdAt".
@@ -70,6 +71,9 @@ private:
         bool isPresent = false; // a photo lies there already, and it is this one
     };
 
+    template <class Work>
+    auto orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder));
+    QCoro::Task<PhotoGroup> startIn(PhotoGroup group);
     QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo);
     QCoro::Task<Target> place(PhotoGroup group, NewPhoto photo);
     static Target targetOf(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers);
@@ -80,6 +84,7 @@ private:
     EventFolders &folders_;
     PhotoNumbering &numbering_;
     UploadSink *uploads_ = nullptr;
+    async::Chains saving_; // by photo
     QDateTime lastBatch_;
     int saves_ = 0;
 };

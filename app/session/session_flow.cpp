@@ -191,7 +191,8 @@ QCoro::Task<SessionShotPtr> SessionFlow::develop(int run, QByteArray raw, int sl
     } catch (const std::exception &error) {
         qWarning().noquote() << "[SessionFlow] 照片方向校正失败，保留原始照片:" << error.what();
     }
-    if (!isCurrent(run)) co_return shot;
+    const bool isNextGuestHere = !isCurrent(run) && stage_ != Stage::Closed;
+    if (isNextGuestHere) co_return shot; // one who only left finds the photo in the album
 
     const int number = slot + 1;
     try {

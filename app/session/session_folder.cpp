@@ -25,6 +25,9 @@ QCoro::Task<> SessionFolder::start() {
 
 QCoro::Task<PhotoGroup> SessionFolder::group() {
     if (!starting_) throw std::runtime_error("没有进行中的拍摄");
+    const QFuture<PhotoGroup> last = starting_->future();
+    const bool hasFailed = last.isFinished() && last.resultCount() == 0;
+    if (hasFailed) starting_.emplace(startNow()); // the disk may be back for this photo
     const QFuture<PhotoGroup> starting = starting_->future();
     const PhotoGroup group = co_await starting;
     co_return placeOf(group);
@@ -67,7 +70,6 @@ QCoro::Task<QString> SessionFolder::registerShot(int number, QString cameraKey) 
     const QString shotId = freeShotId(tasks_.tasksOfEvent(group.event.eventId), base);
     const CaptureTask task = co_await tasks_.registerTask(cameraKey, group.event.eventId, shotId);
     co_await tasks_.advanceTask(task.taskId, CaptureTaskStatus::Captured);
-    if (shotId == base) events_.countShot(group.event.eventId);
     co_return task.taskId;
 }
 

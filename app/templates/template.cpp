@@ -2,7 +2,6 @@
 
 #include <QHash>
 #include <algorithm>
-#include <climits>
 #include <cmath>
 
 namespace {
@@ -30,10 +29,11 @@ double canvasAspect(const Template &design) {
 int slotIndexOf(const TemplateElement &element) { return element.slotIndex.value_or(0); }
 
 int photoSlotCount(const QList<TemplateElement> &elements) {
+    constexpr int mostPhotos = 100; // a damaged template would otherwise ask a guest for millions
     int count = 0;
     for (const TemplateElement &element : elements)
         if (element.type == ElementType::Photo)
-            count = std::max(count, std::min(slotIndexOf(element), INT_MAX - 1) + 1);
+            count = std::max(count, std::min(slotIndexOf(element), mostPhotos - 1) + 1);
     return count;
 }
 

@@ -17,6 +17,6 @@ struct TemplateAsset {
 TemplateAsset assetFromJson(const QJsonObject &json);
 QJsonObject assetToJson(const TemplateAsset &asset);
 
-// The same as text, ten times faster: pictures have millions of bytes, and the whole library is written at once.
+// The same as text, ten times faster: pictures have millions of bytes.
 QByteArray encodeTemplateAsset(const TemplateAsset &asset);
 TemplateAsset decodeTemplateAsset(const QByteArray &text);

@@ -26,13 +26,13 @@ QByteArray encodePng(const QImage &picture) {
 } // namespace
 
 TemplateImage limitTemplateImageSize(const QByteArray &bytes) {
+    const QByteArray format = photoFormat(bytes);
     QBuffer buffer;
     buffer.setData(bytes);
-    QImageReader header(&buffer);
-    header.setDecideFormatFromContent(true);
-    const QSize stored = header.canRead() ? header.size() : QSize();
+    QImageReader header(&buffer, format);
+    const QSize stored = format.isEmpty() ? QSize() : header.size();
     if (stored.isEmpty()) throw std::runtime_error("模板图片无法解析，请使用完整的 PNG、JPG 或 WebP 图片");
-    const QString extension = extensionFor(header.format());
+    const QString extension = extensionFor(format);
     if (std::max(stored.width(), stored.height()) <= longestSide) return {bytes, extension, stored, stored};
 
     QImage picture;

@@ -19,8 +19,8 @@ QByteArray writeTemplate(const Template &design) { return json::compact(template
 
 // The readable entries; the others go to `unreadable` as they are.
 template <class T>
-QList<T> readEntries(const std::optional<QStringList> &texts, const QString &kind, T (*read)(const QByteArray &),
-                     QStringList &unreadable, QStringList &log) {
+QList<T> readEntries(const std::optional<QStringList> &texts, const QString &kind,
+                     const std::function<T(const QByteArray &)> &read, QStringList &unreadable, QStringList &log) {
     QList<T> entries;
     const qsizetype count = texts ? texts->size() : 0;
     for (qsizetype i = 0; i < count; ++i) {
@@ -49,7 +49,8 @@ void readGroups(const QString &text, TemplateLibrary &library, QStringList &log)
 }
 
 template <class T>
-QStringList writeEntries(const QList<T> &entries, QByteArray (*write)(const T &), const QStringList &unreadable) {
+QStringList writeEntries(const QList<T> &entries, const std::function<QByteArray(const T &)> &write,
+                         const QStringList &unreadable) {
     QStringList texts;
     for (const T &entry : entries)
         texts << write(entry);
@@ -69,17 +70,20 @@ void TemplateLibrary::addGroup(const QString &inSeries, const QString &group) {
     if (QStringList &names = groups[plainSeries]; !names.contains(plain)) names << plain;
 }
 
-TemplateLibrary readLibrary(const StoredLibrary &stored, QStringList &log) {
+TemplateLibrary readLibrary(const StoredLibrary &stored, const AssetFiles &files, QStringList &log) {
     TemplateLibrary library;
     if (stored.templates) {
-        library.templates = readEntries(stored.templates, "模板", readTemplate, library.unreadableTemplates, log);
+        library.templates =
+            readEntries<Template>(stored.templates, "模板", readTemplate, library.unreadableTemplates, log);
         const bool hasSample = std::any_of(library.templates.begin(), library.templates.end(),
                                            [](const Template &t) { return t.id == "tpl-test-layers"; });
         if (!hasSample) library.templates << buildLayeredSampleTemplate();
     } else {
         library.templates = buildDefaultTemplates();
     }
-    library.assets = readEntries(stored.assets, "素材", decodeTemplateAsset, library.unreadableAssets, log);
+    library.assets = readEntries<TemplateAsset>(
+        stored.assets, "素材", [&](const QByteArray &entry) { return files.load(entry); }, library.unreadableAssets,
+        log);
     library.series = stored.series.value_or(QStringList());
     readGroups(stored.groups.value_or(QString()), library, log);
     for (const Template &design : library.templates) {
@@ -89,12 +93,14 @@ TemplateLibrary readLibrary(const StoredLibrary &stored, QStringList &log) {
     return library;
 }
 
-PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after) {
+PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after,
+                                            const AssetFiles &files) {
     PreferencesStore::Changes changes;
     if (before.templates != after.templates)
-        changes["pb_templates"] = writeEntries(after.templates, writeTemplate, after.unreadableTemplates);
+        changes["pb_templates"] = writeEntries<Template>(after.templates, writeTemplate, after.unreadableTemplates);
     if (before.assets != after.assets)
-        changes["pb_template_assets"] = writeEntries(after.assets, encodeTemplateAsset, after.unreadableAssets);
+        changes["pb_template_assets"] = writeEntries<TemplateAsset>(
+            after.assets, [&](const TemplateAsset &asset) { return files.store(asset); }, after.unreadableAssets);
     if (before.series != after.series) changes["pb_template_series"] = after.series;
     if (before.groups != after.groups) {
         QJsonObject table;

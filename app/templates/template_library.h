@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/preferences/preferences_store.h"
+#include "templates/asset_files.h"
 #include "templates/template.h"
-#include "templates/template_asset.h"
 
 // All that the booth keeps about templates, and how it lies in the preferences.
 struct TemplateLibrary {
@@ -28,7 +28,8 @@ struct StoredLibrary {
 
 // Never fails: what is damaged costs only itself and gives a line for the log. Without any stored list the built-in
 // templates come; the layered sample comes back whenever it is missing.
-TemplateLibrary readLibrary(const StoredLibrary &stored, QStringList &log);
+TemplateLibrary readLibrary(const StoredLibrary &stored, const AssetFiles &files, QStringList &log);
 
-// The keys that differ between two states, with their new values.
-PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after);
+// The keys that differ between two states, with their new values. New pictures are on the disk by then, or it throws.
+PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after,
+                                            const AssetFiles &files);

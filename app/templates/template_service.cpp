@@ -65,9 +65,9 @@ QCoro::Task<> TemplateService::readStore() {
         changes["pb_templates_unreadable"] = textOrNothing(store_, "pb_templates");
     }
 
-    const auto read = [stored] {
+    const auto read = [stored, files = files_] {
         QStringList lines;
-        const TemplateLibrary library = readLibrary(stored, lines);
+        const TemplateLibrary library = readLibrary(stored, files, lines);
         return std::pair(library, lines);
     };
     const std::pair<TemplateLibrary, QStringList> result = co_await async::inWorker(read);
@@ -82,7 +82,7 @@ QCoro::Task<> TemplateService::readStore() {
     if (stored.templates && stored.templates->size() == known) co_return;
     TemplateLibrary withoutTemplates = library_;
     withoutTemplates.templates.clear();
-    changes.insert(libraryDifference(withoutTemplates, library_));
+    changes.insert(libraryDifference(withoutTemplates, library_, files_));
     const bool saved = co_await store_.writeAll(changes);
     if (!saved) log("内置模板未能保存，下次启动时重试");
 }
@@ -160,12 +160,17 @@ QCoro::Task<> TemplateService::changeNow(std::function<void(TemplateLibrary &)> 
     if (!loaded_) throw std::runtime_error("模板库无法读取，未保存任何修改");
     TemplateLibrary after = library_;
     edit(after);
-    const auto compare = [before = library_, after] { return libraryDifference(before, after); };
+    const auto compare = [before = library_, after, files = files_] { return libraryDifference(before, after, files); };
     const PreferencesStore::Changes changes = co_await async::inWorker(compare);
     if (changes.isEmpty()) co_return;
+    const QStringList oldAssets = store_.readTextList("pb_template_assets").value_or(QStringList());
     const bool saved = co_await store_.writeAll(changes);
     if (!saved) throw std::runtime_error("模板保存失败，请检查存储空间");
     library_ = after;
     if (changes.contains("pb_templates")) logTemplates("保存", library_.templates);
     emit changed();
+    if (!changes.contains("pb_template_assets")) co_return;
+    const QStringList assets = store_.readTextList("pb_template_assets").value_or(QStringList());
+    const auto tidy = [files = files_, oldAssets, assets] { files.removeUnused(oldAssets, assets); };
+    co_await async::inWorker(tidy);
 }

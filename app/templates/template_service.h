@@ -12,7 +12,8 @@ class TemplateService : public QObject {
     Q_OBJECT
 
 public:
-    explicit TemplateService(PreferencesStore &store) : store_(store) {}
+    // `pictureFolder` holds the pictures of the library.
+    TemplateService(PreferencesStore &store, const QString &pictureFolder) : store_(store), files_(pictureFolder) {}
 
     // Everybody who asks meanwhile waits for the same reading. Never fails: the log tells, the next call tries anew,
     // and until one succeeds nothing can be changed.
@@ -52,6 +53,7 @@ private:
     QCoro::Task<> changeNow(std::function<void(TemplateLibrary &)> edit);
 
     PreferencesStore &store_;
+    const AssetFiles files_;
     TemplateLibrary library_;
     const std::shared_ptr<PictureCache> smallPictures_ = std::make_shared<PictureCache>(64);
     async::Chain changes_; // two changes at once would each save a library without the other

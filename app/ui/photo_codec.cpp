@@ -43,10 +43,12 @@ public:
         Q_UNUSED(limitRaised)
         buffer_.setData(photo);
         buffer_.open(QIODevice::ReadOnly);
+        const QByteArray format = photoFormat(photo);
+        if (format.isEmpty()) throw std::runtime_error("无法识别照片格式");
         reader_.setDevice(&buffer_);
-        reader_.setDecideFormatFromContent(true);
+        reader_.setFormat(format);
+        reader_.setAutoDetectImageFormat(false);
         reader_.setAutoTransform(true);
-        if (!reader_.canRead()) throw std::runtime_error("无法识别照片格式");
         const QSize stored = reader_.size();
         if (qint64(stored.width()) * stored.height() > mostPixels) throw undecodable();
     }
@@ -68,6 +70,14 @@ private:
 };
 
 } // namespace
+
+QByteArray photoFormat(const QByteArray &photo) {
+    QBuffer buffer;
+    buffer.setData(photo);
+    buffer.open(QIODevice::ReadOnly);
+    const QByteArray format = QImageReader::imageFormat(&buffer);
+    return QByteArrayList{"svg", "svgz", "pdf"}.contains(format) ? QByteArray() : format;
+}
 
 QSize photoSize(const QByteArray &photo) {
     if (!isJpeg(photo)) return Reader(photo).size();

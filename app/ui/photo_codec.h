@@ -5,6 +5,10 @@
 // Photos of any format that the booth reads, always upright. Both throw with a message for people. Blocking: whole
 // photos belong into a worker.
 
+// "jpeg", "png" and so on, from its first bytes; empty for what is no photo. Drawings such as SVG are none: they may
+// name any picture on this machine, which would then be printed.
+QByteArray photoFormat(const QByteArray &photo);
+
 // From the header only.
 QSize photoSize(const QByteArray &photo);
 

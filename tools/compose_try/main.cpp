@@ -32,7 +32,7 @@ void compose(const QStringList &arguments) {
 
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences"));
-    TemplateService templates(preferences);
+    TemplateService templates(preferences, folder.filePath("pictures"));
     FontCatalog fonts;
     TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
     PrintComposer composer(engine, {}, [](const QString &) { return QUrl(); });

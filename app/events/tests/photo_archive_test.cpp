@@ -1,4 +1,5 @@
 #include "events/gallery_sidecars.h"
+#include "events/negative_folders.h"
 #include "events/photo_number_mark.h"
 #include "events/tests/booth.h"
 
@@ -93,6 +94,7 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_TRUE(booth->folders.problem().contains(fallback())) << booth->folders.problem().toStdString();
     EXPECT_FALSE(QDir(folder.filePath("disk")).exists());
     EXPECT_EQ(booth->save(booth->start(event), "three").path, fallback() + "/婚礼/原图/D0003.jpg");
+    EXPECT_TRUE(booth->folders.problem().contains("磁盘可能已拔出")) << "the next guest changes nothing";
 
     // The mount point stays where a disk is pulled. Nothing may be hidden behind it when the disk comes back.
     QDir(folder.path()).mkdir("disk");
@@ -102,6 +104,27 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_EQ(booth->start(event).folder, guest.folder);
     EXPECT_EQ(booth->folders.problem(), "");
     EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 3);
+}
+
+TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup first = booth->start(event);
+    ASSERT_TRUE(QDir(first.folder + "/.batches").removeRecursively());
+    replaceFile(first.folder + "/.batches", "a file where the folder should be");
+    const PhotoGroup next = booth->start(event);
+    EXPECT_TRUE(next.folder.startsWith(fallback())) << next.folder.toStdString();
+    EXPECT_TRUE(booth->folders.problem().contains(fallback()));
+}
+
+// A rejected shot may still be on its way to a slow disk when the one that replaces it comes.
+TEST_F(PhotoArchiveTest, OfTwoShotsInOnePlaceTheLaterStays) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    auto rejected = booth->archive.save(guest, {.content = QByteArray(50'000'000, 'x')});
+    auto kept = booth->archive.save(guest, {.content = "kept"});
+    const SavedPhoto photo = async::wait(std::move(kept));
+    async::wait(std::move(rejected));
+    EXPECT_EQ(readFile(photo.path), "kept");
+    EXPECT_EQ(booth->events.find(guest.event.eventId)->shotCount, 1);
 }
 
 TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {
@@ -148,6 +171,41 @@ TEST_F(PhotoArchiveTest, DamagedRecordsCostNoPhotoAndNoNumber) {
 
     replaceFile(guest.folder + "/event.json", "{");
     EXPECT_EQ(readFile(booth->save(next, "five", 2).path), "five");
+}
+
+TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
+    NegativeFolders negatives(booth->events, booth->archive, folder.path());
+    QStringList problems;
+    QObject::connect(&negatives, &NegativeFolders::failed, [&](const QString &problem) { problems << problem; });
+    const auto inFolder = [](const QString &path) { return QDir(path).entryInfoList(QDir::Files, QDir::Name); };
+    const auto settle = [] { ASSERT_TRUE(async::finishAll(std::chrono::seconds(10))); };
+
+    const Event usual = booth->add("婚礼"), sameName = booth->add("婚礼");
+    EXPECT_NE(usual.negativeFolder, sameName.negativeFolder);
+    const PhotoGroup guest = booth->start(usual);
+    const QString photo = booth->save(guest, "rejected").path;
+    booth->save(guest, "kept");
+    booth->save(guest, "pretty", 1, PhotoKind::Beauty);
+    settle();
+    ASSERT_EQ(inFolder(usual.negativeFolder).size(), 1);
+    EXPECT_EQ(inFolder(usual.negativeFolder)[0].fileName(), guest.batch + "_original_01.jpg");
+    EXPECT_EQ(readFile(inFolder(usual.negativeFolder)[0].filePath()), "kept");
+
+    const QTemporaryDir stick("/dev/shm/stick"); // another disk
+    async::wait(
+        booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.filePath("negatives"); }));
+    booth->save(guest, "two", 2);
+    settle();
+    ASSERT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+    EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
+    EXPECT_TRUE(problems.isEmpty());
+
+    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
+    booth->save(guest, "three", 3);
+    booth->save(guest, "four", 4);
+    settle();
+    EXPECT_EQ(problems.size(), 1);
+    EXPECT_EQ(readFile(photo), "kept");
 }
 
 TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {

@@ -81,7 +81,7 @@ struct PlayedSession {
     CameraConfigStore cameraConfig{folder.filePath("camera.cfg"), writer};
     CameraHub hub{service, leases, cameraConfig};
 
-    TemplateService templates{preferences};
+    TemplateService templates{preferences, folder.filePath("pictures")};
     FontCatalog fonts;
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
     PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};

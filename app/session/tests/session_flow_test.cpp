@@ -121,6 +121,20 @@ TEST_F(SessionFlowTest, ShowsAPhotoTakenAgainBeforeItGoesOn) {
     ASSERT_TRUE(waitFor([this] { return flow.currentSlot() == 1 && flow.isReviewOpen(); }));
 }
 
+TEST_F(SessionFlowTest, SavesPhotosAsSoonAsADiskTakesThem) {
+    const auto setRoot = [this](const QString &root) {
+        async::wait(config.change([root](Settings &settings) { settings.storageRoot = root; }));
+    };
+    setRoot("/proc/photos");
+    replaceFile(folder.filePath("晴岚映像拍摄记录"), "a file where the booth's own folder should be");
+    EXPECT_THROW(async::wait(sessionFolder.start()), std::runtime_error);
+    EXPECT_THROW(async::wait(sessionFolder.saveOriginal("photo", 1, {})), std::runtime_error);
+    setRoot(folder.filePath("photos"));
+    async::wait(sessionFolder.saveOriginal("photo", 1, {}));
+    async::wait(sessionFolder.saveOriginal("photo", 2, {}));
+    EXPECT_EQ(files("原图").size(), 2);
+}
+
 // Guests tap at random while the camera fails and comes and goes: whatever happened, the next one who just goes on gets
 // the print.
 TEST_F(SessionFlowTest, IsNeverStuck) {
@@ -148,4 +162,15 @@ TEST_F(SessionFlowTest, IsNeverStuck) {
         return false;
     }));
     EXPECT_TRUE(flow.isComplete());
+}
+
+TEST_F(SessionFlowTest, KeepsAPhotoThatTheGuestHasSeenBeforeLeaving) {
+    begin(1);
+    QObject::connect(&flow, &SessionFlow::changed, [this] {
+        if (flow.stage() == SessionFlow::Stage::Review) flow.end(SessionStatus::Cancelled); // at the first glance
+    });
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Closed; }));
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(files("原图").size(), 1);
 }

@@ -3,6 +3,7 @@
 #include "events/capture_task_store.h"
 #include "events/composite_store.h"
 #include "events/gallery_sidecars.h"
+#include "events/negative_folders.h"
 #include "shell/application/core.h"
 
 // The booth's events with their photos, and the pages on which the operator keeps them.
@@ -13,6 +14,7 @@ struct EventsRoom {
     EventFolders folders;
     PhotoNumbering numbering;
     PhotoArchive archive;
+    NegativeFolders negatives;
     CompositeStore composites;
     GallerySidecars sidecars;
     CaptureTaskStore tasks;

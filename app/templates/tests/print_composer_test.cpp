@@ -33,7 +33,7 @@ Template designWith(ElementType type, QrContent qrContent = QrContent::Photo) {
 struct PrintComposerTest : testing::Test {
     QTemporaryDir folder;
     PreferencesStore store{folder.filePath("preferences")};
-    TemplateService templates{store};
+    TemplateService templates{store, folder.filePath("pictures")};
     FontCatalog fonts;
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
     int reserved = 0;

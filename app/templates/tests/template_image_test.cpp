@@ -38,4 +38,6 @@ TEST(TemplateImage, LimitsTheLongSide) {
         EXPECT_EQ(image.bytes == bytes, c.size == c.source);
     }
     EXPECT_THROW(limitTemplateImageSize("root:x:0:0:"), std::runtime_error);
+    EXPECT_THROW(limitTemplateImageSize("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>"),
+                 std::runtime_error);
 }

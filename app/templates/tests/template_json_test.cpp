@@ -35,6 +35,7 @@ TEST(TemplateJson, ReadsWhatOlderVersionsWrote) {
     EXPECT_EQ(read(R"({"primaryColor": ""})").primaryColor, std::nullopt);
     EXPECT_EQ(read("{}").photoCount, 4);
     EXPECT_EQ(read(R"({"photoCount": 9, "elements": [{"slotIndex": 0}, {"slotIndex": 2}, {}]})").photoCount, 3);
+    EXPECT_EQ(read(R"({"elements": [{"slotIndex": 2000000000}]})").photoCount, 100);
     const TemplateElement element =
         elementFromJson(parse(R"({"imageScale": -1, "aiStyle": 7, "imageStretch": "yes"})"));
     EXPECT_EQ(element, TemplateElement());

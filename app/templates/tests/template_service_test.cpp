@@ -5,6 +5,7 @@
 #include "templates/template_json.h"
 
 #include <QBuffer>
+#include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -35,7 +36,7 @@ TemplateAsset picture(const QString &id) {
 struct TemplateServiceTest : testing::Test {
     QTemporaryDir folder;
     PreferencesStore store{folder.filePath("preferences")};
-    TemplateService service{store};
+    TemplateService service{store, folder.filePath("pictures")};
 
     static QStringList idsOf(const TemplateService &service) {
         QStringList ids;
@@ -102,12 +103,42 @@ TEST_F(TemplateServiceTest, SavesATemplateWithItsPictureOrNeither) {
     EXPECT_THROW(async::wait(service.saveTemplateWithAsset(design, picture("asset-bg-1"))), std::runtime_error);
     EXPECT_THROW(async::wait(service.saveTemplateWithAsset(design, TemplateAsset())), std::runtime_error);
 
-    TemplateService afterRestart(store);
+    TemplateService afterRestart(store, folder.filePath("pictures"));
     async::wait(afterRestart.ensureLoaded());
     EXPECT_EQ(idsOf(afterRestart), builtIn + QStringList("new"));
     ASSERT_TRUE(afterRestart.findAsset("asset-bg-1"));
     EXPECT_EQ(afterRestart.findAsset("asset-bg-1")->bytes, picture("").bytes);
     EXPECT_EQ(afterRestart.groups()["粉色系列"], QStringList("中式"));
+}
+
+TEST_F(TemplateServiceTest, KeepsEachPictureInAFileAsLongAsAnAssetNeedsIt) {
+    const TemplateAsset first = picture("1"), second = picture("2"); // the same picture
+    async::wait(service.change([=](TemplateLibrary &library) { library.assets = {first, second}; }));
+    const QDir pictures(folder.filePath("pictures"));
+    ASSERT_EQ(pictures.entryList(QDir::Files).size(), 1);
+    EXPECT_LT(store.readTextList("pb_template_assets")->first().size(), 300);
+    const QString file = pictures.filePath(pictures.entryList(QDir::Files).first());
+
+    ASSERT_TRUE(QFile::rename(file, folder.filePath("lost")));
+    TemplateService afterLoss(store, pictures.path());
+    async::wait(afterLoss.ensureLoaded());
+    EXPECT_TRUE(afterLoss.assets().isEmpty());
+    async::wait(afterLoss.change([](TemplateLibrary &library) { library.assets << TemplateAsset{.id = "3"}; }));
+    ASSERT_TRUE(QFile::rename(folder.filePath("lost"), file));
+    TemplateService afterReturn(store, pictures.path());
+    async::wait(afterReturn.ensureLoaded());
+    ASSERT_EQ(afterReturn.assets().size(), 3);
+    EXPECT_EQ(*afterReturn.findAsset("2"), second);
+
+    const auto remove = [&](const QString &id) {
+        async::wait(afterReturn.change([id](TemplateLibrary &library) {
+            library.assets.removeIf([&](const TemplateAsset &asset) { return asset.id == id; });
+        }));
+    };
+    remove("1");
+    EXPECT_TRUE(QFile::exists(file));
+    remove("2");
+    EXPECT_FALSE(QFile::exists(file));
 }
 
 TEST_F(TemplateServiceTest, UpdatesOnlyWhatItHolds) {

@@ -3,6 +3,7 @@
 #include "ui/jpeg_codec.h"
 
 #include <QBuffer>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 namespace {
@@ -60,4 +61,16 @@ TEST(PhotoCodec, SaysWhyAPhotoIsRefused) {
     EXPECT_TRUE(decompressJpegRgb(png(gradient(30, 20))).isNull());
     EXPECT_EQ(decompressJpegRgb(jpeg).size(), QSize(300, 200));
     EXPECT_THROW(compressJpeg({}, 97), std::exception);
+}
+
+TEST(PhotoCodec, NeverReadsThePicturesThatADrawingNames) {
+    const QTemporaryDir folder;
+    const QString secret = folder.filePath("secret.png");
+    gradient(30, 20).save(secret);
+    const QByteArray drawing = R"(<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"
+        xmlns:xlink="http://www.w3.org/1999/xlink"><image width="30" height="20" xlink:href=")" +
+                               secret.toUtf8() + R"("/></svg>)";
+    ASSERT_GT(qBlue(QImage::fromData(drawing).pixel(15, 10)), 70) << "Qt's own reader does";
+    EXPECT_EQ(failureOf(drawing), "无法识别照片格式");
+    EXPECT_THROW(photoSize(drawing), std::exception);
 }
