@@ -81,6 +81,20 @@ int jobNumber(const QString &job) {
     return number;
 }
 
+// Asks the print server in a worker; what it refuses is told in the operator's language.
+template <class Question>
+auto answered(Question ask) {
+    const auto translated = [ask] {
+        try {
+            return ask();
+        } catch (const CupsError &error) {
+            throw problem(error.kind == CupsError::Refused ? "系统打印服务拒绝了请求：" + text(error.what())
+                                                           : "系统打印服务没有响应");
+        }
+    };
+    return async::inWorker(translated);
+}
+
 QVariantMap submission(const PrintOrder &order) {
     const PrinterProfile &profile = order.profile;
     const auto &overrides = profile.ppdOverrides;
@@ -124,7 +138,7 @@ QCoro::Task<QList<PrinterInfo>> CupsDriver::listPrinters() {
             printers << describeQueue(queue);
         return printers;
     };
-    co_return co_await async::inWorker(list);
+    co_return co_await answered(list);
 }
 
 QCoro::Task<PrinterProfile> CupsDriver::resolvePage(PrinterProfile profile) {
@@ -172,15 +186,18 @@ QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job)
         if (known) return stateOf(cups, queueName(cups, printerId), *known);
         return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸"};
     };
-    co_return co_await async::inWorker(ask);
+    co_return co_await answered(ask);
 }
 
 QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
     const auto ask = [printerId, job] {
         CupsClient cups;
-        cups.cancel(queueName(cups, printerId), jobNumber(job));
+        const std::string queue = queueName(cups, printerId);
+        if (!job.startsWith("pj-")) return cups.cancel(queue, jobNumber(job));
+        for (const CupsJob &sent : cups.jobsTitled(queue, job.toStdString()))
+            cups.cancel(queue, sent.number);
     };
-    co_await async::inWorker(ask);
+    co_await answered(ask);
 }
 
 QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString jobRef) {
@@ -192,5 +209,5 @@ QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString 
             if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job);
         return state;
     };
-    co_return co_await async::inWorker(ask);
+    co_return co_await answered(ask);
 }

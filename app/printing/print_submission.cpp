@@ -17,6 +17,14 @@ constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 struct Cancelled {};
 using Edit = PrintHistoryStore::Edit;
 
+// A job has the booth's own number until its printer's answer is on the record.
+QCoro::Task<bool> isAtWork(PrintDriver &driver, QString printerId, QString job) {
+    QCoro::Task<DriverJobState> asking =
+        job.startsWith("pj-") ? driver.stateOfOrder(printerId, job) : driver.jobState(printerId, job);
+    const DriverJobState state = co_await asking;
+    co_return state.status == PrintJobStatus::Printing;
+}
+
 } // namespace
 
 struct PrintSubmission::Run {
@@ -163,6 +171,7 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
     run->place.reset();
     const bool refused = systemJob.isEmpty() && !run->uncertain && failure.status == PrintJobStatus::Error;
     if (refused && co_await returnToQueue(run)) co_return;
+    if (refused && run->cancelled) failure = {PrintJobStatus::Cancelled, {}};
     if (stopped_ && systemJob.isEmpty() && !run->uncertain) co_return; // the next start tells the operator
     if (systemJob.isEmpty())
         co_await end(run, failure);
@@ -184,10 +193,11 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
         job.awaitingDispatch = true;
         job.outputMessage = waitingMessage;
     };
-    co_await store_.change(run->key, wait);
+    QCoro::Task<> saving = store_.change(run->key, wait);
     dispatcher_.finish(run->key);
     dispatcher_.enqueue(run->key, run->printers, store_.history().byKey(run->key)->createdAt);
     applyPrinters();
+    co_await saving;
     co_return true;
 }
 
@@ -326,12 +336,18 @@ QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
 }
 
 QCoro::Task<> PrintSubmission::settle(QString recordKey) {
+    const PrintJobRef job = store_.history().byKey(recordKey);
+    if (!job || job->remote || job->status != PrintJobStatus::Error) co_return;
+    const QString printerId = effectivePrinterId(*job), id = job->id;
+    PrintDriver *driver = printers_.driverOf(printerId);
+    if (driver && co_await isAtWork(*driver, printerId, id)) {
+        co_await driver->cancel(printerId, id);
+        const bool goesOn = co_await isAtWork(*driver, printerId, id);
+        if (goesOn) throw std::runtime_error("系统尚未确认取消，任务已保留，请稍后重试");
+    }
     const auto found = runs_.find(recordKey);
-    if (found == runs_.end() || !found->second->uncertain) co_return;
+    if (found == runs_.end()) co_return;
     const RunRef run = found->second;
-    PrintDriver *driver = printers_.driverOf(run->printerId);
-    DriverJobState state = co_await driver->stateOfOrder(run->printerId, run->jobRef);
-    if (state.status == PrintJobStatus::Printing) throw std::runtime_error("系统仍在处理此任务，确认结束后再删除");
     if (!std::exchange(run->uncertain, false)) co_return;
     runs_.erase(recordKey);
     gate_.release(run->printer);
