@@ -57,6 +57,25 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
+// What keeps a job from its paper, in the operator's words.
+QString hindrance(const CupsJob &job) {
+    static const struct {
+        const char *reason, *text;
+    } known[] = {{"media-empty", "打印机缺纸"},
+                 {"media-needed", "打印机缺纸"},
+                 {"media-jam", "打印机卡纸"},
+                 {"marker-supply-empty", "打印机的色带或墨水已用完"},
+                 {"cover-open", "打印机盖未合上"},
+                 {"door-open", "打印机盖未合上"},
+                 {"paused", "打印机已暂停"},
+                 {"offline", "打印机未连接或已关机"},
+                 {"connecting-to-device", "正在连接打印机"}};
+    for (const auto &[reason, text] : known)
+        for (const std::string &told : job.printerReasons)
+            if (told.starts_with(reason)) return text;
+    return {};
+}
+
 DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     switch (job.state) {
@@ -70,7 +89,7 @@ DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob
         cups.cancel(queue, job.number);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
-        return {PrintJobStatus::Printing, text(job.message)};
+        return {PrintJobStatus::Printing, hindrance(job)};
     }
 }
 

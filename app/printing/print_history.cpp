@@ -75,8 +75,9 @@ std::optional<PrintHistory> PrintHistory::fromJson(const QByteArray &file) {
     }
     const QJsonArray records = document.isArray() ? document.array() : object["records"].toArray(); // newest first
     history.records_.reserve(size_t(records.size()));
+    RecordedProfiles profiles;
     for (qsizetype i = records.size() - 1; i >= 0; --i)
-        if (auto job = PrintJob::fromJson(records[i].toObject()))
+        if (auto job = PrintJob::fromJson(records[i].toObject(), profiles))
             history.put(std::make_shared<PrintJob>(std::move(*job)));
     return history;
 }

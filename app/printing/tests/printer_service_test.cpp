@@ -229,6 +229,7 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
         EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
     EXPECT_TRUE(std::any_of(printers.printers().begin(), printers.printers().end(),
                             [](const PrinterInfo &printer) { return printer.status == PrinterStatus::PaperOut; }));
+    EXPECT_EQ(store.history().byKey(stuck[0])->outputMessage, "打印机缺纸");
 
     // The operator takes one out that waits and one that the printer has, and puts paper in for the others.
     async::wait(service.cancelJob(store.history().byKey(stuck[3])->id));
