@@ -32,7 +32,7 @@ struct PrintSubmission::Run {
     QStringList printers;                    // keys, in the order of the profiles
     QHash<QString, PrinterProfile> profiles; // by printer key
     bool turnToFit = false;
-    bool cancelled = false, uncertain = false;
+    bool cancelled = false, uncertain = false, refused = false;
     std::optional<PrinterGate::Place> place;
     QString printer, printerId, systemJob; // once it is assigned, and taken
     QElapsedTimer sinceOrdered, sinceTaken, sinceAsked;
@@ -180,14 +180,14 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
 }
 
 // Nothing was handed over. If that is because the printer has gone (stopped, deleted, its server down), the job waits
-// for the next chance.
+// for the next chance. It gets one more if the printer is well: its server may have been away for a moment.
 QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
     co_await printers_.refresh(0ms);
     const auto &printers = printers_.printers();
     const bool canPrint = std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
         return printer.canPrint() && printerKey(printer.id) == run->printer;
     });
-    if (canPrint || run->cancelled || stopped_) co_return false;
+    if (run->cancelled || stopped_ || (canPrint && std::exchange(run->refused, true))) co_return false;
     const Edit wait = [](PrintJob &job) {
         job.assignmentConfirmed = false;
         job.awaitingDispatch = true;

@@ -270,6 +270,23 @@ TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
 }
 
+// The print server hangs for a while, then one photo's settings are wrong.
+TEST_F(PrinterServiceTest, AsksOnceMoreBeforeItGivesUp) {
+    int refusals = 1, asked = 0;
+    booth.channel.setHandler([&](const QString &method, const QVariant &arguments, const ChannelAnswer &answer) {
+        ++asked;
+        if (refusals-- > 0) return answer.error("native_settings_invalid", "无法读取系统打印队列");
+        booth.machine.handle(method, arguments, answer);
+    });
+    submit(request("after-a-while"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
+    refusals = 1000;
+    asked = 0;
+    submit(request("never"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).outputMessage, "无法读取系统打印队列");
+    EXPECT_EQ(asked, 2);
+}
+
 // The runner's answer to a submission gets lost on its way.
 TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     bool lost = false;
