@@ -62,6 +62,27 @@ TEST_F(PrinterChannelTest, TellsTheQueuesPage) {
                     .startsWith("native_settings_invalid 无法读取系统打印设置："));
 }
 
+// The system would turn the page once more.
+TEST_F(PrinterChannelTest, KeepsThePageOfAQueueThatPrintsAcross) {
+    const auto turnQueue = [](const char *orientation) {
+        return QProcess::execute("lpadmin",
+                                 {"-p", "second", "-o", QString("orientation-requested-default=") + orientation});
+    };
+    ASSERT_EQ(turnQueue("4"), 0);
+    QVariantMap across = request("across");
+    across["printer"] = "second";
+    const QString job = call("submitMacPrint", across).toMap()["jobId"].toString();
+    const QString pdf = server.folder("second") + "/job-" + job.section('-', 1) + ".pdf";
+    const auto isWhole = [&] {
+        QProcess info;
+        info.start("pdfinfo", {pdf});
+        return info.waitForFinished() && info.readAllStandardOutput().contains("288 x 432 pts");
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isWhole, 10'000));
+    EXPECT_EQ(call("getMacPrinterPage", QVariantMap{{"printer", "second"}}).toMap()["orientation"], 4);
+    EXPECT_EQ(turnQueue("3"), 0);
+}
+
 TEST_F(PrinterChannelTest, SaysWhyNothingPrints) {
     EXPECT_EQ(failure("getMacPrinterPage", {}), "native_settings_invalid 无法读取系统打印设置：缺少打印机");
     EXPECT_EQ(failure("submitMacPrint", QVariantList{}), "native_settings_invalid 缺少打印参数");
