@@ -47,10 +47,11 @@ Rectangle {
             y: canvas.portrait ? canvas.height - height - 12 : 60
             width: canvas.portrait ? canvas.width - 2 * canvas.margin : Math.min(264, Math.max(224, 0.18 * canvas.width))
             height: canvas.portrait ? Math.min(480, Math.max(280, 0.32 * canvas.height)) : canvas.height - 72
-            visible: page.panelOpen
+            visible: page.panelOpen && !page.model.review.shown
             model: page.model
         }
         CaptureTopBar {
+            visible: !page.model.review.shown
             x: canvas.margin
             y: 8
             width: canvas.width - 2 * canvas.margin
@@ -71,7 +72,7 @@ Rectangle {
             icon.name: "camera"
             text: enabled ? Texts.get("capture_start", "开始拍摄") : Texts.get("capture_connecting", "等待相机连接")
             subtitle: enabled ? "Start Photo Session" : "Connecting Camera"
-            onClicked: page.model.shoot()
+            onClicked: page.model.shoot(this)
         }
         ShotReviewPanel {
             anchors.fill: parent

@@ -1,12 +1,30 @@
 #include "guest_screens/capture_screen_model.h"
 
+#include <QQuickWindow>
+
+// When everything that has changed until now is on the screen. A frame that was begun before doesn't count.
+static void logReaction(QQuickWindow &window) {
+    QElapsedTimer time;
+    time.start();
+    const auto tell = [time] { qInfo("[Timing] touch to reaction %lld ms", time.elapsed()); };
+    const auto await = [&window, tell] {
+        QObject::connect(&window, &QQuickWindow::frameSwapped, &window, tell,
+                         Qt::ConnectionType(Qt::DirectConnection | Qt::SingleShotConnection));
+    };
+    QObject::connect(&window, &QQuickWindow::afterSynchronizing, &window, await,
+                     Qt::ConnectionType(Qt::DirectConnection | Qt::SingleShotConnection));
+}
+
 CaptureScreenModel::CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras,
-                                       Navigator &navigator, QString eventName)
+                                       Navigator &navigator, QString eventName, std::chrono::milliseconds patience)
     : flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator), eventName_(std::move(eventName)),
       session_(flow.recordId()) {
     connect(&flow_, &SessionFlow::changed, this, &CaptureScreenModel::update);
     connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
+    patience_.setSingleShot(true);
+    patience_.setInterval(patience);
+    connect(&patience_, &QTimer::timeout, this, &CaptureScreenModel::leave);
     update();
 }
 
@@ -30,6 +48,10 @@ void CaptureScreenModel::update() {
         photos_ = photos;
         emit photosChanged();
     }
+    if (isBusy())
+        patience_.stop();
+    else if (!patience_.isActive())
+        patience_.start();
     emit changed();
 }
 
@@ -40,6 +62,11 @@ int CaptureScreenModel::keptCount() const {
 
 bool CaptureScreenModel::isBusy() const {
     return flow_.stage() != SessionFlow::Stage::Ready && flow_.stage() != SessionFlow::Stage::Closed;
+}
+
+void CaptureScreenModel::shoot(QQuickItem *button) {
+    if (button->window()) logReaction(*button->window());
+    flow_.shoot();
 }
 
 void CaptureScreenModel::searchCameras() {

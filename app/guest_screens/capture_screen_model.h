@@ -31,7 +31,7 @@ class CaptureScreenModel : public QObject {
 
 public:
     CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras, Navigator &navigator,
-                       QString eventName);
+                       QString eventName, std::chrono::milliseconds patience = std::chrono::minutes(2));
     ~CaptureScreenModel() override { endSession(); }
 
     QObject *cameras() const { return &cameras_; }
@@ -52,7 +52,7 @@ public:
     bool canShoot() const { return !isBusy() && !isSearching() && !cameraId().isEmpty(); }
     QString error() const { return flow_.error(); }
 
-    Q_INVOKABLE void shoot() { flow_.shoot(); }
+    Q_INVOKABLE void shoot(QQuickItem *button); // which shows on the page at once
     Q_INVOKABLE void searchCameras();
     Q_INVOKABLE void leave();
 
@@ -73,4 +73,5 @@ private:
     QString session_; // empty: no longer this page's
     ShotReviewModel review_{flow_};
     QVariantList photos_;
+    QTimer patience_; // runs while nobody touches anything: guests who have gone leave no photos on the screen
 };

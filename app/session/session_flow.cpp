@@ -132,7 +132,8 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     cues_.play("shutter");
     auto shooting = camera_.shoot();
     const QByteArray raw = co_await shooting;
-    qInfo("[Timing] shutter to file %lld ms", time.restart());
+    qInfo("[Timing] shutter to file %lld ms", time.elapsed());
+    sincePhoto_.start();
     if (!isCurrent(run)) co_return false;
 
     const ShotView view = camera_.view();
@@ -141,7 +142,6 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     if (!isCurrent(run)) co_return false;
     showPicture(picture, !retouch_.isWanted());
     setStage(Stage::Review);
-    qInfo("[Timing] file to review %lld ms", time.elapsed());
 
     auto developing = develop(run, raw, slot);
     const SessionShotPtr shot = co_await developing;

@@ -52,6 +52,7 @@ public:
     int reviewSecondsLeft() const { return secondsLeft_; } // 0: it waits for the guest
     const QString &error() const { return error_; }        // why the last press ended
     const QString &recordId() const { return record_; }
+    const QElapsedTimer &sincePhoto() const { return sincePhoto_; } // the camera's last file
     const QElapsedTimer &sinceCompleted() const { return sinceCompleted_; }
 
 signals:
@@ -101,5 +102,5 @@ private:
     CountdownTicker reviewTime_;
     int secondsLeft_ = 0;
     QString error_;
-    QElapsedTimer sinceCompleted_;
+    QElapsedTimer sincePhoto_, sinceCompleted_;
 };

@@ -44,17 +44,24 @@ QSGNode *PictureView::updatePaintNode(QSGNode *node, UpdatePaintNodeData *) {
         isNew_ = !picture_.isNull();
         return nullptr;
     }
-    if (!drawing || isNew_) {
+    // Shrunk here: where no graphics card draws, mipmaps take half a second.
+    const QRectF place = pictureRect(), source = sourceRect();
+    const qreal zoom = mapRectToScene({0, 0, 1, 1}).width() * window()->effectiveDevicePixelRatio();
+    const qreal scale = std::min(1.0, zoom * place.width() / source.width());
+    if (!drawing || isNew_ || scale != scale_) {
         if (!drawing) drawing = window()->createImageNode();
+        const QSize size = (QSizeF(picture_.size()) * scale).toSize().expandedTo({1, 1});
+        const QImage shrunk = scale < 1 ? picture_.scaled(size, {}, Qt::SmoothTransformation) : picture_;
         drawing->setOwnsTexture(true);
-        drawing->setTexture(window()->createTextureFromImage(picture_, QQuickWindow::TextureHasMipmaps));
+        drawing->setTexture(window()->createTextureFromImage(shrunk));
         drawing->setFiltering(QSGTexture::Linear);
-        drawing->setMipmapFiltering(QSGTexture::Linear); // photos are shown much smaller than they are
-        connect(window(), &QQuickWindow::frameSwapped, this, &PictureView::shown,
-                Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+        if (isNew_)
+            connect(window(), &QQuickWindow::frameSwapped, this, &PictureView::shown,
+                    Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
         isNew_ = false;
+        scale_ = scale;
     }
-    drawing->setRect(pictureRect());
-    drawing->setSourceRect(sourceRect());
+    drawing->setRect(place);
+    drawing->setSourceRect({source.topLeft() * scale, source.size() * scale});
     return drawing;
 }

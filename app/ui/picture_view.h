@@ -32,4 +32,5 @@ private:
     QImage picture_;
     bool fills_ = false;
     bool isNew_ = false;
+    qreal scale_ = 1; // of the picture as it was given to the screen
 };

@@ -29,6 +29,8 @@ Rectangle {
         fit: area.whole ? Image.PreserveAspectFit : Image.PreserveAspectCrop
 
         SlotFramingOverlay {
+            id: frame
+
             anchors.fill: parent
             visible: !area.whole && area.outlines.length > 0
             slotRects: area.outlines
@@ -38,7 +40,7 @@ Rectangle {
         visible: !area.whole && area.hasCamera && !area.model.shooting && area.outlines.length > 0
         guide: area.model.cropGuide
         shot: area.model.shot
-        cutOff: guide.isCutOff(picture.pictureRect, Qt.size(picture.width, picture.height))
+        cutOff: guide.isCutOff(picture.pictureRect, Qt.size(frame.width, frame.height))
     }
     BusySpinner {
         anchors.centerIn: parent

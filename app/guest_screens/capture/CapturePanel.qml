@@ -33,6 +33,6 @@ Item {
         enabled: panel.model.canShoot
         icon.name: panel.model.busy ? "timer-sand" : "camera"
         text: panel.model.busy ? Texts.get("capture_busy", "拍摄进行中") : Texts.get("capture_start", "开始拍摄")
-        onClicked: panel.model.shoot()
+        onClicked: panel.model.shoot(this)
     }
 }

@@ -24,6 +24,7 @@ Rectangle {
         anchors.fill: parent
         anchors.margins: 8
         picture: card.review.picture
+        onShown: card.review.pictureShown()
     }
     Rectangle {
         x: 18

@@ -7,6 +7,7 @@ ShotReviewModel::ShotReviewModel(SessionFlow &flow) : flow_(flow) {
 void ShotReviewModel::update() {
     if (flow_.stage() != SessionFlow::Stage::Ready) viewed_.reset();
     if (!isDecidable()) comparing_ = false;
+    if (!isReview()) timed_ = false;
     emit changed();
 }
 
@@ -51,4 +52,9 @@ void ShotReviewModel::retake() {
     flow_.shoot();
     viewed_.reset(); // also when it could not begin: the page then says why
     emit changed();
+}
+
+void ShotReviewModel::pictureShown() {
+    if (!isReview() || std::exchange(timed_, true)) return;
+    qInfo("[Timing] file to review on screen %lld ms", flow_.sincePhoto().elapsed());
 }

@@ -34,6 +34,7 @@ public:
     Q_INVOKABLE void view(int slot);
     Q_INVOKABLE void keep();
     Q_INVOKABLE void retake();
+    Q_INVOKABLE void pictureShown();
 
 signals:
     void changed();
@@ -47,4 +48,5 @@ private:
     SessionFlow &flow_;
     std::optional<int> viewed_;
     bool comparing_ = false;
+    bool timed_ = false; // the first picture of this review is on the screen
 };

@@ -23,7 +23,7 @@ Rectangle {
         y: 16
         width: parent.width - 56
         secondsLeft: page.model.secondsLeft
-        showsReturn: !page.model.composing
+        showsReturn: !page.model.composing && !page.model.submitting
         onBack: page.model.finish()
     }
     Item {

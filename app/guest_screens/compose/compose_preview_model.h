@@ -17,8 +17,7 @@ class ComposePreviewModel : public QObject {
     Q_PROPERTY(int copies READ copies NOTIFY changed)
     Q_PROPERTY(bool canPrint READ canPrint NOTIFY changed)
     Q_PROPERTY(bool submitting READ isSubmitting NOTIFY changed)
-    Q_PROPERTY(
-        int secondsLeft MEMBER secondsLeft_ NOTIFY secondsLeftChanged) // until it returns home by itself; 0: never
+    Q_PROPERTY(int secondsLeft MEMBER secondsLeft_ NOTIFY secondsLeftChanged) // until it returns home; 0: never
 
 public:
     ComposePreviewModel(SessionFlow &session, std::shared_ptr<ComposePreviewFlow> flow,

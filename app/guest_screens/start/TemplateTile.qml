@@ -42,13 +42,10 @@ Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
             spacing: 8
 
-            AppText {
+            ShadowText {
                 width: Math.min(implicitWidth, words.width - 40)
                 font.pixelSize: 19 * tile.zoom
                 font.weight: Font.DemiBold
-                color: "white"
-                style: Text.Raised
-                styleColor: "#80000000"
                 elide: Text.ElideRight
                 text: tile.name
             }
@@ -60,12 +57,9 @@ Rectangle {
                 color: Theme.gold
             }
         }
-        AppText {
+        ShadowText {
             anchors.horizontalCenter: parent.horizontalCenter
             font.pixelSize: 15 * tile.zoom
-            color: "white"
-            style: Text.Raised
-            styleColor: "#80000000"
             text: Texts.get("template_photo_count", "拍摄 {count} 张", {
                 count: tile.photos
             })

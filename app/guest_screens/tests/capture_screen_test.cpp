@@ -143,3 +143,14 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
         EXPECT_TRUE(page::savePicture(*view, "capture_countdown_" + name));
     }
 }
+
+TEST_F(CaptureScreen, LeavesNoPhotosOnTheScreenWhenTheGuestHasGone) {
+    begin(2);
+    navigator.openRoute("/session-flow");
+    model = std::make_unique<CaptureScreenModel>(flow, camera, live, navigator, QString(), 1s);
+    played.failures = 1;
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty(); }));
+    EXPECT_TRUE(waitFor([this] { return flow.stage() == Stage::Closed; }));
+    EXPECT_EQ(navigator.currentRoute(), "/dashboard");
+}

@@ -1,6 +1,7 @@
 #include "session/tests/played_session.h"
 
 #include <QSignalSpy>
+#include <random>
 
 using namespace std::chrono_literals;
 
@@ -118,4 +119,33 @@ TEST_F(SessionFlowTest, ShowsAPhotoTakenAgainBeforeItGoesOn) {
     EXPECT_EQ(flow.currentSlot(), 0);
     flow.keepShot();
     ASSERT_TRUE(waitFor([this] { return flow.currentSlot() == 1 && flow.isReviewOpen(); }));
+}
+
+// Guests tap at random while the camera fails and comes and goes: whatever happened, the next one who just goes on gets
+// the print.
+TEST_F(SessionFlowTest, IsNeverStuck) {
+    QSignalSpy completed(&flow, &SessionFlow::completed);
+    std::mt19937 random(9);
+    const std::function<void()> events[] = {
+        [this] { flow.shoot(); },       [this] { flow.shoot(); },        [this] { flow.keepShot(); },
+        [this] { flow.retakeShot(); },  [this] { flow.shootAgain(0); },  [this] { played.plug(false); },
+        [this] { played.plug(true); },  [this] { played.failures = 1; }, [this] { played.delay = 100ms; },
+        [this] { played.delay = 1ms; },
+    };
+    begin(2);
+    for (int step = 0; step < 60; ++step) {
+        events[random() % std::size(events)]();
+        QTest::qWait(int(random() % 120));
+    }
+    played.plug(true);
+    played.failures = 0;
+    completed.clear();
+    EXPECT_TRUE(waitFor([&] {
+        if (!completed.isEmpty()) return true;
+        if (flow.isComplete()) flow.shootAgain(1);
+        flow.shoot();
+        flow.keepShot();
+        return false;
+    }));
+    EXPECT_TRUE(flow.isComplete());
 }

@@ -39,6 +39,12 @@ bool SessionRoom::open(const QVariantMap &arguments, const Template *design) {
 void SessionRoom::addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing) {
     const ComposeReviewPrinting::Services services{printing.service, printing.profiles, events.sidecars, records,
                                                    core.notices};
+    // "Sent" is not "printed": a guest may be waiting at the printer.
+    QObject::connect(&printing.service, &PrinterService::jobEnded, &core.notices, [&core](const PrintJob &job) {
+        if (job.status == PrintJobStatus::Error && job.paperAttempted && job.sessionRef.startsWith("PB"))
+            core.notices.show("照片没有打印完成：" + job.outputMessage, NoticeService::Problem,
+                              std::chrono::seconds(10));
+    });
     core.routes.setPage(
         "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, services](const QVariantMap &) {
             const auto print = std::make_shared<ComposePreviewFlow>(flow, folder, composition, variants, core.notices);

@@ -44,3 +44,13 @@ TEST(Texts, EveryLanguageHasEveryTextOfThePages) {
             EXPECT_EQ(places(table[key].toString()), places(chinese[key].toString())) << language << key.toStdString();
     }
 }
+
+// Qt 6.4 writes past its memory when it draws an emoji with a text style; ShadowText is the way.
+TEST(Texts, NoneIsDrawnWithAStyle) {
+    QDirIterator files(AppPaths::shipped("app"), {"*.qml"}, QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        QFile file(files.next());
+        ASSERT_TRUE(file.open(QFile::ReadOnly));
+        EXPECT_FALSE(file.readAll().contains(" style: Text.")) << file.fileName().toStdString();
+    }
+}

@@ -23,7 +23,7 @@ public:
         const PtpBytes transfer = incoming.front();
         incoming.pop_front();
         EXPECT_LE(transfer.size(), bytes.size());
-        std::memcpy(bytes.data(), transfer.data(), transfer.size());
+        std::copy(transfer.begin(), transfer.end(), bytes.begin());
         return int(transfer.size());
     }
     void cancelTransaction(uint32_t) override {}
