@@ -12,6 +12,7 @@ namespace {
 
 const QString autoPrinter = "auto"; // the key of "pending:auto"
 const QString waitingMessage = "等待打印机连接并就绪";
+const QString blockedMessage = "打印机暂停分配，请先核对“需处理”中的任务";
 constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 
 struct Cancelled {};
@@ -121,8 +122,10 @@ void PrintSubmission::applyPrinters() {
             }
             dispatcher_.setPrinters(key, run->printers);
         }
-        const bool any = available.intersects(QSet<QString>(run->printers.begin(), run->printers.end()));
-        const QString message = any ? QString() : waitingMessage;
+        const QSet<QString> ready = QSet<QString>(run->printers.begin(), run->printers.end()) & available;
+        const QString message = ready.isEmpty()                         ? waitingMessage
+                                : dispatcher_.blocked().contains(ready) ? blockedMessage
+                                                                        : QString();
         const PrintJobRef job = store_.history().byKey(key);
         if (job && job->outputMessage != message)
             work(store_.change(key, [message](PrintJob &changed) { changed.outputMessage = message; }));
@@ -164,6 +167,7 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
         run->uncertain = true;
         gate_.hold(printer);
         dispatcher_.block(printer);
+        applyPrinters();
         failure.message = error.what();
     } catch (const std::exception &error) {
         failure.message = error.what();
@@ -353,6 +357,7 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     gate_.release(run->printer);
     dispatcher_.finish(recordKey);
     dispatcher_.unblock(run->printer);
+    applyPrinters();
 }
 
 void PrintSubmission::stop() {

@@ -311,6 +311,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     submit(request("elsewhere", {"photo", "second"}));
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
     EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Queued);
+    EXPECT_TRUE(store.history().byKey(behind)->outputMessage.contains("请先核对"));
 
     ASSERT_TRUE(QTest::qWaitFor([&] { return server.pagesTitled("photo", reference) == 1; }, 10'000));
     EXPECT_TRUE(QTest::qWaitFor(
