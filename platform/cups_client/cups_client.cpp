@@ -190,6 +190,8 @@ std::vector<CupsJob> CupsClient::jobsTitled(const std::string &queue, const std:
     ippAddBoolean(request, IPP_TAG_OPERATION, "my-jobs", 1);
     const Answer answer = connection_->ask(request);
     std::vector<CupsJob> jobs = readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
+    for (CupsJob &ended : jobs) // the server forgets their titles until it is asked for one of them
+        if (ended.title.empty()) ended = job(ended.number).value_or(ended);
     std::erase_if(jobs, [&](const CupsJob &job) { return job.title != title; });
     return jobs;
 }

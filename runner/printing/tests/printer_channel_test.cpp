@@ -45,7 +45,10 @@ TEST_F(PrinterChannelTest, PrintsAReferenceOnce) {
     const QString pdf = server.folder("photo") + "/job-" + job.section('-', 1) + ".pdf";
     ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(pdf); }, 10'000));
 
-    EXPECT_EQ(call("submitMacPrint", request("first")).toMap()["jobId"].toString(), job);
+    for (int later = 0; later < 15; ++later) { // the server forgets the titles of ended jobs
+        ASSERT_EQ(call("submitMacPrint", request("first")).toMap()["jobId"].toString(), job);
+        QTest::qWait(100);
+    }
     const QString next = call("submitMacPrint", request("second")).toMap()["jobId"].toString();
     EXPECT_EQ(next.section('-', 1).toInt(), job.section('-', 1).toInt() + 1);
 }
