@@ -57,6 +57,25 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
+// What keeps a job from its paper, in the operator's words.
+QString hindrance(const CupsJob &job) {
+    static const struct {
+        const char *reason, *text;
+    } known[] = {{"media-empty", "打印机缺纸"},
+                 {"media-needed", "打印机缺纸"},
+                 {"media-jam", "打印机卡纸"},
+                 {"marker-supply-empty", "打印机的色带或墨水已用完"},
+                 {"cover-open", "打印机盖未合上"},
+                 {"door-open", "打印机盖未合上"},
+                 {"paused", "打印机已暂停"},
+                 {"offline", "打印机未连接或已关机"},
+                 {"connecting-to-device", "正在连接打印机"}};
+    for (const auto &[reason, text] : known)
+        for (const std::string &told : job.printerReasons)
+            if (told.starts_with(reason)) return text;
+    return {};
+}
+
 DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     switch (job.state) {
@@ -70,7 +89,7 @@ DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob
         cups.cancel(queue, job.number);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
-        return {PrintJobStatus::Printing, text(job.message)};
+        return {PrintJobStatus::Printing, hindrance(job)};
     }
 }
 
@@ -79,6 +98,20 @@ int jobNumber(const QString &job) {
     const int number = job.mid(job.lastIndexOf('-') + 1).toInt();
     if (number <= 0 || job.startsWith("pj-")) throw problem("该任务未获得系统编号");
     return number;
+}
+
+// Asks the print server in a worker; what it refuses is told in the operator's language.
+template <class Question>
+auto answered(Question ask) {
+    const auto translated = [ask] {
+        try {
+            return ask();
+        } catch (const CupsError &error) {
+            throw problem(error.kind == CupsError::Refused ? "系统打印服务拒绝了请求：" + text(error.what())
+                                                           : "系统打印服务没有响应");
+        }
+    };
+    return async::inWorker(translated);
 }
 
 QVariantMap submission(const PrintOrder &order) {
@@ -124,7 +157,7 @@ QCoro::Task<QList<PrinterInfo>> CupsDriver::listPrinters() {
             printers << describeQueue(queue);
         return printers;
     };
-    co_return co_await async::inWorker(list);
+    co_return co_await answered(list);
 }
 
 QCoro::Task<PrinterProfile> CupsDriver::resolvePage(PrinterProfile profile) {
@@ -172,15 +205,18 @@ QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job)
         if (known) return stateOf(cups, queueName(cups, printerId), *known);
         return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸"};
     };
-    co_return co_await async::inWorker(ask);
+    co_return co_await answered(ask);
 }
 
 QCoro::Task<> CupsDriver::cancel(QString printerId, QString job) {
     const auto ask = [printerId, job] {
         CupsClient cups;
-        cups.cancel(queueName(cups, printerId), jobNumber(job));
+        const std::string queue = queueName(cups, printerId);
+        if (!job.startsWith("pj-")) return cups.cancel(queue, jobNumber(job));
+        for (const CupsJob &sent : cups.jobsTitled(queue, job.toStdString()))
+            cups.cancel(queue, sent.number);
     };
-    co_await async::inWorker(ask);
+    co_await answered(ask);
 }
 
 QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString jobRef) {
@@ -192,5 +228,5 @@ QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString 
             if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job);
         return state;
     };
-    co_return co_await async::inWorker(ask);
+    co_return co_await answered(ask);
 }

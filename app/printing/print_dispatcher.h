@@ -25,6 +25,7 @@ public:
     // While a job's fate is unknown its printer gets no other.
     void block(const QString &printer) { blocked_.insert(printer); }
     void unblock(const QString &printer);
+    const QSet<QString> &blocked() const { return blocked_; }
 
     bool isWaiting(const QString &job) const;
     QStringList waiting() const; // in order

@@ -30,7 +30,7 @@ struct PrintOrder {
 // How a job that a driver has taken stands.
 struct DriverJobState {
     PrintJobStatus status = PrintJobStatus::Printing;
-    QString message; // why it ended without a print
+    QString message; // why it ended without a print, or does not go on
 };
 
 // Nobody knows whether the printer has the job, so it must not be sent again by itself.
@@ -52,7 +52,8 @@ public:
 
     virtual QCoro::Task<QString> submit(PrintOrder order) = 0; // the driver's name of the job
     virtual QCoro::Task<DriverJobState> jobState(QString printerId, QString job) = 0;
-    virtual QCoro::Task<> cancel(QString printerId, QString job) = 0;
+    virtual QCoro::Task<> cancel(QString printerId,
+                                 QString job) = 0; // or the booth's reference, if that is all we know
 
     // What became of an order whose answer was lost; its status is Queued if the printer never got it.
     virtual QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) = 0;

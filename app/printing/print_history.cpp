@@ -45,8 +45,8 @@ void PrintHistory::index(size_t position) {
     const PrintJob &job = *records_[position];
     byKey_[recordKey(job)] = position;
     byId_[job.id] = position;
-    if (!job.requestKey.isEmpty()) byRequest_.insert(job.requestKey, position);
-    if (!job.copyGroupId.isEmpty()) byRequest_.insert(job.copyGroupId, position);
+    if (!job.remote && !job.requestKey.isEmpty()) byRequest_.insert(job.requestKey, position);
+    if (!job.remote && !job.copyGroupId.isEmpty()) byRequest_.insert(job.copyGroupId, position);
     count(job, 1);
 }
 
@@ -75,8 +75,9 @@ std::optional<PrintHistory> PrintHistory::fromJson(const QByteArray &file) {
     }
     const QJsonArray records = document.isArray() ? document.array() : object["records"].toArray(); // newest first
     history.records_.reserve(size_t(records.size()));
+    RecordedProfiles profiles;
     for (qsizetype i = records.size() - 1; i >= 0; --i)
-        if (auto job = PrintJob::fromJson(records[i].toObject()))
+        if (auto job = PrintJob::fromJson(records[i].toObject(), profiles))
             history.put(std::make_shared<PrintJob>(std::move(*job)));
     return history;
 }

@@ -52,7 +52,7 @@ void visitOptionalTexts(Job &job, Visitor &&visit) {
     visit("outputMessage"_L1, job.outputMessage);
 }
 
-PrintJob readJob(const QJsonObject &object) {
+PrintJob readJob(const QJsonObject &object, RecordedProfiles &profiles) {
     PrintJob job;
     const RecordReader read(object);
     visitPlainFields(job, read);
@@ -62,17 +62,29 @@ PrintJob readJob(const QJsonObject &object) {
     job.paperAttempted = object["paperAttempted"_L1] == true;
     const qsizetype status = statusNames.indexOf(object["status"_L1].toString());
     job.status = status < 0 ? PrintJobStatus::Done : PrintJobStatus(status);
-    if (object["submittedProfile"_L1].isObject())
-        job.submittedProfile =
-            std::make_shared<PrinterProfile>(PrinterProfile::fromJson(object["submittedProfile"_L1].toObject()));
+    if (const QJsonValue profile = object["submittedProfile"_L1]; profile.isObject())
+        job.submittedProfile = profiles.read(profile.toObject());
     return job;
 }
 
 } // namespace
 
+std::shared_ptr<const PrinterProfile> RecordedProfiles::read(const QJsonObject &object) {
+    if (!last_ || object != object_) {
+        last_ = std::make_shared<PrinterProfile>(PrinterProfile::fromJson(object));
+        object_ = object;
+    }
+    return last_;
+}
+
 std::optional<PrintJob> PrintJob::fromJson(const QJsonObject &object) {
+    RecordedProfiles profiles;
+    return fromJson(object, profiles);
+}
+
+std::optional<PrintJob> PrintJob::fromJson(const QJsonObject &object, RecordedProfiles &profiles) {
     try {
-        const PrintJob job = readJob(object);
+        const PrintJob job = readJob(object, profiles);
         if (!job.id.isEmpty() && job.createdAt.isValid()) return job;
     } catch (const std::exception &) {
     }

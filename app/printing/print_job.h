@@ -6,6 +6,16 @@
 
 enum class PrintJobStatus { Queued, Printing, Done, Unprinted, Cancelled, Error };
 
+// Reads the profiles of records. Neighbours mostly have the same one, which is then read and kept once.
+class RecordedProfiles {
+public:
+    std::shared_ptr<const PrinterProfile> read(const QJsonObject &object);
+
+private:
+    QJsonObject object_;
+    std::shared_ptr<const PrinterProfile> last_;
+};
+
 // One print of one photo: a row of the queue while it waits and prints, and afterwards the record from which it is
 // counted and printed again.
 struct PrintJob {
@@ -39,6 +49,7 @@ struct PrintJob {
     QStringList sourceRefs; // the capture tasks it was made from; not stored
 
     // Nothing if the record cannot be read.
+    static std::optional<PrintJob> fromJson(const QJsonObject &object, RecordedProfiles &profiles);
     static std::optional<PrintJob> fromJson(const QJsonObject &object);
     QJsonObject toJson() const;
 

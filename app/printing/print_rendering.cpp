@@ -11,6 +11,7 @@ namespace {
 int rounded(double value) { return int(std::lround(value)); }
 
 QImage readUpright(const QByteArray &bytes) {
+    QImageReader::setAllocationLimit(400); // Qt refuses pictures above 128 MB by itself
     QBuffer buffer;
     buffer.setData(bytes);
     QImageReader reader(&buffer);

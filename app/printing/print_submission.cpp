@@ -12,10 +12,19 @@ namespace {
 
 const QString autoPrinter = "auto"; // the key of "pending:auto"
 const QString waitingMessage = "等待打印机连接并就绪";
+const QString blockedMessage = "打印机暂停分配，请先核对“需处理”中的任务";
 constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 
 struct Cancelled {};
 using Edit = PrintHistoryStore::Edit;
+
+// A job has the booth's own number until its printer's answer is on the record.
+QCoro::Task<bool> isAtWork(PrintDriver &driver, QString printerId, QString job) {
+    QCoro::Task<DriverJobState> asking =
+        job.startsWith("pj-") ? driver.stateOfOrder(printerId, job) : driver.jobState(printerId, job);
+    const DriverJobState state = co_await asking;
+    co_return state.status == PrintJobStatus::Printing;
+}
 
 } // namespace
 
@@ -24,7 +33,7 @@ struct PrintSubmission::Run {
     QStringList printers;                    // keys, in the order of the profiles
     QHash<QString, PrinterProfile> profiles; // by printer key
     bool turnToFit = false;
-    bool cancelled = false, uncertain = false;
+    bool cancelled = false, uncertain = false, refused = false;
     std::optional<PrinterGate::Place> place;
     QString printer, printerId, systemJob; // once it is assigned, and taken
     QElapsedTimer sinceOrdered, sinceTaken, sinceAsked;
@@ -113,8 +122,10 @@ void PrintSubmission::applyPrinters() {
             }
             dispatcher_.setPrinters(key, run->printers);
         }
-        const bool any = available.intersects(QSet<QString>(run->printers.begin(), run->printers.end()));
-        const QString message = any ? QString() : waitingMessage;
+        const QSet<QString> ready = QSet<QString>(run->printers.begin(), run->printers.end()) & available;
+        const QString message = ready.isEmpty()                         ? waitingMessage
+                                : dispatcher_.blocked().contains(ready) ? blockedMessage
+                                                                        : QString();
         const PrintJobRef job = store_.history().byKey(key);
         if (job && job->outputMessage != message)
             work(store_.change(key, [message](PrintJob &changed) { changed.outputMessage = message; }));
@@ -156,6 +167,7 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
         run->uncertain = true;
         gate_.hold(printer);
         dispatcher_.block(printer);
+        applyPrinters();
         failure.message = error.what();
     } catch (const std::exception &error) {
         failure.message = error.what();
@@ -163,6 +175,7 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
     run->place.reset();
     const bool refused = systemJob.isEmpty() && !run->uncertain && failure.status == PrintJobStatus::Error;
     if (refused && co_await returnToQueue(run)) co_return;
+    if (refused && run->cancelled) failure = {PrintJobStatus::Cancelled, {}};
     if (stopped_ && systemJob.isEmpty() && !run->uncertain) co_return; // the next start tells the operator
     if (systemJob.isEmpty())
         co_await end(run, failure);
@@ -171,23 +184,24 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
 }
 
 // Nothing was handed over. If that is because the printer has gone (stopped, deleted, its server down), the job waits
-// for the next chance.
+// for the next chance. It gets one more if the printer is well: its server may have been away for a moment.
 QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
     co_await printers_.refresh(0ms);
     const auto &printers = printers_.printers();
     const bool canPrint = std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
         return printer.canPrint() && printerKey(printer.id) == run->printer;
     });
-    if (canPrint || run->cancelled || stopped_) co_return false;
+    if (run->cancelled || stopped_ || (canPrint && std::exchange(run->refused, true))) co_return false;
     const Edit wait = [](PrintJob &job) {
         job.assignmentConfirmed = false;
         job.awaitingDispatch = true;
         job.outputMessage = waitingMessage;
     };
-    co_await store_.change(run->key, wait);
+    QCoro::Task<> saving = store_.change(run->key, wait);
     dispatcher_.finish(run->key);
     dispatcher_.enqueue(run->key, run->printers, store_.history().byKey(run->key)->createdAt);
     applyPrinters();
+    co_await saving;
     co_return true;
 }
 
@@ -326,17 +340,24 @@ QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
 }
 
 QCoro::Task<> PrintSubmission::settle(QString recordKey) {
+    const PrintJobRef job = store_.history().byKey(recordKey);
+    if (!job || job->remote || job->status != PrintJobStatus::Error) co_return;
+    const QString printerId = effectivePrinterId(*job), id = job->id;
+    PrintDriver *driver = printers_.driverOf(printerId);
+    if (driver && co_await isAtWork(*driver, printerId, id)) {
+        co_await driver->cancel(printerId, id);
+        const bool goesOn = co_await isAtWork(*driver, printerId, id);
+        if (goesOn) throw std::runtime_error("系统尚未确认取消，任务已保留，请稍后重试");
+    }
     const auto found = runs_.find(recordKey);
-    if (found == runs_.end() || !found->second->uncertain) co_return;
+    if (found == runs_.end()) co_return;
     const RunRef run = found->second;
-    PrintDriver *driver = printers_.driverOf(run->printerId);
-    DriverJobState state = co_await driver->stateOfOrder(run->printerId, run->jobRef);
-    if (state.status == PrintJobStatus::Printing) throw std::runtime_error("系统仍在处理此任务，确认结束后再删除");
     if (!std::exchange(run->uncertain, false)) co_return;
     runs_.erase(recordKey);
     gate_.release(run->printer);
     dispatcher_.finish(recordKey);
     dispatcher_.unblock(run->printer);
+    applyPrinters();
 }
 
 void PrintSubmission::stop() {

@@ -36,7 +36,8 @@ public:
     // Ends when the request has been placed; the job ends when its printer confirms it.
     QCoro::Task<> cancel(QString recordKey);
 
-    // After the operator has looked at an uncertain job's prints. Throws while the printer may still have it.
+    // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
+    // printer does not print it later. Throws if it may.
     QCoro::Task<> settle(QString recordKey);
     bool isUncertain(const QString &recordKey) const;
 

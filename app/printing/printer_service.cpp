@@ -122,16 +122,26 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     order->groupId = requestKey.isEmpty() ? order->firstId : requestKey;
     co_await store_.setBaselineIfAbsent(order->event.id, order->event.printedBefore);
     co_await lookForPrinters();
+    const auto isCancelled = [place = request.place] { return place && place->cancelled; };
+    if (isCancelled()) throw PrintCancelled();
 
     QList<QFuture<DispatchOutcome>> outcomes;
     QStringList records;
     for (int copy = 1; copy <= order->copies; ++copy) {
         if (recorded.contains(copy)) continue;
         const PrintJob job = describeCopy(*order, copy);
-        co_await store_.add(job); // on the disk before it can reach a printer
+        try {
+            co_await store_.add(job); // on the disk before it can reach a printer
+        } catch (const std::exception &error) {
+            if (outcomes.isEmpty()) throw;
+            // The first copies print already: a refused order would be placed again.
+            outcomes << QtFuture::makeReadyFuture(DispatchOutcome{.jobId = {}, .error = error.what()});
+            break;
+        }
         releasePlace(request.place);
         outcomes << submission_.start(job, order->request.profiles, !request.templateName.trimmed().isEmpty());
         records << recordKey(job);
+        if (isCancelled()) co_await submission_.cancel(records.last());
     }
     async::detach(this, makePreview(records, order->firstId, request.image), [](const QString &error) {
         qWarning().noquote() << "[PrintHistoryStore] ⚠️ 生成缩略图失败(不影响打印):" << error;
@@ -156,11 +166,13 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
     const PrintJobRef first = known.back();
     DispatchOutcome outcome{first->id, {}, false};
     for (const PrintJobRef &job : known) {
-        if (const auto running = submission_.outcomeOf(recordKey(*job))) return {first->id, *running, false};
-        if (job->status == PrintJobStatus::Error) outcome.error = "此照片已有打印记录，请核对出纸后使用补打";
+        if (const auto running = submission_.outcomeOf(recordKey(*job)))
+            return {.jobId = first->id, .outcome = *running, .orderedBefore = true};
+        const bool failed = job->status == PrintJobStatus::Error || job->status == PrintJobStatus::Unprinted;
+        if (failed) outcome.error = "此照片已有打印记录，请核对出纸后使用补打";
         outcome.cancelled = outcome.cancelled || job->status == PrintJobStatus::Cancelled;
     }
-    return {first->id, QtFuture::makeReadyFuture(outcome), false};
+    return {.jobId = first->id, .outcome = QtFuture::makeReadyFuture(outcome), .orderedBefore = true};
 }
 
 QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request) {

@@ -23,9 +23,10 @@ struct PrintRequest {
 };
 
 struct SubmissionReceipt {
-    QString jobId; // of the first copy; of the old job if this photo was ordered before
+    QString jobId; // of the first copy
     QFuture<DispatchOutcome> outcome;
     bool awaitingAutoPrinter = false;
+    bool orderedBefore = false; // nothing new prints: this is the old order
 };
 
 // What is noted at the photos that a print was made from.

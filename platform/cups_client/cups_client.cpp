@@ -46,6 +46,13 @@ std::string textOf(ipp_attribute_t *attribute, int index = 0) {
     return text ? text : "";
 }
 
+std::vector<std::string> reasonsOf(ipp_attribute_t *attribute) {
+    std::vector<std::string> reasons;
+    for (int i = 0; i < ippGetCount(attribute); ++i)
+        if (textOf(attribute, i) != "none") reasons.push_back(textOf(attribute, i));
+    return reasons;
+}
+
 // The server answers with one group of attributes for each queue or job.
 template <class Record>
 std::vector<Record> readGroups(ipp_t *answer, ipp_tag_t group,
@@ -71,9 +78,7 @@ void readQueue(CupsQueue &queue, const std::string &name, ipp_attribute_t *value
     if (name == "device-uri") queue.uri = textOf(value);
     if (name == "printer-state") queue.state = CupsQueue::State(ippGetInteger(value, 0));
     if (name == "printer-is-accepting-jobs") queue.accepting = ippGetBoolean(value, 0);
-    if (name != "printer-state-reasons") return;
-    for (int i = 0; i < ippGetCount(value); ++i)
-        if (textOf(value, i) != "none") queue.reasons.push_back(textOf(value, i));
+    if (name == "printer-state-reasons") queue.reasons = reasonsOf(value);
 }
 
 void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
@@ -81,6 +86,7 @@ void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
     if (name == "job-name") job.title = textOf(value);
     if (name == "job-state") job.state = CupsJob::State(ippGetInteger(value, 0));
     if (name == "job-printer-state-message") job.message = textOf(value);
+    if (name == "job-printer-state-reasons") job.printerReasons = reasonsOf(value);
 }
 
 // The driver's description file is the only place that has the names of its papers and options, so the old calls stay
@@ -184,6 +190,8 @@ std::vector<CupsJob> CupsClient::jobsTitled(const std::string &queue, const std:
     ippAddBoolean(request, IPP_TAG_OPERATION, "my-jobs", 1);
     const Answer answer = connection_->ask(request);
     std::vector<CupsJob> jobs = readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
+    for (CupsJob &ended : jobs) // the server forgets their titles until it is asked for one of them
+        if (ended.title.empty()) ended = job(ended.number).value_or(ended);
     std::erase_if(jobs, [&](const CupsJob &job) { return job.title != title; });
     return jobs;
 }
@@ -192,7 +200,7 @@ std::optional<CupsJob> CupsClient::job(int number) {
     try {
         const Answer answer = connection_->ask(
             newRequest(IPP_OP_GET_JOB_ATTRIBUTES, "job-uri", "ipp://localhost/jobs/" + std::to_string(number),
-                       {"job-id", "job-name", "job-state", "job-printer-state-message"}));
+                       {"job-id", "job-name", "job-state", "job-printer-state-message", "job-printer-state-reasons"}));
         const auto jobs = readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
         return jobs.empty() ? std::nullopt : std::optional(jobs.front());
     } catch (const CupsError &) {

@@ -32,6 +32,7 @@ struct CupsJob {
     std::string title;
     State state = Pending;
     std::string message; // the server's or the printer's own words
+    std::vector<std::string> printerReasons;
 };
 
 struct CupsPaper {

@@ -137,7 +137,8 @@ QString native_printer::submit(const Request &request) {
     if (request.documentOptions) options = checkedDocumentOptions(*request.documentOptions, settings.paper.name);
     options["PageSize"] = settings.paper.name;
     options["copies"] = QString::number(request.copies);
-    options["print-scaling"] = "none"; // the document has its final size
+    options["print-scaling"] = "none"; // the document has its final size, and lies as the paper does
+    options["orientation-requested"] = "3";
     options["number-up"] = "1";
     if (request.colourManaged) {
         options["cm-calibration"] = "true";

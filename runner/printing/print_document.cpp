@@ -100,6 +100,7 @@ QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, cons
                        uprightMatrix(transformation).then(matrix));
     } else {
         file.seek(0);
+        QImageReader::setAllocationLimit(int(largestPhoto * 4 >> 20) + 1); // Qt refuses pictures above 128 MB by itself
         QImageReader pixels(&file);
         pixels.setAutoTransform(true);
         const QImage image = pixels.read();

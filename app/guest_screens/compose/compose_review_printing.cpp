@@ -43,6 +43,12 @@ bool canPrintNow(const QList<PrinterInfo> &printers, const QList<PrinterProfile>
     });
 }
 
+QString answerTo(const SubmissionReceipt &receipt, bool now, int copies) {
+    if (receipt.orderedBefore) return "这张照片已提交过打印，不会重复打印；需要加印请联系工作人员";
+    return QString(now ? "已加入打印队列，%1 份照片正在后台处理" : "打印机暂未就绪，%1 份照片已排队，就绪后自动打印")
+        .arg(copies);
+}
+
 // "Sent" is not "printed": the order was safe long before, and only what goes wrong is worth a word.
 QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFuture<QString> stored, QString recordId,
                      int copies) {
@@ -129,13 +135,13 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePrev
         request.eventName = event.eventName;
         auto submitting = services.printers.submitPrint(request);
         const SubmissionReceipt receipt = co_await submitting;
-        const bool now = canPrintNow(services.printers.printers().printers(), request.profiles);
-        services.notices.show(
-            QString(now ? "已加入打印队列，%1 份照片正在后台处理" : "打印机暂未就绪，%1 份照片已排队，就绪后自动打印")
-                .arg(copies),
-            now ? NoticeService::Success : NoticeService::Info, 6s);
-        async::detach(&services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
-                      [](const QString &error) { logProblem("已提交打印，统计/相册标记更新失败: " + error); });
+        const bool now =
+            !receipt.orderedBefore && canPrintNow(services.printers.printers().printers(), request.profiles);
+        services.notices.show(answerTo(receipt, now, copies), now ? NoticeService::Success : NoticeService::Info, 6s);
+        if (!receipt.orderedBefore)
+            async::detach(&services.notices,
+                          follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
+                          [](const QString &error) { logProblem("已提交打印，统计/相册标记更新失败: " + error); });
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
         services.printers.releasePlace(request.place);

@@ -133,6 +133,24 @@ TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     EXPECT_EQ(async::wait(sidecars.printedCount(path)), 2);
 }
 
+TEST_F(ComposePreviewTest, NeitherPrintsNorCountsAPhotoAgain) {
+    takePhotos(weddingTemplate(1));
+    openPage();
+    ASSERT_TRUE(isReady());
+    PrintRequest earlier;
+    earlier.image = "a print";
+    earlier.profiles = {PrinterProfile{.printerId = "played:DS620"}};
+    earlier.sourceRefs = QStringList{flow.shots()[0]->taskId};
+    earlier.eventId = async::wait(sessionFolder.group()).event.eventId;
+    async::wait(printing.submitPrint(earlier));
+    model->orderPrint();
+    ASSERT_TRUE(waitFor([this] { return isHome(); }));
+    EXPECT_TRUE(notices.text().contains("不会重复打印"));
+    EXPECT_TRUE(async::finishAll(10s));
+    EXPECT_EQ(printer->orders.size(), 1);
+    EXPECT_EQ(records.records()[0].printedCopies, 0);
+}
+
 TEST_F(ComposePreviewTest, GoesOnWithoutAPrinterThatIsReady) {
     takePhotos(weddingTemplate(1));
     printer->isThere = false;

@@ -122,6 +122,18 @@ TEST(PrintJob, IsNeverPrintedAgainAfterARestart) {
     EXPECT_FALSE(repairedAfterRestart(job("c"), now));
 }
 
+TEST(PrintHistory, LetsAPhotoPrintThatAnotherMachinePrinted) {
+    PrintHistory history;
+    for (const bool remote : {false, true}) {
+        PrintJob same = job(remote ? "theirs" : "ours");
+        same.requestKey = "photo";
+        same.remote = remote;
+        history.put(std::make_shared<PrintJob>(same));
+    }
+    ASSERT_EQ(history.ofRequest("photo").size(), 1u);
+    EXPECT_EQ(history.ofRequest("photo").front()->id, "ours");
+}
+
 TEST(PrintHistory, GoesOnFromItsBackupWhenDamaged) {
     const QTemporaryDir folder;
     const QString index = folder.path() + "/ledger/index.json";

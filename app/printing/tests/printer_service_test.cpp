@@ -10,7 +10,9 @@
 #include <QImage>
 #include <QTemporaryDir>
 #include <QTest>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 using namespace std::chrono_literals;
 
@@ -73,6 +75,7 @@ TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     const auto first = async::Shared(service.submitPrint(request("photo-1")));
     const SubmissionReceipt second = submit(request("photo-1"));
     EXPECT_EQ(first.future().result().jobId, second.jobId);
+    EXPECT_TRUE(second.orderedBefore && !first.future().result().orderedBefore);
     ASSERT_EQ(store.history().records().size(), 1u);
     const QString key = recordKey(newest());
     EXPECT_EQ(newest().title, "照片 ×1");
@@ -117,6 +120,51 @@ TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
     EXPECT_EQ(store.history().records().size(), 3u);
 }
 
+// What is ordered prints, and the next order of the photo adds what is missing.
+TEST_F(PrinterServiceTest, CompletesAnOrderForWhichTheDiskHadNoRoom) {
+    PrintRequest order = request("full-disk", {"not-there-yet"});
+    order.profiles.first().copies = 2;
+    rlimit before;
+    ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &before), 0);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const auto full = QObject::connect(&store, &PrintHistoryStore::changed, [&] {
+        const rlimit none{0, before.rlim_max};
+        if (!store.history().records().empty()) setrlimit(RLIMIT_FSIZE, &none);
+    });
+    const SubmissionReceipt receipt = submit(order);
+    QObject::disconnect(full);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(store.history().records().size(), 1u);
+    EXPECT_FALSE(receipt.orderedBefore);
+    submit(order);
+    ASSERT_EQ(store.history().records().size(), 2u);
+    EXPECT_EQ(newest().copyIndex, 2);
+}
+
+// The booth starts again while one photo is in a printer without paper and one waits for a printer.
+TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
+    makeTrouble("photo", "paper-out");
+    const QString reference = submit(request("interrupted")).jobId;
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    submit(request("never-sent", {"not-there-yet"}));
+    service.stop();
+    ASSERT_TRUE(async::finishAll(5s));
+
+    PrintBooth next(folder.path());
+    async::wait(next.service.warmUp());
+    const SubmissionReceipt again = async::wait(next.service.submitPrint(request("never-sent", {"not-there-yet"})));
+    EXPECT_TRUE(again.orderedBefore);
+    EXPECT_NE(again.outcome.result().error, "");
+    async::wait(next.service.removeJob(next.store.history().byKey(key)->id));
+    QFile::remove(server.folder("photo") + "/paper-out");
+    const auto idle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
+    EXPECT_TRUE(QTest::qWaitFor(idle, 10'000));
+    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
+    next.service.stop();
+    EXPECT_TRUE(async::finishAll(5s));
+}
+
 TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
     const PrintPlaceRef place = service.reservePlace("婚礼", 1), given = service.reservePlace("照片", 1);
     ASSERT_EQ(service.jobs().size(), 2u);
@@ -124,6 +172,14 @@ TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
     PrintRequest late = request("cancelled-place");
     late.place = given;
     EXPECT_THROW(submit(late), PrintCancelled);
+
+    PrintRequest regretted = request("cancelled-while-ordering");
+    regretted.place = service.reservePlace("照片", 1);
+    const async::Shared ordering(service.submitPrint(regretted));
+    async::wait(service.cancelJob(regretted.place->id));
+    EXPECT_TRUE(async::finishAll(5s));
+    EXPECT_THROW(ordering.future().result(), PrintCancelled);
+    EXPECT_EQ(store.history().records().size(), 0u);
 
     makeTrouble("photo", "paper-out");
     for (const char *other : {"a", "b", "c"})
@@ -173,6 +229,7 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
         EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
     EXPECT_TRUE(std::any_of(printers.printers().begin(), printers.printers().end(),
                             [](const PrinterInfo &printer) { return printer.status == PrinterStatus::PaperOut; }));
+    EXPECT_EQ(store.history().byKey(stuck[0])->outputMessage, "打印机缺纸");
 
     // The operator takes one out that waits and one that the printer has, and puts paper in for the others.
     async::wait(service.cancelJob(store.history().byKey(stuck[3])->id));
@@ -213,6 +270,23 @@ TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
 }
 
+// The print server hangs for a while, then one photo's settings are wrong.
+TEST_F(PrinterServiceTest, AsksOnceMoreBeforeItGivesUp) {
+    int refusals = 1, asked = 0;
+    booth.channel.setHandler([&](const QString &method, const QVariant &arguments, const ChannelAnswer &answer) {
+        ++asked;
+        if (refusals-- > 0) return answer.error("native_settings_invalid", "无法读取系统打印队列");
+        booth.machine.handle(method, arguments, answer);
+    });
+    submit(request("after-a-while"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
+    refusals = 1000;
+    asked = 0;
+    submit(request("never"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).outputMessage, "无法读取系统打印队列");
+    EXPECT_EQ(asked, 2);
+}
+
 // The runner's answer to a submission gets lost on its way.
 TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     bool lost = false;
@@ -237,6 +311,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     submit(request("elsewhere", {"photo", "second"}));
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
     EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Queued);
+    EXPECT_TRUE(store.history().byKey(behind)->outputMessage.contains("请先核对"));
 
     ASSERT_TRUE(QTest::qWaitFor([&] { return server.pagesTitled("photo", reference) == 1; }, 10'000));
     EXPECT_TRUE(QTest::qWaitFor(

@@ -45,7 +45,10 @@ TEST_F(PrinterChannelTest, PrintsAReferenceOnce) {
     const QString pdf = server.folder("photo") + "/job-" + job.section('-', 1) + ".pdf";
     ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(pdf); }, 10'000));
 
-    EXPECT_EQ(call("submitMacPrint", request("first")).toMap()["jobId"].toString(), job);
+    for (int later = 0; later < 15; ++later) { // the server forgets the titles of ended jobs
+        ASSERT_EQ(call("submitMacPrint", request("first")).toMap()["jobId"].toString(), job);
+        QTest::qWait(100);
+    }
     const QString next = call("submitMacPrint", request("second")).toMap()["jobId"].toString();
     EXPECT_EQ(next.section('-', 1).toInt(), job.section('-', 1).toInt() + 1);
 }
@@ -60,6 +63,27 @@ TEST_F(PrinterChannelTest, TellsTheQueuesPage) {
     EXPECT_EQ(call("getMacPrinterPage", QVariantMap{{"printer", "photo"}, {"ticket", ticket}}).toMap(), page);
     EXPECT_TRUE(failure("getMacPrinterPage", QVariantMap{{"printer", "second"}, {"ticket", ticket}})
                     .startsWith("native_settings_invalid 无法读取系统打印设置："));
+}
+
+// The system would turn the page once more.
+TEST_F(PrinterChannelTest, KeepsThePageOfAQueueThatPrintsAcross) {
+    const auto turnQueue = [](const char *orientation) {
+        return QProcess::execute("lpadmin",
+                                 {"-p", "second", "-o", QString("orientation-requested-default=") + orientation});
+    };
+    ASSERT_EQ(turnQueue("4"), 0);
+    QVariantMap across = request("across");
+    across["printer"] = "second";
+    const QString job = call("submitMacPrint", across).toMap()["jobId"].toString();
+    const QString pdf = server.folder("second") + "/job-" + job.section('-', 1) + ".pdf";
+    const auto isWhole = [&] {
+        QProcess info;
+        info.start("pdfinfo", {pdf});
+        return info.waitForFinished() && info.readAllStandardOutput().contains("288 x 432 pts");
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isWhole, 10'000));
+    EXPECT_EQ(call("getMacPrinterPage", QVariantMap{{"printer", "second"}}).toMap()["orientation"], 4);
+    EXPECT_EQ(turnQueue("3"), 0);
 }
 
 TEST_F(PrinterChannelTest, SaysWhyNothingPrints) {
