@@ -59,23 +59,24 @@ QCoro::Task<PhotoGroup> SessionFolder::startNow() {
     co_return group;
 }
 
-QCoro::Task<QString> SessionFolder::registerShot(int number, QString cameraKey) {
-    auto ready = group();
-    const PhotoGroup group = co_await ready;
-    co_await tasks_.ensureLoaded();
-    const QString base = QStringLiteral("%1_shot%2").arg(group.batch).arg(number, 2, 10, QChar('0'));
-    const QString shotId = freeShotId(tasks_.tasksOfEvent(group.event.eventId), base);
-    const CaptureTask task = co_await tasks_.registerTask(cameraKey, group.event.eventId, shotId);
-    co_await tasks_.advanceTask(task.taskId, CaptureTaskStatus::Captured);
-    if (shotId == base) events_.countShot(group.event.eventId);
-    co_return task.taskId;
+QCoro::Task<QString> SessionFolder::registerShot(PhotoGroup group, int number, QString cameraKey) {
+    try {
+        co_await tasks_.ensureLoaded();
+        const QString base = QStringLiteral("%1_shot%2").arg(group.batch).arg(number, 2, 10, QChar('0'));
+        const QString shotId = freeShotId(tasks_.tasksOfEvent(group.event.eventId), base);
+        const CaptureTask task = co_await tasks_.registerTask(cameraKey, group.event.eventId, shotId);
+        co_await tasks_.advanceTask(task.taskId, CaptureTaskStatus::Captured);
+        if (shotId == base) events_.countShot(group.event.eventId);
+        co_return task.taskId;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[CaptureTask] ⚠️ 登记/拍摄标记失败:" << error.what();
+    }
+    co_return QString();
 }
 
-QCoro::Task<> SessionFolder::saveOriginal(QByteArray photo, int number, QString taskId) {
+QCoro::Task<> SessionFolder::saveOriginal(PhotoGroup group, QByteArray photo, int number, QString taskId) {
     const NewPhoto original{.content = photo, .kind = PhotoKind::Original, .index = number};
-    auto ready = group();
-    const PhotoGroup group = co_await ready;
-    co_await save(group, original, taskId, CaptureTaskStatus::DownloadVerified);
+    return save(group, original, taskId, CaptureTaskStatus::DownloadVerified);
 }
 
 QCoro::Task<> SessionFolder::saveRetouched(PhotoGroup group, QByteArray photo, int number, QString taskId) {

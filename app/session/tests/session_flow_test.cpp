@@ -57,6 +57,7 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     played.delay = 200ms;
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return played.shots == 1; }));
+    const QString batch = async::wait(sessionFolder.group()).batch;
     begin(1);
     EXPECT_EQ(records.records().size(), 2);
     EXPECT_EQ(records.records()[1].status, SessionStatus::Cancelled);
@@ -64,6 +65,10 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
     EXPECT_FALSE(flow.shots()[0]);
     EXPECT_TRUE(flow.picture().isNull());
+
+    EXPECT_TRUE(async::finishAll(30s)); // but it is kept, as the first guest's
+    EXPECT_EQ(files("原图").size(), 1);
+    EXPECT_TRUE(tasks.tasksOfEvent(events.activeEvent()->id).first().shotId.startsWith(batch));
 }
 
 TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {
