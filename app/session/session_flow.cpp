@@ -8,6 +8,12 @@ namespace {
 
 constexpr int screenSide = 1920;
 
+QString tellFailure(const QString &problem) {
+    // Guests have no use for a file's path, and the camera is not to blame for a full disk.
+    if (problem.contains(" /")) return "照片无法保存，请联系现场工作人员";
+    return "拍照失败：" + problem + "，请检查相机后重试";
+}
+
 } // namespace
 
 SessionFlow::SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRetouch &retouch,
@@ -83,8 +89,9 @@ void SessionFlow::shoot() {
             problem = QString::fromUtf8(error.what());
         }
         if (problem.isEmpty() || !self->isCurrent(run)) co_return;
+        qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem;
         self->cues_.say("captureFailed");
-        self->fail("拍照失败：" + problem + "，请检查相机后重试");
+        self->fail(tellFailure(problem));
     };
     detach(guarded(this, run));
 }

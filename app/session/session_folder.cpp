@@ -18,13 +18,16 @@ QString freeShotId(const QList<CaptureTask> &tasks, const QString &base) {
 
 QCoro::Task<> SessionFolder::start() {
     moved_.reset();
-    starting_.emplace(startNow());
+    starting_ = std::make_shared<async::Shared<PhotoGroup>>(startNow());
     auto group = this->group();
     co_await group;
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::group() {
     if (!starting_) throw std::runtime_error("没有进行中的拍摄");
+    const QFuture<PhotoGroup> earlier = starting_->future();
+    const bool hasFailed = earlier.isFinished() && earlier.resultCount() == 0;
+    if (hasFailed) *starting_ = async::Shared<PhotoGroup>(startNow()); // a full disk may have room again
     const QFuture<PhotoGroup> starting = starting_->future();
     const PhotoGroup group = co_await starting;
     co_return placeOf(group);

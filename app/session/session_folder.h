@@ -12,7 +12,7 @@ public:
 
     // A new guest. Without an active event one of today is made, so that no photo is without a place.
     QCoro::Task<> start();
-    QCoro::Task<PhotoGroup> group(); // waits until it has been started
+    QCoro::Task<PhotoGroup> group(); // waits until it has been started, and tries again what has failed
 
     // `group` is the shot's own: the next guest may be there by then.
 
@@ -32,6 +32,6 @@ private:
     EventService &events_;
     PhotoArchive &archive_;
     CaptureTaskStore &tasks_;
-    std::optional<async::Shared<PhotoGroup>> starting_;
+    std::shared_ptr<async::Shared<PhotoGroup>> starting_; // one for each guest
     std::optional<PhotoGroup> moved_; // its folder failed: the rest of its photos follow the first one that had to move
 };

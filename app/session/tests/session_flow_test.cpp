@@ -71,6 +71,21 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     EXPECT_TRUE(tasks.tasksOfEvent(events.activeEvent()->id).first().shotId.startsWith(batch));
 }
 
+TEST_F(SessionFlowTest, KeepsPhotosWhenTheDiskHasRoomAgain) {
+    const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
+    for (const QString &root : roots)
+        replaceFile(root, "in the way");
+    begin(1);
+    EXPECT_THROW(async::wait(sessionFolder.group()), std::runtime_error);
+    for (const QString &root : roots)
+        QFile::remove(root);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.keepShot();
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(files("原图").size(), 1);
+}
+
 TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {
     async::wait(beautySettings.applyPreset("__sys_natural__"));
     begin(1);
