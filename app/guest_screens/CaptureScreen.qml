@@ -19,6 +19,9 @@ Rectangle {
 
     color: Theme.page
 
+    PointHandler {
+        onActiveChanged: page.model.stay()
+    }
     Item {
         id: canvas
 

@@ -73,6 +73,10 @@ void CaptureScreenModel::searchCameras() {
     async::detach(&camera_, camera_.find(), [](const QString &) {});
 }
 
+void CaptureScreenModel::stay() {
+    if (patience_.isActive()) patience_.start();
+}
+
 void CaptureScreenModel::leave() {
     endSession();
     navigator_.enterKioskHome();

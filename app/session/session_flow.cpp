@@ -8,6 +8,12 @@ namespace {
 
 constexpr int screenSide = 1920;
 
+QString tellFailure(const QString &problem) {
+    // Guests have no use for a file's path, and the camera is not to blame for a full disk.
+    if (problem.contains(" /")) return "照片无法保存，请联系现场工作人员";
+    return "拍照失败：" + problem + "，请检查相机后重试";
+}
+
 } // namespace
 
 SessionFlow::SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRetouch &retouch,
@@ -83,8 +89,9 @@ void SessionFlow::shoot() {
             problem = QString::fromUtf8(error.what());
         }
         if (problem.isEmpty() || !self->isCurrent(run)) co_return;
+        qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem;
         self->cues_.say("captureFailed");
-        self->fail("拍照失败：" + problem + "，请检查相机后重试");
+        self->fail(tellFailure(problem));
     };
     detach(guarded(this, run));
 }
@@ -100,8 +107,8 @@ QCoro::Task<> SessionFlow::press(int run) {
         if (!taken) co_return;
         isFirst = false;
         isRetake = false;
-        if (wasKept && isComplete()) continue; // the finished print shows it next
         if (isComplete()) composition_.start(design_, shots_);
+        if (wasKept && isComplete()) continue; // the finished print shows it next
         auto reviewing = review(slot);
         const Decision decision = co_await reviewing;
         if (!isCurrent(run)) co_return;
@@ -130,26 +137,32 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     time.start();
     setStage(Stage::Shooting);
     cues_.play("shutter");
+    auto place = folder_.group(); // this guest's, however long the camera takes
     auto shooting = camera_.shoot();
     const QByteArray raw = co_await shooting;
     qInfo("[Timing] shutter to file %lld ms", time.elapsed());
-    sincePhoto_.start();
-    if (!isCurrent(run)) co_return false;
 
-    const ShotView view = camera_.view();
-    auto reading = async::inWorker([raw, view] { return screenPicture(raw, view, screenSide); });
-    const QImage picture = co_await reading;
-    if (!isCurrent(run)) co_return false;
-    showPicture(picture, !retouch_.isWanted());
-    setStage(Stage::Review);
-
-    auto developing = develop(run, raw, slot);
+    QImage picture;
+    if (isCurrent(run)) {
+        sincePhoto_.start();
+        const ShotView view = camera_.view();
+        auto reading = async::inWorker([raw, view] { return screenPicture(raw, view, screenSide); });
+        picture = co_await reading;
+    }
+    if (isCurrent(run)) {
+        showPicture(picture, !retouch_.isWanted());
+        setStage(Stage::Review);
+    }
+    auto developing = develop(std::move(place), raw, slot);
     const SessionShotPtr shot = co_await developing;
     if (!isCurrent(run)) co_return false;
     shot->picture = shot->plainPicture = picture;
     put(slot, shot);
     again_.reset();
-    if (shot->retouch.isValid()) detach(followRetouch(shot, slot));
+    if (retouch_.isWanted()) {
+        shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
+        detach(followRetouch(shot, slot));
+    }
     emit changed();
     co_return true;
 }
@@ -180,30 +193,28 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
     co_return true;
 }
 
-// The photo goes to the disk and to the retouch at once; neither holds up the guest.
-QCoro::Task<SessionShotPtr> SessionFlow::develop(int run, QByteArray raw, int slot) {
+// Every photo that the camera has given is kept, also when the guest has gone meanwhile. The disk holds up nobody.
+QCoro::Task<SessionShotPtr> SessionFlow::develop(QCoro::Task<PhotoGroup> place, QByteArray raw, int slot) {
     const ShotView view = camera_.view();
     const auto shot = std::make_shared<SessionShot>();
-    shot->photo = raw; // stays if it can't be turned: a photo that was shown is never lost
+    shot->photo = raw; // stays if it can't be turned
     try {
         auto turning = async::inWorker([raw, view] { return guestPhoto(raw, view); });
         shot->photo = co_await turning;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[SessionFlow] 照片方向校正失败，保留原始照片:" << error.what();
     }
-    const bool isNextGuestHere = !isCurrent(run) && stage_ != Stage::Closed;
-    if (isNextGuestHere) co_return shot; // one who only left finds the photo in the album
 
     const int number = slot + 1;
+    const auto tell = [this](const QString &problem) { emit photoNotSaved(problem); };
     try {
-        auto registering = folder_.registerShot(number, camera_.key());
+        const PhotoGroup group = co_await place;
+        auto registering = folder_.registerShot(group, number, camera_.key());
         shot->taskId = co_await registering;
+        async::detach(this, folder_.saveOriginal(group, shot->photo, number, shot->taskId), tell);
     } catch (const std::exception &error) {
-        qWarning().noquote() << "[CaptureTask] ⚠️ 登记/拍摄标记失败:" << error.what();
+        tell(QString::fromUtf8(error.what()));
     }
-    async::detach(this, folder_.saveOriginal(shot->photo, number, shot->taskId),
-                  [this](const QString &problem) { emit photoNotSaved(problem); });
-    if (retouch_.isWanted()) shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
     co_return shot;
 }
 

@@ -67,7 +67,7 @@ private:
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
     QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);
-    QCoro::Task<SessionShotPtr> develop(int run, QByteArray raw, int slot);
+    QCoro::Task<SessionShotPtr> develop(QCoro::Task<PhotoGroup> place, QByteArray raw, int slot);
     QCoro::Task<> followRetouch(SessionShotPtr shot, int slot);
     QCoro::Task<Decision> review(int slot);
     void decide(Decision decision);

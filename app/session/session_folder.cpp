@@ -18,16 +18,16 @@ QString freeShotId(const QList<CaptureTask> &tasks, const QString &base) {
 
 QCoro::Task<> SessionFolder::start() {
     moved_.reset();
-    starting_.emplace(startNow());
+    starting_ = std::make_shared<async::Shared<PhotoGroup>>(startNow());
     auto group = this->group();
     co_await group;
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::group() {
     if (!starting_) throw std::runtime_error("没有进行中的拍摄");
-    const QFuture<PhotoGroup> last = starting_->future();
-    const bool hasFailed = last.isFinished() && last.resultCount() == 0;
-    if (hasFailed) starting_.emplace(startNow()); // the disk may be back for this photo
+    const QFuture<PhotoGroup> earlier = starting_->future();
+    const bool hasFailed = earlier.isFinished() && earlier.resultCount() == 0;
+    if (hasFailed) *starting_ = async::Shared<PhotoGroup>(startNow()); // a full disk may have room again
     const QFuture<PhotoGroup> starting = starting_->future();
     const PhotoGroup group = co_await starting;
     co_return placeOf(group);
@@ -62,22 +62,23 @@ QCoro::Task<PhotoGroup> SessionFolder::startNow() {
     co_return group;
 }
 
-QCoro::Task<QString> SessionFolder::registerShot(int number, QString cameraKey) {
-    auto ready = group();
-    const PhotoGroup group = co_await ready;
-    co_await tasks_.ensureLoaded();
-    const QString base = QStringLiteral("%1_shot%2").arg(group.batch).arg(number, 2, 10, QChar('0'));
-    const QString shotId = freeShotId(tasks_.tasksOfEvent(group.event.eventId), base);
-    const CaptureTask task = co_await tasks_.registerTask(cameraKey, group.event.eventId, shotId);
-    co_await tasks_.advanceTask(task.taskId, CaptureTaskStatus::Captured);
-    co_return task.taskId;
+QCoro::Task<QString> SessionFolder::registerShot(PhotoGroup group, int number, QString cameraKey) {
+    try {
+        co_await tasks_.ensureLoaded();
+        const QString base = QStringLiteral("%1_shot%2").arg(group.batch).arg(number, 2, 10, QChar('0'));
+        const QString shotId = freeShotId(tasks_.tasksOfEvent(group.event.eventId), base);
+        const CaptureTask task = co_await tasks_.registerTask(cameraKey, group.event.eventId, shotId);
+        co_await tasks_.advanceTask(task.taskId, CaptureTaskStatus::Captured);
+        co_return task.taskId;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[CaptureTask] ⚠️ 登记/拍摄标记失败:" << error.what();
+    }
+    co_return QString();
 }
 
-QCoro::Task<> SessionFolder::saveOriginal(QByteArray photo, int number, QString taskId) {
+QCoro::Task<> SessionFolder::saveOriginal(PhotoGroup group, QByteArray photo, int number, QString taskId) {
     const NewPhoto original{.content = photo, .kind = PhotoKind::Original, .index = number};
-    auto ready = group();
-    const PhotoGroup group = co_await ready;
-    co_await save(group, original, taskId, CaptureTaskStatus::DownloadVerified);
+    return save(group, original, taskId, CaptureTaskStatus::DownloadVerified);
 }
 
 QCoro::Task<> SessionFolder::saveRetouched(PhotoGroup group, QByteArray photo, int number, QString taskId) {

@@ -88,7 +88,8 @@ Rectangle {
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
                 color: Theme.textSecondary
-                text: card.review.decidable && card.review.secondsLeft > 0 ? Texts.get("capture_auto_continue", "{seconds} 秒后自动继续", {
+                opacity: card.review.decidable ? 1 : 0 // keeps its room
+                text: card.review.secondsLeft > 0 ? Texts.get("capture_auto_continue", "{seconds} 秒后自动继续", {
                     seconds: card.review.secondsLeft
                 }) : Texts.get("capture_manual_continue", "等待你确认，点击按钮后进入下一步")
             }

@@ -15,15 +15,18 @@ void logProblem(const QString &problem) { qWarning().noquote() << "[ComposePrevi
 
 ComposePreviewFlow::ComposePreviewFlow(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
                                        CompositeVariants &variants, NoticeService &notices)
-    : session_(session), composition_(composition), variants_(variants), notices_(notices), design_(session.design()),
-      shots_(session.shots()), recordId_(session.recordId()), group_(folder.group()) {
+    : session_(session), folder_(folder), composition_(composition), variants_(variants), notices_(notices),
+      design_(session.design()), shots_(session.shots()), recordId_(session.recordId()), group_(folder.group()) {
     slow_.setSingleShot(true);
     slow_.setInterval(650ms);
     connect(&slow_, &QTimer::timeout, this, [this] { say("processing"); });
 }
 
 void ComposePreviewFlow::compose() {
-    if (run_ > 0) composition_.drop();
+    if (run_ > 0) {
+        composition_.drop();
+        group_ = async::Shared<PhotoGroup>(folder_.group()); // it may have been what failed
+    }
     ++run_;
     composing_ = true;
     error_.clear();

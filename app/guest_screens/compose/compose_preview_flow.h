@@ -42,6 +42,7 @@ private:
     void say(const char *cue) const;
 
     SessionFlow &session_;
+    SessionFolder &folder_;
     PreComposition &composition_;
     CompositeVariants &variants_;
     NoticeService &notices_;
@@ -49,7 +50,7 @@ private:
     const Template design_;
     const PreComposition::Shots shots_;
     const QString recordId_;
-    const async::Shared<PhotoGroup> group_;
+    async::Shared<PhotoGroup> group_;
 
     int run_ = 0;
     bool composing_ = false;

@@ -110,5 +110,5 @@ void ComposePreviewModel::finish() {
     flow_->leave();
     if (session_.recordId() == flow_->recordId())
         session_.end(failed ? SessionStatus::Error : SessionStatus::Completed);
-    navigator_.returnHome();
+    navigator_.enterKioskHome();
 }

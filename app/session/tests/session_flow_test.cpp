@@ -57,6 +57,7 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     played.delay = 200ms;
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return played.shots == 1; }));
+    const QString batch = async::wait(sessionFolder.group()).batch;
     begin(1);
     EXPECT_EQ(records.records().size(), 2);
     EXPECT_EQ(records.records()[1].status, SessionStatus::Cancelled);
@@ -64,6 +65,10 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
     EXPECT_FALSE(flow.shots()[0]);
     EXPECT_TRUE(flow.picture().isNull());
+
+    EXPECT_TRUE(async::finishAll(30s)); // but it is kept, as the first guest's
+    EXPECT_EQ(files("原图").size(), 1);
+    EXPECT_TRUE(tasks.tasksOfEvent(events.activeEvent()->id).first().shotId.startsWith(batch));
 }
 
 TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {
@@ -121,18 +126,19 @@ TEST_F(SessionFlowTest, ShowsAPhotoTakenAgainBeforeItGoesOn) {
     ASSERT_TRUE(waitFor([this] { return flow.currentSlot() == 1 && flow.isReviewOpen(); }));
 }
 
-TEST_F(SessionFlowTest, SavesPhotosAsSoonAsADiskTakesThem) {
-    const auto setRoot = [this](const QString &root) {
-        async::wait(config.change([root](Settings &settings) { settings.storageRoot = root; }));
-    };
-    setRoot("/proc/photos");
-    replaceFile(folder.filePath("晴岚映像拍摄记录"), "a file where the booth's own folder should be");
-    EXPECT_THROW(async::wait(sessionFolder.start()), std::runtime_error);
-    EXPECT_THROW(async::wait(sessionFolder.saveOriginal("photo", 1, {})), std::runtime_error);
-    setRoot(folder.filePath("photos"));
-    async::wait(sessionFolder.saveOriginal("photo", 1, {}));
-    async::wait(sessionFolder.saveOriginal("photo", 2, {}));
-    EXPECT_EQ(files("原图").size(), 2);
+TEST_F(SessionFlowTest, KeepsPhotosWhenTheDiskHasRoomAgain) {
+    const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
+    for (const QString &root : roots)
+        replaceFile(root, "in the way");
+    begin(1);
+    EXPECT_THROW(async::wait(sessionFolder.group()), std::runtime_error);
+    for (const QString &root : roots)
+        QFile::remove(root);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.keepShot();
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(files("原图").size(), 1);
 }
 
 // Guests tap at random while the camera fails and comes and goes: whatever happened, the next one who just goes on gets

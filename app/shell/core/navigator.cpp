@@ -23,10 +23,6 @@ void Navigator::replaceRoute(const QString &route, const QVariantMap &arguments)
 
 void Navigator::enterKioskHome() {
     mode_.set(AppMode::kiosk);
-    returnHome();
-}
-
-void Navigator::returnHome() {
     while (!pages_.isEmpty())
         remove(pages_.size() - 1, {});
     openRoute("/dashboard");

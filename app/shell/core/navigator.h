@@ -30,9 +30,7 @@ public:
     QCoro::Task<QVariant> askRoute(QString route, QVariantMap arguments = {});
     // Puts a page in the place of the one on top: how the console changes between its pages.
     void replaceRoute(const QString &route, const QVariantMap &arguments = {});
-    // Nothing stays open but the start page.
-    void returnHome();
-    // Gives the booth back to the guests: the same in kiosk mode.
+    // Gives the booth back to the guests: nothing stays open but their start page.
     void enterKioskHome();
 
     // Behind the last page lies the start page.
