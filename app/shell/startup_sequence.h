@@ -27,10 +27,10 @@ enum class StartupStep {
     MachineIdentity,
     FilmLooks,
     CustomLooks,
+    Fonts,
     Printers,
-    RootView, // from here on people see pages
-    Fonts,    // these two would hold up the first page: it needs the same locks for its own fonts and libraries
     BeautyPreview,
+    RootView, // from here on people see pages
     ReleaseChecker,
     PrintPath,
     CloudAlbum,
