@@ -75,6 +75,7 @@ ComposeReviewPrinting::ComposeReviewPrinting(const Services &services, const Tem
 
 void ComposeReviewPrinting::load() {
     ready_ = false;
+    emit changed();
     async::detach(this, loadNow(), logProblem);
 }
 
