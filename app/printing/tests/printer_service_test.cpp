@@ -306,9 +306,9 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     EXPECT_NE(outcomeOf(receipt).error, "");
 
     // Its printer waits for the operator, others go on.
-    submit(request("behind"));
+    EXPECT_TRUE(submit(request("behind")).isHeldUp);
     const QString behind = recordKey(newest());
-    submit(request("elsewhere", {"photo", "second"}));
+    EXPECT_FALSE(submit(request("elsewhere", {"photo", "second"})).isHeldUp);
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
     EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Queued);
     EXPECT_TRUE(store.history().byKey(behind)->outputMessage.contains("请先核对"));
