@@ -159,7 +159,9 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
     DriverJobState failure{PrintJobStatus::Error, {}};
     QString systemJob;
     try {
-        const PrinterProfile profile = run->profiles[printer];
+        PrinterProfile profile = run->profiles[printer];
+        for (const PrinterInfo &known : printers_.printers()) // old profiles hold its name as people write it
+            if (printerKey(known.id) == printer) profile.printerId = known.id;
         run->printerId = profile.printerId;
         const Edit assign = [profile](PrintJob &job) {
             job.profileId = profile.id;

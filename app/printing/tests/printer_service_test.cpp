@@ -100,6 +100,13 @@ TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
 }
 
+TEST_F(PrinterServiceTest, FindsAPrinterByTheNameThatPeopleWrite) {
+    submit(request("old profile", {" Photo"}));
+    const PrintJob job = waitForEnd(recordKey(newest()));
+    EXPECT_EQ(job.status, PrintJobStatus::Done) << job.outputMessage.toStdString();
+    EXPECT_EQ(job.printerId, "mac_cups:photo");
+}
+
 TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
     PrintRequest order = request("copies", {"photo", "second"});
     order.profiles.first().copies = 3;
