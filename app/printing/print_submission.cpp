@@ -95,12 +95,26 @@ bool PrintSubmission::isUncertain(const QString &recordKey) const {
     return run != runs_.end() && run->second->uncertain;
 }
 
+bool PrintSubmission::isHeldUp(const QString &recordKey) const {
+    const auto run = runs_.find(recordKey);
+    return run != runs_.end() && dispatcher_.isWaiting(recordKey) && !hindrance(*run->second).isEmpty();
+}
+
 void PrintSubmission::work(QCoro::Task<> task) {
     async::detach(this, std::move(task),
                   [](const QString &error) { qWarning().noquote() << "[PrinterService]" << error; });
 }
 
 QCoro::Task<> PrintSubmission::lookForPrinters() { co_await printers_.refresh(0ms); }
+
+// Why none of its printers can take the job; empty if one can.
+QString PrintSubmission::hindrance(const Run &run) const {
+    QSet<QString> ready;
+    for (const PrinterInfo &printer : printers_.printers())
+        if (printer.canPrint() && run.profiles.contains(printerKey(printer.id))) ready << printerKey(printer.id);
+    if (ready.isEmpty()) return waitingMessage;
+    return dispatcher_.blocked().contains(ready) ? blockedMessage : QString();
+}
 
 // Tells the dispatcher what can print, and the waiting jobs whether anything can.
 void PrintSubmission::applyPrinters() {
@@ -122,10 +136,7 @@ void PrintSubmission::applyPrinters() {
             }
             dispatcher_.setPrinters(key, run->printers);
         }
-        const QSet<QString> ready = QSet<QString>(run->printers.begin(), run->printers.end()) & available;
-        const QString message = ready.isEmpty()                         ? waitingMessage
-                                : dispatcher_.blocked().contains(ready) ? blockedMessage
-                                                                        : QString();
+        const QString message = hindrance(*run);
         const PrintJobRef job = store_.history().byKey(key);
         if (job && job->outputMessage != message)
             work(store_.change(key, [message](PrintJob &changed) { changed.outputMessage = message; }));
@@ -148,7 +159,9 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
     DriverJobState failure{PrintJobStatus::Error, {}};
     QString systemJob;
     try {
-        const PrinterProfile profile = run->profiles[printer];
+        PrinterProfile profile = run->profiles[printer];
+        for (const PrinterInfo &known : printers_.printers()) // old profiles hold its name as people write it
+            if (printerKey(known.id) == printer) profile.printerId = known.id;
         run->printerId = profile.printerId;
         const Edit assign = [profile](PrintJob &job) {
             job.profileId = profile.id;

@@ -33,6 +33,9 @@ public:
     // The outcome of a job that has not ended yet; nothing for others.
     std::optional<QFuture<DispatchOutcome>> outcomeOf(const QString &recordKey) const;
 
+    // Whether the job waits for a printer, none of which can take it for now.
+    bool isHeldUp(const QString &recordKey) const;
+
     // Ends when the request has been placed; the job ends when its printer confirms it.
     QCoro::Task<> cancel(QString recordKey);
 
@@ -60,6 +63,7 @@ private:
     QCoro::Task<> end(RunRef run, DriverJobState state);
     QCoro::Task<> follow();
     QCoro::Task<> followOne(RunRef run);
+    QString hindrance(const Run &run) const;
     void applyPrinters();
     QCoro::Task<> lookForPrinters();
     void work(QCoro::Task<> task);

@@ -149,7 +149,10 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     const async::Shared<DispatchOutcome> outcome(joined(outcomes));
     const QString jobId = known.empty() ? order->firstId : known.back()->id;
     const bool automatic = request.profiles.first().printerId == "pending:auto";
-    co_return SubmissionReceipt{jobId, outcome.future(), automatic};
+    co_return SubmissionReceipt{.jobId = jobId,
+                                .outcome = outcome.future(),
+                                .awaitingAutoPrinter = automatic,
+                                .isHeldUp = submission_.isHeldUp(records.first())};
 }
 
 // A print server that hangs holds up no order: its job waits for a printer like any other.

@@ -27,6 +27,7 @@ struct SubmissionReceipt {
     QFuture<DispatchOutcome> outcome;
     bool awaitingAutoPrinter = false;
     bool orderedBefore = false; // nothing new prints: this is the old order
+    bool isHeldUp = false;      // it prints later: no printer can take it for now
 };
 
 // What is noted at the photos that a print was made from.

@@ -18,7 +18,8 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
     const QString eventPath = co_await inEvent;
 
     QString path = eventPath.isEmpty() ? batchPath : eventPath;
-    if (path.isEmpty()) {
+    const bool isInAlbum = !path.isEmpty();
+    if (!isInAlbum) {
         path = QStringLiteral("%1/composite_%2.jpg").arg(lastResort_).arg(QDateTime::currentMSecsSinceEpoch());
         auto saving = async::inWorker([folder = lastResort_, path, jpeg = print.jpeg] {
             QDir().mkpath(folder);
@@ -33,7 +34,7 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
         auto advancing = tasks_.advanceTask(taskId, CaptureTaskStatus::Composed, step);
         co_await advancing;
     }
-    co_return path;
+    co_return isInAlbum ? path : QString();
 }
 
 QCoro::Task<QString> CompositeVariants::storeInBatch(Print print) {

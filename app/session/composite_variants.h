@@ -20,7 +20,8 @@ public:
         QStringList taskIds; // of the shots in it
         QString recordId;    // of the session
     };
-    // Its path. A batch keeps one print: the latest. Throws only if no place at all takes it.
+    // Its path; empty if only the last resort took it, where nobody looks. A batch keeps one print: the latest. Throws
+    // only if no place at all takes it.
     QCoro::Task<QString> store(Print print);
 
 private:

@@ -2,6 +2,10 @@
 
 #include "shell/qml_item.h"
 
+#include <QGuiApplication>
+#include <QQuickWindow>
+#include <QStyleHints>
+
 OpenPage::~OpenPage() { delete item_; }
 
 void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
@@ -73,4 +77,25 @@ void PageStack::geometryChange(const QRectF &now, const QRectF &before) {
     QQuickItem::geometryChange(now, before);
     for (const auto &open : open_)
         open->item()->setSize(now.size());
+}
+
+void PageStack::itemChange(ItemChange change, const ItemChangeData &data) {
+    if (change == ItemSceneChange && data.window) data.window->installEventFilter(this);
+    QQuickItem::itemChange(change, data);
+}
+
+// Many people tap everything twice. The second tap must not press what has just appeared under the finger.
+bool PageStack::eventFilter(QObject *, QEvent *event) {
+    const QEvent::Type type = event->type();
+    const bool isTap =
+        type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::TouchBegin;
+    if (!isTap || open_.empty()) return false;
+    const auto &pointer = static_cast<const QPointerEvent &>(*event);
+    const QPointF place = pointer.points().first().position();
+    const quint64 time = pointer.timestamp();
+    const bool isSecond = time - lastTap_.time < quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval()) &&
+                          (place - lastTap_.place).manhattanLength() < 100;
+    const int page = open_.back()->id();
+    lastTap_ = {place, time, isSecond ? lastTap_.page : page};
+    return lastTap_.page != page;
 }

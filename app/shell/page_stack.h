@@ -42,8 +42,16 @@ public:
 
 protected:
     void geometryChange(const QRectF &now, const QRectF &before) override;
+    void itemChange(ItemChange change, const ItemChangeData &data) override;
+    bool eventFilter(QObject *window, QEvent *event) override;
 
 private:
+    struct Tap {
+        QPointF place;
+        quint64 time = 0;
+        int page = 0; // for which it was meant
+    };
+
     void update();
     void showPages(QList<Navigator::Page> pages);
 
@@ -51,4 +59,5 @@ private:
     const RouteTable *routes_ = nullptr;
     std::vector<std::unique_ptr<OpenPage>> open_;
     bool updating_ = false, outdated_ = false;
+    Tap lastTap_;
 };

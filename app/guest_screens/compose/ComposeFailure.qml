@@ -20,7 +20,7 @@ Column {
     AppText {
         width: parent.width
         role: AppText.Display
-        text: Texts.get("compose_failed", "照片制作遇到问题")
+        text: Texts.get("compose_failed", "合成失败")
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
     }

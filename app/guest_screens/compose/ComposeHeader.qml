@@ -24,7 +24,7 @@ RowLayout {
     AppText {
         Layout.fillWidth: true
         role: AppText.Title
-        text: Texts.get("compose_title", "成片预览")
+        text: Texts.get("compose_title", "模板合成预览")
     }
     AppText {
         objectName: "returnHint"

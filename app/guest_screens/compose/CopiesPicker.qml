@@ -21,6 +21,7 @@ ColumnLayout {
         }
         Step {
             objectName: "copiesMinus"
+            hint: Texts.get("compose_decrease", "减少打印份数")
             enabled: picker.copies > 1
             icon.name: "minus"
             onClicked: picker.chosen(picker.copies - 1)
@@ -36,6 +37,7 @@ ColumnLayout {
         }
         Step {
             objectName: "copiesPlus"
+            hint: Texts.get("compose_increase", "增加打印份数")
             enabled: picker.copies < picker.most
             icon.name: "plus"
             onClicked: picker.chosen(picker.copies + 1)
@@ -76,10 +78,19 @@ ColumnLayout {
     }
 
     component Step: AppButton {
+        id: step
+
+        property string hint
+
         implicitWidth: 56
         implicitHeight: 56
         horizontalPadding: 0
         kind: AppButton.Outlined
         font.pixelSize: 22
+
+        Hint {
+            visible: step.hovered
+            text: step.hint
+        }
     }
 }

@@ -35,17 +35,10 @@ QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template desig
     co_return QList<PrinterProfile>{profile};
 }
 
-bool canPrintNow(const QList<PrinterInfo> &printers, const QList<PrinterProfile> &profiles) {
-    return std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
-        return printer.canPrint() && std::any_of(profiles.begin(), profiles.end(), [&](const PrinterProfile &profile) {
-                   return printerKey(profile.printerId) == printerKey(printer.id);
-               });
-    });
-}
-
-QString answerTo(const SubmissionReceipt &receipt, bool now, int copies) {
+QString answerTo(const SubmissionReceipt &receipt, int copies) {
     if (receipt.orderedBefore) return "这张照片已提交过打印，不会重复打印；需要加印请联系工作人员";
-    return QString(now ? "已加入打印队列，%1 份照片正在后台处理" : "打印机暂未就绪，%1 份照片已排队，就绪后自动打印")
+    return QString(receipt.isHeldUp ? "打印机暂未就绪，%1 份照片已排队，就绪后自动打印"
+                                    : "已加入打印队列，%1 份照片正在后台处理")
         .arg(copies);
 }
 
@@ -75,6 +68,7 @@ ComposeReviewPrinting::ComposeReviewPrinting(const Services &services, const Tem
 
 void ComposeReviewPrinting::load() {
     ready_ = false;
+    emit changed();
     async::detach(this, loadNow(), logProblem);
 }
 
@@ -135,9 +129,8 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePrev
         request.eventName = event.eventName;
         auto submitting = services.printers.submitPrint(request);
         const SubmissionReceipt receipt = co_await submitting;
-        const bool now =
-            !receipt.orderedBefore && canPrintNow(services.printers.printers().printers(), request.profiles);
-        services.notices.show(answerTo(receipt, now, copies), now ? NoticeService::Success : NoticeService::Info, 6s);
+        const bool printsNow = !receipt.orderedBefore && !receipt.isHeldUp;
+        services.notices.show(answerTo(receipt, copies), printsNow ? NoticeService::Success : NoticeService::Info, 6s);
         if (!receipt.orderedBefore)
             async::detach(&services.notices,
                           follow(services, receipt.outcome, print->stored(), print->recordId(), copies),

@@ -99,13 +99,13 @@ TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     takePhotos(weddingTemplate(4));
     const SessionShotPtr shot = flow.shots()[0];
     openPage();
-    QQuickView view;
-    ASSERT_TRUE(page::open(view, "GuestScreens/compose/ComposePreviewPage", *model));
     ASSERT_TRUE(isReady());
     EXPECT_FALSE(model->print().value<QImage>().isNull());
-    EXPECT_TRUE(page::savePicture(view, "print"));
-    picture("print-1920", {1920, 1080});
+    picture("print-1920", {1920, 1080}); // not beside another window, or it shows rubbish
     picture("print-portrait", {1080, 1920});
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/compose/ComposePreviewPage", *model));
+    EXPECT_TRUE(page::savePicture(view, "print"));
 
     ASSERT_TRUE(page::click(view, "photo1"));
     QTest::qWait(100);

@@ -44,9 +44,9 @@ struct PrintCentrePageTest : testing::Test {
     PrinterService service{store, printers, {}, {.jobs = 20ms, .printers = 50ms}};
     NoticeService notices;
     PrintCentreViewModel model{service, notices};
-    QQuickView view;
+    std::optional<QQuickView> view{std::in_place};
 
-    void SetUp() override { ASSERT_TRUE(page::open(view, "PrintScreens/PrintCentrePage", model)); }
+    void SetUp() override { ASSERT_TRUE(page::open(*view, "PrintScreens/PrintCentrePage", model)); }
     ~PrintCentrePageTest() override {
         service.stop();
         EXPECT_TRUE(async::finishAll(5s));
@@ -60,7 +60,7 @@ struct PrintCentrePageTest : testing::Test {
 
 TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
 
-    ASSERT_TRUE(page::click(view, "testPage1")); // the one that writes files
+    ASSERT_TRUE(page::click(*view, "testPage1")); // the one that writes files
     ASSERT_TRUE(sees("已打印（1）"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.tone() == NoticeService::Success; }));
     const QStringList prints = QDir(folder.path() + "/prints").entryList({"*.png"});
@@ -69,22 +69,25 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
 
     for (const char *waiting : {"待打印（1）", "待打印（2）", "待打印（3）"}) { // the third has no place yet
         ASSERT_TRUE(QTest::qWaitFor([&] { return !model.printers().first().testing; }));
-        ASSERT_TRUE(page::click(view, "testPage0"));
+        ASSERT_TRUE(page::click(*view, "testPage0"));
         ASSERT_TRUE(sees(waiting));
     }
     slow->printer.status = PrinterStatus::PaperOut;
     slow->state.message = "缺纸";
     EXPECT_TRUE(QTest::qWaitFor([&] { return model.printers().first().status == "Paper Out"; }));
-    EXPECT_TRUE(page::savePicture(view, "print_centre"));
+    EXPECT_TRUE(page::savePicture(*view, "print_centre"));
+
+    ASSERT_TRUE(page::click(*view, "cancelJob2"));
+    ASSERT_TRUE(sees("需处理（1）"));
+    model.setTab(2);
+    ASSERT_TRUE(page::click(*view, "removeJob0"));
+    ASSERT_TRUE(sees("需处理（0）"));
+    EXPECT_EQ(store.history().records().size(), 4u);
+
+    model.setTab(0);
+    view.reset(); // a larger window beside it shows rubbish
     QQuickView wide;
     ASSERT_TRUE(page::open(wide, "PrintScreens/PrintCentrePage", model, {1920, 1080}));
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&wide));
     EXPECT_TRUE(page::savePicture(wide, "print_centre_wide"));
-
-    ASSERT_TRUE(page::click(view, "cancelJob2"));
-    ASSERT_TRUE(sees("需处理（1）"));
-    model.setTab(2);
-    ASSERT_TRUE(page::click(view, "removeJob0"));
-    ASSERT_TRUE(sees("需处理（0）"));
-    EXPECT_EQ(store.history().records().size(), 4u);
 }

@@ -100,6 +100,13 @@ TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
 }
 
+TEST_F(PrinterServiceTest, FindsAPrinterByTheNameThatPeopleWrite) {
+    submit(request("old profile", {" Photo"}));
+    const PrintJob job = waitForEnd(recordKey(newest()));
+    EXPECT_EQ(job.status, PrintJobStatus::Done) << job.outputMessage.toStdString();
+    EXPECT_EQ(job.printerId, "mac_cups:photo");
+}
+
 TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
     PrintRequest order = request("copies", {"photo", "second"});
     order.profiles.first().copies = 3;
@@ -306,9 +313,9 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     EXPECT_NE(outcomeOf(receipt).error, "");
 
     // Its printer waits for the operator, others go on.
-    submit(request("behind"));
+    EXPECT_TRUE(submit(request("behind")).isHeldUp);
     const QString behind = recordKey(newest());
-    submit(request("elsewhere", {"photo", "second"}));
+    EXPECT_FALSE(submit(request("elsewhere", {"photo", "second"})).isHeldUp);
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
     EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Queued);
     EXPECT_TRUE(store.history().byKey(behind)->outputMessage.contains("请先核对"));

@@ -38,6 +38,12 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_EQ(events.activeEvent()->shotCount, 2);
 }
 
+TEST_F(SessionFlowTest, AnAlbumThatTakesNothingLosesNoPrint) {
+    begin(1);
+    EXPECT_EQ(async::wait(variants.store({"a print", PhotoGroup(), {}, {}, flow.recordId()})), QString());
+    EXPECT_EQ(readFile(records.records()[0].compositePath), "a print");
+}
+
 TEST_F(SessionFlowTest, GoesOnAfterAFailedShot) {
     begin(2);
     flow.shoot();

@@ -86,6 +86,28 @@ TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     end();
 }
 
+TEST_F(ApplicationTest, ASecondTapMeansThePageBefore) {
+    Core &core = start();
+    const QPointF place = page::placeOf(window, "startButton").value();
+    const auto tap = [&](quint64 time) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+            QMouseEvent event(type, place, place, Qt::LeftButton, held, {});
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(&window, &event);
+        }
+    };
+    tap(1'000'000);
+    ASSERT_EQ(core.navigator.currentRoute(), "/template-select");
+    tap(1'001'000);
+    core.navigator.enterKioskHome(); // as after an order
+    tap(1'001'200);
+    EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
+    tap(1'002'000);
+    EXPECT_EQ(core.navigator.currentRoute(), "/template-select");
+    end();
+}
+
 TEST_F(ApplicationTest, AsksBeforeItEnds) {
     Core &core = start();
     int asked = 0;
