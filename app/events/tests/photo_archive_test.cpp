@@ -206,6 +206,14 @@ TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
     settle();
     EXPECT_EQ(problems.size(), 1);
     EXPECT_EQ(readFile(photo), "kept");
+
+    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.path(); }));
+    booth->save(guest, "four", 4);
+    settle();
+    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
+    booth->save(guest, "four", 4);
+    settle();
+    EXPECT_EQ(problems.size(), 2); // pulled once more
 }
 
 TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
