@@ -32,7 +32,7 @@ NegativeFolders::NegativeFolders(EventService &events, PhotoArchive &archive, co
     connect(&archive, &PhotoArchive::photoSaved, this, [this, &events, dataFolder](const SavedPhoto &photo) {
         const Event *const event = events.find(photo.group.event.eventId);
         if (photo.kind != PhotoKind::Original || !event || event->negativeFolder.isEmpty()) return;
-        const QString folder = QDir::cleanPath(expandHome(event->negativeFolder));
+        const QString folder = expandHome(event->negativeFolder);
         if (folder == QFileInfo(photo.path).path()) return;
         // Several events may share the folder, and their numbers repeat.
         const QString name =
