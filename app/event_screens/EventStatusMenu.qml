@@ -65,7 +65,7 @@ Rectangle {
 
         y: menu.height + 4
         width: 180
-        height: column.height + 8
+        height: column.implicitHeight + 8
         padding: 4
         margins: 8
 

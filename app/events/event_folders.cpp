@@ -4,7 +4,6 @@
 #include "events/event_paths.h"
 #include "platform/app_paths/app_paths.h"
 
-#include <QDir>
 #include <QStandardPaths>
 
 namespace {
@@ -18,10 +17,7 @@ EventFolders::EventFolders(AppConfig &config, PreferencesStore &preferences, Eve
                            const QString &dataFolder)
     : config_(config), preferences_(preferences), events_(events), dataFolder_(dataFolder) {}
 
-QString EventFolders::ownChoice() const {
-    const QString choice = config_.settings().storageRoot.trimmed();
-    return choice.isEmpty() ? QString() : QDir::cleanPath(expandHome(choice));
-}
+QString EventFolders::ownChoice() const { return expandHome(config_.settings().storageRoot.trimmed()); }
 
 QString EventFolders::fallback() const { return dataFolder_ + "/" + rootName; }
 QStringList EventFolders::usedRoots() const { return preferences_.readTextList(rootsKey).value_or(QStringList()); }

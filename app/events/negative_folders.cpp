@@ -32,7 +32,7 @@ NegativeFolders::NegativeFolders(EventService &events, PhotoArchive &archive, co
     connect(&archive, &PhotoArchive::photoSaved, this, [this, &events, dataFolder](const SavedPhoto &photo) {
         const Event *const event = events.find(photo.group.event.eventId);
         if (photo.kind != PhotoKind::Original || !event || event->negativeFolder.isEmpty()) return;
-        const QString folder = QDir::cleanPath(expandHome(event->negativeFolder));
+        const QString folder = expandHome(event->negativeFolder);
         if (folder == QFileInfo(photo.path).path()) return;
         // Several events may share the folder, and their numbers repeat.
         const QString name =
@@ -40,7 +40,12 @@ NegativeFolders::NegativeFolders(EventService &events, PhotoArchive &archive, co
         const auto work = [path = photo.path, folder, name, isOwn = folder.startsWith(dataFolder + "/")] {
             keep(path, folder, name, isOwn);
         };
-        async::detach(this, copies_.run([work] { return async::inWorker(work); }), [this](const QString &problem) {
+        const auto copy = [this, work]() -> QCoro::Task<> {
+            auto copying = async::inWorker(work);
+            co_await copying;
+            problem_.clear();
+        };
+        async::detach(this, copies_.run(copy), [this](const QString &problem) {
             if (std::exchange(problem_, problem) != problem) emit failed("底片未能存入活动的文件夹：" + problem);
         });
     });

@@ -11,9 +11,9 @@ public:
     NegativeFolders(EventService &events, PhotoArchive &archive, const QString &dataFolder);
 
 signals:
-    void failed(const QString &problem); // once, not for every photo; they are safe in the archive
+    void failed(const QString &problem); // for the first photo only, until it works again; all are in the archive
 
 private:
     async::Chain copies_; // a rejected shot must not come after the one that replaced it
-    QString problem_;     // the last one
+    QString problem_;     // empty if the last photo got there
 };

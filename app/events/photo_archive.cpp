@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -147,11 +148,13 @@ QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo) {
         if (target.isPresent) co_return SavedPhoto{target.path, group, photo.kind, photo.index, false};
     }
     const QString incoming = QStringLiteral("%1/%2%3-%4").arg(group.folder, incomingName).arg(::getpid()).arg(++saves_);
+    auto removal = qScopeGuard([incoming] { QFile::remove(incoming); }); // the other folder may need its room
     auto writing = async::inWorker([incoming, content = photo.content] { writeSynced(incoming, content); });
     co_await writing;
     const Target target = co_await placed;
     auto moving = async::inWorker([incoming, path = target.path] { moveSynced(incoming, path); });
     co_await moving;
+    removal.dismiss();
 
     log(QStringLiteral("💾 %1 (%2B)").arg(target.path).arg(photo.content.size()));
     const SavedPhoto saved{target.path, group, photo.kind, photo.index, !target.isPresent};

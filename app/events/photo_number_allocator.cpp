@@ -164,10 +164,13 @@ PhotoNumberAllocator::PhotoNumberAllocator(const QString &folder, std::function<
                                     }}) {}
 
 PhotoNumberAllocator::~PhotoNumberAllocator() {
-    if (!isUsed_) return;
+    if (isUsed_) fold();
+}
+
+void PhotoNumberAllocator::fold() {
     try {
         ledger_.fold();
-    } catch (const std::exception &) { // the changes are safe in the log
+    } catch (const std::exception &) { // a full disk: the numbers are safe in the log
     }
 }
 
@@ -182,7 +185,7 @@ PhotoNumber PhotoNumberAllocator::allocate(const Request &request) {
     PhotoNumber result;
     ledger_.change(
         [&](const NumberSequences &sequences) { return decide(sequences, request, earlierNumbers, result); });
-    if (ledger_.isLong()) ledger_.fold();
+    if (ledger_.isLong()) fold();
     return result;
 }
 

@@ -47,6 +47,8 @@ public:
     static QString keyOf(const QString &source);
 
 private:
+    void fold();
+
     QString folder_;
     QMutex mutex_;
     LedgerFile<NumberSequences> ledger_;

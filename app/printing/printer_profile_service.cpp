@@ -156,6 +156,20 @@ std::optional<PrinterProfile> PrinterProfileService::defaultProfile() const {
     return marked || profiles_.isEmpty() ? marked : profiles_.last();
 }
 
+int PrinterProfileService::printDpi(const QString &templateId, const QStringList &boundProfileIds) const {
+    QList<PrinterProfile> used;
+    for (const QString &id : boundProfileIds)
+        if (const auto profile = byId(id)) used << *profile;
+    if (used.isEmpty()) {
+        const auto bound = byTemplateId(templateId);
+        if (const auto profile = bound ? bound : defaultProfile()) used << *profile;
+    }
+    int dpi = 0;
+    for (const PrinterProfile &profile : used)
+        dpi = std::max(dpi, profileDpi(profile.ppdOverrides, profile.windowsDevmodeB64, profile.outputDpi));
+    return dpi;
+}
+
 QCoro::Task<QList<PrinterProfile>> PrinterProfileService::routeProfiles(QString templateId,
                                                                         QStringList boundProfileIds) {
     co_await load();

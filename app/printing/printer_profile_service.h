@@ -29,6 +29,9 @@ public:
     std::optional<PrinterProfile> byTemplateId(const QString &templateId) const;
     std::optional<PrinterProfile> defaultProfile() const;
 
+    // The finest resolution of the printers that a template's prints may go to; 0 if none is known.
+    int printDpi(const QString &templateId, const QStringList &boundProfileIds) const;
+
     // A profile for each printer that a template's prints may go to. Throws if one that it is bound to has no printer.
     QCoro::Task<QList<PrinterProfile>> routeProfiles(QString templateId, QStringList boundProfileIds);
 

@@ -16,6 +16,9 @@ public:
 
     using Shots = std::vector<SessionShotPtr>;
 
+    // While the guest is still shooting: makes ready what the template needs. Never fails.
+    QCoro::Task<> prepare(Template design) { return composer_.prepare(design); }
+
     // Begins ahead. A later start or drop() makes the earlier result worthless.
     void start(const Template &design, const Shots &shots);
     void drop() { ahead_.reset(); }

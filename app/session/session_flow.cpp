@@ -30,6 +30,7 @@ void SessionFlow::begin(const Template &design) {
     record_ = records_.begin(design.name);
     slot_ = 0;
     setStage(Stage::Ready);
+    detach(composition_.prepare(design));
     detach(folder_.start());
     detach(findCamera(run_));
 }
@@ -49,6 +50,7 @@ void SessionFlow::changeTemplate(const Template &design) {
     shots_.resize(count);
     again_.reset();
     composition_.drop();
+    detach(composition_.prepare(design));
     slot_ = std::max(0, nextSlot());
     emit changed();
 }

@@ -25,10 +25,10 @@ private:
     Core core_;
     // The rooms, each below those it uses.
     EventsRoom events_{core_};
-    TemplateRoom templates_{core_, events_.numbering};
-    BeautyRoom beauty_{core_};
-    CamerasRoom cameras_;
     PrintingRoom printing_{core_, events_};
+    TemplateRoom templates_{core_, events_, printing_};
+    BeautyRoom beauty_{core_, templates_};
+    CamerasRoom cameras_;
     SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};

@@ -1,6 +1,8 @@
 #include "templates/asset_files.h"
 
+#include "base/file_names.h"
 #include "base/files.h"
+#include "base/json.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -8,12 +10,10 @@
 
 namespace {
 
-// An entry begins with the name of its file; one without a picture, or with the picture in it, has none.
-const QByteArray beforeName = R"({"picture":")";
-constexpr int nameLength = 64;
-
-QString pictureOf(const QByteArray &entry) {
-    return entry.startsWith(beforeName) ? QString::fromLatin1(entry.mid(beforeName.size(), nameLength)) : QString();
+// The name of its file. Empty for an asset without a picture, or with the picture in its entry.
+QString pictureOf(const QJsonObject &entry) {
+    const QString name = json::text(entry, u"picture");
+    return isPlainFileName(name) ? name : QString();
 }
 
 } // namespace
@@ -21,31 +21,37 @@ QString pictureOf(const QByteArray &entry) {
 QByteArray AssetFiles::store(const TemplateAsset &asset) const {
     TemplateAsset rest = asset;
     rest.bytes.clear();
-    const QByteArray entry = encodeTemplateAsset(rest);
-    if (asset.bytes.isEmpty()) return entry;
-    const QByteArray name = QCryptographicHash::hash(asset.bytes, QCryptographicHash::Sha256).toHex();
+    QJsonObject entry = assetToJson(rest);
+    if (asset.bytes.isEmpty()) return json::compact(entry);
+    const QString name = QCryptographicHash::hash(asset.bytes, QCryptographicHash::Sha256).toHex();
     const QString path = folder_ + "/" + name;
     if (QFileInfo(path).size() != asset.bytes.size()) {
         QDir().mkpath(folder_);
         replaceFile(path, asset.bytes);
     }
-    return beforeName + name + "\"," + entry.sliced(1);
+    entry["picture"] = name;
+    return json::compact(entry);
 }
 
 TemplateAsset AssetFiles::load(const QByteArray &entry) const {
-    TemplateAsset asset = decodeTemplateAsset(entry);
-    const QString picture = pictureOf(entry);
+    const std::optional<QJsonObject> object = json::parseObject(entry);
+    if (!object) throw std::runtime_error("not a JSON object");
+    TemplateAsset asset = assetFromJson(*object);
+    const QString picture = pictureOf(*object);
     if (picture.isEmpty()) return asset;
-    if (!picture.contains('/')) asset.bytes = readFile(folder_ + "/" + picture);
+    asset.bytes = readFile(folder_ + "/" + picture);
     if (asset.bytes.isEmpty()) throw std::runtime_error("its picture is gone");
     return asset;
 }
 
 void AssetFiles::removeUnused(const QStringList &oldEntries, const QStringList &entries) const {
-    QStringList used;
-    for (const QString &entry : entries)
-        used << pictureOf(entry.toUtf8());
-    for (const QString &entry : oldEntries)
-        if (const QString picture = pictureOf(entry.toUtf8()); !picture.isEmpty() && !used.contains(picture))
-            QFile::remove(folder_ + "/" + picture);
+    const auto picturesOf = [](const QStringList &entries) {
+        QSet<QString> pictures;
+        for (const QString &entry : entries)
+            pictures << pictureOf(json::parseObject(entry.toUtf8()).value_or(QJsonObject()));
+        pictures.remove({});
+        return pictures;
+    };
+    for (const QString &picture : picturesOf(oldEntries) - picturesOf(entries))
+        QFile::remove(folder_ + "/" + picture);
 }

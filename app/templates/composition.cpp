@@ -205,8 +205,11 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
 }
 
 void prepareAssets(const Template &design, const AssetSource &assets, PictureCache &cache) {
-    std::vector<PictureJob> jobs = planAssets(design, assets, canvasPixelSize(design));
+    const QSize canvas = canvasPixelSize(design);
+    std::vector<PictureJob> jobs = planAssets(design, assets, canvas);
+    if (jobs.empty()) return;
     decodeAssets(jobs, cache);
+    log(QString("🔥 素材预热完成 %1 个元素 (画布 %2x%3)").arg(jobs.size()).arg(canvas.width()).arg(canvas.height()));
 }
 
 QByteArray drawDefaultSingle(const QByteArray &photo) {

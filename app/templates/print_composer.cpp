@@ -2,6 +2,7 @@
 
 #include "events/photo_number_mark.h"
 
+#include <QScopeGuard>
 #include <QUrlQuery>
 #include <algorithm>
 
@@ -37,21 +38,6 @@ void setPhotoNumber(Template &design, const std::optional<PhotoNumber> &number, 
 
 } // namespace
 
-class PrintComposer::Running {
-public:
-    explicit Running(PrintComposer &composer) : composer_(composer) { count(1); }
-    ~Running() { count(-1); }
-    Q_DISABLE_COPY(Running)
-
-private:
-    void count(int change) {
-        const bool before = composer_.compositionBusy();
-        composer_.running_ += change;
-        if (composer_.compositionBusy() != before) emit composer_.compositionBusyChanged();
-    }
-    PrintComposer &composer_;
-};
-
 QString eventCodeAddress(const QUrl &album, const QString &templateId) {
     if (album.host().isEmpty() || templateId.isEmpty()) return {};
     return withQuery(album, {{"guestUpload", "1"}, {"templateId", templateId}, {"printCount", "1"}});
@@ -59,7 +45,8 @@ QString eventCodeAddress(const QUrl &album, const QString &templateId) {
 
 QCoro::Task<QByteArray> PrintComposer::composeWithCodes(Template design, QList<QByteArray> photos,
                                                         PrintOptions options) {
-    const Running running(*this);
+    ++running_;
+    const auto end = qScopeGuard([this] { --running_; });
     const std::optional<PhotoNumber> number = co_await numberFor(design, photos, options);
     const QMap<QString, QString> qrContents = qrContentsFor(design, photos, options, number);
     setPhotoNumber(design, number, options.reserveNumber);

@@ -18,9 +18,7 @@ struct PrintOptions {
 };
 
 // The one way from photos and a template to a print: with its codes, and with its number printed and inside the file.
-class PrintComposer : public QObject {
-    Q_OBJECT
-
+class PrintComposer {
 public:
     // The number that the first photo has or gets.
     using ReserveNumber = std::function<QCoro::Task<PhotoNumber>(QByteArray photo, QString eventId, QString sourceTag)>;
@@ -33,14 +31,13 @@ public:
     // A JPEG at print resolution. Throws with a message for the operator, such as for a code that would lead nowhere.
     QCoro::Task<QByteArray> composeWithCodes(Template design, QList<QByteArray> photos, PrintOptions options = {});
 
-    // Live pictures leave the cores to a running composition.
-    bool compositionBusy() const { return running_ > 0; }
+    // While the guest is still shooting, so that the print finds the template's pictures decoded. Never fails.
+    QCoro::Task<> prepare(Template design) { return engine_.prewarmTemplateAssets(design); }
 
-signals:
-    void compositionBusyChanged();
+    // Live pictures leave the cores to a running composition.
+    bool isBusy() const { return running_ > 0; }
 
 private:
-    class Running;
     QCoro::Task<std::optional<PhotoNumber>> numberFor(Template design, QList<QByteArray> photos, PrintOptions options);
     QMap<QString, QString> qrContentsFor(const Template &design, const QList<QByteArray> &photos,
                                          const PrintOptions &options, const std::optional<PhotoNumber> &number) const;

@@ -16,7 +16,3 @@ struct TemplateAsset {
 // Throws if a value has the wrong type. The bytes are a list of numbers.
 TemplateAsset assetFromJson(const QJsonObject &json);
 QJsonObject assetToJson(const TemplateAsset &asset);
-
-// The same as text, ten times faster: pictures have millions of bytes.
-QByteArray encodeTemplateAsset(const TemplateAsset &asset);
-TemplateAsset decodeTemplateAsset(const QByteArray &text);

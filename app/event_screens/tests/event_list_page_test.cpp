@@ -98,6 +98,7 @@ TEST_F(EventListPageTest, FindsAndEndsAnEvent) {
 
     const QString wedding = events.events().last().id;
     ASSERT_TRUE(page::click(view, "event-status-menu-" + wedding));
+    EXPECT_TRUE(page::savePicture(view, "events_status"));
     ASSERT_TRUE(page::click(view, "event-set-status-completed"));
     EXPECT_EQ(events.find(wedding)->status, EventStatus::Ongoing); // not without a yes
     EXPECT_TRUE(page::savePicture(view, "events_end"));

@@ -97,6 +97,15 @@ TEST_F(EventServiceTest, KeepsEventsOverARestart) {
     EXPECT_EQ(events().activeEvent()->status, EventStatus::Ongoing);
 }
 
+TEST(EventPaths, LieInTheHomeFolderUnlessTheyAreWhole) {
+    const std::pair<const char *, QString> cases[] = {{"~/婚礼/底片", QDir::homePath() + "/婚礼/composite"},
+                                                      {"婚礼/底片/", QDir::homePath() + "/婚礼/composite"},
+                                                      {"/media/disk/底片", "/media/disk/composite"},
+                                                      {"", ""}};
+    for (const auto &[typed, composites] : cases)
+        EXPECT_EQ(compositeFolderOf({.negativeFolder = typed}), composites) << typed;
+}
+
 TEST_F(EventServiceTest, AnEndedEventIsNoLongerTheGuests) {
     const Event event = booth->add("婚礼"), other = booth->add("生日");
     async::wait(events().activate(event.id));

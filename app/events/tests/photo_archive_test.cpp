@@ -134,6 +134,11 @@ TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {
     EXPECT_TRUE(photo.path.startsWith(fallback()));
     EXPECT_EQ(readFile(photo.path), "one");
     EXPECT_TRUE(booth->folders.problem().contains("磁盘已满")) << booth->folders.problem().toStdString();
+
+    ASSERT_TRUE(QDir(guest.folder + "/原图/.photo-info").removeRecursively());
+    replaceFile(guest.folder + "/原图/.photo-info", "a file where the folder should be"); // no room for its record
+    EXPECT_TRUE(booth->save(guest, "two", 2).path.startsWith(fallback()));
+    EXPECT_EQ(QDir(guest.folder).entryList({".incoming-*"}, QDir::Files | QDir::Hidden), QStringList());
 }
 
 TEST_F(PhotoArchiveTest, WithoutAnyPlaceTheOperatorHearsIt) {
@@ -206,6 +211,14 @@ TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
     settle();
     EXPECT_EQ(problems.size(), 1);
     EXPECT_EQ(readFile(photo), "kept");
+
+    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.path(); }));
+    booth->save(guest, "four", 4);
+    settle();
+    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
+    booth->save(guest, "four", 4);
+    settle();
+    EXPECT_EQ(problems.size(), 2); // pulled once more
 }
 
 TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {

@@ -93,6 +93,15 @@ TEST_F(PhotoNumberAllocatorTest, LearnsTheNumbersFromThePhotosWhenItsFileIsDamag
     EXPECT_EQ(QDir(folder.filePath("photo_numbers")).entryList({"*.damaged-*"}).size(), 1);
 }
 
+TEST_F(PhotoNumberAllocatorTest, GivesNumbersWhileItsFileCantBeWritten) {
+    open()->allocate({.source = "a", .eventId = "evt-1"});
+    const QString file = folder.filePath("photo_numbers/sequence.json");
+    replaceFile(file + ".log", QByteArray("{}\n").repeated(1000)); // so long that it is due
+    QDir().mkpath(file + ".new");
+    EXPECT_EQ(open()->allocate({.source = "b", .eventId = "evt-1"}).number, "0002");
+    EXPECT_EQ(open()->allocate({.source = "b", .eventId = "evt-1"}).number, "0002");
+}
+
 TEST_F(PhotoNumberAllocatorTest, TwoProgramsNeverGiveTheSameNumber) {
     QSet<QString> given[2];
     std::vector<std::thread> programs;

@@ -199,6 +199,16 @@ TEST(PrinterProfiles, KeepUnreadableRecordsAndLists) {
     EXPECT_EQ(async::wait(service.routeProfiles("t", {made.id})).first().id, made.id);
     EXPECT_TRUE(messageOf([&] { async::wait(service.routeProfiles("t", bound)); }).contains("pp-default-5r"));
 
+    async::wait(service.mutate([](QList<PrinterProfile> &profiles) {
+        profiles[0].outputDpi = 600;
+        profiles[0].templateId = "panorama";
+        profiles[1].outputDpi = 300;
+    }));
+    EXPECT_EQ(service.printDpi("t", bound), 600); // the finest of several
+    EXPECT_EQ(service.printDpi("t", {made.id}), 300);
+    EXPECT_EQ(service.printDpi("panorama", {}), 600);
+    EXPECT_EQ(service.printDpi("t", {}), 300); // the usual printer's
+
     async::wait(preferences.writeText("printer_profiles", "no list"));
     PrinterProfileService next(preferences);
     QString kept;

@@ -2,7 +2,8 @@
 
 #include "beauty/beauty_page_model.h"
 
-BeautyRoom::BeautyRoom(Core &core) : settings(core.preferences) {
+BeautyRoom::BeautyRoom(Core &core, TemplateRoom &templates)
+    : settings(core.preferences), composer_(templates.composer) {
     QObject::connect(&settings, &BeautySettings::changed, &settings, [this] {
         ++revision_;
         if (!settings.choices().previewFollow) live.stop();
@@ -18,7 +19,7 @@ LiveRetouch BeautyRoom::liveRetouch() {
                 const BeautyChoices &choices = settings.choices();
                 return choices.autoBeauty && choices.previewFollow && hasBeauty(choices.config) ? revision_ : 0;
             },
-            .isBusy = [this] { return session.isRunning() || live.isBusy(); },
+            .isBusy = [this] { return session.isRunning() || composer_.isBusy() || live.isBusy(); },
             .retouch = [this](QByteArray jpeg,
                               QString stream) { return live.request(jpeg, settings.choices().config, stream); }};
 }

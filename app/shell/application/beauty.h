@@ -3,11 +3,11 @@
 #include "beauty/preview_beauty.h"
 #include "beauty/session_retouch.h"
 #include "ptp/driver_preview.h"
-#include "shell/application/core.h"
+#include "shell/application/templates.h"
 
 // The retouching of photos and of the live picture, and the page on which the operator chooses it.
 struct BeautyRoom {
-    explicit BeautyRoom(Core &core);
+    BeautyRoom(Core &core, TemplateRoom &templates);
 
     LiveRetouch liveRetouch(); // for the cameras' live pictures
 
@@ -17,5 +17,6 @@ struct BeautyRoom {
     PreviewBeauty live{service};
 
 private:
+    const PrintComposer &composer_;
     quint64 revision_ = 1; // of the settings
 };

@@ -1,20 +1,17 @@
 #pragma once
 
-#include "events/photo_numbering.h"
-#include "shell/application/core.h"
+#include "shell/application/printing.h"
 #include "templates/print_composer.h"
 
 // Templates, fonts, and the road from photos to a print.
 struct TemplateRoom {
-    TemplateRoom(Core &core, PhotoNumbering &numbering);
+    TemplateRoom(Core &core, EventsRoom &events, PrintingRoom &printing);
 
-    // Higher rooms know these: whoever makes them puts them in. Until then prints have the template's own resolution,
-    // and codes can't be made.
-    TemplateCompose::PrinterDpi printerDpi = [](const Template &) { return 0; };
+    // The cloud knows it and puts it in. Until then codes can't be made.
     PrintComposer::AlbumAddress albumAddress = [](const QString &) { return QUrl(); };
 
     TemplateService templates;
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [this](const Template &design) { return printerDpi(design); }};
+    TemplateCompose engine;
     PrintComposer composer;
 };

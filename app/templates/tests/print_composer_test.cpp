@@ -37,12 +37,14 @@ struct PrintComposerTest : testing::Test {
     FontCatalog fonts;
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
     int reserved = 0;
+    QFuture<void> numbersFree = QtFuture::makeReadyFuture();
     QUrl album;
     PrintComposer composer{engine, [this](QByteArray, QString, QString) { return reserve(); },
                            [this](const QString &) { return album; }};
 
     QCoro::Task<PhotoNumber> reserve() {
         ++reserved;
+        co_await numbersFree;
         co_return number;
     }
     QByteArray compose(const Template &design, const PrintOptions &options = {}) {
@@ -81,17 +83,19 @@ TEST_F(PrintComposerTest, RefusesACodeThatLeadsNowhere) {
     album = QUrl("https://album.example.com/a/wedding?lang=zh");
     EXPECT_EQ(failureOf(photoCode, options), "none");
     EXPECT_EQ(failureOf(eventCode, options), "none");
-    EXPECT_FALSE(composer.compositionBusy());
 }
 
 TEST_F(PrintComposerTest, IsBusyUntilTheLastCompositionEnds) {
-    QList<bool> states;
-    QObject::connect(&composer, &PrintComposer::compositionBusyChanged, [&] { states << composer.compositionBusy(); });
-    auto first = composer.composeWithCodes(designWith(ElementType::Photo), {photo()});
-    auto second = composer.composeWithCodes(designWith(ElementType::Photo), {photo()});
-    async::wait(std::move(first));
-    async::wait(std::move(second));
-    EXPECT_EQ(states, (QList<bool>{true, false}));
+    QPromise<void> free;
+    free.start();
+    numbersFree = free.future();
+    auto waiting = composer.composeWithCodes(designWith(ElementType::Text), {photo()});
+    compose(designWith(ElementType::Photo));
+    EXPECT_NE(failureOf(designWith(ElementType::Qr, QrContent::Event)), "none");
+    EXPECT_TRUE(composer.isBusy());
+    free.finish();
+    async::wait(std::move(waiting));
+    EXPECT_FALSE(composer.isBusy());
 }
 
 TEST(EventCodeAddress, AddsTheInvitationToTheAlbum) {
