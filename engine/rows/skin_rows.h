@@ -110,7 +110,8 @@ void whiten(uint8_t *__restrict pixels, const uint8_t *__restrict mask, float wh
             const float l = ls[i], a = as[i], b = bs[i];
             const float skin =
                 float(mask[i]) / 255 * exp_of_negative(-(a - 14) * (a - 14) / 288 - (b - 18) * (b - 18) / 392);
-            const float lips = smoothstep(float(red(pixel) - green(pixel) - 50) / 14);
+            // Only what is far redder than skin: flushed cheeks beside lighter ones would look blotchy.
+            const float lips = smoothstep(float(red(pixel) - green(pixel) - 90) / 40);
             const float share =
                 (0.35f + 0.65f * smoothstep((l - 20) / 25)) * (1 - lips) * skin * smoothstep((l - 12) / 22);
             const float dark = 1 - smoothstep((l - 48) / 36);

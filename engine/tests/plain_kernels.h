@@ -265,7 +265,7 @@ inline void whiten_skin(ImageBuffer &image, const BytePlane &mask, float whiten,
         auto [l, a, b] = to_lab(pixel);
         const double skin =
             mask.row(y)[x] / 255. * std::exp(-(a - 14) * (a - 14) / 288) * std::exp(-(b - 18) * (b - 18) / 392);
-        const double lips = smoothstep((pixel[2] - pixel[1] - 50) / 14.f);
+        const double lips = smoothstep((pixel[2] - pixel[1] - 90) / 40.f);
         const double share = (0.35 + 0.65 * smoothstep((l - 20) / 25)) * (1 - lips) * skin * smoothstep((l - 12) / 22);
         const double dark = 1 - smoothstep((l - 48) / 36);
         const double lift =
