@@ -22,6 +22,13 @@ Rectangle {
             icon: "alert-outline"
             text: Texts.get("beauty_auto_off", "「自动美颜」未开启，拍摄的成片不会应用美颜")
         }
+        NoteBox {
+            objectName: "engineMissing"
+            visible: page.model.autoBeauty && !page.model.engineReady
+            danger: true
+            icon: "alert-outline"
+            text: Texts.get("beauty_engine_missing", "人脸识别引擎未就绪，面部美颜暂未生效。请上传运行日志供技术支持排查。")
+        }
         SectionCard {
             icon: "auto-fix"
             title: Texts.get("beauty_presets", "预设")

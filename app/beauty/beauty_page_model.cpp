@@ -1,8 +1,20 @@
 #include "beauty/beauty_page_model.h"
 
-BeautyPageModel::BeautyPageModel(BeautySettings &settings, NoticeService &notices)
+#include <QPointer>
+
+BeautyPageModel::BeautyPageModel(BeautySettings &settings, BeautyService &beauty, NoticeService &notices)
     : settings_(settings), notices_(notices) {
     connect(&settings_, &BeautySettings::changed, this, &BeautyPageModel::changed);
+    async::detach(this, askEngine(beauty), [](const QString &) {});
+}
+
+QCoro::Task<> BeautyPageModel::askEngine(BeautyService &beauty) {
+    const QPointer self = this;
+    auto asking = beauty.isReady();
+    const bool ready = co_await asking;
+    if (!self) co_return;
+    engineReady_ = ready;
+    emit changed();
 }
 
 QStringList BeautyPageModel::presetNames() const {

@@ -20,6 +20,27 @@ QByteArray blankJpeg() {
     return jpeg;
 }
 
+// What support asks for when a guest's photo looks wrong.
+void log(const EngineRunParams &params, const EngineContext::Photo &photo, qsizetype input, qint64 ms) {
+    const auto note = [](const QString &line) { qInfo().noquote() << "[BeautyService]" << line; };
+    const auto strength = [](float value) { return QString::number(value, 'f', 2); };
+    const auto &[underEye, blemishes, smileLines, keepMoles] = params.skinDetails;
+    note(QStringLiteral("✅ 原生成片(%1px)引擎: %2ms, 输入=%3B 输出=%4B 脸=%5")
+             .arg(params.block.max_side)
+             .arg(ms)
+             .arg(input)
+             .arg(photo.jpeg.size())
+             .arg(photo.faces) +
+         " 磨皮=" + strength(params.block.smoothing) + " 美白=" + strength(params.block.whitening) +
+         " 润肤=" + strength(underEye) + " 祛痘=" + strength(blemishes) + " 柔皱=" + strength(smileLines) +
+         " 留痣=" + (keepMoles > 0 ? "true" : "false") + " 瘦脸=" + strength(params.block.face_slim) +
+         " 大眼=" + strength(params.block.eye_enlarge));
+    if (photo.faces == 0) {
+        note("⚠️ "
+             "成片未检出人脸：真实人脸关键点未通过校验，瘦脸/磨皮/大眼等脸相关效果跳过；全局调色仍按设置执行");
+    }
+}
+
 } // namespace
 
 QCoro::Task<std::shared_ptr<const EngineBinding>> BeautyService::engine() {
@@ -35,20 +56,27 @@ QCoro::Task<BeautyService::Workers *> BeautyService::workers() {
     co_return workers_.get();
 }
 
+QCoro::Task<bool> BeautyService::isReady() {
+    try {
+        auto loading = engine();
+        const auto loaded = co_await loading;
+        auto asking = async::inWorker([loaded] { return loaded->faceDetectionReady(); });
+        co_return co_await asking;
+    } catch (const std::exception &) { // told by whoever wanted to retouch
+        co_return false;
+    }
+}
+
 QCoro::Task<QByteArray> BeautyService::processImage(BeautyConfig config, QByteArray jpeg) {
     if (!hasBeauty(config)) co_return jpeg;
     QElapsedTimer time;
     time.start();
     auto ready = workers();
     Workers *workers = co_await ready;
-    auto run = workers->capture.retouch(jpeg, configToParams(config, false, fullSide));
+    const EngineRunParams params = configToParams(config, false, fullSide);
+    auto run = workers->capture.retouch(jpeg, params);
     const EngineContext::Photo photo = co_await run;
-    qInfo().noquote().nospace() << "[BeautyService] ✅ 成片(" << fullSide << "px)引擎: " << time.elapsed()
-                                << "ms, 输入=" << jpeg.size() << "B 输出=" << photo.jpeg.size()
-                                << "B 脸=" << photo.faces;
-    if (photo.faces == 0)
-        qInfo("[BeautyService] ⚠️ "
-              "成片未检出人脸：瘦脸/磨皮/大眼等脸相关效果跳过；全局调色仍按设置执行");
+    log(params, photo, jpeg.size(), time.elapsed());
     co_return photo.jpeg;
 }
 
@@ -65,15 +93,16 @@ void BeautyService::closePreview() {
     if (workers_) workers_->preview.releaseEngine();
 }
 
-QCoro::Task<> BeautyService::warmCapture() { return warm("成片美颜 worker", fullSide); }
-QCoro::Task<> BeautyService::warmPreview() { return warm("预览美颜 worker", 480); }
+QCoro::Task<> BeautyService::warmCapture() { return warm(&Workers::capture, fullSide, "成片美颜 worker"); }
+QCoro::Task<> BeautyService::warmPreview() { return warm(&Workers::preview, 480, "预览美颜 worker"); }
 
-QCoro::Task<> BeautyService::warm(QString what, int side) {
+QCoro::Task<> BeautyService::warm(EngineWorker Workers::*worker, int side, QString what) {
     try {
-        const BeautyConfig config{.neutralGraySmoothing = 0.01};
-        auto run = side == fullSide ? processImage(config, blankJpeg()) : previewImage(config, blankJpeg(), side);
+        auto ready = workers();
+        Workers *workers = co_await ready;
+        auto run = (workers->*worker).retouch(blankJpeg(), configToParams({.neutralGraySmoothing = 0.01}, false, side));
         co_await run;
-        qInfo().noquote() << "[BeautyService] ✅" << what << "预热完成";
+        qInfo().noquote() << "[BeautyService] ✅" << what << QStringLiteral("预热完成（%1px 档）").arg(side);
     } catch (const std::exception &error) {
         qWarning().noquote() << "[BeautyService] ⚠️" << what << "预热失败（忽略，不影响主流程）:" << error.what();
     }

@@ -8,6 +8,9 @@ class BeautyService {
 public:
     static constexpr int fullSide = 4096;
 
+    // Whether faces can be found and retouched at all: the library and its model are installed.
+    QCoro::Task<bool> isReady();
+
     // The same bytes when the config changes nothing; throws with the reason when the engine can't do it.
     QCoro::Task<QByteArray> processImage(BeautyConfig config, QByteArray jpeg);
 
@@ -27,7 +30,7 @@ private:
         EngineWorker capture, preview;
     };
     QCoro::Task<Workers *> workers();
-    QCoro::Task<> warm(QString what, int side);
+    QCoro::Task<> warm(EngineWorker Workers::*worker, int side, QString what);
 
     using Loading = async::Shared<std::shared_ptr<const EngineBinding>>;
     std::optional<Loading> loading_;

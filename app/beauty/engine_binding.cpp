@@ -46,7 +46,7 @@ EngineBinding::EngineBinding() : library_("libglowcore.so", "QINGLAN_GLOWCORE_LI
     bind(beauty_get_version, "beauty_get_version");
     bind(beauty_get_last_error, "beauty_get_last_error");
     library_.find(beauty_face_detection_ready, "beauty_face_detection_ready");
-    qInfo().noquote() << "[Glowcore] 加载成功:" << QString::fromStdString(library_.path());
+    qInfo().noquote() << "[Glowcore] 加载成功:" << QString::fromStdString(library_.path()) << version();
 }
 
 std::shared_ptr<const EngineBinding> EngineBinding::load() {

@@ -110,14 +110,18 @@ void whiten(uint8_t *__restrict pixels, const uint8_t *__restrict mask, float wh
             const float l = ls[i], a = as[i], b = bs[i];
             const float skin =
                 float(mask[i]) / 255 * exp_of_negative(-(a - 14) * (a - 14) / 288 - (b - 18) * (b - 18) / 392);
-            const float lips = smoothstep(float(red(pixel) - green(pixel) - 50) / 14);
+            // Only what is far redder than skin: flushed cheeks beside lighter ones would look blotchy.
+            const float lips = smoothstep(float(red(pixel) - green(pixel) - 90) / 40);
             const float share =
                 (0.35f + 0.65f * smoothstep((l - 20) / 25)) * (1 - lips) * skin * smoothstep((l - 12) / 22);
-            const float lift = (8 * brighten * (1 - 0.4f * smoothstep((l - 48) / 36)) + 10 * whiten) * share *
-                               (1 - smoothstep((l - 76) / 20));
+            const float dark = 1 - smoothstep((l - 48) / 36);
+            const float lift = smaller(
+                (8 * brighten * (0.6f + 0.4f * dark) + 10 * whiten) * share * (1 - smoothstep((l - 76) / 20)), 12.f);
+            // Dark skin gains colour with the light, as it does in front of a camera. Otherwise it would turn grey.
+            const float colour = 1 + dark * lift / larger(l, 12.f);
             const uint32_t changed =
-                from_lab(pixel, l + smaller(lift, 12.f), a * (1 - 0.03f * whiten * share) + 10 * rosy * skin,
-                         b * (1 - 0.07f * whiten * share));
+                from_lab(pixel, l + lift, a * colour * (1 - 0.03f * whiten * share) + 10 * rosy * skin,
+                         b * colour * (1 - 0.07f * whiten * share));
             store(pixels, i, mask[i] < 3 ? pixel : changed);
         }
     }

@@ -265,13 +265,15 @@ inline void whiten_skin(ImageBuffer &image, const BytePlane &mask, float whiten,
         auto [l, a, b] = to_lab(pixel);
         const double skin =
             mask.row(y)[x] / 255. * std::exp(-(a - 14) * (a - 14) / 288) * std::exp(-(b - 18) * (b - 18) / 392);
-        const double lips = smoothstep((pixel[2] - pixel[1] - 50) / 14.f);
+        const double lips = smoothstep((pixel[2] - pixel[1] - 90) / 40.f);
         const double share = (0.35 + 0.65 * smoothstep((l - 20) / 25)) * (1 - lips) * skin * smoothstep((l - 12) / 22);
-        const double lift = (8 * brighten * (1 - 0.4 * smoothstep((l - 48) / 36)) + 10 * whiten) * share *
-                            (1 - smoothstep((l - 76) / 20));
-        l += std::min(lift, 12.);
-        a = a * (1 - 0.03 * whiten * share) + 10 * rosy * skin;
-        b *= 1 - 0.07 * whiten * share;
+        const double dark = 1 - smoothstep((l - 48) / 36);
+        const double lift =
+            std::min((8 * brighten * (0.6 + 0.4 * dark) + 10 * whiten) * share * (1 - smoothstep((l - 76) / 20)), 12.);
+        const double colour = 1 + dark * lift / std::max<double>(l, 12);
+        l += lift;
+        a = a * colour * (1 - 0.03 * whiten * share) + 10 * rosy * skin;
+        b *= colour * (1 - 0.07 * whiten * share);
         write_lab({l, a, b}, pixel);
     });
 }

@@ -13,7 +13,8 @@ TEST(BeautyPage, TurnsRetouchingOn) {
     BeautySettings settings(store);
     async::wait(settings.load());
     NoticeService notices;
-    BeautyPageModel model(settings, notices);
+    BeautyService beauty;
+    BeautyPageModel model(settings, beauty, notices);
 
     QQuickView view;
     ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", model));
@@ -24,4 +25,22 @@ TEST(BeautyPage, TurnsRetouchingOn) {
     model.choosePreset(1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已应用预设：自然通透"; }));
     EXPECT_TRUE(page::savePicture(view, "beauty_on"));
+}
+
+TEST(BeautyPage, TellsThatPhotosCannotBeRetouched) {
+    const QTemporaryDir folder;
+    PreferencesStore store(folder.filePath("preferences.sqlite"));
+    BeautySettings settings(store);
+    async::wait(settings.load());
+    async::wait(settings.applyPreset("__sys_natural__"));
+    qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
+    BeautyService beauty;
+    NoticeService notices;
+    BeautyPageModel model(settings, beauty, notices);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.engineReady(); }));
+    qunsetenv("QINGLAN_GLOWCORE_LIBRARY");
+
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", model));
+    EXPECT_TRUE(page::savePicture(view, "beauty_no_engine"));
 }

@@ -10,7 +10,7 @@ BeautyRoom::BeautyRoom(Core &core, TemplateRoom &templates)
     });
     core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmPreview(); });
     core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](const QVariantMap &) {
-        return std::make_unique<BeautyPageModel>(settings, core.notices);
+        return std::make_unique<BeautyPageModel>(settings, service, core.notices);
     });
 }
 
