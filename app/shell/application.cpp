@@ -4,6 +4,15 @@
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
 
+#include <QGuiApplication>
+
+// The same characters look different in Beijing, Taipei and Tokyo, and Tokyo's are what the system takes by itself.
+static void chooseLetterShapes(const LocaleService &locale) {
+    QFont font;
+    font.setFamilies({"Noto Sans", locale.displayLocale() == "zh-TW" ? "Noto Sans CJK TC" : "Noto Sans CJK SC"});
+    QGuiApplication::setFont(font);
+}
+
 Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
     : window_(window), core_(paths, channels, window), cameras_(core_, webcams, beauty_) {
     core_.log.capturePrints();
@@ -17,6 +26,8 @@ Application::Application(const AppPaths &paths, Channels &channels, CaptureDevic
     core_.startup.add(StartupStep::RootView, [this] { showRootView(); });
     core_.exit.add([this] { return core_.stability.markClean(); });
     core_.navigator.setRoutes(core_.routes.names());
+    chooseLetterShapes(core_.locale);
+    QObject::connect(&core_.locale, &LocaleService::changed, &window_, [this] { chooseLetterShapes(core_.locale); });
 
     core_.windowControl.setPreventClose(true);
     QObject::connect(&core_.windowControl, &WindowControl::closeRequested, &window_, [this] { requestExit(); });
