@@ -139,7 +139,7 @@ Rectangle {
 
         AppButton {
             objectName: "backButton"
-            implicitWidth: page.compact ? 140 : 152
+            minimumWidth: page.compact ? 140 : 152
             implicitHeight: 52
             kind: AppButton.Outlined
             font.pixelSize: 16
@@ -150,10 +150,11 @@ Rectangle {
         }
         AppButton {
             objectName: "template-selection-proceed"
-            implicitWidth: page.compact ? 280 : 320
+            minimumWidth: page.compact ? 280 : 320
             implicitHeight: 52
             font.pixelSize: 18
-            enabled: !page.model.leaving && page.model.selected >= 0
+            enabled: page.model.selected >= 0
+            busy: page.model.leaving
             icon.name: "arrow-right"
             text: page.model.leaving ? Texts.get("capture_opening", "正在进入拍摄…") : Texts.get("capture_use_template", "使用此模板 · 开始拍摄")
             onClicked: page.model.proceed()
