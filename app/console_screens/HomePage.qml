@@ -31,6 +31,7 @@ Item {
         id: workbench
 
         Workbench {
+            devices: page.model.devices
             onOpenRoute: route => page.openRoute(route, undefined)
         }
     }
