@@ -73,7 +73,7 @@ Rectangle {
             width: ListView.view.width
             icon.name: modelData[1]
             text: Texts.get(modelData[2], modelData[3])
-            selected: modelData[0] === (panel.route === "/" ? "/dashboard" : panel.route)
+            selected: modelData[0] === panel.route
             onClicked: panel.navigate(modelData[0])
         }
     }
