@@ -3,6 +3,7 @@
 #include "shell/core/process_status.h"
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
+#include "ui/typing.h"
 
 #include <QGuiApplication>
 
@@ -78,6 +79,7 @@ void Application::showRootView() {
         &window_, &QQuickWindow::frameSwapped, &window_,
         [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    finishTypingOnPress(window_);
     keepItemMap(window_);
 }
 
