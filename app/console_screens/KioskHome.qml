@@ -17,7 +17,7 @@ Item {
     signal toggleWindow
     signal exit
 
-    readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
+    readonly property real zoom: Theme.guestZoom(home)
 
     component Tile: Rectangle {
         radius: Theme.radius

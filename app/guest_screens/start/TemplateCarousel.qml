@@ -103,7 +103,7 @@ Item {
         id: track
 
         anchors.horizontalCenter: parent.horizontalCenter
-        y: parent.height + 4
+        y: parent.height + 4 * carousel.zoom
         width: 240 * carousel.zoom
         height: 4
         radius: 2

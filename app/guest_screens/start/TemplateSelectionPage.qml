@@ -8,7 +8,7 @@ Rectangle {
 
     required property TemplateSelectionModel model
 
-    readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
+    readonly property real zoom: Theme.guestZoom(page)
     readonly property bool compact: width < 900
     readonly property real headerHeight: compact ? 68 : 76
     readonly property real stripHeight: Math.min(Math.max(230, Math.min(620, (width >= height ? 0.5 : 0.34) * height)), Math.max(height - headerHeight - 110 * zoom, 0))
@@ -71,6 +71,7 @@ Rectangle {
     Column {
         anchors.horizontalCenter: parent.horizontalCenter
         y: page.headerHeight + Math.max(0, (strip.y - page.headerHeight - height) / 2)
+        scale: page.zoom
         visible: page.model.camera.cameraId === ""
         spacing: 16
 
