@@ -19,7 +19,7 @@ Item {
         KioskHome {
             welcome: page.model.welcome
             devices: page.model.devices
-            previewScale: page.model.previewScale
+            display: page.model.display
             windowed: page.model.windowed
             onOpenConsole: page.model.openConsole()
             onMinimize: page.model.minimize()

@@ -9,7 +9,7 @@ Item {
 
     required property WelcomeModel welcome
     required property DeviceSummary devices
-    required property PreviewScaleModel previewScale
+    required property DisplayModel display
     required property bool windowed
 
     signal openConsole
@@ -44,8 +44,8 @@ Item {
 
         PreviewScaleMenu {
             background: Tile {}
-            chosen: home.previewScale.chosen
-            onPicked: scale => home.previewScale.choose(scale)
+            chosen: home.display.previewScale
+            onPicked: scale => home.display.previewScale = scale
         }
         IconButton {
             objectName: "consoleSettings"
