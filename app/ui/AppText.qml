@@ -25,7 +25,7 @@ Text {
     font.pixelSize: look[0]
     font.weight: look[1]
     font.letterSpacing: look[2]
-    lineHeight: lineCount > 1 ? look[3] : 1
     color: look[4]
     textFormat: Text.PlainText // names come from people
+    onLineCountChanged: lineHeight = lineCount > 1 ? look[3] : 1 // a single line keeps its middle
 }

@@ -1,7 +1,8 @@
 import QtQuick
 import Kiosk.Ui
 
-// Shows the latest notice of the service near the bottom of the window; a new one takes its place.
+// Shows the latest notice of the service; a new one takes its place. It floats near the bottom, on guest pages at the top:
+// their buttons are below.
 Item {
     id: host
 
@@ -18,8 +19,7 @@ Item {
         objectName: "notice"
         visible: host.service.text !== ""
         anchors.horizontalCenter: parent.horizontalCenter
-        anchors.bottom: parent.bottom
-        anchors.bottomMargin: host.large ? 40 : 20
+        y: host.large ? 24 : parent.height - height - 20
         width: Math.min(row.implicitWidth + 32, parent.width - 40)
         height: row.height + 24
         radius: 10
