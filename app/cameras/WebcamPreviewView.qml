@@ -31,19 +31,21 @@ Rectangle {
     LiveHint {
         visible: !model.running && model.error === ""
         busy: true
-        title: "正在启动摄像头…"
+        title: Texts.get("webcam_starting", "正在启动摄像头…")
     }
     LiveHint {
         visible: model.error !== ""
         icon: "video-off"
-        title: "摄像头启动失败：" + model.error
-        detail: "请检查系统相机权限、隐私遮挡开关，并关闭其他占用摄像头的应用。"
+        title: Texts.get("webcam_failed", "摄像头启动失败：{problem}", {
+            problem: model.error
+        })
+        detail: Texts.get("webcam_hint", "请检查系统相机权限、隐私遮挡开关，并关闭其他占用摄像头的应用。")
 
         AppButton {
             objectName: "retryWebcam"
             anchors.horizontalCenter: parent.horizontalCenter
             kind: AppButton.Plain
-            text: "重新尝试"
+            text: Texts.get("webcam_retry", "重新尝试")
             onClicked: model.restart()
         }
     }

@@ -19,7 +19,7 @@ Item {
         KioskHome {
             welcome: page.model.welcome
             devices: page.model.devices
-            previewScale: page.model.previewScale
+            display: page.model.display
             windowed: page.model.windowed
             onOpenConsole: page.model.openConsole()
             onMinimize: page.model.minimize()
@@ -31,6 +31,7 @@ Item {
         id: workbench
 
         Workbench {
+            devices: page.model.devices
             onOpenRoute: route => page.openRoute(route, undefined)
         }
     }

@@ -9,7 +9,7 @@ Item {
 
     required property WelcomeModel welcome
     required property DeviceSummary devices
-    required property PreviewScaleModel previewScale
+    required property DisplayModel display
     required property bool windowed
 
     signal openConsole
@@ -17,8 +17,7 @@ Item {
     signal toggleWindow
     signal exit
 
-    readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
-    readonly property int deviceCount: devices.cameras + devices.printers
+    readonly property real zoom: Theme.guestZoom(home)
 
     component Tile: Rectangle {
         radius: Theme.radius
@@ -31,21 +30,10 @@ Item {
         model: home.welcome
         zoom: home.zoom
     }
-    Row {
+    DeviceChips {
         x: 24
         y: 16
-        spacing: 10
-
-        HeaderChip {
-            icon: "radiobox-marked"
-            iconColour: home.devices.cameras > 0 ? Theme.success : Theme.gold
-            label: Texts.get("home_system_online", "系统在线")
-        }
-        HeaderChip {
-            icon: "cellphone-link"
-            iconColour: home.deviceCount > 0 ? Theme.brand : Theme.textMuted
-            label: home.deviceCount + " " + Texts.get("home_devices_count", "台设备")
-        }
+        devices: home.devices
     }
     Row {
         anchors.right: parent.right
@@ -56,13 +44,13 @@ Item {
 
         PreviewScaleMenu {
             background: Tile {}
-            chosen: home.previewScale.chosen
-            onPicked: scale => home.previewScale.choose(scale)
+            chosen: home.display.previewScale
+            onPicked: scale => home.display.previewScale = scale
         }
         IconButton {
             objectName: "consoleSettings"
             icon.name: "settings"
-            text: "后台设置"
+            text: Texts.get("home_open_console", "后台设置")
             background: Tile {}
             onClicked: home.openConsole()
         }

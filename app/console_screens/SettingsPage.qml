@@ -6,14 +6,16 @@ import Kiosk.ConsoleScreens
 PageColumn {
     id: page
 
-    required property LanguageModel model
+    required property SettingsModel model
 
     PageHeader {
-        width: parent.width
         title: Texts.get("settings_title", "设置")
-        subtitle: Texts.get("settings_subtitle_en", "语言 · 拍摄 · 存储")
+        subtitle: Texts.get("settings_subtitle_en", "语言 · 屏幕 · 相机预览")
     }
     LanguageCard {
-        model: page.model
+        model: page.model.language
+    }
+    DisplayCards {
+        model: page.model.display
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "console_screens/device_summary.h"
-#include "console_screens/preview_scale_model.h"
+#include "console_screens/display_model.h"
 #include "guest_screens/start/welcome_model.h"
 #include "shell/core/window_service.h"
 
@@ -14,18 +14,18 @@ class HomeModel : public QObject {
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(WelcomeModel *welcome READ welcome CONSTANT)
     Q_PROPERTY(DeviceSummary *devices READ devices CONSTANT)
-    Q_PROPERTY(PreviewScaleModel *previewScale READ previewScale CONSTANT)
+    Q_PROPERTY(DisplayModel *display READ display CONSTANT)
     Q_PROPERTY(bool kiosk READ isKiosk NOTIFY changed)
     Q_PROPERTY(bool windowed READ isWindowed NOTIFY changed)
 
 public:
     HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit,
               std::unique_ptr<WelcomeModel> welcome, std::unique_ptr<DeviceSummary> devices,
-              std::unique_ptr<PreviewScaleModel> previewScale);
+              std::unique_ptr<DisplayModel> display);
 
     WelcomeModel *welcome() const { return welcome_.get(); }
     DeviceSummary *devices() const { return devices_.get(); }
-    PreviewScaleModel *previewScale() const { return previewScale_.get(); }
+    DisplayModel *display() const { return display_.get(); }
     bool isKiosk() const { return mode_.isKiosk(); }
     bool isWindowed() const { return !window_.isFullScreenOrMaximized(); }
 
@@ -44,5 +44,5 @@ private:
     const std::function<void()> askToExit_;
     const std::unique_ptr<WelcomeModel> welcome_;
     const std::unique_ptr<DeviceSummary> devices_;
-    const std::unique_ptr<PreviewScaleModel> previewScale_;
+    const std::unique_ptr<DisplayModel> display_;
 };

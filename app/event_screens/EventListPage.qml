@@ -24,7 +24,6 @@ Rectangle {
                 onClicked: page.model.edit("")
             }
             HeaderChip {
-                height: 42
                 icon: "calendar-check"
                 label: page.model.total + " " + Texts.get("nav_events", "活动")
             }

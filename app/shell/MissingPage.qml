@@ -5,6 +5,7 @@ import Kiosk.Ui
 Item {
     id: page
 
+    required property string titleKey
     required property string title
     required property bool broken
 
@@ -17,15 +18,15 @@ Item {
         EmptyStatePanel {
             anchors.horizontalCenter: parent.horizontalCenter
             icon: page.broken ? "alert-circle-outline" : "wrench"
-            title: page.title
-            message: page.broken ? "这个页面打不开，原因见运行日志。" : "这个页面还没有做好。"
+            title: Texts.get(page.titleKey, page.title)
+            message: page.broken ? Texts.get("page_broken", "这个页面打不开，原因见运行日志。") : Texts.get("page_missing", "这个页面还没有做好。")
         }
         AppButton {
             objectName: "missingPageBack"
             anchors.horizontalCenter: parent.horizontalCenter
             kind: AppButton.Outlined
             icon.name: "arrow-left"
-            text: "返回"
+            text: Texts.get("action_back", "返回")
             onClicked: page.closePage(undefined)
         }
     }

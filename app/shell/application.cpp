@@ -3,6 +3,16 @@
 #include "shell/core/process_status.h"
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
+#include "ui/typing.h"
+
+#include <QGuiApplication>
+
+// The same characters look different in Beijing, Taipei and Tokyo, and Tokyo's are what the system takes by itself.
+static void chooseLetterShapes(const LocaleService &locale) {
+    QFont font;
+    font.setFamilies({"Noto Sans", locale.displayLocale() == "zh-TW" ? "Noto Sans CJK TC" : "Noto Sans CJK SC"});
+    QGuiApplication::setFont(font);
+}
 
 Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
     : window_(window), core_(paths, channels, window), cameras_(core_, webcams, beauty_) {
@@ -17,6 +27,8 @@ Application::Application(const AppPaths &paths, Channels &channels, CaptureDevic
     core_.startup.add(StartupStep::RootView, [this] { showRootView(); });
     core_.exit.add([this] { return core_.stability.markClean(); });
     core_.navigator.setRoutes(core_.routes.names());
+    chooseLetterShapes(core_.locale);
+    QObject::connect(&core_.locale, &LocaleService::changed, &window_, [this] { chooseLetterShapes(core_.locale); });
 
     core_.windowControl.setPreventClose(true);
     QObject::connect(&core_.windowControl, &WindowControl::closeRequested, &window_, [this] { requestExit(); });
@@ -67,6 +79,7 @@ void Application::showRootView() {
         &window_, &QQuickWindow::frameSwapped, &window_,
         [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    finishTypingOnPress(window_);
     keepItemMap(window_);
 }
 

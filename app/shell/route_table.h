@@ -15,7 +15,7 @@ public:
     enum Frame { Console, FullWindow }; // beside the side panel, or alone in the window
 
     struct Route {
-        QString title;
+        QString titleKey, title; // among the texts, and in Chinese
         Frame frame = Console;
         QString page = {}; // such as "EventScreens/EventListPage"; empty: not built yet
         MakeModel makeModel = {};

@@ -1,7 +1,8 @@
 import QtQuick
 import QtQuick.Templates as T
 
-// The button of all pages. `icon.name` is an icon in front of the text; a busy button shows it and takes no clicks.
+// The button of all pages, as wide as its text needs. `icon.name` is an icon in front of the text; a busy button shows
+// it and takes no clicks.
 T.Button {
     id: control
 
@@ -10,17 +11,19 @@ T.Button {
     property int kind: AppButton.Filled
     property bool danger: false
     property bool busy: false
+    property int minimumWidth: kind === AppButton.Plain ? 40 : 96
 
     readonly property color accent: danger ? Theme.danger : Theme.brand
-    property color ink: kind === AppButton.Filled ? Theme.brandText : kind === AppButton.Plain || danger ? accent : Theme.text
+    readonly property bool off: kind === AppButton.Filled && !enabled // grey, so that it can still be read
+    property color ink: off ? Theme.textSecondary : kind === AppButton.Filled ? Theme.brandText : kind === AppButton.Plain || danger ? accent : Theme.text
 
-    implicitWidth: Math.max(kind === AppButton.Plain ? 40 : 96, implicitContentWidth + leftPadding + rightPadding)
+    implicitWidth: Math.max(minimumWidth, implicitContentWidth + leftPadding + rightPadding)
     implicitHeight: Math.max(kind === AppButton.Plain ? 36 : 42, implicitContentHeight + topPadding + bottomPadding)
     horizontalPadding: kind === AppButton.Plain ? 12 : 18
     verticalPadding: 8
     font.pixelSize: 14
     font.weight: Font.Medium
-    opacity: enabled ? 1 : 0.45
+    opacity: enabled || off ? 1 : 0.45
     focusPolicy: busy ? Qt.NoFocus : Qt.StrongFocus
 
     contentItem: Item {
@@ -59,7 +62,7 @@ T.Button {
     background: Rectangle {
         radius: Theme.radius
         color: {
-            const base = control.kind === AppButton.Filled ? control.accent : control.kind === AppButton.Outlined ? Theme.surface : "transparent";
+            const base = control.off ? Theme.trackOff : control.kind === AppButton.Filled ? control.accent : control.kind === AppButton.Outlined ? Theme.surface : "transparent";
             if (control.down)
                 return control.kind === AppButton.Filled ? Qt.darker(base, 1.15) : Theme.brandTint;
             return control.hovered && control.kind !== AppButton.Filled ? Theme.page : base;

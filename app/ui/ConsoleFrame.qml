@@ -17,12 +17,13 @@ Item {
     signal toggleWindow
     signal exit
 
+    readonly property string place: route === "/" ? "/dashboard" : route // one page with two names
     readonly property bool standing: height > width
     readonly property real margin: bare ? 0 : width >= 1100 ? 28 : 20
 
     function go(route: string): void {
         drawer.close();
-        if (route !== frame.route)
+        if (route !== place)
             navigate(route);
     }
 
@@ -30,7 +31,7 @@ Item {
         id: menu
 
         SidePanel {
-            route: frame.route
+            route: frame.place
             storeName: frame.storeName
             frameless: frame.frameless
             onNavigate: route => frame.go(route)
@@ -74,7 +75,7 @@ Item {
         width: parent.width
         anchors.bottom: parent.bottom
         sourceComponent: BottomNavBar {
-            route: frame.route
+            route: frame.place
             onNavigate: route => frame.go(route)
             onOpenMenu: drawer.open()
         }
@@ -101,6 +102,7 @@ Item {
 
         anchors.fill: parent
         visible: false
+        hoverEnabled: true // what lies below notices no pointer
         onClicked: close()
 
         Rectangle {

@@ -12,7 +12,7 @@ Rectangle {
     signal tapped
 
     implicitWidth: row.implicitWidth + 20
-    implicitHeight: row.implicitHeight + 12
+    implicitHeight: 42 // as the buttons beside it
     radius: Theme.radius
     color: Theme.track
 

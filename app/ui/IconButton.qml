@@ -2,6 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 
 // A small round-cornered button with an icon only; `text` is what it says when the pointer rests on it.
+// A highlighted one has opened something below it.
 T.Button {
     id: control
 
@@ -18,13 +19,13 @@ T.Button {
     }
     background: Rectangle {
         radius: Theme.radius
-        color: control.down ? Theme.brandTint : control.hovered ? Theme.track : "transparent"
+        color: control.down || control.highlighted ? Theme.brandTint : control.hovered ? Theme.track : "transparent"
         border.width: control.visualFocus ? 2 : 0
         border.color: Theme.brandDark
     }
 
     Hint {
-        visible: control.hovered && control.text !== ""
+        visible: control.hovered && !control.highlighted && control.text !== ""
         text: control.text
     }
 }

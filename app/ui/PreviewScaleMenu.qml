@@ -13,6 +13,7 @@ IconButton {
     objectName: "previewScale"
     icon.name: "crop-free"
     text: Texts.get("preview_settings_title", "相机预览显示")
+    highlighted: menu.visible
     onClicked: menu.open()
 
     T.Popup {

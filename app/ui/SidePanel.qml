@@ -71,9 +71,10 @@ Rectangle {
 
             objectName: "nav" + modelData[0]
             width: ListView.view.width
+            height: Math.max(32, Math.min(implicitHeight, ListView.view.height / ListView.view.count - 2)) // all of them, if it can be
             icon.name: modelData[1]
             text: Texts.get(modelData[2], modelData[3])
-            selected: modelData[0] === (panel.route === "/" ? "/dashboard" : panel.route)
+            selected: modelData[0] === panel.route
             onClicked: panel.navigate(modelData[0])
         }
     }

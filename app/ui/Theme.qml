@@ -26,4 +26,9 @@ QtObject {
     readonly property int radius: 8
     readonly property int cardRadius: 12
     readonly property int gap: 16
+
+    // Guests stand two metres away: what their pages show grows with the screen.
+    function guestZoom(page: Item): real {
+        return Math.max(0.7, Math.min(page.width, page.height) / 800);
+    }
 }

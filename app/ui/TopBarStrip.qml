@@ -2,6 +2,8 @@ import QtQuick
 
 // A row of controls that scrolls sideways when its room is too narrow.
 Flickable {
+    id: strip
+
     default property alias content: row.data
 
     implicitWidth: row.implicitWidth
@@ -15,7 +17,7 @@ Flickable {
     Row {
         id: row
 
-        height: parent.height
+        y: (strip.height - height) / 2
         spacing: 6
     }
 }

@@ -14,12 +14,13 @@ struct KioskHomePage : GuestBooth {
     PrinterList printers{{}};
     LocaleService locale{preferences, {}};
     NoticeService notices;
+    ScreenLayoutService layout{preferences};
 
     std::unique_ptr<HomeModel> home() {
         return std::make_unique<HomeModel>(
             navigator, mode, windowService, [] {}, std::make_unique<WelcomeModel>(events, live, camera, navigator),
             std::make_unique<DeviceSummary>(service, printers),
-            std::make_unique<PreviewScaleModel>(display, locale, notices));
+            std::make_unique<DisplayModel>(layout, display, locale, notices));
     }
 };
 

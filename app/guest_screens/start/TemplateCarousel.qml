@@ -46,14 +46,14 @@ Item {
     Arrow {
         objectName: "previousTemplate"
         icon.name: "chevron-left"
-        text: "向左选择模板"
+        text: Texts.get("template_previous", "向左选择模板")
         onClicked: carousel.choose(carousel.selected - 1)
     }
     Arrow {
         objectName: "nextTemplate"
         anchors.right: parent.right
         icon.name: "chevron-right"
-        text: "向右选择模板"
+        text: Texts.get("template_next", "向右选择模板")
         onClicked: carousel.choose(carousel.selected + 1)
     }
     ListView {
@@ -97,6 +97,25 @@ Item {
                 selected: place.index === carousel.selected
                 onTapped: carousel.choose(place.index)
             }
+        }
+    }
+    Rectangle { // tells that there are more, and how far the guest is
+        id: track
+
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: parent.height + 4 * carousel.zoom
+        width: 240 * carousel.zoom
+        height: 4
+        radius: 2
+        visible: carousel.templates.length > 3
+        color: "#40FFFFFF"
+
+        Rectangle {
+            x: (list.contentX + list.preferredHighlightBegin) / carousel.pitch * width
+            width: track.width / carousel.templates.length
+            height: parent.height
+            radius: 2
+            color: "white"
         }
     }
 }

@@ -8,7 +8,7 @@ Rectangle {
 
     required property TemplateSelectionModel model
 
-    readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
+    readonly property real zoom: Theme.guestZoom(page)
     readonly property bool compact: width < 900
     readonly property real headerHeight: compact ? 68 : 76
     readonly property real stripHeight: Math.min(Math.max(230, Math.min(620, (width >= height ? 0.5 : 0.34) * height)), Math.max(height - headerHeight - 110 * zoom, 0))
@@ -71,6 +71,7 @@ Rectangle {
     Column {
         anchors.horizontalCenter: parent.horizontalCenter
         y: page.headerHeight + Math.max(0, (strip.y - page.headerHeight - height) / 2)
+        scale: page.zoom
         visible: page.model.camera.cameraId === ""
         spacing: 16
 
@@ -139,7 +140,7 @@ Rectangle {
 
         AppButton {
             objectName: "backButton"
-            implicitWidth: page.compact ? 140 : 152
+            minimumWidth: page.compact ? 140 : 152
             implicitHeight: 52
             kind: AppButton.Outlined
             font.pixelSize: 16
@@ -150,10 +151,11 @@ Rectangle {
         }
         AppButton {
             objectName: "template-selection-proceed"
-            implicitWidth: page.compact ? 280 : 320
+            minimumWidth: page.compact ? 280 : 320
             implicitHeight: 52
             font.pixelSize: 18
-            enabled: !page.model.leaving && page.model.selected >= 0
+            enabled: page.model.selected >= 0
+            busy: page.model.leaving
             icon.name: "arrow-right"
             text: page.model.leaving ? Texts.get("capture_opening", "正在进入拍摄…") : Texts.get("capture_use_template", "使用此模板 · 开始拍摄")
             onClicked: page.model.proceed()

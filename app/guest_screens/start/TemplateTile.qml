@@ -14,13 +14,17 @@ Rectangle {
 
     signal tapped
 
+    readonly property string shots: Texts.get("template_photo_count", "拍摄 {count} 张", {
+        count: photos
+    })
+
     radius: 10
     color: selected ? "#59000000" : "transparent"
     border.width: 2
     border.color: selected ? Theme.gold : "transparent"
 
     Accessible.role: Accessible.Button
-    Accessible.name: name + "，拍摄 " + photos + " 张"
+    Accessible.name: name + "，" + shots
     Accessible.selected: selected
 
     TemplateRenderer {
@@ -60,9 +64,7 @@ Rectangle {
         ShadowText {
             anchors.horizontalCenter: parent.horizontalCenter
             font.pixelSize: 15 * tile.zoom
-            text: Texts.get("template_photo_count", "拍摄 {count} 张", {
-                count: tile.photos
-            })
+            text: tile.shots
         }
     }
     TapHandler {

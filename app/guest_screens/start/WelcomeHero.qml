@@ -36,11 +36,11 @@ Item {
             wrapMode: Text.Wrap
             maximumLineCount: 2
             elide: Text.ElideRight
-            font.pixelSize: 76
+            font.pixelSize: text.length > 18 ? 56 : 76 // names are not to be cut
             font.weight: Font.Black
             font.letterSpacing: -2
             lineHeightMode: Text.FixedHeight
-            lineHeight: 84
+            lineHeight: 1.1 * font.pixelSize
             color: "white"
             text: hero.model.title
         }

@@ -61,14 +61,17 @@ TEST_F(ApplicationTest, EveryRouteShowsAPageWithoutRawKeys) {
     end();
 }
 
-TEST_F(ApplicationTest, KeepsTheChosenLanguageOverARestart) {
+TEST_F(ApplicationTest, KeepsTheOperatorsChoicesOverARestart) {
     start();
     ASSERT_TRUE(page::click(window, "consoleSettings"));
     ASSERT_TRUE(page::click(window, "language-en-US"));
     ASSERT_TRUE(QTest::qWaitFor([this] { return application->core().notices.text() == "The language has changed"; }));
+    ASSERT_TRUE(page::click(window, "layout-portrait"));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return application->core().notices.text() == "Portrait pages from now on"; }));
     end();
 
     EXPECT_EQ(start().locale.preference(), "en-US");
+    EXPECT_EQ(application->core().screenLayout.layout(), ScreenLayout::portrait);
     ASSERT_TRUE(page::click(window, "startButton"));
     EXPECT_EQ(application->core().navigator.currentRoute(), "/template-select");
     end();
@@ -76,7 +79,7 @@ TEST_F(ApplicationTest, KeepsTheChosenLanguageOverARestart) {
 
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
-    core.routes.setPage("/events", "ConsoleScreens/SettingsPage", [&core](const QVariantMap &) {
+    core.routes.setPage("/events", "ConsoleScreens/LanguageCard", [&core](const QVariantMap &) {
         core.navigator.replaceRoute("/dashboard");
         return std::make_unique<LanguageModel>(core.locale, core.notices);
     });

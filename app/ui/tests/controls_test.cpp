@@ -1,6 +1,7 @@
 #include "testing/page.h"
 #include "ui/countdown_ticker.h"
 #include "ui/notice_service.h"
+#include "ui/typing.h"
 
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -81,7 +82,14 @@ TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
         QTest::keyClick(&view, Qt::Key_Return);
         EXPECT_EQ(field->findChild<QQuickItem *>("percentInput")->property("text"), shown) << typed;
     }
-    EXPECT_EQ(field->property("told").toList(), (QVariantList{100.0, 1.0, 50.0, 33.333}));
+    finishTypingOnPress(view);
+    ASSERT_TRUE(page::click(view, "percentInput"));
+    QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(&view, '7');
+    ASSERT_TRUE(page::click(view, "percentInput"));
+    EXPECT_EQ(field->property("told").toList().size(), 4); // still typing
+    QTest::mouseClick(&view, Qt::LeftButton, {}, {500, 300});
+    EXPECT_EQ(field->property("told").toList(), (QVariantList{100.0, 1.0, 50.0, 33.333, 7.0}));
 }
 
 TEST_F(ControlTest, SyncedTextFieldKeepsTheCaret) {

@@ -1,0 +1,41 @@
+#include "console_screens/display_model.h"
+
+using namespace std::chrono_literals;
+
+DisplayModel::DisplayModel(ScreenLayoutService &layout, PreviewDisplaySettings &preview, const LocaleService &locale,
+                           NoticeService &notices)
+    : layout_(layout), preview_(preview), locale_(locale), notices_(notices) {
+    connect(&layout_, &ScreenLayoutService::changed, this, &DisplayModel::changed);
+    connect(&preview_, &PreviewDisplaySettings::changed, this, &DisplayModel::changed);
+}
+
+void DisplayModel::chooseLayout(int layout) {
+    if (layout == this->layout()) return;
+    async::detach(this, saveLayout(ScreenLayout(layout)), [this](const QString &) {
+        notices_.show(locale_.text("layout_save_error", "屏幕布局未能保存，请重试"), NoticeService::Problem, 4s);
+    });
+}
+
+QCoro::Task<> DisplayModel::saveLayout(ScreenLayout layout) {
+    const LocaleService &locale = locale_; // the page may be closed when it is saved
+    NoticeService &notices = notices_;
+    auto saving = layout_.setLayout(layout);
+    co_await saving;
+    const QString done = layout == ScreenLayout::portrait ? locale.text("layout_saved_portrait", "已切换为竖版布局")
+                                                          : locale.text("layout_saved_landscape", "已切换为横版布局");
+    notices.show(done, NoticeService::Success, 4s);
+}
+
+void DisplayModel::choosePreviewScale(int scale) {
+    async::detach(this, preview_.setScale(PreviewDisplaySettings::Scale(scale)),
+                  [this](const QString &) { showPreviewProblem(); });
+}
+
+void DisplayModel::choosePreviewRotation(int rotation) {
+    async::detach(this, preview_.setRotation(PreviewDisplaySettings::Rotation(rotation)),
+                  [this](const QString &) { showPreviewProblem(); });
+}
+
+void DisplayModel::showPreviewProblem() {
+    notices_.show(locale_.text("preview_save_failed", "预览设置未能保存，请重试"), NoticeService::Problem, 4s);
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "shell/core/locale_service.h"
+#include "shell/core/preview_display_settings.h"
+#include "shell/core/screen_layout_service.h"
+#include "ui/notice_service.h"
+
+// How the pages stand on the screen, and how the live picture is drawn there. Each choice is the place of an enum
+// value.
+class DisplayModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(int layout READ layout WRITE chooseLayout NOTIFY changed)
+    Q_PROPERTY(int previewScale READ previewScale WRITE choosePreviewScale NOTIFY changed)
+    Q_PROPERTY(int previewRotation READ previewRotation WRITE choosePreviewRotation NOTIFY changed)
+
+public:
+    DisplayModel(ScreenLayoutService &layout, PreviewDisplaySettings &preview, const LocaleService &locale,
+                 NoticeService &notices);
+
+    int layout() const { return int(layout_.layout()); }
+    int previewScale() const { return preview_.scale(); }
+    int previewRotation() const { return preview_.rotation(); }
+    void chooseLayout(int layout);
+    void choosePreviewScale(int scale);
+    void choosePreviewRotation(int rotation);
+
+signals:
+    void changed();
+
+private:
+    QCoro::Task<> saveLayout(ScreenLayout layout);
+    void showPreviewProblem();
+
+    ScreenLayoutService &layout_;
+    PreviewDisplaySettings &preview_;
+    const LocaleService &locale_;
+    NoticeService &notices_;
+};
