@@ -8,12 +8,6 @@ namespace {
 
 constexpr int screenSide = 1920;
 
-QString tellFailure(const QString &problem) {
-    // Guests have no use for a file's path, and the camera is not to blame for a full disk.
-    if (problem.contains(" /")) return "照片无法保存，请联系现场工作人员";
-    return "拍照失败：" + problem + "，请检查相机后重试";
-}
-
 } // namespace
 
 SessionFlow::SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRetouch &retouch,
@@ -93,7 +87,7 @@ void SessionFlow::shoot() {
         if (problem.isEmpty() || !self->isCurrent(run)) co_return;
         qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem;
         self->cues_.say("captureFailed");
-        self->fail(tellFailure(problem));
+        self->fail("拍照失败：" + problem + "，请检查相机后重试");
     };
     detach(guarded(this, run));
 }
