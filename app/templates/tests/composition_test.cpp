@@ -174,6 +174,19 @@ TEST_F(CompositionTest, KeepsPhotosVisibleBelowOpaqueFrames) {
     EXPECT_TRUE(shows(print(onTop), {100, 150}, Qt::blue));
     onTop.layerOrder = ImportTemplateLayer::Top;
     EXPECT_TRUE(shows(print(onTop), {100, 150}, Qt::red));
+
+    for (Composition lost : {opaque, translucent, onTop}) {
+        lost.assets.pictures.clear();
+        EXPECT_TRUE(shows(print(lost), {100, 150}, Qt::blue));
+        EXPECT_TRUE(shows(print(lost), {100, 20}, Qt::white));
+    }
+}
+
+TEST(CanvasGeometry, FindsTheSamePhotosBehindAFrameAtAnySize) {
+    const QList<TemplateElement> elements{
+        element(ElementType::Photo, 0.5, 0.5, 1.004, 1), element(ElementType::Photo, 0.5, 0.5, 1.02, 1),
+        element(ElementType::Rect, 0.5, 0.5, 0.5, 0.5), element(ElementType::Image, 0.5, 0.5, 1, 1)};
+    EXPECT_EQ(slotsCoveredBy(elements, 3), elements.first(1));
 }
 
 TEST_F(CompositionTest, ShowsAPlainBoxForAPictureThatIsMissing) {
