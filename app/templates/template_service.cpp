@@ -47,6 +47,18 @@ std::invoke_result_t<Read> readOrMoveAside(const PreferencesStore &store, const 
     }
 }
 
+StoredLibrary readStored(const PreferencesStore &store, PreferencesStore::Changes &changes) {
+    StoredLibrary stored;
+    stored.assets = store.readTextList("pb_template_assets");
+    stored.series = store.readTextList("pb_template_series");
+    stored.templates = readOrMoveAside(store, "pb_templates", "读取模板存储失败，按无本地模板处理: ", changes,
+                                       [&] { return store.readTextList("pb_templates"); });
+    stored.groups = readOrMoveAside(store, "pb_template_groups", "小组表解析失败(忽略): ", changes, [&] {
+        return groupTable(store.readText("pb_template_groups").value_or(QString()));
+    });
+    return stored;
+}
+
 } // namespace
 
 QCoro::Task<> TemplateService::ensureLoaded() {
@@ -68,12 +80,7 @@ QCoro::Task<> TemplateService::loadNow() {
 QCoro::Task<> TemplateService::readStore() {
     co_await store_.load();
     PreferencesStore::Changes changes;
-    const StoredLibrary stored{readOrMoveAside(store_, "pb_templates", "读取模板存储失败，按无本地模板处理: ", changes,
-                                               [this] { return store_.readTextList("pb_templates"); }),
-                               store_.readTextList("pb_template_assets"), store_.readTextList("pb_template_series"),
-                               readOrMoveAside(store_, "pb_template_groups", "小组表解析失败(忽略): ", changes, [this] {
-                                   return groupTable(store_.readText("pb_template_groups").value_or(QString()));
-                               })};
+    const StoredLibrary stored = readStored(store_, changes);
     const bool movesAside = !changes.isEmpty();
 
     const auto read = [stored, files = files_] {
