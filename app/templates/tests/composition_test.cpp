@@ -6,6 +6,7 @@
 #include "ui/photo_codec.h"
 
 #include <QBuffer>
+#include <QPainter>
 #include <gtest/gtest.h>
 
 namespace {
@@ -136,6 +137,15 @@ TEST(SlotImages, KeepADecodedDecoration) {
     EXPECT_EQ(assetForElement(frame, {20, 20}, false, cache).cacheKey(), first.cacheKey());
     const QByteArray updated = png(plain(40, 60, Qt::blue)); // as long as the old one, under the same name
     EXPECT_NE(assetForElement(updated, {20, 20}, false, cache).pixel(5, 5), first.pixel(5, 5));
+}
+
+TEST(SlotImages, ShrinkTranslucentEdges) {
+    QImage frame = plain(40, 60, Qt::transparent);
+    QPainter(&frame).fillRect(0, 0, 20, 60, Qt::red);
+    PictureCache cache;
+    const QColor edge = assetForElement(png(frame), {1, 1}, true, cache).pixelColor(0, 0);
+    EXPECT_NEAR(edge.alpha(), 128, 1);
+    EXPECT_EQ(edge.red(), 255);
 }
 
 TEST_F(CompositionTest, FillsSlotsAndLeavesTheRestEmpty) {
