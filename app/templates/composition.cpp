@@ -99,8 +99,8 @@ void refuseTooMuch(const std::vector<PictureJob> &jobs) {
 
 void decodePhotos(std::vector<PictureJob> &jobs, PictureCache &cache) {
     refuseTooMuch(jobs);
-    // All cores on one photo do twice the work that one core does alone, which pays off only for a few photos.
-    if (jobs.size() >= 4)
+    // All cores on one photo do half as much again as one core does alone, which pays off only for a few photos.
+    if (jobs.size() > 5)
         return parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
     for (PictureJob &job : jobs)
         job.run(cache);
