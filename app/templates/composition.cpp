@@ -9,9 +9,10 @@
 #include <QDebug>
 #include <QElapsedTimer>
 #include <QPainter>
-#include <QtConcurrent>
 #include <algorithm>
+#include <atomic>
 #include <numeric>
+#include <thread>
 
 namespace {
 
@@ -106,10 +107,22 @@ void decodePhotos(std::vector<PictureJob> &jobs, PictureCache &cache) {
         job.run(cache);
 }
 
-// Large PNG files take long, and the worker pool also serves the live picture: these have threads of their own.
+// Large PNG files take long, and the worker pool also serves the live picture: these have threads of their own. Qt's
+// pool would do, but this runs in one of its threads, and prints that wait for each other's threads wait for ever.
 void decodeAssets(std::vector<PictureJob> &jobs, PictureCache &cache) {
     refuseTooMuch(jobs);
-    QtConcurrent::blockingMap(jobs, [&](PictureJob &job) { job.run(cache); });
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+        for (size_t i = next++; i < jobs.size(); i = next++)
+            jobs[i].run(cache);
+    };
+    std::vector<std::jthread> helpers;
+    try {
+        while (helpers.size() + 1 < std::min(jobs.size(), size_t(std::thread::hardware_concurrency())))
+            helpers.emplace_back(work);
+    } catch (const std::exception &) { // fewer threads do it as well
+    }
+    work();
 }
 
 QColor backgroundOf(const Template &design) {

@@ -7,6 +7,7 @@
 
 #include <QBuffer>
 #include <QTemporaryDir>
+#include <QThreadPool>
 #include <gtest/gtest.h>
 
 namespace {
@@ -94,6 +95,7 @@ TEST_F(PrintComposerTest, PrintsAStoredTemplateAsFineAsThePrinterCan) {
     async::wait(templates.saveTemplateWithAsset(design, asset));
 
     printerDpi = 600;
+    QThreadPool::globalInstance()->setMaxThreadCount(1); // all other workers are busy, maybe with prints of their own
     const QImage print = decodePhoto(compose(*templates.findTemplate(design.id)));
     ASSERT_EQ(print.size(), QSize(2400, 3600));
     EXPECT_GT(print.pixelColor(1200, 720).blue(), 240);
