@@ -18,12 +18,14 @@ constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 struct Cancelled {};
 using Edit = PrintHistoryStore::Edit;
 
-// A job has the booth's own number until its printer's answer is on the record.
-QCoro::Task<bool> isAtWork(PrintDriver &driver, QString printerId, QString job) {
-    QCoro::Task<DriverJobState> asking =
-        job.startsWith("pj-") ? driver.stateOfOrder(printerId, job) : driver.jobState(printerId, job);
+// Whether a job that the booth has given up may still print.
+QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job) {
+    const QString printerId = effectivePrinterId(*job), id = job->id;
+    const bool isNamed = !id.startsWith("pj-"); // the printer's answer was put on the record
+    QCoro::Task<DriverJobState> asking = isNamed ? driver.jobState(printerId, id) : driver.stateOfOrder(printerId, id);
     const DriverJobState state = co_await asking;
-    co_return state.status == PrintJobStatus::Printing;
+    const bool isOther = state.takenAt > job->finishedAt; // a new print server gives its numbers again
+    co_return state.status == PrintJobStatus::Printing && !isOther;
 }
 
 } // namespace
@@ -357,9 +359,9 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     if (!job || job->remote || job->status != PrintJobStatus::Error) co_return;
     const QString printerId = effectivePrinterId(*job), id = job->id;
     PrintDriver *driver = printers_.driverOf(printerId);
-    if (driver && co_await isAtWork(*driver, printerId, id)) {
+    if (driver && co_await isAtWork(*driver, job)) {
         co_await driver->cancel(printerId, id);
-        const bool goesOn = co_await isAtWork(*driver, printerId, id);
+        const bool goesOn = co_await isAtWork(*driver, job);
         if (goesOn) throw std::runtime_error("系统尚未确认取消，任务已保留，请稍后重试");
     }
     const auto found = runs_.find(recordKey);

@@ -172,6 +172,27 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     EXPECT_TRUE(async::finishAll(5s));
 }
 
+// The print server was set up anew: a queue is gone, and its jobs are numbered from 1 again.
+TEST_F(PrinterServiceTest, TakesOldJobsOutWithoutTouchingNewOnes) {
+    makeTrouble("photo", "paper-out");
+    submit(request("new"));
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    PrintJob old = newest();
+    old.recordId = "same number";
+    old.status = PrintJobStatus::Error;
+    old.finishedAt = QDateTime::currentDateTime().addDays(-1);
+    async::wait(store.add(old));
+    async::wait(service.removeJob(old.id));
+    old.recordId = "no queue";
+    old.id = "pj-1-1";
+    old.printerId = "mac_cups:deleted";
+    async::wait(store.add(old));
+    async::wait(service.removeJob(old.id));
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
+}
+
 TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
     const PrintPlaceRef place = service.reservePlace("婚礼", 1), given = service.reservePlace("照片", 1);
     ASSERT_EQ(service.jobs().size(), 2u);
