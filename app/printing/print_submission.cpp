@@ -37,7 +37,8 @@ struct PrintSubmission::Run {
     bool turnToFit = false;
     bool cancelled = false, uncertain = false, refused = false;
     std::optional<PrinterGate::Place> place;
-    QString printer, printerId, systemJob; // once it is assigned, and taken
+    QString printer, printerId, systemJob;      // once it is assigned, and taken
+    std::shared_ptr<const PrinterProfile> used; // with the paper and the driver's settings of its print
     QElapsedTimer sinceOrdered, sinceTaken, sinceAsked;
     QPromise<DispatchOutcome> outcome;
 
@@ -237,6 +238,7 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
                      .autoRotate = profile.autoRotate || run->turnToFit,
                      .jobRef = run->jobRef};
     order.profile = co_await driver->resolvePage(profile);
+    run->used = std::make_shared<PrinterProfile>(order.profile);
     const QTemporaryDir folder;
     if (!driver->laysOutItself()) {
         const QString source = order.file, prepared = folder.filePath("photo");
@@ -261,8 +263,9 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
     qInfo().noquote() << "[PrinterService] ⏱ 提交完成" << run->jobRef << "→" << systemJob
                       << QString::number(run->sinceOrdered.elapsed()) + "ms";
     if (!jobTimer_.isActive()) jobTimer_.start();
-    const Edit printing = [systemJob](PrintJob &job) {
+    const Edit printing = [systemJob, used = run->used](PrintJob &job) {
         job.id = systemJob;
+        job.submittedProfile = used;
         job.status = PrintJobStatus::Printing;
         job.paperAttempted = true;
     };

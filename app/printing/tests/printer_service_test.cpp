@@ -72,7 +72,9 @@ struct PrinterServiceTest : testing::Test {
 
 TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     // Two taps within a second.
-    const auto first = async::Shared(service.submitPrint(request("photo-1")));
+    PrintRequest order = request("photo-1");
+    order.profiles.first().paperSize = "6x8";
+    const auto first = async::Shared(service.submitPrint(order));
     const SubmissionReceipt second = submit(request("photo-1"));
     EXPECT_EQ(first.future().result().jobId, second.jobId);
     EXPECT_TRUE(second.orderedBefore && !first.future().result().orderedBefore);
@@ -83,6 +85,8 @@ TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     const PrintJob job = waitForEnd(key);
     EXPECT_EQ(job.status, PrintJobStatus::Done);
     EXPECT_TRUE(job.id.startsWith("photo-"));
+    EXPECT_EQ(job.submittedProfile->paperSize, "4x6"); // what lay in the printer
+    EXPECT_TRUE(job.submittedProfile->ppdOverrides.contains(reserved_option::ticket));
     EXPECT_EQ(server.pagesTitled("photo", second.jobId), 1);
     EXPECT_EQ(service.printers().printers().size(), 2);
 
