@@ -110,8 +110,9 @@ void PrintSubmission::work(QCoro::Task<> task) {
 
 QCoro::Task<> PrintSubmission::lookForPrinters() { co_await printers_.refresh(0ms); }
 
-// Why none of its printers can take the job; empty if one can.
+// Why no printer takes the job for now; empty if one can.
 QString PrintSubmission::hindrance(const Run &run) const {
+    if (run.place) return dispatcher_.blocked().contains(run.printer) ? blockedMessage : QString();
     QSet<QString> ready;
     for (const PrinterInfo &printer : printers_.printers())
         if (printer.canPrint() && run.profiles.contains(printerKey(printer.id))) ready << printerKey(printer.id);
@@ -119,7 +120,7 @@ QString PrintSubmission::hindrance(const Run &run) const {
     return dispatcher_.blocked().contains(ready) ? blockedMessage : QString();
 }
 
-// Tells the dispatcher what can print, and the waiting jobs whether anything can.
+// Tells the dispatcher what can print, and the jobs that no printer has yet whether anything can.
 void PrintSubmission::applyPrinters() {
     QSet<QString> available;
     for (const PrinterInfo &printer : printers_.printers())
@@ -128,17 +129,19 @@ void PrintSubmission::applyPrinters() {
     const QStringList waiting = dispatcher_.waiting();
     for (const QString &key : waiting) {
         const RunRef run = runs_.at(key);
-        if (run->profiles.contains(autoPrinter)) {
-            for (const PrinterInfo &printer : printers_.printers()) {
-                if (printer.isVirtual() || !printer.canPrint()) continue;
-                PrinterProfile profile = run->profiles[autoPrinter];
-                profile.id = "auto-" + printer.id;
-                profile.printerId = printer.id;
-                profile.displayName = profile.printerName = printer.name;
-                run->add(profile);
-            }
-            dispatcher_.setPrinters(key, run->printers);
+        if (!run->profiles.contains(autoPrinter)) continue;
+        for (const PrinterInfo &printer : printers_.printers()) {
+            if (printer.isVirtual() || !printer.canPrint()) continue;
+            PrinterProfile profile = run->profiles[autoPrinter];
+            profile.id = "auto-" + printer.id;
+            profile.printerId = printer.id;
+            profile.displayName = profile.printerName = printer.name;
+            run->add(profile);
         }
+        dispatcher_.setPrinters(key, run->printers);
+    }
+    for (const auto &[key, run] : runs_) {
+        if (run->uncertain || !run->systemJob.isEmpty()) continue;
         const QString message = hindrance(*run);
         const PrintJobRef job = store_.history().byKey(key);
         if (job && job->outputMessage != message)

@@ -321,19 +321,25 @@ TEST_F(PrinterServiceTest, AsksOnceMoreBeforeItGivesUp) {
 
 // The runner's answer to a submission gets lost on its way.
 TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
-    bool lost = false;
+    std::optional<ChannelAnswer> lost;
     QString reference;
     booth.channel.setHandler([&](const QString &method, const QVariant &arguments, const ChannelAnswer &answer) {
-        if (method == "submitMacPrint" && !std::exchange(lost, true)) {
+        if (method == "submitMacPrint" && reference.isEmpty()) {
             reference = arguments.toMap()["jobRef"].toString();
             native_printer::submit(native_printer::readRequest(arguments.toMap()));
+            lost = answer;
             return;
         }
         booth.machine.handle(method, arguments, answer);
     });
     const SubmissionReceipt receipt = submit(request("uncertain"));
     const QString key = recordKey(newest());
+    submit(request("next"));
+    const QString next = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return lost && store.history().byKey(next)->assignmentConfirmed == true; }));
+    lost.reset();
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
+    EXPECT_TRUE(store.history().byKey(next)->outputMessage.contains("请先核对"));
     EXPECT_TRUE(service.isUncertain(*store.history().byKey(key)));
     EXPECT_NE(outcomeOf(receipt).error, "");
 
