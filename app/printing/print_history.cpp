@@ -45,8 +45,8 @@ void PrintHistory::index(size_t position) {
     const PrintJob &job = *records_[position];
     byKey_[recordKey(job)] = position;
     byId_[job.id] = position;
-    if (!job.remote && !job.requestKey.isEmpty()) byRequest_.insert(job.requestKey, position);
-    if (!job.remote && !job.copyGroupId.isEmpty()) byRequest_.insert(job.copyGroupId, position);
+    for (const QString &key : {job.requestKey, job.copyGroupId, job.reprintOf})
+        if (!job.remote && !key.isEmpty()) byRequest_.insert(key, position);
     count(job, 1);
 }
 

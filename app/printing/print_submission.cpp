@@ -93,11 +93,6 @@ std::optional<QFuture<DispatchOutcome>> PrintSubmission::outcomeOf(const QString
     return run == runs_.end() ? std::nullopt : std::optional(run->second->outcome.future());
 }
 
-bool PrintSubmission::isUncertain(const QString &recordKey) const {
-    const auto run = runs_.find(recordKey);
-    return run != runs_.end() && run->second->uncertain;
-}
-
 bool PrintSubmission::isHeldUp(const QString &recordKey) const {
     const auto run = runs_.find(recordKey);
     return run != runs_.end() && dispatcher_.isWaiting(recordKey) && !hindrance(*run->second).isEmpty();

@@ -13,8 +13,8 @@ std::vector<std::unique_ptr<PrintDriver>> drivers(Core &core) {
     return drivers;
 }
 
-PrinterService::Event activeEvent(const EventService &events) {
-    const Event *event = events.activeEvent();
+PrinterService::Event eventOf(const EventService &events, const QString &id) {
+    const Event *event = id.isEmpty() ? events.activeEvent() : events.find(id);
     if (!event) return {};
     return {event->id, event->name, int(event->printedCount)};
 }
@@ -44,7 +44,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
               [&core] { return core.preferences.readText("print_history_index").value_or(QString()); }),
       printers(drivers(core)),
       service(history, printers,
-              {.activeEvent = [&events] { return activeEvent(events.events); },
+              {.event = [&events](const QString &id) { return eventOf(events.events, id); },
                .identify = [&events](QByteArray image,
                                      QString eventId) { return identify(events.numbering, image, eventId); }}) {
     core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core](const QVariantMap &) {
