@@ -268,7 +268,9 @@ void PrinterService::markSources(const PrintJob &job) {
     if (done == job.copyTotal) {
         emit sourcesMarked(job.sourceRefs, PrintMark::Completed, {});
     } else if (int(copies.size()) >= job.copyTotal) {
-        const QString one = job.status == PrintJobStatus::Cancelled ? "打印任务已取消" : "打印出错";
+        const QString one = job.status == PrintJobStatus::Cancelled ? "打印任务已取消"
+                            : job.paperAttempted                    ? "打印出错"
+                                                                    : "提交打印失败: " + job.outputMessage;
         const QString some = "部分打印份数未完成，请按各子任务核对，避免重复打印";
         emit sourcesMarked(job.sourceRefs, PrintMark::Failed, job.copyTotal > 1 ? some : one);
     }

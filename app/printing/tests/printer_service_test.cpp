@@ -363,8 +363,11 @@ TEST_F(PrinterServiceTest, AsksOnceMoreBeforeItGivesUp) {
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
     refusals = 1000;
     asked = 0;
+    QString mark;
+    QObject::connect(&service, &PrinterService::sourcesMarked, [&](auto, auto, const QString &told) { mark = told; });
     submit(request("never"));
     EXPECT_EQ(waitForEnd(recordKey(newest())).outputMessage, "无法读取系统打印队列");
+    EXPECT_EQ(mark, "提交打印失败: 无法读取系统打印队列");
     EXPECT_EQ(asked, 2);
 }
 
