@@ -174,7 +174,7 @@ FakeEosBody::Answer FakeEosCamera::obey(quint16 operation, const QList<quint32> 
     const bool fullPress = operation == 0x9128 && parameters.value(0) != 1;
     const bool focusStart = operation == 0x9154 || (operation == 0x9128 && !fullPress);
     if (fullPress)
-        if (const auto fault = nextFault(FakeEosFault::Notice)) body_.setNextNotice(fault->action);
+        if (const auto fault = nextFault(FakeEosFault::Notice)) body_.setNextNotice(*fault);
     if (focusStart)
         if (const auto fault = nextFault(FakeEosFault::Focus)) body_.setNextFocus(quint8(fault->value));
     return body_.handle(operation, parameters, dataOut);

@@ -75,7 +75,7 @@ ICPtpLiveView::Reply ICPtpLiveView::sendPTP(quint16 operation, const QList<quint
                 this, [this, epoch, operation] { recoverFromTimeout(epoch, operation); }, Qt::QueuedConnection);
     }
     if (logged) logCommand(operation, result.code, QString::number(qint64((uptime() - start) * 1000)) + timing);
-    return {result.code, result.data};
+    return {result.code, result.data, result.submitted};
 }
 
 void ICPtpLiveView::logCommand(quint16 operation, quint16 code, const QString &timing) {
