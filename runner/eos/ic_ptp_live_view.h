@@ -134,6 +134,7 @@ private:
     static void requirePTP(quint16 code, const QString &operation);
     void logCommand(quint16 operation, quint16 code, const QString &timing);
     void recoverFromTimeout(quint64 epoch, quint16 operation);
+    void renewSession(quint64 epoch, const PtpCamera &camera);
     bool runJob(quint64 epoch, const std::function<void()> &work);
     void schedulePtp(double after, std::function<void()> work); // dropped when the session has changed by then
     template <class Work>
@@ -174,13 +175,14 @@ private:
     QCoro::Task<> releaseCamera();
     QCoro::Task<> releaseForAnother();
     QCoro::Task<> closeOtherSessions();
+    QCoro::Task<> fetchOwedPhotos();
     void cancelConnecting();
     void liftQuarantine();
     void leaveRemoteMode();
     void resetBody();
     void restoreDestination(double timeout);
     void invalidateSession(bool notify, bool keepConnecting = false);
-    QCoro::Task<> recoverQuarantinedSessionInPlace(Listed camera);
+    QCoro::Task<> recoverQuarantinedSessionInPlace(Listed camera, quint64 attempt);
 
     // Live view
     QCoro::Task<> startPreviewOnce(quint64 epoch, quint64 revision);
@@ -300,7 +302,7 @@ private:
     int emptyPulls_ = 0;
     int loggedEmptyFrames_ = 0;
     QHash<QString, std::shared_ptr<OwedPhotos>> owedPhotos_; // by camera
-    QHash<QString, quint32> originalDestinations_;           // where each camera stored its photos before we came
+    QHash<QString, quint32> originalDestinations_;           // where cameras stored their photos before we came
     QSet<QString> logged_;
 
     SerialQueue ptpQueue_; // last: its work uses all the rest

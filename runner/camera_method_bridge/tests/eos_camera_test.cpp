@@ -179,6 +179,42 @@ TEST(EosCamera, BringsThePictureBackWhenTheCameraFallsSilent) {
     }
 }
 
+TEST(EosCamera, GetsANewSessionWhenItForgotTheOldOne) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.camera.forgetSession();
+    EXPECT_TRUE(booth.waitFor([&] { return booth.events.count("iccDeviceConnected") == 2; }));
+    EXPECT_TRUE(booth.isLive());
+    booth.end();
+}
+
+TEST(EosCamera, IsFreedThoughAPhotoCanNotBeFetched) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.camera.addFault(readFakeEosScript("0x101B times 100 silent").first());
+    EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
+    booth.call("iccDisconnectCamera");
+    EXPECT_TRUE(booth.camera.inspect([](const FakeEosBody &body) { return body.isFree(); }));
+    booth.end();
+}
+
+TEST(EosCamera, StaysFreeWhenItIsLeftInTheMiddleOfARecovery) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    for (const FakeEosFault &fault : readFakeEosScript("0xD103 silent\n0x9129 silent"))
+        booth.camera.addFault(fault);
+    EXPECT_EQ(booth.call("iccSetProperty", {{"propCode", 0xD103}, {"value", 0x58}}), false);
+    ASSERT_EQ(booth.call("iccGetState").toMap()["quarantined"], true);
+    const auto connecting =
+        booth.channels.cameraMethods.call("iccConnectCamera", QVariantMap{{"deviceId", booth.deviceId}});
+    booth.call("iccDisconnectCamera");
+    EXPECT_TRUE(booth.waitFor([&] { return connecting.isReady(); }));
+    EXPECT_EQ(booth.call("iccGetState").toMap()["connected"], false);
+    EXPECT_TRUE(booth.camera.isFree());
+    EXPECT_TRUE(booth.camera.inspect([](const FakeEosBody &body) { return body.isFree(); }));
+    booth.end();
+}
+
 TEST(EosCamera, IsFreedBeforeAnotherOneIsTaken) {
     EosBooth booth(fast);
     ASSERT_TRUE(booth.isLive());
