@@ -243,6 +243,8 @@ void ICPtpLiveView::rescue(const Notice &notice) {
     const QString path = save(notice, download(notice));
     if (notice.mayBeJpeg()) session_.owed->shotIsOpen = false;
     writeDiag("CAM_CAPTURE late photo saved path=" + path);
+    const auto tell = [this, path] { send("iccPhotoRescued", {{"path", path}}); };
+    QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
 }
 
 void ICPtpLiveView::endShot(const Shot &shot) {
