@@ -302,7 +302,7 @@ private:
     int emptyPulls_ = 0;
     int loggedEmptyFrames_ = 0;
     QHash<QString, std::shared_ptr<OwedPhotos>> owedPhotos_; // by camera
-    QHash<QString, quint32> originalDestinations_;           // where cameras stored their photos before we came
+    QHash<QString, quint32> originalDestinations_;           // where each camera stored its photos before we came
     QSet<QString> logged_;
 
     SerialQueue ptpQueue_; // last: its work uses all the rest

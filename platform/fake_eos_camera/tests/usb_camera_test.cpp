@@ -55,8 +55,8 @@ TEST_F(UsbCamera, TellsItsModelAndIsFreeUntilASessionOpens) {
 }
 
 TEST_F(UsbCamera, IsAnUnknownEosOnlyWhenAnotherProgramHasIt) {
-    for (const auto &[state, name] : {std::pair{&EosOnUsb::heldByAnother, "Canon EOS 相机"},
-                                      std::pair{&EosOnUsb::unplugged, "Canon Scanner"}}) {
+    for (const auto &[state, name] :
+         {std::pair{&EosOnUsb::heldByAnother, "Canon EOS 相机"}, std::pair{&EosOnUsb::unplugged, "Canon Scanner"}}) {
         bool done = false;
         eos_.set(state);
         camera_.identify("Canon Scanner", [&] { done = true; });
