@@ -260,6 +260,21 @@ void SessionFlow::shootAgain(int slot) {
     emit changed();
 }
 
+bool SessionFlow::keepOldShot() {
+    if (!again_) return false;
+    again_.reset();
+    if (isComplete()) {
+        abandonShot();
+        sinceCompleted_.start();
+        setStage(Stage::Ready);
+        emit completed();
+        return true;
+    }
+    slot_ = nextSlot();
+    emit changed();
+    return false;
+}
+
 void SessionFlow::put(int slot, SessionShotPtr shot) {
     if (shots_[slot]) shots_[slot]->isReplaced = true;
     shots_[slot] = std::move(shot);

@@ -38,6 +38,7 @@ public:
     void keepShot();
     void retakeShot();
     void shootAgain(int slot); // a photo that was kept; it stays until the new one has come
+    bool keepOldShot();        // after all; true if no photo is missing, so that the print comes next
 
     Stage stage() const { return stage_; }
     const Template &design() const { return design_; }

@@ -118,6 +118,28 @@ TEST_F(SessionFlowTest, ShootsOnePhotoAgainAndKeepsTheOldOneUntilThen) {
     EXPECT_NE(flow.shots()[1], old);
 }
 
+TEST_F(SessionFlowTest, AShotThatIsGivenUpReplacesNoPhoto) {
+    QSignalSpy completed(&flow, &SessionFlow::completed);
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.keepShot();
+    ASSERT_TRUE(waitFor([&] { return completed.size() == 1; }));
+    const SessionShotPtr old = flow.shots()[0];
+    played.delay = 100ms;
+    for (int shot : {2, 3}) {
+        flow.shootAgain(0);
+        flow.shoot();
+        ASSERT_TRUE(waitFor([=, this] { return played.shots == shot; }));
+        EXPECT_TRUE(flow.keepOldShot());
+        EXPECT_EQ(completed.size(), shot);
+        EXPECT_TRUE(async::finishAll(30s));
+    }
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
+    EXPECT_EQ(flow.shots()[0], old);
+    EXPECT_EQ(originals(), 3); // nor is any of them lost
+}
+
 TEST_F(SessionFlowTest, KeepsAPhotoThatItCannotShow) {
     begin(1);
     played.photo.truncate(2000);
