@@ -201,10 +201,10 @@ TEST_F(SessionFlowTest, IsNeverStuck) {
     QSignalSpy completed(&flow, &SessionFlow::completed);
     std::mt19937 random(9);
     const std::function<void()> events[] = {
-        [this] { flow.shoot(); },       [this] { flow.shoot(); },        [this] { flow.keepShot(); },
-        [this] { flow.retakeShot(); },  [this] { flow.shootAgain(0); },  [this] { played.plug(false); },
-        [this] { played.plug(true); },  [this] { played.failures = 1; }, [this] { played.delay = 100ms; },
-        [this] { played.delay = 1ms; },
+        [this] { flow.shoot(); },         [this] { flow.shoot(); },       [this] { flow.keepShot(); },
+        [this] { flow.retakeShot(); },    [this] { flow.shootAgain(0); }, [this] { flow.keepOldShot(); },
+        [this] { played.plug(false); },   [this] { played.plug(true); },  [this] { played.failures = 1; },
+        [this] { played.delay = 100ms; }, [this] { played.delay = 1ms; },
     };
     begin(2);
     for (int step = 0; step < 60; ++step) {
