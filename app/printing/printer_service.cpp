@@ -338,6 +338,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
     request.image = co_await async::inWorker(read);
     if (request.image.isEmpty()) throw std::runtime_error("打印原图已不存在（可能已被清理），无法补打");
     request.profiles = {*job->submittedProfile};
+    request.profiles.first().copies = 1; // old records hold the number that was ordered
     request.templateName = job->templateName;
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;
