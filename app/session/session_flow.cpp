@@ -158,6 +158,8 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     if (retouch_.isWanted()) {
         shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
         detach(followRetouch(shot, slot));
+    } else {
+        retouch_.logSkipped();
     }
     emit changed();
     co_return true;
