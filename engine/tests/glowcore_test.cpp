@@ -256,6 +256,7 @@ TEST(Glowcore, RefusesBadLooks) {
         int side = 2, shaper = 0;
         float low = 0, strength = 1, grain = 0;
         size_t length = SIZE_MAX;
+        float high = 1;
     };
     const std::pair<Call, int> calls[] = {
         {{}, 0},
@@ -268,13 +269,17 @@ TEST(Glowcore, RefusesBadLooks) {
         {{.low = 1}, -2},
         {{.length = 500}, -3},
         {{.grain = 0.2f}, -7},
+        {{.side = 65, .high = 1e-40f}, 0}, // damaged, but harmless
+        {{.side = 65, .shaper = 2}, 0},
     };
+    const float curve[] = {0, no_number, -INFINITY, 1, 1, INFINITY};
     for (const auto &[call, answer] : calls) {
-        const float low[] = {0, 0, call.low}, high[] = {1, 1, 1}, film[] = {call.grain, 1, 0, 1, 1, 1, 1, 0, 0};
+        const float low[] = {0, 0, call.low}, high[] = {1, 1, call.high}, film[] = {call.grain, 1, 0, 1, 1, 1, 1, 0, 0};
         Output output;
         EXPECT_EQ(beauty_apply_film_lut_v2_jpeg(photo.data(), int32_t(std::min(call.length, photo.size())),
-                                                cells.data(), call.side, low, high, 0, 1, call.strength, nullptr,
-                                                call.shaper, film, 90, &output.bytes, &output.length),
+                                                cells.data(), call.side, low, high, 0, 1, call.strength,
+                                                call.shaper > 1 ? curve : nullptr, call.shaper, film, 90, &output.bytes,
+                                                &output.length),
                   answer);
         EXPECT_EQ(output.bytes != nullptr, answer == 0);
     }
