@@ -149,6 +149,8 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
         if (retouch_.isWanted()) {
             shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
             detach(followRetouch(shot));
+        } else {
+            retouch_.logSkipped();
         }
     }
     // Every photo is kept. One that came too late, or can't be shown, replaces none of the set.
