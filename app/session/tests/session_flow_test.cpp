@@ -75,6 +75,18 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     EXPECT_TRUE(async::finishAll(30s)); // but it is kept, as the first guest's
     EXPECT_EQ(files("原图").size(), 1);
     EXPECT_TRUE(tasks.tasksOfEvent(events.activeEvent()->id).first().shotId.startsWith(batch));
+
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return played.shots == 2; }));
+    begin(1); // presses while the camera still works, and leaves: nobody takes their photo
+    flow.shoot();
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    EXPECT_EQ(played.shots, 3);
+    flow.keepShot();
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(files("原图").size(), 3);
 }
 
 TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {
