@@ -71,6 +71,7 @@ private:
     QCoro::Task<> followRetouch(SessionShotPtr shot, int slot);
     QCoro::Task<Decision> review(int slot);
     void decide(Decision decision);
+    bool hasCamera(); // else the press ends, and the guest reads why
     void fail(const QString &reason);
     void showPicture(const QImage &picture, bool isFinal);
     void setStage(Stage stage);

@@ -58,6 +58,16 @@ TEST_F(SessionFlowTest, GoesOnAfterAFailedShot) {
     EXPECT_EQ(flow.currentSlot(), 1);
 }
 
+TEST_F(SessionFlowTest, ACameraThatIsPulledEndsTheCountdown) {
+    async::wait(config.change([](Settings &settings) { settings.countdownSeconds = 3; }));
+    begin(1);
+    flow.shoot();
+    played.plug(false);
+    ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready; }));
+    EXPECT_EQ(flow.error(), "未检测到相机，请检查连接");
+    EXPECT_EQ(flow.countdown(), 0);
+}
+
 TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     begin(1);
     played.delay = 200ms;
