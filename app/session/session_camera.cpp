@@ -37,9 +37,11 @@ void SessionCamera::choose() {
     if (held_ && isThere()) return;
     const CameraDescriptor *camera =
         pickSessionCamera(cameras, isThere() ? key_ : QString(), config_.current().cameraName);
+    const bool isStandIn = !camera; // better than none, until the operator's own camera is back
+    if (isStandIn) camera = pickSessionCamera(cameras, {}, {});
     const QString key = camera ? camera->id : QString();
     if (camera) searching_ = false;
-    if (key != key_ && camera) {
+    if (key != key_ && camera && !isStandIn) {
         const auto remember = [name = camera->name](CameraConfig &config) { config.cameraName = name; };
         async::detach(this, config_.change(remember), [](const QString &) {});
     }

@@ -58,6 +58,13 @@ TEST_F(SessionFlowTest, GoesOnAfterAFailedShot) {
     EXPECT_EQ(flow.currentSlot(), 1);
 }
 
+TEST_F(SessionFlowTest, AnotherCameraStandsInForTheOperatorsOne) {
+    async::wait(cameraConfig.change([](CameraConfig &config) { config.cameraName = "Missing"; }));
+    begin(1);
+    EXPECT_EQ(camera.key(), "played:1");
+    EXPECT_EQ(cameraConfig.current().cameraName, "Missing"); // taken again when it is back
+}
+
 TEST_F(SessionFlowTest, ACameraThatIsPulledEndsTheCountdown) {
     async::wait(config.change([](Settings &settings) { settings.countdownSeconds = 3; }));
     begin(1);
