@@ -36,7 +36,6 @@ public:
 
 signals:
     void stateChanged(const SessionSnapshot &snapshot);
-    void frameArrived(const QByteArray &jpeg);
 
 private:
     using Body = std::function<QCoro::Task<QByteArray>()>;
