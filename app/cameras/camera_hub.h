@@ -28,7 +28,7 @@ public:
     Status status() const;
 
     QCoro::Task<> connectCamera(QString deviceKey); // by the operator, whose choice the sessions remember
-    QCoro::Task<> startPreview(QString deviceKey); // connects first if need be
+    QCoro::Task<> startPreview(QString deviceKey);  // connects first if need be
     QCoro::Task<> stopPreview(QString deviceKey);
     QCoro::Task<> warmUp(QString deviceKey); // shortly before a shot
     QCoro::Task<QByteArray> capture(QString deviceKey, QString triggerId = {});

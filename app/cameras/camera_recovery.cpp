@@ -35,8 +35,8 @@ QCoro::Task<> CameraCommandActor::followLoss() {
     retry_.start(0);
 }
 
-// It may take days until the camera is back, so nothing waits for that but a signal. Guests may use another one by then,
-// and connecting takes that one's place: without a picture to restore, this one waits until somebody needs it.
+// It may take days until the camera is back, so nothing waits for that but a signal. Guests may use another one by
+// then, and connecting takes that one's place: without a picture to restore, this one waits until somebody needs it.
 void CameraCommandActor::reconnectWhenPresent() {
     if (!awaitsDevice_ || !host_->isPresent() || recovering_.isRunning() || connecting_.isRunning()) return;
     if (!restoresPreview_) {
