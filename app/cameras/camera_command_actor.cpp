@@ -44,7 +44,7 @@ CameraCommandActor::CameraCommandActor(QString deviceKey, std::unique_ptr<Camera
 void CameraCommandActor::setState(LinkState state) {
     if (state == state_) return;
     state_ = state;
-    emit stateChanged({deviceKey_, state_, lastError_, QDateTime::currentDateTime()});
+    emit stateChanged(state);
 }
 
 CameraError CameraCommandActor::refusal(const QString &operation) const {

@@ -35,9 +35,8 @@ CameraCommandActor &CameraHub::actorFor(const QString &deviceKey) {
     if (actor) return *actor;
     actor = std::make_unique<CameraCommandActor>(deviceKey, std::make_unique<ServiceCameraHost>(deviceKey, service_),
                                                  leases_);
-    connect(actor.get(), &CameraCommandActor::stateChanged, this, [this, deviceKey](const SessionSnapshot &snapshot) {
-        if (const auto device = devices_.find(deviceKey); device != devices_.end())
-            device->second->setState(snapshot.state);
+    connect(actor.get(), &CameraCommandActor::stateChanged, this, [this, deviceKey](LinkState state) {
+        if (const auto device = devices_.find(deviceKey); device != devices_.end()) device->second->setState(state);
         emit statusChanged();
     });
     return *actor;
