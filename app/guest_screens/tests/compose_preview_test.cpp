@@ -200,6 +200,23 @@ TEST_F(ComposePreviewTest, SaysWhenThePrintCannotBeMadeAndLeadsOn) {
     EXPECT_EQ(records.records()[0].status, SessionStatus::Error);
 }
 
+TEST_F(ComposePreviewTest, KeepsThePrintWhenItCannotBeMadeAgain) {
+    takePhotos(weddingTemplate(1));
+    openPage();
+    ASSERT_TRUE(isReady());
+    QPromise<QByteArray> broken;
+    broken.start();
+    broken.setException(std::make_exception_ptr(std::runtime_error("坏了")));
+    broken.finish();
+    flow.shots()[0]->retouch = broken.future();
+    model->recompose();
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_EQ(notices.text(), "重新合成失败，已保留原来的成片");
+    EXPECT_TRUE(model->error().isEmpty());
+    model->orderPrint();
+    EXPECT_TRUE(waitFor([this] { return isHome(); }));
+}
+
 // The next guest is there before the print is made: it must neither be lost nor get among the other one's photos.
 TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     takePhotos(weddingTemplate(1));
@@ -212,7 +229,7 @@ TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     openPage();
     std::optional<QQuickView> view(std::in_place);
     ASSERT_TRUE(page::open(*view, "GuestScreens/compose/ComposePreviewPage", *model));
-    QTest::qWait(700); // until it fades in
+    ASSERT_TRUE(page::placeOf(*view, "leaveButton")); // it has begun to fade in
     EXPECT_TRUE(page::savePicture(*view, "print-composing"));
     ASSERT_TRUE(page::click(*view, "leaveButton"));
     EXPECT_TRUE(isHome());
