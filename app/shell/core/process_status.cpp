@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QRegularExpression>
 #include <ctime>
+#include <malloc.h>
 #include <unistd.h>
 
 std::optional<ProcessMemory> readProcessMemory() {
@@ -15,6 +16,8 @@ std::optional<ProcessMemory> readProcessMemory() {
     };
     return ProcessMemory{bytes("VmRSS"), bytes("VmHWM")};
 }
+
+void returnFreeMemory() { ::malloc_trim(0); }
 
 std::chrono::milliseconds processAge() {
     QFile file("/proc/self/stat");
