@@ -147,7 +147,8 @@ QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo) {
         const Target target = co_await placed;
         if (target.isPresent) co_return SavedPhoto{target.path, group, photo.kind, photo.index, false};
     }
-    const QString incoming = QStringLiteral("%1/%2%3-%4").arg(group.folder, incomingName).arg(::getpid()).arg(++saves_);
+    const QString incoming = // no arg(): a folder's name may hold "%1"
+        group.folder + "/" + incomingName + QString::number(::getpid()) + "-" + QString::number(++saves_);
     auto removal = qScopeGuard([incoming] { QFile::remove(incoming); }); // the other folder may need its room
     auto writing = async::inWorker([incoming, content = photo.content] { writeSynced(incoming, content); });
     co_await writing;
@@ -156,7 +157,7 @@ QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo) {
     co_await moving;
     removal.dismiss();
 
-    log(QStringLiteral("💾 %1 (%2B)").arg(target.path).arg(photo.content.size()));
+    log(QStringLiteral("💾 %1 (%2B)").arg(target.path, QString::number(photo.content.size())));
     const SavedPhoto saved{target.path, group, photo.kind, photo.index, !target.isPresent};
     announce(saved);
     co_return saved;
