@@ -163,7 +163,9 @@ const CaptureTask *CaptureTaskStore::find(const QString &taskId) const {
 }
 
 CaptureTask *CaptureTaskStore::findToChange(const QString &taskId) {
-    return find(taskId) ? const_cast<CaptureTask *>(find(taskId)) : nullptr;
+    for (CaptureTask &task : tasks_) // leaves the list that is being saved as it is
+        if (task.taskId == taskId) return &task;
+    return nullptr;
 }
 
 QCoro::Task<CaptureTask> CaptureTaskStore::registerTask(std::optional<QString> deviceKey, QString eventId,
