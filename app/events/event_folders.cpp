@@ -99,8 +99,15 @@ QCoro::Task<QList<AlbumFolder>> EventFolders::album(QList<PhotoKind> kinds) {
 
 QCoro::Task<> EventFolders::recountShots() {
     co_await events_.load();
+    QHash<QString, qint64> before;
+    for (const Event &event : events_.events())
+        before[event.id] = event.shotCount;
     const auto count = [roots = roots()] { return countShots(roots); };
     auto counting = async::inWorker(count);
-    const QHash<QString, qint64> counts = co_await counting;
+    QHash<QString, qint64> counts = co_await counting;
+    counts.removeIf([&](QHash<QString, qint64>::iterator count) { // a guest's photo came meanwhile
+        const Event *const event = events_.find(count.key());
+        return event && event->shotCount != before.value(event->id);
+    });
     events_.setShotCounts(counts);
 }

@@ -63,6 +63,10 @@ TEST_F(PhotoArchiveTest, AGuestsPhotosAreFoundAgainAfterARestart) {
     EXPECT_EQ(eventOfFile(beauty)->eventId, event.id);
     async::wait(booth->folders.recountShots());
     EXPECT_EQ(booth->events.find(event.id)->shotCount, 3);
+    auto recounting = booth->folders.recountShots();
+    booth->events.countShot(event.id); // a guest's photo comes meanwhile
+    async::wait(std::move(recounting));
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 4);
     EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Original)), 2);
     EXPECT_EQ(readFile(next.folder + "/原图/D0003.jpg"), "three");
     EXPECT_TRUE(QDir(guest.folder).entryList({".capture*"}, QDir::Files | QDir::Hidden).isEmpty());

@@ -17,6 +17,7 @@ EventsRoom::EventsRoom(Core &core)
         });
         return events.load();
     });
+    core.exit.add([this] { return events.saveCounts(); });
     QObject::connect(&negatives, &NegativeFolders::failed, &core.notices, &NoticeService::problem);
     QObject::connect(&folders, &EventFolders::problemChanged, &core.notices, [this, &core] {
         if (!folders.problem().isEmpty()) core.notices.problem(folders.problem());
