@@ -30,9 +30,17 @@ QCoro::Task<> EventEditorModel::create() {
     applyTo(wish);
     auto creating = events.create(wish);
     const Event event = co_await creating;
-    co_await events.activate(event.id);
+    QString problem;
+    try {
+        co_await events.activate(event.id);
+    } catch (const std::exception &error) { // it is in the list, from where it can be started
+        problem = QString::fromUtf8(error.what());
+    }
     if (!self) co_return;
-    notices_.success("事件「" + event.name + "」已创建并激活 📸");
+    if (problem.isEmpty())
+        notices_.success("事件「" + event.name + "」已创建并激活 📸");
+    else
+        notices_.problem("活动启动失败：" + problem);
     end({});
 }
 
