@@ -100,6 +100,9 @@ void findPhotos(benchmark::State &state) {
 
 void newNumber(benchmark::State &state) {
     OldBooth &old = oldBooth();
+    async::wait(old.booth->config.change([](Settings &settings) {
+        settings.photoNumberPrefixes.composed = "D"; // with the 20 000
+    }));
     report(state, 3, [&] {
         static int set = 0;
         return medianOf(

@@ -73,9 +73,18 @@ TEST_F(PhotoArchiveTest, AGuestsPhotosAreFoundAgainAfterARestart) {
 }
 
 TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
-    const QStringList names{
-        "..",    ".",           "",         "   ", "a/b c", "a\\b c", QString(300, QChar(u'囍')), "🎉派对🎉",
-        "a_b_c", "con\ttrol\n", "../../etc", "满意度100%1周年"};
+    const QStringList names{"..",
+                            ".",
+                            "",
+                            "   ",
+                            "a/b c",
+                            "a\\b c",
+                            QString(300, QChar(u'囍')),
+                            "🎉派对🎉",
+                            "a_b_c",
+                            "con\ttrol\n",
+                            "../../etc",
+                            "满意度100%1周年"};
     QStringList folders;
     for (const QString &name : names) {
         const Event event = booth->add(name);
