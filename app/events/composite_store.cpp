@@ -133,16 +133,19 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
     if (!isCompositeExtension(composite.extension)) throw std::runtime_error("不支持的成片格式");
     co_await events_.load();
     checkEvent(composite.eventId);
+    auto numbering = numbersFor(composite);
+    const PhotoNumbering::PrintNumbers numbers = co_await numbering;
+    checkEvent(composite.eventId); // it may have been deleted meanwhile
     QString problem;
     for (const QString &shared : foldersOf(composite.eventId)) {
         const QString folder = shared + "/" + sha256Hex(composite.eventId); // two events may have the same one
         try {
-            auto saving = saveIn(folder, composite);
+            auto saving = saveIn(folder, composite, numbers);
+            if (shared != fallback_)
+                saving = async::withTimeout(std::move(saving), folders_.diskPatience(), "磁盘没有响应");
             const QString path = co_await saving;
             if (!problem.isEmpty()) folders_.setProblem(folder, problem);
             co_return path;
-        } catch (const PhotoNumberConflict &) {
-            throw;
         } catch (const std::exception &error) {
             problem = QString::fromUtf8(error.what());
             log("[EventService] ⚠️ 合成图无法保存到 " + folder + ": " + problem);
@@ -151,11 +154,9 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
     throw std::runtime_error(("合成图保存失败：" + problem).toStdString());
 }
 
-QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite) {
-    auto numbering = numbersFor(composite);
-    const PhotoNumbering::PrintNumbers numbers = co_await numbering;
-    checkEvent(composite.eventId); // it may have been deleted meanwhile
-    auto preparing = async::inWorker([=] { return prepare(folder, composite, numbers); });
+QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite,
+                                            PhotoNumbering::PrintNumbers numbers) {
+    auto preparing = async::inOwnThread([=] { return prepare(folder, composite, numbers); });
     const Prepared print = co_await preparing;
     if (print.isSaved) co_return print.path;
     if (!print.info.isEmpty()) {
@@ -173,7 +174,8 @@ QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composi
 QCoro::Task<PhotoNumbering::PrintNumbers> CompositeStore::numbersFor(NewComposite composite) {
     try {
         if (!composite.batch.isEmpty()) {
-            auto numbering = numbering_.numberOfPrint(composite.folder, composite.batch, composite.content);
+            auto numbering =
+                numbering_.numberOfPrint({composite.folder, composite.eventId, composite.batch}, composite.content);
             co_return co_await numbering;
         }
         auto numbering = numbering_.numberOfPicture(composite.content, composite.eventId, composite.identityKey);
@@ -197,13 +199,13 @@ QCoro::Task<> CompositeStore::removeBatchComposites(QString folder, BatchId batc
     }
     for (QString &path : keep)
         path = QDir::cleanPath(path);
-    auto reading = async::inWorker([folder] { return readEventManifest(folder); });
+    auto reading = async::inOwnThread([folder] { return readEventManifest(folder); });
     const auto event = co_await reading;
     if (!event) co_return;
     const auto remove = [eventId = event->eventId, folders = foldersOf(event->eventId),
                          group = GroupReference{folder, batch},
                          keep] { removeComposites(folders, eventId, group, keep); };
-    auto removing = async::inWorker(remove);
+    auto removing = async::inOwnThread(remove);
     co_await removing;
 }
 
@@ -216,5 +218,5 @@ QCoro::Task<QStringList> CompositeStore::compositesOf(QString eventId) {
         found.sort();
         return found;
     };
-    return async::inWorker(search);
+    return async::inOwnThread(search);
 }

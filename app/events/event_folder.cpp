@@ -122,8 +122,10 @@ QStringList findEventFolders(const QString &eventId, const QStringList &roots) {
         while (below.hasNext())
             folders << below.next();
     }
-    // At once, since each of these small files costs a slow disk a search of its own.
-    return QtConcurrent::blockingFiltered(folders, [eventId](const QString &folder) {
+    // At once, since each of these small files costs a slow disk a search of its own; and a disk that hangs must not
+    // keep everybody's threads.
+    QThreadPool threads;
+    return QtConcurrent::blockingFiltered(&threads, folders, [eventId](const QString &folder) {
         const auto manifest = readEventManifest(folder);
         return manifest && manifest->eventId == eventId;
     });

@@ -14,8 +14,9 @@ const QString rootName = QStringLiteral("晴岚映像拍摄记录");
 } // namespace
 
 EventFolders::EventFolders(AppConfig &config, PreferencesStore &preferences, EventService &events,
-                           const QString &dataFolder)
-    : config_(config), preferences_(preferences), events_(events), dataFolder_(dataFolder) {}
+                           const QString &dataFolder, std::chrono::milliseconds diskPatience)
+    : config_(config), preferences_(preferences), events_(events), dataFolder_(dataFolder),
+      diskPatience_(diskPatience) {}
 
 QString EventFolders::ownChoice() const { return expandHome(config_.settings().storageRoot.trimmed()); }
 
@@ -47,7 +48,13 @@ QCoro::Task<QString> EventFolders::ensure(EventManifest event) {
                              : usedRoots().contains(preferred) ? PhotoRoot::IsGone
                                                                : PhotoRoot::MakeInItsFolder;
     const QList<PhotoRoot> roots{{preferred, whenMissing}, {fallback(), PhotoRoot::Make}};
-    auto making = ensureIn(event, roots, QString());
+    const char *const problem = "磁盘没有响应";
+    try {
+        auto making = async::withTimeout(ensureIn(event, roots, QString()), diskPatience_, problem);
+        co_return co_await making;
+    } catch (const async::TimedOut &) { // it goes on, and when the disk answers, the next guest's photos go there
+    }
+    auto making = ensureFallback(event, problem);
     co_return co_await making;
 }
 
@@ -59,7 +66,7 @@ QCoro::Task<QString> EventFolders::ensureFallback(EventManifest event, QString r
 
 QCoro::Task<QString> EventFolders::ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason) {
     const auto make = [event, roots] { return ensureEventFolder(event, roots); };
-    auto making = making_.run([make] { return async::inWorker(make); });
+    auto making = making_.run(roots.first().path, [make] { return async::inOwnThread(make); });
     const EventFolder folder = co_await making;
     if (!usedRoots().contains(folder.root)) {
         auto remembering = preferences_.writeTextList(rootsKey, usedRoots() << folder.root);
@@ -85,13 +92,13 @@ QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<Pho
             found += photosIn(folder, kinds);
         return found;
     };
-    return async::inWorker(search);
+    return async::inOwnThread(search);
 }
 
 QCoro::Task<QList<AlbumFolder>> EventFolders::album(QList<PhotoKind> kinds) {
     co_await events_.load();
     const auto scan = [kinds, roots = roots()] { return albumFolders(roots, kinds); };
-    auto scanning = async::inWorker(scan);
+    auto scanning = async::inOwnThread(scan);
     QList<AlbumFolder> folders = co_await scanning;
     folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
     co_return folders;
@@ -103,7 +110,7 @@ QCoro::Task<> EventFolders::recountShots() {
     for (const Event &event : events_.events())
         before[event.id] = event.shotCount;
     const auto count = [roots = roots()] { return countShots(roots); };
-    auto counting = async::inWorker(count);
+    auto counting = async::inOwnThread(count);
     QHash<QString, qint64> counts = co_await counting;
     counts.removeIf([&](QHash<QString, qint64>::iterator count) { // a guest's photo came meanwhile
         const Event *const event = events_.find(count.key());

@@ -11,7 +11,10 @@ class EventFolders : public QObject {
     Q_OBJECT
 
 public:
-    EventFolders(AppConfig &config, PreferencesStore &preferences, EventService &events, const QString &dataFolder);
+    // A disk that takes longer than `diskPatience` counts as away. External ones wake up slowly.
+    EventFolders(AppConfig &config, PreferencesStore &preferences, EventService &events, const QString &dataFolder,
+                 std::chrono::milliseconds diskPatience = std::chrono::seconds(10));
+    std::chrono::milliseconds diskPatience() const { return diskPatience_; }
 
     QStringList roots() const;      // the current one first
     QStringList photoRoots() const; // and the folders of finished prints: wherever photos have numbers
@@ -46,6 +49,7 @@ private:
     PreferencesStore &preferences_;
     EventService &events_;
     QString dataFolder_;
-    async::Chain making_; // two guests of a new event must not get two folders
+    std::chrono::milliseconds diskPatience_;
+    async::Chains making_; // by root: two guests of a new event must not get two folders
     QString problem_;
 };

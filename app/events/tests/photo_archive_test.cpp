@@ -7,7 +7,10 @@
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
+#include <csignal>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -27,6 +30,24 @@ struct PhotoArchiveTest : testing::Test {
         booth = std::make_unique<Booth>(folder.path());
     }
     QString fallback() const { return folder.filePath("晴岚映像拍摄记录"); }
+};
+
+// A file that stops everybody who opens it, as on a disk that no longer answers. At its end it answers with an error.
+class HangingFile {
+public:
+    explicit HangingFile(const QString &path) : path_(QFile::encodeName(path)) {
+        std::signal(SIGPIPE, SIG_IGN);
+        QFile::remove(path);
+        ::mkfifo(path_.constData(), 0600);
+    }
+    ~HangingFile() {
+        const int otherEnd = ::open(path_.constData(), O_RDWR);
+        ::unlink(path_.constData());
+        ::close(otherEnd);
+    }
+
+private:
+    QByteArray path_;
 };
 
 QByteArray jpeg(int shade) {
@@ -106,6 +127,8 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
     EXPECT_TRUE(booth->folders.problem().contains(fallback())) << booth->folders.problem().toStdString();
     EXPECT_FALSE(QDir(folder.filePath("disk")).exists());
+    auto numbering = booth->numbering.numberOfPrint({guest.folder, event.id, guest.batch}, jpeg(10));
+    EXPECT_EQ(async::wait(std::move(numbering)).print->number, "D0001"); // the guest still gets a print
     EXPECT_EQ(booth->save(booth->start(event), "three").path, fallback() + "/婚礼/原图/D0003.jpg");
     EXPECT_TRUE(booth->folders.problem().contains("磁盘可能已拔出")) << "the next guest changes nothing";
 
@@ -117,6 +140,30 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_EQ(booth->start(event).folder, guest.folder);
     EXPECT_EQ(booth->folders.problem(), "");
     EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 3);
+}
+
+TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
+    booth.reset();
+    booth = std::make_unique<Booth>(folder.path(), "preferences.sqlite", std::chrono::seconds(1));
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    {
+        const HangingFile photo(QStringLiteral("%1/.incoming-%2-2").arg(guest.folder).arg(::getpid()));
+        const SavedPhoto second = booth->save(guest, "two", 2);
+        EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
+        EXPECT_TRUE(booth->folders.problem().contains("磁盘没有响应")) << booth->folders.problem().toStdString();
+
+        const HangingFile record(batchRecordFile(guest.folder, guest.batch));
+        auto numbering = booth->numbering.numberOfPrint({guest.folder, event.id, guest.batch}, jpeg(10));
+        EXPECT_EQ(async::wait(std::move(numbering)).print->number, "D0001");
+
+        const HangingFile manifest(guest.folder + "/event.json");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼"); // nor does the queue before it
+    }
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 2); // none twice
 }
 
 TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
