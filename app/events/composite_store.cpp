@@ -18,7 +18,11 @@ bool isCompositeExtension(const QString &extension) {
     return QStringList{".jpg", ".png", ".webp", ".heic", ".gif"}.contains(extension);
 }
 
-void makeFolder(const QString &folder, const QString &eventId) {
+// The folder for all prints that the operator chose isn't made together with those above it: their disk may be pulled.
+void makeFolder(const QString &folder, const QString &eventId, bool isOwn) {
+    const QString shared = QFileInfo(folder).path();
+    const bool isThere = QDir(shared).exists() || isOwn || QDir().mkdir(shared);
+    if (!isThere) throw std::runtime_error(("无法访问 " + shared).toStdString());
     QDir().mkpath(folder + "/.photo-info");
     if (readEventManifest(folder) != EventManifest{eventId, {}}) writeEventManifest(folder, {eventId, {}});
 }
@@ -72,11 +76,12 @@ struct Prepared {
     bool isSaved = false; // the same import lies there already
 };
 
-Prepared prepare(const QString &folder, const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers) {
+Prepared prepare(const QString &folder, const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers,
+                 bool isOwn) {
     const BatchId batch = composite.batch.isEmpty() ? photoIdFor(QUuid::createUuid().toString()) : composite.batch;
     const QString unnumbered =
         folder + "/" + nameWithoutNumber(batch, PhotoKind::Composed, 1, composite.variant, composite.extension);
-    makeFolder(folder, composite.eventId);
+    makeFolder(folder, composite.eventId, isOwn);
     if (numbers.number.isEmpty()) return {unnumbered, composite.content, {}};
 
     const PhotoInfo info = describe(composite, numbers);
@@ -144,7 +149,8 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
             if (shared != fallback_)
                 saving = async::withTimeout(std::move(saving), folders_.diskPatience(), "磁盘没有响应");
             const QString path = co_await saving;
-            if (!problem.isEmpty()) folders_.setProblem(folder, problem);
+            if (!problem.isEmpty()) problem = "成片正保存到备用文件夹 " + folder + "（" + problem + "）";
+            folders_.setProblem(EventFolders::Prints, problem);
             co_return path;
         } catch (const std::exception &error) {
             problem = QString::fromUtf8(error.what());
@@ -156,7 +162,8 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
 
 QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite,
                                             PhotoNumbering::PrintNumbers numbers) {
-    auto preparing = async::inOwnThread([=] { return prepare(folder, composite, numbers); });
+    const bool isOwn = folder.startsWith(QFileInfo(fallback_).path() + "/");
+    auto preparing = async::inOwnThread([=] { return prepare(folder, composite, numbers, isOwn); });
     const Prepared print = co_await preparing;
     if (print.isSaved) co_return print.path;
     if (!print.info.isEmpty()) {

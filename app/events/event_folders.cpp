@@ -8,7 +8,7 @@
 
 namespace {
 
-const QString rootsKey = "kio_photo_roots"; // all that ever held photos
+const QString rootsKey = "kio_photo_roots"; // all that ever held photos, each with its disk in a second line
 const QString rootName = QStringLiteral("晴岚映像拍摄记录");
 
 } // namespace
@@ -21,7 +21,26 @@ EventFolders::EventFolders(AppConfig &config, PreferencesStore &preferences, Eve
 QString EventFolders::ownChoice() const { return expandHome(config_.settings().storageRoot.trimmed()); }
 
 QString EventFolders::fallback() const { return dataFolder_ + "/" + rootName; }
-QStringList EventFolders::usedRoots() const { return preferences_.readTextList(rootsKey).value_or(QStringList()); }
+
+QStringList EventFolders::usedRoots() const {
+    QStringList roots = preferences_.readTextList(rootsKey).value_or(QStringList());
+    for (QString &root : roots)
+        root = root.section('\n', 0, 0);
+    return roots;
+}
+
+QString EventFolders::diskOf(const QString &root) const {
+    const QStringList known = preferences_.readTextList(rootsKey).value_or(QStringList());
+    return known.value(usedRoots().indexOf(root)).section('\n', 1);
+}
+
+QCoro::Task<> EventFolders::remember(QString root, QString disk) {
+    if (usedRoots().contains(root) && diskOf(root) == disk) co_return;
+    QStringList known = preferences_.readTextList(rootsKey).value_or(QStringList());
+    known.removeIf([&](const QString &other) { return other.section('\n', 0, 0) == root; });
+    auto remembering = preferences_.writeTextList(rootsKey, known << root + "\n" + disk);
+    co_await remembering;
+}
 
 QStringList EventFolders::roots() const {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
@@ -43,11 +62,9 @@ QCoro::Task<QString> EventFolders::ensure(EventManifest event) {
     co_await config_.load();
     co_await events_.load();
     if (events_.isDeleted(event.eventId)) throw std::runtime_error("活动已删除");
-    const QString preferred = roots().first();
-    const auto whenMissing = ownChoice().isEmpty()             ? PhotoRoot::Make
-                             : usedRoots().contains(preferred) ? PhotoRoot::IsGone
-                                                               : PhotoRoot::MakeInItsFolder;
-    const QList<PhotoRoot> roots{{preferred, whenMissing}, {fallback(), PhotoRoot::Make}};
+    const QString first = this->roots().first(); // where the operator wants them
+    const PhotoRoot preferred = ownChoice().isEmpty() ? PhotoRoot{first, true} : PhotoRoot{first, false, diskOf(first)};
+    const QList<PhotoRoot> roots{preferred, {fallback(), true}};
     const char *const problem = "磁盘没有响应";
     try {
         auto making = async::withTimeout(ensureIn(event, roots, QString()), diskPatience_, problem);
@@ -59,7 +76,7 @@ QCoro::Task<QString> EventFolders::ensure(EventManifest event) {
 }
 
 QCoro::Task<QString> EventFolders::ensureFallback(EventManifest event, QString reason) {
-    const QList<PhotoRoot> roots{{fallback(), PhotoRoot::Make}};
+    const QList<PhotoRoot> roots{{fallback(), true}};
     auto making = ensureIn(event, roots, reason);
     co_return co_await making;
 }
@@ -68,21 +85,22 @@ QCoro::Task<QString> EventFolders::ensureIn(EventManifest event, QList<PhotoRoot
     const auto make = [event, roots] { return ensureEventFolder(event, roots); };
     auto making = making_.run(roots.first().path, [make] { return async::inOwnThread(make); });
     const EventFolder folder = co_await making;
-    if (!usedRoots().contains(folder.root)) {
-        auto remembering = preferences_.writeTextList(rootsKey, usedRoots() << folder.root);
-        co_await remembering;
-    }
-    setProblem(folder.path, reason.isEmpty() ? folder.problem : reason);
+    auto remembering = remember(folder.root, folder.disk);
+    co_await remembering;
+    const QString problem = reason.isEmpty() ? folder.problem : reason;
+    setProblem(Photos, problem.isEmpty() ? QString() : "照片正保存到备用文件夹 " + folder.path + "（" + problem + "）");
     co_return folder.path;
 }
 
-void EventFolders::setProblem(const QString &folder, const QString &reason) {
-    const QString problem =
-        reason.isEmpty() ? QString() : QStringLiteral("照片正保存到备用文件夹 %1（%2）").arg(folder, reason);
-    if (problem == problem_) return;
-    problem_ = problem;
-    if (!problem.isEmpty()) qWarning().noquote() << "[EventFolders] ⚠️" << problem;
-    emit problemChanged();
+void EventFolders::setProblem(Place place, const QString &problem) {
+    if (problem == problems_.value(place)) return;
+    if (problem.isEmpty()) {
+        problems_.remove(place);
+    } else {
+        problems_[place] = problem;
+        qWarning().noquote() << "[EventFolders] ⚠️" << problem;
+    }
+    emit problemChanged(problem);
 }
 
 QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<PhotoKind> kinds) {

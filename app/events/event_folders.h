@@ -25,9 +25,10 @@ public:
     // that was deleted under them still gets them.
     QCoro::Task<QString> ensureFallback(EventManifest event, QString reason);
 
-    // What the operator must know about the place of new photos; empty if all is well.
-    QString problem() const { return problem_; }
-    void setProblem(const QString &folder, const QString &reason); // an empty reason: all is well again
+    // What the operator must know about the places of new files.
+    enum Place { Photos, Prints, Negatives };
+    QStringList problems() const { return problems_.values(); }
+    void setProblem(Place place, const QString &problem); // empty: all is well again
 
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
     QCoro::Task<QList<AlbumFolder>> album(QList<PhotoKind> kinds);
@@ -37,12 +38,14 @@ public:
     QCoro::Task<> recountShots();
 
 signals:
-    void problemChanged();
+    void problemChanged(const QString &problem); // empty: all is well again
 
 private:
     QString ownChoice() const; // empty: the usual place
     QString fallback() const;
     QStringList usedRoots() const;
+    QString diskOf(const QString &root) const; // on which it lay; empty if it was never used
+    QCoro::Task<> remember(QString root, QString disk);
     QCoro::Task<QString> ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason);
 
     AppConfig &config_;
@@ -51,5 +54,5 @@ private:
     QString dataFolder_;
     std::chrono::milliseconds diskPatience_;
     async::Chains making_; // by root: two guests of a new event must not get two folders
-    QString problem_;
+    QMap<Place, QString> problems_;
 };
