@@ -91,7 +91,7 @@ template <class Work>
 auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work)
     -> decltype(work(folder, QDeadlineTimer())) {
     QString problem;
-    const std::chrono::milliseconds patience = folders_.diskPatience();
+    const std::chrono::milliseconds patience = 3 * folders_.diskPatience(); // photos are large, and sticks are slow
     try {
         auto working = async::withTimeout(work(folder, QDeadlineTimer(patience)), patience, "磁盘没有响应");
         co_return co_await working;

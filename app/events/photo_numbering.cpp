@@ -116,12 +116,13 @@ PhotoSource photoSourceFromKey(const QString &key) {
 
 PhotoNumbering::PhotoNumbering(const QString &dataFolder, AppConfig &config, std::function<QStringList()> photoRoots,
                                std::chrono::milliseconds diskPatience)
-    : config_(config), photoRoots_(std::move(photoRoots)), allocator_(dataFolder + "/photo_numbers",
-                                                                      [this] {
-                                                                          const QMutexLocker lock(&rootsMutex_);
-                                                                          return roots_;
-                                                                      }),
-      diskPatience_(diskPatience) {}
+    : config_(config), photoRoots_(std::move(photoRoots)),
+      allocator_(dataFolder + "/photo_numbers", [this] { return lastRoots(); }), diskPatience_(diskPatience) {}
+
+QStringList PhotoNumbering::lastRoots() {
+    const QMutexLocker lock(&rootsMutex_);
+    return roots_;
+}
 
 template <class Work>
 auto PhotoNumbering::run(QString folder, Work work)

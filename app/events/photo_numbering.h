@@ -59,6 +59,8 @@ private:
     auto runFor(PhotoPlace place, Work work)
         -> QCoro::Task<std::invoke_result_t<Work, const PhotoPlace &, const PhotoNumberPrefixes &>>;
 
+    QStringList lastRoots(); // from any thread
+
     AppConfig &config_;
     std::function<QStringList()> photoRoots_;
     QMutex rootsMutex_;
