@@ -104,6 +104,7 @@ QCoro::Task<> IccPtpDriver::connectCamera(QString deviceKey) {
 
 QCoro::Task<> IccPtpDriver::connectNow(QString deviceKey) {
     const int generation = generation_;
+    if (!liveViewDevice_.isEmpty() && liveViewDevice_ != deviceKey) failListeners("预览已切换到另一台相机");
     connectedDevice_.clear();
     properties_.clear();
     leavingAnother_ = !frameSource_.isEmpty() && frameSource_ != deviceKey;
@@ -204,6 +205,10 @@ void IccPtpDriver::onEvent(const QVariant &event) {
         if (!std::exchange(leavingAnother_, false)) handleDisconnect();
     } else if (name == "iccPropertiesChanged") {
         keepProperties(fields.value("properties").toList());
+    } else if (name == "iccPhotoRescued") {
+        const QString path = fields.value("path").toString();
+        note("late photo: " + path);
+        emit photoRescued(path);
     } else if (name == "iccPreviewFailed") {
         const QString message = fields.value("message", "Camera preview failed").toString();
         note("native preview failure: " + message);
