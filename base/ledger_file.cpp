@@ -91,6 +91,7 @@ void LedgerLog::append(const QJsonObject &change) {
 
 void LedgerLog::fold(const QByteArray &content) {
     replaceFile(path_, content);
+    replaceFile(path_ + ".bak", content);
     require(::ftruncate(log_, 0) == 0 && ::fsync(log_) == 0, path_ + ".log");
     read_ = 0;
     lines_ = 0;

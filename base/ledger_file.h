@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 
+#include <QFile>
 #include <QJsonObject>
 #include <functional>
 #include <optional>
@@ -29,7 +30,8 @@ public:
     std::optional<QByteArray> reread(); // the file, if there is one; the log is read anew after it
     QList<QJsonObject> readNewLines();  // what was added since the last call
     void append(const QJsonObject &change);
-    void fold(const QByteArray &content);
+    void fold(const QByteArray &content); // which is kept as PATH.bak too
+    void forget() { file_.reset(); }      // the file counts as replaced
 
     QString path() const { return path_; }
     int lines() const { return lines_; }
@@ -63,7 +65,7 @@ public:
         std::function<QByteArray(const Document &)> write;
         std::function<void(Document &, const QJsonObject &change)> apply;
         // Makes what can be known without the file: at the first start, or after a damaged one was set aside under the
-        // given path.
+        // given path. PATH.bak together with the log is as good as the file was.
         std::function<Document(const QString &aside)> rebuild = [](const QString &) { return Document(); };
     };
 
@@ -97,19 +99,26 @@ public:
 
 private:
     const Document &refresh() {
-        if (log_.wasReplaced()) {
-            const std::optional<QByteArray> content = log_.reread();
-            std::optional<Document> document = content ? form_.read(*content) : std::nullopt;
-            if (!document) {
-                document = form_.rebuild(content ? setFileAside(log_.path()) : QString());
-                replaceFile(log_.path(), form_.write(*document));
-                log_.reread();
-            }
-            document_ = std::move(*document);
-        }
+        if (log_.wasReplaced()) document_ = readOrRebuild();
         for (const QJsonObject &change : log_.readNewLines())
             form_.apply(document_, change);
         return document_;
+    }
+
+    Document readOrRebuild() {
+        const std::optional<QByteArray> content = log_.reread();
+        if (auto document = content ? form_.read(*content) : std::nullopt) return std::move(*document);
+        const QString aside = content ? setFileAside(log_.path()) : QString();
+        try {
+            Document document = form_.rebuild(aside);
+            replaceFile(log_.path(), form_.write(document));
+            log_.reread();
+            return document;
+        } catch (const std::exception &) { // a full disk: the next try needs the damaged file once more
+            if (content) QFile::rename(aside, log_.path());
+            log_.forget();
+            throw;
+        }
     }
 
     LedgerLog log_;

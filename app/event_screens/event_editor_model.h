@@ -34,6 +34,7 @@ signals:
 private:
     QCoro::Task<> create();
     QCoro::Task<> update();
+    QCoro::Task<> makeFolder();
     void applyTo(Event &event) const;
     void end(const QString &problem);
 
@@ -41,6 +42,7 @@ private:
     NoticeService &notices_;
     QString eventId_;
     QString name_, location_, folder_;
+    QString folderBefore_;
     int type_ = 0; // only helps the operator think; no record has it
     QDateTime start_, end_;
     bool isSaving_ = false;

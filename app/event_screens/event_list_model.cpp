@@ -109,8 +109,8 @@ QVariantList EventListModel::filters() const {
 QString EventListModel::filterLabel() const { return filter_ ? eventStatusLabel(*filter_) : QString(); }
 
 QStringList EventListModel::problems() const {
-    QStringList problems{folders_.problem(), events_.problem()};
-    problems.removeAll(QString());
+    QStringList problems = folders_.problems();
+    if (!events_.problem().isEmpty()) problems << events_.problem();
     return problems;
 }
 

@@ -78,7 +78,6 @@ CaptureTaskStore::CaptureTaskStore(const QString &dataFolder)
 CaptureTaskStore::~CaptureTaskStore() {
     if (!loading_) return;
     try {
-        backUp(path_);
         ledger_.fold();
     } catch (const std::exception &) { // the changes are safe in the log
     }
@@ -135,10 +134,7 @@ QCoro::Task<> CaptureTaskStore::persistNow() {
         const QString recovery = path_ + ".recovery";
         try {
             ledger_.change([&](const Tasks &) { return change; });
-            if (ledger_.isLong()) {
-                backUp(path_);
-                ledger_.fold();
-            }
+            if (ledger_.isLong()) ledger_.fold();
             QFile::remove(recovery);
             return {};
         } catch (const std::exception &error) {
@@ -163,7 +159,9 @@ const CaptureTask *CaptureTaskStore::find(const QString &taskId) const {
 }
 
 CaptureTask *CaptureTaskStore::findToChange(const QString &taskId) {
-    return find(taskId) ? const_cast<CaptureTask *>(find(taskId)) : nullptr;
+    for (CaptureTask &task : tasks_) // leaves the list that is being saved as it is
+        if (task.taskId == taskId) return &task;
+    return nullptr;
 }
 
 QCoro::Task<CaptureTask> CaptureTaskStore::registerTask(std::optional<QString> deviceKey, QString eventId,

@@ -18,7 +18,11 @@ bool isCompositeExtension(const QString &extension) {
     return QStringList{".jpg", ".png", ".webp", ".heic", ".gif"}.contains(extension);
 }
 
-void makeFolder(const QString &folder, const QString &eventId) {
+// The folder for all prints that the operator chose isn't made together with those above it: their disk may be pulled.
+void makeFolder(const QString &folder, const QString &eventId, bool isOwn) {
+    const QString shared = QFileInfo(folder).path();
+    const bool isThere = QDir(shared).exists() || isOwn || QDir().mkdir(shared);
+    if (!isThere) throw std::runtime_error(("无法访问 " + shared).toStdString());
     QDir().mkpath(folder + "/.photo-info");
     if (readEventManifest(folder) != EventManifest{eventId, {}}) writeEventManifest(folder, {eventId, {}});
 }
@@ -72,11 +76,12 @@ struct Prepared {
     bool isSaved = false; // the same import lies there already
 };
 
-Prepared prepare(const QString &folder, const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers) {
+Prepared prepare(const QString &folder, const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers,
+                 bool isOwn) {
     const BatchId batch = composite.batch.isEmpty() ? photoIdFor(QUuid::createUuid().toString()) : composite.batch;
     const QString unnumbered =
         folder + "/" + nameWithoutNumber(batch, PhotoKind::Composed, 1, composite.variant, composite.extension);
-    makeFolder(folder, composite.eventId);
+    makeFolder(folder, composite.eventId, isOwn);
     if (numbers.number.isEmpty()) return {unnumbered, composite.content, {}};
 
     const PhotoInfo info = describe(composite, numbers);
@@ -133,16 +138,20 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
     if (!isCompositeExtension(composite.extension)) throw std::runtime_error("不支持的成片格式");
     co_await events_.load();
     checkEvent(composite.eventId);
+    auto numbering = numbersFor(composite);
+    const PhotoNumbering::PrintNumbers numbers = co_await numbering;
+    checkEvent(composite.eventId); // it may have been deleted meanwhile
     QString problem;
     for (const QString &shared : foldersOf(composite.eventId)) {
         const QString folder = shared + "/" + sha256Hex(composite.eventId); // two events may have the same one
         try {
-            auto saving = saveIn(folder, composite);
+            auto saving = saveIn(folder, composite, numbers);
+            if (shared != fallback_)
+                saving = async::withTimeout(std::move(saving), folders_.diskPatience(), "磁盘没有响应");
             const QString path = co_await saving;
-            if (!problem.isEmpty()) folders_.setProblem(folder, problem);
+            if (!problem.isEmpty()) problem = "成片正保存到备用文件夹 " + folder + "（" + problem + "）";
+            folders_.setProblem(EventFolders::Prints, problem);
             co_return path;
-        } catch (const PhotoNumberConflict &) {
-            throw;
         } catch (const std::exception &error) {
             problem = QString::fromUtf8(error.what());
             log("[EventService] ⚠️ 合成图无法保存到 " + folder + ": " + problem);
@@ -151,11 +160,10 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
     throw std::runtime_error(("合成图保存失败：" + problem).toStdString());
 }
 
-QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite) {
-    auto numbering = numbersFor(composite);
-    const PhotoNumbering::PrintNumbers numbers = co_await numbering;
-    checkEvent(composite.eventId); // it may have been deleted meanwhile
-    auto preparing = async::inWorker([=] { return prepare(folder, composite, numbers); });
+QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite,
+                                            PhotoNumbering::PrintNumbers numbers) {
+    const bool isOwn = folder.startsWith(QFileInfo(fallback_).path() + "/");
+    auto preparing = async::inOwnThread([=] { return prepare(folder, composite, numbers, isOwn); });
     const Prepared print = co_await preparing;
     if (print.isSaved) co_return print.path;
     if (!print.info.isEmpty()) {
@@ -173,7 +181,8 @@ QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composi
 QCoro::Task<PhotoNumbering::PrintNumbers> CompositeStore::numbersFor(NewComposite composite) {
     try {
         if (!composite.batch.isEmpty()) {
-            auto numbering = numbering_.numberOfPrint(composite.folder, composite.batch, composite.content);
+            auto numbering =
+                numbering_.numberOfPrint({composite.folder, composite.eventId, composite.batch}, composite.content);
             co_return co_await numbering;
         }
         auto numbering = numbering_.numberOfPicture(composite.content, composite.eventId, composite.identityKey);
@@ -197,13 +206,13 @@ QCoro::Task<> CompositeStore::removeBatchComposites(QString folder, BatchId batc
     }
     for (QString &path : keep)
         path = QDir::cleanPath(path);
-    auto reading = async::inWorker([folder] { return readEventManifest(folder); });
+    auto reading = async::inOwnThread([folder] { return readEventManifest(folder); });
     const auto event = co_await reading;
     if (!event) co_return;
     const auto remove = [eventId = event->eventId, folders = foldersOf(event->eventId),
                          group = GroupReference{folder, batch},
                          keep] { removeComposites(folders, eventId, group, keep); };
-    auto removing = async::inWorker(remove);
+    auto removing = async::inOwnThread(remove);
     co_await removing;
 }
 
@@ -216,5 +225,5 @@ QCoro::Task<QStringList> CompositeStore::compositesOf(QString eventId) {
         found.sort();
         return found;
     };
-    return async::inWorker(search);
+    return async::inOwnThread(search);
 }

@@ -40,7 +40,7 @@ signals:
     void compositeSaved(const QString &eventId, const QString &path);
 
 private:
-    QCoro::Task<QString> saveIn(QString folder, NewComposite composite);
+    QCoro::Task<QString> saveIn(QString folder, NewComposite composite, PhotoNumbering::PrintNumbers numbers);
     QCoro::Task<PhotoNumbering::PrintNumbers> numbersFor(NewComposite composite);
     void checkEvent(const QString &eventId) const;
     QStringList foldersOf(const QString &eventId) const;

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QRegularExpression>
+#include <QStorageInfo>
 #include <QtConcurrent>
 #include <fcntl.h>
 #include <sys/file.h>
@@ -43,10 +44,13 @@ void makeWritable(const QString &folder) {
     }
 }
 
+QString diskOf(const QString &root) {
+    return QStorageInfo(QDir(root).exists() ? root : QFileInfo(root).path()).rootPath();
+}
+
 void makeRoot(const PhotoRoot &root) {
-    if (QDir(root.path).exists()) return;
-    if (root.whenMissing == PhotoRoot::IsGone) fail(root.path, ENOENT);
-    if (root.whenMissing == PhotoRoot::Make) QDir().mkpath(QFileInfo(root.path).path());
+    if (!root.disk.isEmpty() && diskOf(root.path) != root.disk) fail(root.path, ENOENT);
+    if (root.isOwn) QDir().mkpath(QFileInfo(root.path).path());
     makeFolder(root.path);
 }
 
@@ -97,7 +101,7 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
             const bool isElsewhere = root.path != roots.first().path; // which is told even if nothing has failed now
             if (isElsewhere && isUsable([&] { makeRoot(roots.first()); }) && problem.isEmpty())
                 problem = "该活动的照片此前已存放在那里";
-            return {folder, root.path, problem};
+            return {folder, root.path, diskOf(root.path), problem};
         }
     for (const PhotoRoot &root : roots) {
         QString folder;
@@ -110,7 +114,7 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
             makeWritable(folder);
             writeEventManifest(folder, event);
         };
-        if (isUsable(make)) return {folder, root.path, problem};
+        if (isUsable(make)) return {folder, root.path, diskOf(root.path), problem};
     }
     throw std::runtime_error(("没有可写的拍摄目录。" + problem).toStdString());
 }
@@ -122,8 +126,10 @@ QStringList findEventFolders(const QString &eventId, const QStringList &roots) {
         while (below.hasNext())
             folders << below.next();
     }
-    // At once, since each of these small files costs a slow disk a search of its own.
-    return QtConcurrent::blockingFiltered(folders, [eventId](const QString &folder) {
+    // At once, since each of these small files costs a slow disk a search of its own; and a disk that hangs must not
+    // keep everybody's threads.
+    QThreadPool threads;
+    return QtConcurrent::blockingFiltered(&threads, folders, [eventId](const QString &folder) {
         const auto manifest = readEventManifest(folder);
         return manifest && manifest->eventId == eventId;
     });

@@ -7,18 +7,17 @@
 // As close to the event's name as a file system takes it.
 QString eventFolderName(const EventManifest &event);
 
-// Where folders of events lie. One on a disk that was pulled must never be made anew: its photos would land behind the
-// disk's mount point.
+// Where folders of events lie. Where a disk was pulled, photos would land behind its mount point.
 struct PhotoRoot {
-    enum WhenMissing { Make, MakeInItsFolder, IsGone };
-
     QString path;
-    WhenMissing whenMissing = IsGone;
+    bool isOwn = false; // made together with the folders above it
+    QString disk = {};  // the mount point of the disk on which it lay before; empty if nobody knows
 };
 
 struct EventFolder {
     QString path;
     QString root;
+    QString disk;    // of the root
     QString problem; // why it doesn't lie in the first root; empty if it does
 };
 

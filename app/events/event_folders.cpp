@@ -8,19 +8,39 @@
 
 namespace {
 
-const QString rootsKey = "kio_photo_roots"; // all that ever held photos
+const QString rootsKey = "kio_photo_roots"; // all that ever held photos, each with its disk in a second line
 const QString rootName = QStringLiteral("晴岚映像拍摄记录");
 
 } // namespace
 
 EventFolders::EventFolders(AppConfig &config, PreferencesStore &preferences, EventService &events,
-                           const QString &dataFolder)
-    : config_(config), preferences_(preferences), events_(events), dataFolder_(dataFolder) {}
+                           const QString &dataFolder, std::chrono::milliseconds diskPatience)
+    : config_(config), preferences_(preferences), events_(events), dataFolder_(dataFolder),
+      diskPatience_(diskPatience) {}
 
 QString EventFolders::ownChoice() const { return expandHome(config_.settings().storageRoot.trimmed()); }
 
 QString EventFolders::fallback() const { return dataFolder_ + "/" + rootName; }
-QStringList EventFolders::usedRoots() const { return preferences_.readTextList(rootsKey).value_or(QStringList()); }
+
+QStringList EventFolders::usedRoots() const {
+    QStringList roots = preferences_.readTextList(rootsKey).value_or(QStringList());
+    for (QString &root : roots)
+        root = root.section('\n', 0, 0);
+    return roots;
+}
+
+QString EventFolders::diskOf(const QString &root) const {
+    const QStringList known = preferences_.readTextList(rootsKey).value_or(QStringList());
+    return known.value(usedRoots().indexOf(root)).section('\n', 1);
+}
+
+QCoro::Task<> EventFolders::remember(QString root, QString disk) {
+    if (usedRoots().contains(root) && diskOf(root) == disk) co_return;
+    QStringList known = preferences_.readTextList(rootsKey).value_or(QStringList());
+    known.removeIf([&](const QString &other) { return other.section('\n', 0, 0) == root; });
+    auto remembering = preferences_.writeTextList(rootsKey, known << root + "\n" + disk);
+    co_await remembering;
+}
 
 QStringList EventFolders::roots() const {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
@@ -42,40 +62,45 @@ QCoro::Task<QString> EventFolders::ensure(EventManifest event) {
     co_await config_.load();
     co_await events_.load();
     if (events_.isDeleted(event.eventId)) throw std::runtime_error("活动已删除");
-    const QString preferred = roots().first();
-    const auto whenMissing = ownChoice().isEmpty()             ? PhotoRoot::Make
-                             : usedRoots().contains(preferred) ? PhotoRoot::IsGone
-                                                               : PhotoRoot::MakeInItsFolder;
-    const QList<PhotoRoot> roots{{preferred, whenMissing}, {fallback(), PhotoRoot::Make}};
-    auto making = ensureIn(event, roots, QString());
+    const QString first = this->roots().first(); // where the operator wants them
+    const PhotoRoot preferred = ownChoice().isEmpty() ? PhotoRoot{first, true} : PhotoRoot{first, false, diskOf(first)};
+    const QList<PhotoRoot> roots{preferred, {fallback(), true}};
+    const char *const problem = "磁盘没有响应";
+    try {
+        auto making = async::withTimeout(ensureIn(event, roots, QString()), diskPatience_, problem);
+        co_return co_await making;
+    } catch (const async::TimedOut &) { // it goes on, and when the disk answers, the next guest's photos go there
+    }
+    auto making = ensureFallback(event, problem);
     co_return co_await making;
 }
 
 QCoro::Task<QString> EventFolders::ensureFallback(EventManifest event, QString reason) {
-    const QList<PhotoRoot> roots{{fallback(), PhotoRoot::Make}};
+    const QList<PhotoRoot> roots{{fallback(), true}};
     auto making = ensureIn(event, roots, reason);
     co_return co_await making;
 }
 
 QCoro::Task<QString> EventFolders::ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason) {
     const auto make = [event, roots] { return ensureEventFolder(event, roots); };
-    auto making = making_.run([make] { return async::inWorker(make); });
+    auto making = making_.run(roots.first().path, [make] { return async::inOwnThread(make); });
     const EventFolder folder = co_await making;
-    if (!usedRoots().contains(folder.root)) {
-        auto remembering = preferences_.writeTextList(rootsKey, usedRoots() << folder.root);
-        co_await remembering;
-    }
-    setProblem(folder.path, reason.isEmpty() ? folder.problem : reason);
+    auto remembering = remember(folder.root, folder.disk);
+    co_await remembering;
+    const QString problem = reason.isEmpty() ? folder.problem : reason;
+    setProblem(Photos, problem.isEmpty() ? QString() : "照片正保存到备用文件夹 " + folder.path + "（" + problem + "）");
     co_return folder.path;
 }
 
-void EventFolders::setProblem(const QString &folder, const QString &reason) {
-    const QString problem =
-        reason.isEmpty() ? QString() : QStringLiteral("照片正保存到备用文件夹 %1（%2）").arg(folder, reason);
-    if (problem == problem_) return;
-    problem_ = problem;
-    if (!problem.isEmpty()) qWarning().noquote() << "[EventFolders] ⚠️" << problem;
-    emit problemChanged();
+void EventFolders::setProblem(Place place, const QString &problem) {
+    if (problem == problems_.value(place)) return;
+    if (problem.isEmpty()) {
+        problems_.remove(place);
+    } else {
+        problems_[place] = problem;
+        qWarning().noquote() << "[EventFolders] ⚠️" << problem;
+    }
+    emit problemChanged(problem);
 }
 
 QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<PhotoKind> kinds) {
@@ -85,13 +110,13 @@ QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<Pho
             found += photosIn(folder, kinds);
         return found;
     };
-    return async::inWorker(search);
+    return async::inOwnThread(search);
 }
 
 QCoro::Task<QList<AlbumFolder>> EventFolders::album(QList<PhotoKind> kinds) {
     co_await events_.load();
     const auto scan = [kinds, roots = roots()] { return albumFolders(roots, kinds); };
-    auto scanning = async::inWorker(scan);
+    auto scanning = async::inOwnThread(scan);
     QList<AlbumFolder> folders = co_await scanning;
     folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
     co_return folders;
@@ -99,8 +124,15 @@ QCoro::Task<QList<AlbumFolder>> EventFolders::album(QList<PhotoKind> kinds) {
 
 QCoro::Task<> EventFolders::recountShots() {
     co_await events_.load();
+    QHash<QString, qint64> before;
+    for (const Event &event : events_.events())
+        before[event.id] = event.shotCount;
     const auto count = [roots = roots()] { return countShots(roots); };
-    auto counting = async::inWorker(count);
-    const QHash<QString, qint64> counts = co_await counting;
+    auto counting = async::inOwnThread(count);
+    QHash<QString, qint64> counts = co_await counting;
+    counts.removeIf([&](QHash<QString, qint64>::iterator count) { // a guest's photo came meanwhile
+        const Event *const event = events_.find(count.key());
+        return event && event->shotCount != before.value(event->id);
+    });
     events_.setShotCounts(counts);
 }

@@ -11,7 +11,10 @@ class EventFolders : public QObject {
     Q_OBJECT
 
 public:
-    EventFolders(AppConfig &config, PreferencesStore &preferences, EventService &events, const QString &dataFolder);
+    // A disk that takes longer than `diskPatience` counts as away. External ones wake up slowly.
+    EventFolders(AppConfig &config, PreferencesStore &preferences, EventService &events, const QString &dataFolder,
+                 std::chrono::milliseconds diskPatience = std::chrono::seconds(10));
+    std::chrono::milliseconds diskPatience() const { return diskPatience_; }
 
     QStringList roots() const;      // the current one first
     QStringList photoRoots() const; // and the folders of finished prints: wherever photos have numbers
@@ -22,9 +25,10 @@ public:
     // that was deleted under them still gets them.
     QCoro::Task<QString> ensureFallback(EventManifest event, QString reason);
 
-    // What the operator must know about the place of new photos; empty if all is well.
-    QString problem() const { return problem_; }
-    void setProblem(const QString &folder, const QString &reason); // an empty reason: all is well again
+    // What the operator must know about the places of new files.
+    enum Place { Photos, Prints, Negatives };
+    QStringList problems() const { return problems_.values(); }
+    void setProblem(Place place, const QString &problem); // empty: all is well again
 
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
     QCoro::Task<QList<AlbumFolder>> album(QList<PhotoKind> kinds);
@@ -34,18 +38,21 @@ public:
     QCoro::Task<> recountShots();
 
 signals:
-    void problemChanged();
+    void problemChanged(const QString &problem); // empty: all is well again
 
 private:
     QString ownChoice() const; // empty: the usual place
     QString fallback() const;
     QStringList usedRoots() const;
+    QString diskOf(const QString &root) const; // on which it lay; empty if it was never used
+    QCoro::Task<> remember(QString root, QString disk);
     QCoro::Task<QString> ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason);
 
     AppConfig &config_;
     PreferencesStore &preferences_;
     EventService &events_;
     QString dataFolder_;
-    async::Chain making_; // two guests of a new event must not get two folders
-    QString problem_;
+    std::chrono::milliseconds diskPatience_;
+    async::Chains making_; // by root: two guests of a new event must not get two folders
+    QMap<Place, QString> problems_;
 };

@@ -18,6 +18,12 @@ QString compositeFolderOf(const Event &event) {
     return QFileInfo(expandHome(event.negativeFolder)).path() + "/composite";
 }
 
+void makeNegativeFolder(const QString &folder) {
+    const QString path = expandHome(folder);
+    const bool isUsable = QDir().mkpath(path) && QFileInfo(path).isWritable();
+    if (!isUsable) throw std::runtime_error(("无法写入文件夹 " + path).toStdString());
+}
+
 bool followMovedFolders(Event &event, const QString &dataFolder) {
     static const QString oldBase = QStringLiteral("Documents/snapkiosk_events/");
     bool hasChanged = false;

@@ -212,6 +212,13 @@ void EventService::setPrintedCount(const QString &eventId, qint64 count) {
     setCount(eventId, &Event::printedCount, count);
 }
 
+QCoro::Task<> EventService::saveCounts() {
+    if (!countsTimer_.isActive()) co_return;
+    countsTimer_.stop();
+    auto saving = change([](State &) {});
+    co_await saving;
+}
+
 void EventService::setCount(const QString &eventId, qint64 Event::*counter, qint64 count) {
     for (Event &event : state_.events) {
         if (event.id != eventId || event.*counter == count) continue;

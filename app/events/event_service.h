@@ -47,6 +47,7 @@ public:
     void countShot(const QString &eventId);
     void setShotCounts(const QHash<QString, qint64> &counts);
     void setPrintedCount(const QString &eventId, qint64 count);
+    QCoro::Task<> saveCounts(); // the last ones, at the end of the program
 
 signals:
     void changed();

@@ -6,7 +6,10 @@ void forEachJpegSegment(QByteArrayView jpeg, const std::function<bool(quint8 mar
     if (!jpeg.startsWith("\xFF\xD8")) return;
     qsizetype at = 2;
     while (jpeg.size() - at >= 4) {
-        if (quint8(jpeg[at]) != 0xFF) return;
+        if (quint8(jpeg[at]) != 0xFF) { // some cameras leave stray bytes between segments
+            ++at;
+            continue;
+        }
         while (at < jpeg.size() && quint8(jpeg[at]) == 0xFF) // the marker's own byte and what fills up before it
             ++at;
         if (at >= jpeg.size()) return;

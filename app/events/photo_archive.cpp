@@ -86,26 +86,28 @@ PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPh
     return {path, false};
 }
 
-// Works in the folder or, where that fails, in the booth's own one.
+// Works in the folder or, where that fails or hangs, in the booth's own one.
 template <class Work>
-auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder)) {
+auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work)
+    -> decltype(work(folder, QDeadlineTimer())) {
     QString problem;
+    const std::chrono::milliseconds patience = 3 * folders_.diskPatience(); // photos are large, and sticks are slow
     try {
-        auto working = work(folder);
+        auto working = async::withTimeout(work(folder, QDeadlineTimer(patience)), patience, "磁盘没有响应");
         co_return co_await working;
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
     }
     auto finding = folders_.ensureFallback(event, problem);
     const QString fallback = co_await finding;
-    auto working = work(fallback);
+    auto working = work(fallback, QDeadlineTimer(QDeadlineTimer::Forever));
     co_return co_await working;
 }
 
 QCoro::Task<PhotoGroup> PhotoArchive::startGroup(EventManifest event) {
     auto finding = folders_.ensure(event);
     const QString found = co_await finding;
-    auto starting = orInFallback(event, found, [this, event](const QString &folder) {
+    auto starting = orInFallback(event, found, [this, event](const QString &folder, QDeadlineTimer) {
         return startIn({event, folder, {}});
     });
     co_return co_await starting;
@@ -115,7 +117,7 @@ QCoro::Task<PhotoGroup> PhotoArchive::startIn(PhotoGroup group) {
     QDateTime time = QDateTime::currentDateTime();
     if (lastBatch_.isValid()) time = std::max(time, lastBatch_.addSecs(1));
     lastBatch_ = time;
-    auto reserving = async::inWorker([folder = group.folder, time] {
+    auto reserving = async::inOwnThread([folder = group.folder, time] {
         removeOldIncoming(folder);
         return reserveBatch(folder, time);
     });
@@ -127,39 +129,43 @@ QCoro::Task<PhotoGroup> PhotoArchive::startIn(PhotoGroup group) {
 
 QCoro::Task<SavedPhoto> PhotoArchive::save(PhotoGroup group, NewPhoto photo) {
     check(group, photo);
-    const auto saveInFolder = [this, group, photo](const QString &folder) {
-        return saveIn({group.event, folder, group.batch}, photo);
+    const auto saveInFolder = [this, group, photo](const QString &folder, QDeadlineTimer deadline) {
+        return saveIn({group.event, folder, group.batch}, photo, deadline);
     };
     const QString key =
         QStringList{group.batch, photoKindKey(photo.kind), QString::number(photo.index), photo.variant, photo.extension}
             .join('/');
     const auto inTurn = [this, group, saveInFolder] { return orInFallback(group.event, group.folder, saveInFolder); };
     auto saving = saving_.run(key, inTurn);
-    co_return co_await saving;
+    const SavedPhoto saved = co_await saving;
+    const bool hasChanged = saved.isNew || photo.ifPresent == NewPhoto::Replace;
+    if (hasChanged) announce(saved);
+    co_return saved;
 }
 
 // The photo goes to the disk while its number is looked up and its record written: together they take little longer
 // than the photo alone.
-QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo) {
+QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo, QDeadlineTimer deadline) {
     const async::Shared<Target> placing(place(group, photo));
     QFuture<Target> placed = placing.future();
     if (photo.ifPresent == NewPhoto::Keep) {
         const Target target = co_await placed;
         if (target.isPresent) co_return SavedPhoto{target.path, group, photo.kind, photo.index, false};
     }
-    const QString incoming = QStringLiteral("%1/%2%3-%4").arg(group.folder, incomingName).arg(::getpid()).arg(++saves_);
-    auto removal = qScopeGuard([incoming] { QFile::remove(incoming); }); // the other folder may need its room
-    auto writing = async::inWorker([incoming, content = photo.content] { writeSynced(incoming, content); });
-    co_await writing;
-    const Target target = co_await placed;
-    auto moving = async::inWorker([incoming, path = target.path] { moveSynced(incoming, path); });
-    co_await moving;
-    removal.dismiss();
-
-    log(QStringLiteral("💾 %1 (%2B)").arg(target.path).arg(photo.content.size()));
-    const SavedPhoto saved{target.path, group, photo.kind, photo.index, !target.isPresent};
-    announce(saved);
-    co_return saved;
+    const QString incoming = // no arg(): a folder's name may hold "%1"
+        group.folder + "/" + incomingName + QString::number(::getpid()) + "-" + QString::number(++saves_);
+    const auto write = [incoming, content = photo.content, placed, deadline] {
+        const auto removal = qScopeGuard([&] { QFile::remove(incoming); }); // the other folder may need its room
+        writeSynced(incoming, content);
+        const Target target = placed.result();
+        if (deadline.hasExpired()) throw std::runtime_error("the photo lies elsewhere by now");
+        moveSynced(incoming, target.path);
+        return target;
+    };
+    auto writing = async::inOwnThread(write);
+    const Target target = co_await writing;
+    log(QStringLiteral("💾 %1 (%2B)").arg(target.path, QString::number(photo.content.size())));
+    co_return SavedPhoto{target.path, group, photo.kind, photo.index, !target.isPresent};
 }
 
 // Its record comes first, so that no crash leaves a photo whose batch is unknown.
@@ -167,14 +173,14 @@ QCoro::Task<PhotoArchive::Target> PhotoArchive::place(PhotoGroup group, NewPhoto
     photo.content.clear();
     auto numbering = numbersFor(group, photo);
     const PhotoNumbering::Numbers numbers = co_await numbering;
-    auto choosing = async::inWorker([=] { return targetOf(group, photo, numbers); });
+    auto choosing = async::inOwnThread([=] { return targetOf(group, photo, numbers); });
     co_return co_await choosing;
 }
 
 // No numbers if there is trouble with them: the photo comes first.
 QCoro::Task<PhotoNumbering::Numbers> PhotoArchive::numbersFor(PhotoGroup group, NewPhoto photo) {
     try {
-        const PhotoPlace place{group.folder, group.batch, photo.index};
+        const PhotoPlace place{group.folder, group.event.eventId, group.batch, photo.index};
         auto numbering = numbering_.numberOf(place, photo.kind, photo.originalName);
         co_return co_await numbering;
     } catch (const std::exception &error) {
@@ -192,7 +198,7 @@ void PhotoArchive::announce(const SavedPhoto &photo) {
 }
 
 QCoro::Task<> PhotoArchive::addFacts(PhotoGroup group, QJsonObject facts) {
-    return numbering_.addFacts(group.folder, group.batch, facts);
+    return numbering_.addFacts({group.folder, group.event.eventId, group.batch}, facts);
 }
 
 QCoro::Task<int> PhotoArchive::clear(PhotoGroup group, PhotoKind kind, QStringList keep) {
@@ -207,7 +213,7 @@ QCoro::Task<int> PhotoArchive::clear(PhotoGroup group, PhotoKind kind, QStringLi
             }
         return removed;
     };
-    auto removing = async::inWorker(remove);
+    auto removing = async::inOwnThread(remove);
     const int removed = co_await removing;
     log(QStringLiteral("🧹 已清空本批次 %1/ %2（%3 个，保留历史批次）")
             .arg(photoKindLabel(kind), group.batch)

@@ -3,6 +3,8 @@
 #include "events/event_folders.h"
 #include "events/photo_numbering.h"
 
+#include <QDeadlineTimer>
+
 // One guest session, import or delivery while its photos come in. It keeps its folder, whatever happens to the event.
 struct PhotoGroup {
     EventManifest event;
@@ -37,8 +39,8 @@ public:
     virtual void add(const SavedPhoto &photo) = 0;
 };
 
-// Brings photos to their place on the disk. A photo that can't go there goes into the booth's own folder, and one that
-// gets no number gets a name without: it is lost only if save() throws.
+// Brings photos to their place on the disk. A photo that can't go there, or not in time, goes into the booth's own
+// folder, and one that gets no number gets a name without: it is lost only if save() throws.
 class PhotoArchive : public QObject {
     Q_OBJECT
 
@@ -72,9 +74,9 @@ private:
     };
 
     template <class Work>
-    auto orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder));
+    auto orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder, QDeadlineTimer()));
     QCoro::Task<PhotoGroup> startIn(PhotoGroup group);
-    QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo);
+    QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo, QDeadlineTimer deadline);
     QCoro::Task<Target> place(PhotoGroup group, NewPhoto photo);
     static Target targetOf(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers);
     QCoro::Task<PhotoNumbering::Numbers> numbersFor(PhotoGroup group, NewPhoto photo);

@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QRegularExpression>
 #include <QUuid>
+#include <QtConcurrent>
 
 namespace {
 
@@ -39,9 +40,11 @@ bool readSequences(const QByteArray &content, NumberSequences &sequences) {
 }
 
 QJsonObject issuedToJson(const QHash<QString, PhotoNumber> &issued) {
+    QStringList keys = issued.keys();
+    keys.sort(); // a JSON object is sorted: each one goes to its end
     QJsonObject object;
-    for (auto entry = issued.begin(); entry != issued.end(); ++entry)
-        object[entry.key()] = toJson(*entry);
+    for (const QString &key : keys)
+        object.insert(key, toJson(issued[key]));
     return object;
 }
 
@@ -114,12 +117,13 @@ std::optional<QJsonObject> decide(const NumberSequences &sequences, const Reques
                            : !request.extraKey.isEmpty() ? request.extraKey
                                                          : freshId();
     const QString key = PhotoNumberAllocator::keyOf(source);
-    const auto known = [&](const QString &key) { return sequence.issued.find(key); };
+    const NumberSequence &present = sequence; // reading through it copies no table
+    const auto known = [&](const QString &key) { return present.issued.find(key); };
     if (request.existing) {
         result = confirm(sequence, *request.existing, request.eventId);
-    } else if (auto found = known(key); found != sequence.issued.end()) {
+    } else if (auto found = known(key); found != present.issued.end()) {
         result = {found->id, found->number, request.eventId};
-    } else if (auto byWholeSource = known(sha256Hex(source)); byWholeSource != sequence.issued.end()) {
+    } else if (auto byWholeSource = known(sha256Hex(source)); byWholeSource != present.issued.end()) {
         result = {byWholeSource->id, byWholeSource->number, request.eventId};
     } else if (const auto elsewhere = request.scope.isEmpty() && !request.source.isEmpty()
                                           ? numberInOtherScopes(sequences, request.eventId, key)
@@ -157,17 +161,20 @@ PhotoNumberAllocator::PhotoNumberAllocator(const QString &folder, std::function<
                                 .write = toFile,
                                 .apply = apply,
                                 .rebuild =
-                                    [photoRoots](const QString &aside) {
+                                    [photoRoots, backup = folder + "/sequence.json.bak"](const QString &aside) {
                                         NumberSequences sequences = numbersOnDisk(photoRoots());
+                                        readSequences(readFile(backup), sequences);
                                         if (!aside.isEmpty()) readSequences(readFile(aside), sequences);
                                         return sequences;
                                     }}) {}
 
 PhotoNumberAllocator::~PhotoNumberAllocator() {
+    folding_.waitForFinished();
     if (isUsed_) fold();
 }
 
 void PhotoNumberAllocator::fold() {
+    const QMutexLocker lock(&mutex_);
     try {
         ledger_.fold();
     } catch (const std::exception &) { // a full disk: the numbers are safe in the log
@@ -185,7 +192,7 @@ PhotoNumber PhotoNumberAllocator::allocate(const Request &request) {
     PhotoNumber result;
     ledger_.change(
         [&](const NumberSequences &sequences) { return decide(sequences, request, earlierNumbers, result); });
-    if (ledger_.isLong()) fold();
+    if (ledger_.isLong() && !folding_.isRunning()) folding_ = QtConcurrent::run([this] { fold(); }); // no photo waits
     return result;
 }
 

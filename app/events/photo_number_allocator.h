@@ -3,6 +3,7 @@
 #include "base/ledger_file.h"
 #include "events/photo_number.h"
 
+#include <QFuture>
 #include <QHash>
 #include <QMutex>
 
@@ -53,4 +54,5 @@ private:
     QMutex mutex_;
     LedgerFile<NumberSequences> ledger_;
     bool isUsed_ = false;
+    QFuture<void> folding_;
 };

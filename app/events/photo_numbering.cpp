@@ -31,19 +31,15 @@ QString cameraSuffix(const QString &originalName) {
     return form.match(QFileInfo(originalName).completeBaseName().trimmed()).captured(1);
 }
 
-QString eventOfFolder(const QString &folder) {
-    const auto manifest = readEventManifest(folder);
-    if (!manifest) throw std::runtime_error("照片缺少活动归属");
-    return manifest->eventId;
-}
-
 void check(const PhotoPlace &place) {
+    if (place.eventId.isEmpty()) throw std::runtime_error("照片缺少活动归属");
     if (!isBatchId(place.batch)) throw std::runtime_error("照片批次无效");
     if (place.index < 1) throw std::runtime_error("照片序号无效");
 }
 
 // A damaged record is set aside: the allocator still knows the numbers in it.
 BatchRecord recordOf(const PhotoPlace &place) {
+    if (place.folder.isEmpty()) return {};
     try {
         return readBatchRecord(place.folder, place.batch).value_or(BatchRecord());
     } catch (const std::exception &) {
@@ -68,35 +64,42 @@ BatchRecord assignNow(PhotoNumberAllocator &allocator, const PhotoPlace &place, 
         (!given || given->id == present->id))
         return record;
 
-    const QString eventId = eventOfFolder(place.folder);
     const QString prefix = prefixOf(source, prefixes), suffix = cameraSuffix(originalName);
     const PhotoNumber number =
         allocator.allocate({.source = QStringLiteral("source-photo:%1:%2").arg(place.batch).arg(place.index),
-                            .eventId = eventId,
+                            .eventId = place.eventId,
                             .prefix = prefix,
-                            .scope = PhotoNumberAllocator::scopeOf(eventId, prefix),
+                            .scope = PhotoNumberAllocator::scopeOf(place.eventId, prefix),
                             .existing = given,
                             .wishedDigits = suffix});
     record.setPhoto(place.index, {number.id, number.number, originalName, suffix}, photoSourceKey(source));
-    write(place, record);
+    if (!place.folder.isEmpty()) try {
+            write(place, record);
+        } catch (const std::exception &error) { // the allocator will give the same number again
+            qWarning().noquote() << "[PhotoNumbering] 照片批次记录未能保存:" << error.what();
+        }
     return record;
 }
 
-PhotoNumbering::Numbers numberNow(PhotoNumberAllocator &allocator, const PhotoPlace &place, PhotoKind kind,
-                                  const QString &originalName, const PhotoNumberPrefixes &prefixes) {
+// The batch's record, in which the photo has a number; those of older releases have one for the whole batch.
+BatchRecord numberedRecord(PhotoNumberAllocator &allocator, const PhotoPlace &place, const QString &originalName,
+                           const PhotoNumberPrefixes &prefixes) {
     check(place);
-    BatchRecord record = recordOf(place);
+    const BatchRecord record = recordOf(place);
+    const int version = record.version();
+    if (version == 2 || version == 3 || record.photo(place.index)) return record;
+    const PhotoSource source = photoSourceFromKey(record.text(version == 4 ? "numberSource" : "source"));
+    return assignNow(allocator, place, source, originalName, {}, prefixes);
+}
+
+PhotoNumbering::Numbers numbersIn(const BatchRecord &record, PhotoNumberAllocator &allocator, const PhotoPlace &place,
+                                  PhotoKind kind) {
     if (record.version() == 3) {
         const bool isPrint = kind == PhotoKind::Composed || kind == PhotoKind::AiComposed || kind == PhotoKind::Gif;
         return {record.text(isPrint ? "compositeNumber" : "sourceNumber"), record.text("sourceNumber")};
     }
-    if (record.version() == 2) {
-        return {allocator.allocate({.source = place.batch, .eventId = eventOfFolder(place.folder)}).number, {}};
-    }
-    if (!record.photo(place.index)) {
-        const char *const key = record.version() == 4 ? "numberSource" : "source";
-        record = assignNow(allocator, place, photoSourceFromKey(record.text(key)), originalName, {}, prefixes);
-    }
+    if (record.version() == 2)
+        return {allocator.allocate({.source = place.batch, .eventId = place.eventId}).number, {}};
     const QString number = record.sourceNumber(place.index);
     return {number, number};
 }
@@ -111,56 +114,74 @@ PhotoSource photoSourceFromKey(const QString &key) {
     return PhotoSource::Desktop;
 }
 
-PhotoNumbering::PhotoNumbering(const QString &dataFolder, AppConfig &config, std::function<QStringList()> photoRoots)
-    : config_(config), photoRoots_(std::move(photoRoots)), allocator_(dataFolder + "/photo_numbers", [this] {
-          const QMutexLocker lock(&rootsMutex_);
-          return roots_;
-      }) {}
+PhotoNumbering::PhotoNumbering(const QString &dataFolder, AppConfig &config, std::function<QStringList()> photoRoots,
+                               std::chrono::milliseconds diskPatience)
+    : config_(config), photoRoots_(std::move(photoRoots)),
+      allocator_(dataFolder + "/photo_numbers", [this] { return lastRoots(); }), diskPatience_(diskPatience) {}
 
-// One after the other, in a worker.
+QStringList PhotoNumbering::lastRoots() {
+    const QMutexLocker lock(&rootsMutex_);
+    return roots_;
+}
+
 template <class Work>
-auto PhotoNumbering::run(Work work) -> QCoro::Task<std::invoke_result_t<Work, const PhotoNumberPrefixes &>> {
+auto PhotoNumbering::run(QString folder, Work work)
+    -> QCoro::Task<std::invoke_result_t<Work, const PhotoNumberPrefixes &>> {
     co_await config_.load();
     {
         const QMutexLocker lock(&rootsMutex_);
         roots_ = photoRoots_();
     }
     const auto prefixed = [work, prefixes = config_.settings().photoNumberPrefixes] { return work(prefixes); };
-    auto task = chain_.run([prefixed] { return async::inWorker(prefixed); });
-    co_return co_await task;
+    const auto inTurn = [prefixed] { return async::inOwnThread(prefixed); };
+    auto limited = async::withTimeout(turns_.run(folder, inTurn), diskPatience_, "磁盘没有响应");
+    co_return co_await limited;
+}
+
+// Where the batch's record is out of reach, the allocator alone must do.
+template <class Work>
+auto PhotoNumbering::runFor(PhotoPlace place, Work work)
+    -> QCoro::Task<std::invoke_result_t<Work, const PhotoPlace &, const PhotoNumberPrefixes &>> {
+    try {
+        auto working = run(place.folder, [=](const PhotoNumberPrefixes &prefixes) { return work(place, prefixes); });
+        co_return co_await working;
+    } catch (const async::TimedOut &) {
+        place.folder.clear();
+    }
+    auto working = run(QString(), [=](const PhotoNumberPrefixes &prefixes) { return work(place, prefixes); });
+    co_return co_await working;
 }
 
 QCoro::Task<PhotoNumbering::Numbers> PhotoNumbering::numberOf(PhotoPlace place, PhotoKind kind, QString originalName) {
-    return run([this, place, kind, originalName](const PhotoNumberPrefixes &prefixes) {
-        return numberNow(allocator_, place, kind, originalName, prefixes);
+    return runFor(place, [=, this](const PhotoPlace &place, const PhotoNumberPrefixes &prefixes) {
+        return numbersIn(numberedRecord(allocator_, place, originalName, prefixes), allocator_, place, kind);
     });
 }
 
 QCoro::Task<BatchRecord> PhotoNumbering::assign(PhotoPlace place, PhotoSource source, QString originalName,
                                                 std::optional<PhotoNumber> given) {
-    return run([this, place, source, originalName, given](const PhotoNumberPrefixes &prefixes) {
+    return runFor(place, [=, this](const PhotoPlace &place, const PhotoNumberPrefixes &prefixes) {
         return assignNow(allocator_, place, source, originalName, given, prefixes);
     });
 }
 
-QCoro::Task<PhotoNumbering::PrintNumbers> PhotoNumbering::numberOfPrint(QString folder, BatchId batch,
-                                                                        QByteArray picture) {
-    return run([this, place = PhotoPlace{folder, batch}, picture](const PhotoNumberPrefixes &prefixes) {
-        PrintNumbers numbers;
-        const auto given = readPhotoNumber(picture);
-        if (given) {
+QCoro::Task<PhotoNumbering::PrintNumbers> PhotoNumbering::numberOfPrint(PhotoPlace place, QByteArray picture) {
+    return runFor(place, [=, this](const PhotoPlace &place, const PhotoNumberPrefixes &prefixes) {
+        if (const auto given = readPhotoNumber(picture)) {
             const BatchRecord record = recordOf(place);
             const PhotoSource source = photoSourceFromKey(record.text("numberSource"));
             assignNow(allocator_, place, source, record.text("originalName"), given, prefixes);
         }
-        static_cast<Numbers &>(numbers) = numberNow(allocator_, place, PhotoKind::Composed, {}, prefixes);
-        numbers.print = recordOf(place).compositeNumber(eventOfFolder(place.folder));
+        const BatchRecord record = numberedRecord(allocator_, place, {}, prefixes);
+        PrintNumbers numbers;
+        static_cast<Numbers &>(numbers) = numbersIn(record, allocator_, place, PhotoKind::Composed);
+        numbers.print = record.compositeNumber(place.eventId);
         return numbers;
     });
 }
 
-QCoro::Task<> PhotoNumbering::addFacts(QString folder, BatchId batch, QJsonObject facts) {
-    return run([place = PhotoPlace{folder, batch}, facts](const PhotoNumberPrefixes &) {
+QCoro::Task<> PhotoNumbering::addFacts(PhotoPlace place, QJsonObject facts) {
+    return run(place.folder, [place, facts](const PhotoNumberPrefixes &) {
         check(place);
         BatchRecord record = recordOf(place);
         record.setFacts(facts);
@@ -169,7 +190,7 @@ QCoro::Task<> PhotoNumbering::addFacts(QString folder, BatchId batch, QJsonObjec
 }
 
 QCoro::Task<PhotoNumber> PhotoNumbering::numberOfPicture(QByteArray picture, QString eventId, QString source) {
-    return run([this, picture, eventId, source](const PhotoNumberPrefixes &prefixes) {
+    return run(QString(), [this, picture, eventId, source](const PhotoNumberPrefixes &prefixes) {
         const QByteArray hash = QCryptographicHash::hash(picture, QCryptographicHash::Sha256).toHex();
         PhotoNumberAllocator::Request request;
         request.eventId = eventId;
@@ -187,7 +208,7 @@ QCoro::Task<PhotoNumber> PhotoNumbering::numberOfPicture(QByteArray picture, QSt
 }
 
 QCoro::Task<PhotoNumber> PhotoNumbering::numberOfSet(QString setId, QString eventId) {
-    return run([this, setId, eventId](const PhotoNumberPrefixes &prefixes) {
+    return run(QString(), [this, setId, eventId](const PhotoNumberPrefixes &prefixes) {
         PhotoNumberAllocator::Request request;
         request.eventId = eventId;
         request.source = "standalone-compose:" + setId;

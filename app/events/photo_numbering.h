@@ -10,19 +10,21 @@ enum class PhotoSource { Desktop, Photographer, Cloud, Composed };
 QString photoSourceKey(PhotoSource source);
 PhotoSource photoSourceFromKey(const QString &key); // Desktop for what it doesn't know
 
-// One photo of a batch: its event's folder, the batch, and its place in it, from 1.
+// One photo of a batch: its event and that one's folder, the batch, and its place in it, from 1.
 struct PhotoPlace {
-    QString folder;
+    QString folder; // empty: its disk doesn't answer
+    QString eventId;
     BatchId batch;
     int index = 1;
 };
 
 // Ties numbers to photos. A number, once given, is kept in the record of the photo's batch; asking again gives the
-// same one. Failures have a message for the operator.
+// same one, also while the disk with that record fails or hangs. Failures have a message for the operator.
 class PhotoNumbering {
 public:
     // `photoRoots` names the folders that hold folders of events, for the case that the file of numbers is lost.
-    PhotoNumbering(const QString &dataFolder, AppConfig &config, std::function<QStringList()> photoRoots);
+    PhotoNumbering(const QString &dataFolder, AppConfig &config, std::function<QStringList()> photoRoots,
+                   std::chrono::milliseconds diskPatience = std::chrono::seconds(10));
 
     struct Numbers {
         QString number;       // for the file's name
@@ -38,10 +40,10 @@ public:
     struct PrintNumbers : Numbers {
         std::optional<PhotoNumber> print; // for the mark inside the picture; not known of the oldest batches
     };
-    QCoro::Task<PrintNumbers> numberOfPrint(QString folder, BatchId batch, QByteArray picture);
+    QCoro::Task<PrintNumbers> numberOfPrint(PhotoPlace place, QByteArray picture);
 
     // Adds to the batch's record what else is known about it.
-    QCoro::Task<> addFacts(QString folder, BatchId batch, QJsonObject facts);
+    QCoro::Task<> addFacts(PhotoPlace place, QJsonObject facts);
 
     // For pictures without a batch: the number they carry if it is of this event, else one for `source`, or for the
     // picture itself if that is empty.
@@ -52,12 +54,18 @@ public:
 
 private:
     template <class Work>
-    auto run(Work work) -> QCoro::Task<std::invoke_result_t<Work, const PhotoNumberPrefixes &>>;
+    auto run(QString folder, Work work) -> QCoro::Task<std::invoke_result_t<Work, const PhotoNumberPrefixes &>>;
+    template <class Work>
+    auto runFor(PhotoPlace place, Work work)
+        -> QCoro::Task<std::invoke_result_t<Work, const PhotoPlace &, const PhotoNumberPrefixes &>>;
+
+    QStringList lastRoots(); // from any thread
 
     AppConfig &config_;
     std::function<QStringList()> photoRoots_;
     QMutex rootsMutex_;
     QStringList roots_; // as they were at the last request
     PhotoNumberAllocator allocator_;
-    async::Chain chain_; // a batch's record is read, changed and written as a whole
+    std::chrono::milliseconds diskPatience_;
+    async::Chains turns_; // by folder: a batch's record is read, changed and written as a whole
 };

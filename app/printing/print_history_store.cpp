@@ -171,11 +171,8 @@ QCoro::Task<> PrintHistoryStore::setBaselineIfAbsent(QString eventId, int printe
 QCoro::Task<> PrintHistoryStore::fold() {
     if (!ledger_) co_return;
     const std::shared_ptr<Ledger> ledger = ledger_;
-    const QString index = folder_ + "/ledger/index.json";
-    const auto work = [ledger, index] {
-        if (!ledger->isLong()) return;
-        ledger->fold();
-        backUp(index); // with the log that follows, the backup is the whole history as well
+    const auto work = [ledger] {
+        if (ledger->isLong()) ledger->fold();
     };
     const auto inTurn = [work] { return async::inWorker(work); };
     co_await writes_.run(inTurn);

@@ -20,7 +20,7 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
     QString path = eventPath.isEmpty() ? batchPath : eventPath;
     const bool isInAlbum = !path.isEmpty();
     if (!isInAlbum) {
-        path = QStringLiteral("%1/composite_%2.jpg").arg(lastResort_).arg(QDateTime::currentMSecsSinceEpoch());
+        path = lastResort_ + "/composite_" + QString::number(QDateTime::currentMSecsSinceEpoch()) + ".jpg";
         auto saving = async::inWorker([folder = lastResort_, path, jpeg = print.jpeg] {
             QDir().mkpath(folder);
             replaceFile(path, jpeg);

@@ -59,7 +59,7 @@ QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, Photo
 // The number belongs to the batch, so that the print has the number under which its photos lie.
 QCoro::Task<std::optional<PhotoNumber>> PreComposition::number(QByteArray firstPhoto, PhotoGroup group) {
     if (const auto carried = readPhotoNumber(firstPhoto)) co_return carried;
-    auto asking = numbering_.numberOfPrint(group.folder, group.batch, firstPhoto);
+    auto asking = numbering_.numberOfPrint({group.folder, group.event.eventId, group.batch}, firstPhoto);
     const PhotoNumbering::PrintNumbers numbers = co_await asking;
     if (numbers.print) co_return numbers.print;
     auto reserving = numbering_.numberOfSet(group.batch, group.event.eventId);

@@ -81,7 +81,7 @@ TEST_F(EventListPageTest, FindsAndEndsAnEvent) {
     add("豆豆的生日派对，名字很长很长很长很长很长很长很长很长很长很长很长很长", EventStatus::Upcoming, "上海");
     add("新品发布会");
     open();
-    folders.setProblem("/备用", "磁盘已满");
+    folders.setProblem(EventFolders::Photos, "照片正保存到备用文件夹 /备用（磁盘已满）");
     EXPECT_TRUE(page::savePicture(view, "events_list"));
 
     const auto shows = [&](int count) { return QTest::qWaitFor([&] { return model->shown() == count; }); };
@@ -105,6 +105,17 @@ TEST_F(EventListPageTest, FindsAndEndsAnEvent) {
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "「林先生与陈女士的婚礼」已设为已结束"; }));
     EXPECT_EQ(events.find(wedding)->status, EventStatus::Completed);
+}
+
+TEST_F(EventListPageTest, TellsAtOnceThatAFolderCantBeMade) {
+    open();
+    model->edit("");
+    model->editor()->setProperty("name", "婚礼");
+    model->editor()->setProperty("folder", "/proc/婚礼/底片");
+    model->editor()->save();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "创建失败: 无法写入文件夹 /proc/婚礼/底片"; }));
+    EXPECT_TRUE(events.events().isEmpty());
+    EXPECT_TRUE(model->editor()->property("canSave").toBool());
 }
 
 TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {

@@ -5,8 +5,9 @@
 
 // All services of the room below one folder, as the application makes them.
 struct Booth {
-    explicit Booth(const QString &folder, const QString &preferencesFile = "preferences.sqlite")
-        : folder(folder), preferences(folder + "/" + preferencesFile) {
+    explicit Booth(const QString &folder, const QString &preferencesFile = "preferences.sqlite",
+                   std::chrono::milliseconds diskPatience = std::chrono::seconds(10))
+        : folder(folder), preferences(folder + "/" + preferencesFile), diskPatience(diskPatience) {
         async::wait(config.load());
         async::wait(events.load());
     }
@@ -14,11 +15,12 @@ struct Booth {
 
     QString folder;
     PreferencesStore preferences;
+    std::chrono::milliseconds diskPatience;
     AppConfig config{preferences};
     QueuedFileWriter writer;
     EventService events{preferences, folder};
-    EventFolders folders{config, preferences, events, folder};
-    PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
+    EventFolders folders{config, preferences, events, folder, diskPatience};
+    PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }, diskPatience};
     PhotoArchive archive{config, folders, numbering};
     CompositeStore composites{events, folders, numbering, writer, folder};
 

@@ -83,9 +83,12 @@ void checkEverything(const QString &folder) {
         }
         CaptureTaskStore tasks(folder + "/" + name);
         async::wait(tasks.ensureLoaded());
-        const QStringList confirmed = promised(folder, name, "task");
-        for (const QString &id : confirmed.last(std::min<qsizetype>(confirmed.size(), 490)))
-            EXPECT_TRUE(tasks.find(id)) << id.toStdString();
+        QStringList kept; // the newest 500, among them some that nobody was told of
+        for (const CaptureTask &task : tasks.tasksOfEvent(sharedEvent.eventId))
+            kept << task.taskId;
+        const QString oldest = kept.size() < 500 ? QString() : *std::min_element(kept.begin(), kept.end());
+        for (const QString &id : promised(folder, name, "task"))
+            EXPECT_TRUE(id < oldest || kept.contains(id)) << id.toStdString();
     }
     for (const QString &eventFolder : findEventFolders(sharedEvent.eventId, {folder + "/photos"}))
         for (const FoundPhoto &photo : photosIn(eventFolder, {PhotoKind::Original})) { // also those nobody was told of

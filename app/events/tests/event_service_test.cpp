@@ -88,12 +88,15 @@ TEST_F(EventServiceTest, KeepsEventsOverARestart) {
     async::wait(events().activate(first.id));
     async::wait(events().edit(first.id, [](Event &event) { event.location = "杭州"; }));
     events().countShot(first.id);
+    events().setPrintedCount(first.id, 4);
+    async::wait(events().saveCounts());
 
     restart();
     ASSERT_EQ(events().events().size(), 2);
     EXPECT_EQ(events().events()[0].id, second.id); // the newest first
     ASSERT_TRUE(events().activeEvent());
     EXPECT_EQ(events().activeEvent()->location, "杭州");
+    EXPECT_EQ(events().activeEvent()->printedCount, 4);
     EXPECT_EQ(events().activeEvent()->status, EventStatus::Ongoing);
 }
 

@@ -98,12 +98,15 @@ void findPhotos(benchmark::State &state) {
     });
 }
 
-void newNumber(benchmark::State &state) {
+void newNumber(benchmark::State &state, int event) {
     OldBooth &old = oldBooth();
+    async::wait(old.booth->config.change([](Settings &settings) {
+        settings.photoNumberPrefixes.composed = "D"; // with the 20 000
+    }));
     report(state, 3, [&] {
         static int set = 0;
         return medianOf(
-            200, [&] { async::wait(old.booth->numbering.numberOfSet(QString::number(++set), old.events[0].id)); });
+            200, [&] { async::wait(old.booth->numbering.numberOfSet(QString::number(++set), old.events[event].id)); });
     });
 }
 
@@ -130,7 +133,8 @@ void savePhoto(benchmark::State &state, int event) {
     };
     add("events/load_200_events", loadEvents);
     add("events/find_an_events_photos", findPhotos);
-    add("events/new_number", newNumber);
+    add("events/new_number", [](benchmark::State &state) { newNumber(state, 100); });
+    add("events/new_number_in_event_of_20000", [](benchmark::State &state) { newNumber(state, 0); });
     add("events/save_photo", [](benchmark::State &state) { savePhoto(state, 100); });
     add("events/save_photo_in_event_of_20000", [](benchmark::State &state) { savePhoto(state, 0); });
     return true;

@@ -7,7 +7,10 @@
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
+#include <csignal>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -27,6 +30,24 @@ struct PhotoArchiveTest : testing::Test {
         booth = std::make_unique<Booth>(folder.path());
     }
     QString fallback() const { return folder.filePath("晴岚映像拍摄记录"); }
+};
+
+// A file that stops everybody who opens it, as on a disk that no longer answers. At its end it answers with an error.
+class HangingFile {
+public:
+    explicit HangingFile(const QString &path) : path_(QFile::encodeName(path)) {
+        std::signal(SIGPIPE, SIG_IGN);
+        QFile::remove(path);
+        ::mkfifo(path_.constData(), 0600);
+    }
+    ~HangingFile() {
+        const int otherEnd = ::open(path_.constData(), O_RDWR);
+        ::unlink(path_.constData());
+        ::close(otherEnd);
+    }
+
+private:
+    QByteArray path_;
 };
 
 QByteArray jpeg(int shade) {
@@ -63,15 +84,28 @@ TEST_F(PhotoArchiveTest, AGuestsPhotosAreFoundAgainAfterARestart) {
     EXPECT_EQ(eventOfFile(beauty)->eventId, event.id);
     async::wait(booth->folders.recountShots());
     EXPECT_EQ(booth->events.find(event.id)->shotCount, 3);
+    auto recounting = booth->folders.recountShots();
+    booth->events.countShot(event.id); // a guest's photo comes meanwhile
+    async::wait(std::move(recounting));
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 4);
     EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Original)), 2);
     EXPECT_EQ(readFile(next.folder + "/原图/D0003.jpg"), "three");
     EXPECT_TRUE(QDir(guest.folder).entryList({".capture*"}, QDir::Files | QDir::Hidden).isEmpty());
 }
 
 TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
-    const QStringList names{
-        "..",    ".",           "",         "   ", "a/b c", "a\\b c", QString(300, QChar(u'囍')), "🎉派对🎉",
-        "a_b_c", "con\ttrol\n", "../../etc"};
+    const QStringList names{"..",
+                            ".",
+                            "",
+                            "   ",
+                            "a/b c",
+                            "a\\b c",
+                            QString(300, QChar(u'囍')),
+                            "🎉派对🎉",
+                            "a_b_c",
+                            "con\ttrol\n",
+                            "../../etc",
+                            "满意度100%1周年"};
     QStringList folders;
     for (const QString &name : names) {
         const Event event = booth->add(name);
@@ -81,20 +115,26 @@ TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
         folders << photo.group.folder;
     }
     EXPECT_EQ(folders.removeDuplicates(), 0);
-    EXPECT_EQ(booth->folders.problem(), "");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
 }
 
 TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
+    const QTemporaryDir stick("/dev/shm/stick"); // another disk, which comes and goes as this link
+    QDir(folder.path()).rmdir("disk");
+    ASSERT_TRUE(QFile::link(stick.path(), folder.filePath("disk")));
     const Event event = booth->add("婚礼");
     const PhotoGroup guest = booth->start(event);
     booth->save(guest, "one");
     ASSERT_TRUE(QDir(folder.path()).rename("disk", "pulled"));
     const SavedPhoto second = booth->save(guest, "two", 2);
     EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
-    EXPECT_TRUE(booth->folders.problem().contains(fallback())) << booth->folders.problem().toStdString();
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains(fallback()))
+        << booth->folders.problems().join(" ").toStdString();
     EXPECT_FALSE(QDir(folder.filePath("disk")).exists());
+    auto numbering = booth->numbering.numberOfPrint({guest.folder, event.id, guest.batch}, jpeg(10));
+    EXPECT_EQ(async::wait(std::move(numbering)).print->number, "D0001"); // the guest still gets a print
     EXPECT_EQ(booth->save(booth->start(event), "three").path, fallback() + "/婚礼/原图/D0003.jpg");
-    EXPECT_TRUE(booth->folders.problem().contains("磁盘可能已拔出")) << "the next guest changes nothing";
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘可能已拔出")) << "the next guest changes nothing";
 
     // The mount point stays where a disk is pulled. Nothing may be hidden behind it when the disk comes back.
     QDir(folder.path()).mkdir("disk");
@@ -102,8 +142,38 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     QDir(folder.path()).rmdir("disk");
     ASSERT_TRUE(QDir(folder.path()).rename("pulled", "disk"));
     EXPECT_EQ(booth->start(event).folder, guest.folder);
-    EXPECT_EQ(booth->folders.problem(), "");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
     EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 3);
+
+    // The operator has taken all photos away; the disk is there.
+    ASSERT_TRUE(QDir(stick.path()).rename("photos", "last year"));
+    EXPECT_EQ(booth->start(booth->add("生日")).folder, root + "/生日");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
+}
+
+TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
+    booth.reset();
+    booth = std::make_unique<Booth>(folder.path(), "preferences.sqlite", std::chrono::seconds(1));
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    {
+        const HangingFile photo(QStringLiteral("%1/.incoming-%2-2").arg(guest.folder).arg(::getpid()));
+        const SavedPhoto second = booth->save(guest, "two", 2);
+        EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
+        EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘没有响应"))
+            << booth->folders.problems().join(" ").toStdString();
+
+        const HangingFile record(batchRecordFile(guest.folder, guest.batch));
+        auto numbering = booth->numbering.numberOfPrint({guest.folder, event.id, guest.batch}, jpeg(10));
+        EXPECT_EQ(async::wait(std::move(numbering)).print->number, "D0001");
+
+        const HangingFile manifest(guest.folder + "/event.json");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼"); // nor does the queue before it
+    }
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 2); // none twice
 }
 
 TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
@@ -113,7 +183,7 @@ TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
     replaceFile(first.folder + "/.batches", "a file where the folder should be");
     const PhotoGroup next = booth->start(event);
     EXPECT_TRUE(next.folder.startsWith(fallback())) << next.folder.toStdString();
-    EXPECT_TRUE(booth->folders.problem().contains(fallback()));
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains(fallback()));
 }
 
 // A rejected shot may still be on its way to a slow disk when the one that replaces it comes.
@@ -133,7 +203,8 @@ TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {
     const SavedPhoto photo = booth->save(guest, "one");
     EXPECT_TRUE(photo.path.startsWith(fallback()));
     EXPECT_EQ(readFile(photo.path), "one");
-    EXPECT_TRUE(booth->folders.problem().contains("磁盘已满")) << booth->folders.problem().toStdString();
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘已满"))
+        << booth->folders.problems().join(" ").toStdString();
 
     ASSERT_TRUE(QDir(guest.folder + "/原图/.photo-info").removeRecursively());
     replaceFile(guest.folder + "/原图/.photo-info", "a file where the folder should be"); // no room for its record
@@ -179,9 +250,11 @@ TEST_F(PhotoArchiveTest, DamagedRecordsCostNoPhotoAndNoNumber) {
 }
 
 TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
-    NegativeFolders negatives(booth->events, booth->archive, folder.path());
+    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
     QStringList problems;
-    QObject::connect(&negatives, &NegativeFolders::failed, [&](const QString &problem) { problems << problem; });
+    QObject::connect(&booth->folders, &EventFolders::problemChanged, [&](const QString &problem) {
+        if (!problem.isEmpty()) problems << problem;
+    });
     const auto inFolder = [](const QString &path) { return QDir(path).entryInfoList(QDir::Files, QDir::Name); };
     const auto settle = [] { ASSERT_TRUE(async::finishAll(std::chrono::seconds(10))); };
 
@@ -189,12 +262,13 @@ TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_NE(usual.negativeFolder, sameName.negativeFolder);
     const PhotoGroup guest = booth->start(usual);
     const QString photo = booth->save(guest, "rejected").path;
-    booth->save(guest, "kept");
+    emit booth->archive.photoSaved(booth->save(guest, "kept")); // told twice
     booth->save(guest, "pretty", 1, PhotoKind::Beauty);
     settle();
     ASSERT_EQ(inFolder(usual.negativeFolder).size(), 1);
     EXPECT_EQ(inFolder(usual.negativeFolder)[0].fileName(), guest.batch + "_original_01.jpg");
     EXPECT_EQ(readFile(inFolder(usual.negativeFolder)[0].filePath()), "kept");
+    EXPECT_FALSE(inFolder(usual.negativeFolder)[0].permissions() & QFile::WriteOwner); // it is the archive's photo too
 
     const QTemporaryDir stick("/dev/shm/stick"); // another disk
     async::wait(
@@ -204,6 +278,19 @@ TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
     ASSERT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
     EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
     EXPECT_TRUE(problems.isEmpty());
+
+    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
+    settle();
+    EXPECT_TRUE(problems.value(0).contains("无法读取"));
+    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+    problems.clear();
+
+    booth->setRoot(stick.filePath("photos")); // then the usual folder gets no copies
+    booth->save(booth->start(sameName), "far away");
+    settle();
+    ASSERT_EQ(inFolder(sameName.negativeFolder).size(), 1);
+    EXPECT_TRUE(inFolder(sameName.negativeFolder)[0].isSymLink());
+    EXPECT_EQ(readFile(inFolder(sameName.negativeFolder)[0].filePath()), "far away");
 
     async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
     booth->save(guest, "three", 3);
@@ -288,7 +375,7 @@ TEST_F(PhotoArchiveTest, PrintsSurviveWithoutTheirFolder) {
     async::wait(booth->events.edit(event.id, [](Event &present) { present.compositeFolder = "/proc/prints"; }));
     const QString path = async::wait(booth->composites.save({.content = jpeg(10), .eventId = event.id}));
     EXPECT_TRUE(path.startsWith(folder.filePath("composites")));
-    EXPECT_TRUE(booth->folders.problem().contains("composites"));
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains("composites"));
     EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{path});
 }
 

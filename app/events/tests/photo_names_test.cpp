@@ -160,6 +160,7 @@ TEST(JpegHeader, TellsSizeAndTurn) {
     EXPECT_EQ(readJpegHeader(turned).orientation, 6);
     EXPECT_TRUE(readJpegHeader(turned).isTurned());
     EXPECT_EQ(readJpegHeader(turned).width, 40);
+    EXPECT_EQ(readJpegHeader(turned.first(2) + "stray" + turned.sliced(2)).orientation, 6);
     for (int size = 0; size < 300; ++size) // a download that broke off anywhere
         readJpegHeader(QByteArray(turned.constData(), size));
 }

@@ -86,11 +86,19 @@ TEST_F(PhotoNumberAllocatorTest, LearnsTheNumbersFromThePhotosWhenItsFileIsDamag
     replaceFile(batchRecordFile(event, "20240815_101010"), json::compact(record.json()));
     replaceFile(event + "/原图/D0007.jpg", "a photo without a record");
 
+    QFile::remove(folder.filePath("photo_numbers/sequence.json.bak"));
     replaceFile(folder.filePath("photo_numbers/sequence.json"), "{\"source");
     const auto numbers = open();
     EXPECT_EQ(numbers->allocate(prefixed("source-photo:20240815_101010:1")), first);
     EXPECT_EQ(numbers->allocate(prefixed("new", "0007")).number, "D0008");
     EXPECT_EQ(QDir(folder.filePath("photo_numbers")).entryList({"*.damaged-*"}).size(), 1);
+}
+
+TEST_F(PhotoNumberAllocatorTest, KnowsEveryNumberWhenItsFileIsDamaged) {
+    const PhotoNumber first = open()->allocate(prefixed("a"));
+    replaceFile(folder.filePath("photo_numbers/sequence.json"), "{\"source");
+    EXPECT_EQ(open()->allocate(prefixed("a")), first);
+    EXPECT_EQ(open()->allocate(prefixed("b")).number, "D0002");
 }
 
 TEST_F(PhotoNumberAllocatorTest, GivesNumbersWhileItsFileCantBeWritten) {

@@ -6,7 +6,7 @@ EventsRoom::EventsRoom(Core &core)
     : events(core.preferences, core.paths.dataFolder()),
       folders(core.config, core.preferences, events, core.paths.dataFolder()),
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
-      archive(core.config, folders, numbering), negatives(events, archive, core.paths.dataFolder()),
+      archive(core.config, folders, numbering), negatives(events, folders, archive, core.paths.dataFolder()),
       composites(events, folders, numbering, core.writer, core.paths.dataFolder()), tasks(core.paths.dataFolder()) {
     core.routes.setPage("/events", "EventScreens/EventListPage", [this, &core](const QVariantMap &) {
         return std::make_unique<EventListModel>(events, folders, core.notices, core.navigator);
@@ -17,8 +17,8 @@ EventsRoom::EventsRoom(Core &core)
         });
         return events.load();
     });
-    QObject::connect(&negatives, &NegativeFolders::failed, &core.notices, &NoticeService::problem);
-    QObject::connect(&folders, &EventFolders::problemChanged, &core.notices, [this, &core] {
-        if (!folders.problem().isEmpty()) core.notices.problem(folders.problem());
+    core.exit.add([this] { return events.saveCounts(); });
+    QObject::connect(&folders, &EventFolders::problemChanged, &core.notices, [&core](const QString &problem) {
+        if (!problem.isEmpty()) core.notices.problem(problem);
     });
 }

@@ -1,5 +1,6 @@
 #include "shell/application/printing.h"
 
+#include "events/photo_number_mark.h"
 #include "print_screens/print_centre_view_model.h"
 #include "printing/cups_driver.h"
 #include "printing/virtual_print_driver.h"
@@ -21,9 +22,15 @@ PrinterService::Event eventOf(const EventService &events, const QString &id) {
 
 QCoro::Task<std::optional<PrinterService::PhotoIdentity>> identify(PhotoNumbering &numbering, QByteArray image,
                                                                    QString eventId) {
-    const QString source;
-    const PhotoNumber number = co_await numbering.numberOfPicture(image, eventId, source);
-    co_return PrinterService::PhotoIdentity{number.id, number.number};
+    std::optional<PhotoNumber> number = readPhotoNumber(image);
+    try {
+        auto asking = numbering.numberOfPicture(image, eventId);
+        number = co_await asking;
+    } catch (const std::exception &error) { // the guest gets the print all the same
+        qWarning().noquote() << "[打印] 照片编号查询失败:" << error.what();
+    }
+    if (!number) co_return std::nullopt;
+    co_return PrinterService::PhotoIdentity{number->id, number->number};
 }
 
 // A print that no printer took was submitted as well: tasks can't fail before.
