@@ -15,16 +15,17 @@ namespace {
 
 const int endSignal = ::eventfd(0, EFD_CLOEXEC);
 
-// When the machine shuts down, the booth ends as cleanly as when its window is closed. A signal handler may do almost
-// nothing, so the event loop does it.
+// When the machine shuts down or the session ends, the booth ends as cleanly as when its window is closed. A signal
+// handler may do almost nothing, so the event loop does it.
 void onEndSignals(const std::function<void()> &end) {
     auto *notifier = new QSocketNotifier(endSignal, QSocketNotifier::Read, qApp);
     QObject::connect(notifier, &QSocketNotifier::activated, qApp, [notifier, end] {
         notifier->setEnabled(false);
         end();
     });
-    for (int signal : {SIGTERM, SIGINT})
-        std::signal(signal, [](int) { ::eventfd_write(endSignal, 1); });
+    for (int signal : {SIGTERM, SIGINT, SIGHUP})
+        if (std::signal(signal, SIG_IGN) != SIG_IGN) // it is ignored already when nohup started the booth
+            std::signal(signal, [](int) { ::eventfd_write(endSignal, 1); });
 }
 
 } // namespace
