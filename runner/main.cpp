@@ -36,6 +36,11 @@ int main(int argc, char **argv) {
     const AppPaths paths = AppPaths::ofThisUser();
     SingleInstance instance(paths.dataFolder());
     if (!instance.isFirst()) {
+        if (!instance.isAnswered()) {
+            qCritical("[runner] the booth runs already, but it doesn't answer: end it with killall -9 snapkiosk_app "
+                      "and start anew");
+            return EXIT_FAILURE;
+        }
         qInfo("[runner] the booth runs already: its window comes to the front");
         return EXIT_SUCCESS;
     }
