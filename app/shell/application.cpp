@@ -46,19 +46,18 @@ QCoro::Task<> Application::start() {
 }
 
 QCoro::Task<> Application::loadSettings() {
-    constexpr auto longEnough = std::chrono::seconds(15);
-    try {
-        co_await core_.config.load();
-        co_await beauty_.settings.load();
-    } catch (const std::exception &) {
-        core_.notices.show("设置无法读取，本次使用默认设置", NoticeService::Problem, longEnough);
-        throw;
+    co_await core_.config.load();
+    const QString damaged = core_.preferences.damagedFile(), problem = core_.preferences.problem();
+    QString notice;
+    if (!problem.isEmpty())
+        notice = "设置无法保存：" + problem + "。本次的修改在退出后丢失，请联系技术支持";
+    else if (!damaged.isEmpty())
+        notice = "设置和活动列表已损坏，已恢复默认；原文件已保留，请联系技术支持";
+    if (!notice.isEmpty()) {
+        qWarning().noquote() << "[AppConfig]" << notice << damaged;
+        core_.notices.show(notice, NoticeService::Problem, std::chrono::hours(24), {"知道了", {}}); // until it is read
     }
-    const QString damaged = core_.preferences.damagedFile();
-    if (damaged.isEmpty()) co_return;
-    qWarning().noquote() << "[AppConfig] 设置文件已损坏，保留为" << damaged;
-    core_.notices.show("设置和活动列表已损坏，已恢复默认；原文件已保留，请联系技术支持", NoticeService::Problem,
-                       longEnough);
+    co_await beauty_.settings.load();
 }
 
 void Application::showRootView() {
