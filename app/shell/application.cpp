@@ -73,7 +73,10 @@ void Application::showRootView() {
     QObject::connect(window_.contentItem(), &QQuickItem::widthChanged, root_.get(), fit);
     QObject::connect(window_.contentItem(), &QQuickItem::heightChanged, root_.get(), fit);
     fit();
-    core_.navigator.openRoute(core_.routes.initialRoute());
+    const QString route = core_.routes.initialRoute();
+    const bool isConsole = route != "/" && route != "/dashboard" && core_.routes.at(route).frame == RouteTable::Console;
+    if (isConsole) core_.mode.set(AppMode::admin);
+    core_.navigator.openRoute(route);
     QObject::connect(
         &window_, &QQuickWindow::frameSwapped, &window_,
         [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },
