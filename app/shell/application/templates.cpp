@@ -12,5 +12,8 @@ TemplateRoom::TemplateRoom(Core &core, EventsRoom &events, PrintingRoom &printin
               return events.numbering.numberOfPicture(photo, eventId, sourceTag);
           },
           [this](const QString &eventId) { return albumAddress(eventId); }) {
-    core.startup.add(StartupStep::Fonts, [this] { return fonts.prewarmFonts(); });
+    core.startup.add(StartupStep::Fonts, [this]() -> QCoro::Task<> {
+        co_await templates.ensureLoaded(); // a guest's first tap finds the event's template
+        co_await fonts.prewarmFonts();
+    });
 }
