@@ -1,6 +1,7 @@
 #include "app/start_app.h"
 #include "app_delegate.h"
 #include "platform/app_paths/app_paths.h"
+#include "platform/screen_awake/screen_awake.h"
 #include "platform/single_instance/single_instance.h"
 
 #include <QGuiApplication>
@@ -51,6 +52,7 @@ int main(int argc, char **argv) {
     QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &delegate, &AppDelegate::terminate);
     const StartedApp app = startApp(paths, channels, delegate.webcams(), window);
     delegate.tellWhatIsSimulated(); // now that the application keeps a log
+    keepScreenAwake();
     onEndSignals(app.requestExit);
     QObject::connect(&instance, &SingleInstance::knocked, &window, app.raise);
     const int result = QGuiApplication::exec();
