@@ -148,6 +148,7 @@ void FakeEosCamera::receive(const std::shared_ptr<Cable> &cable, const QByteArra
         parameters << wordAt(command, offset);
     {
         const std::lock_guard lock(mutex_);
+        if (trace_.size() == 100'000) trace_.remove(0, 50'000); // live view adds thousands a minute
         trace_ << describe(operation, parameters, dataOut);
     }
     const bool writesProperty = operation == 0x9110 && dataOut.size() == 12;

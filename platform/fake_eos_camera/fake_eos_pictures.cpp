@@ -70,9 +70,13 @@ FakeEosPictures::FakeEosPictures(const QString &folder, int firstNumber) : first
 QByteArray FakeEosPictures::nextPhoto() {
     if (!next_.isEmpty()) return next_;
     if (files_.isEmpty()) return next_ = numberedPhoto(firstNumber_ + shots_);
-    QFile file(files_[shots_ % files_.size()]);
-    if (!file.open(QIODevice::ReadOnly)) qWarning("[模拟相机] can't read %s", qPrintable(file.fileName()));
-    return next_ = file.readAll();
+    QByteArray &photo = photos_[shots_ % files_.size()];
+    if (photo.isEmpty()) {
+        QFile file(files_[shots_ % files_.size()]);
+        if (!file.open(QIODevice::ReadOnly)) qWarning("[模拟相机] can't read %s", qPrintable(file.fileName()));
+        photo = file.readAll();
+    }
+    return next_ = photo;
 }
 
 QByteArray FakeEosPictures::shoot() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QHash>
 #include <QImage>
 #include <QStringList>
 
@@ -20,6 +21,7 @@ private:
     QByteArray nextPhoto();
 
     QStringList files_;
+    QHash<qsizetype, QByteArray> photos_; // read once: the camera keeps what it has taken, maybe for days
     const int firstNumber_;
     int shots_ = 0;
     int frame_ = 0;
