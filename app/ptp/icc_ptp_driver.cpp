@@ -204,6 +204,10 @@ void IccPtpDriver::onEvent(const QVariant &event) {
         if (!std::exchange(leavingAnother_, false)) handleDisconnect();
     } else if (name == "iccPropertiesChanged") {
         keepProperties(fields.value("properties").toList());
+    } else if (name == "iccPhotoRescued") {
+        const QString path = fields.value("path").toString();
+        note("late photo: " + path);
+        emit photoRescued(path);
     } else if (name == "iccPreviewFailed") {
         const QString message = fields.value("message", "Camera preview failed").toString();
         note("native preview failure: " + message);

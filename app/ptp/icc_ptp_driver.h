@@ -43,6 +43,9 @@ public:
     // The camera's own code behind the several that callers use; nothing if it has none.
     static std::optional<quint32> toEosPropertyCode(quint32 code);
 
+signals:
+    void photoRescued(const QString &path); // it came after its capture had failed, so no guest has it
+
 private:
     QCoro::Task<QVariant> call(QString method, QVariantMap arguments, std::chrono::milliseconds limit);
     QCoro::Task<CameraList> discoverNow();

@@ -220,17 +220,20 @@ void FakeEosBody::reportFocus() {
 }
 
 void FakeEosBody::shoot() {
-    const auto notice = std::exchange(nextNotice_, FakeEosFault::Answer);
+    const FakeEosFault fault = std::exchange(nextNotice_, {.action = FakeEosFault::Answer});
+    const auto notice = fault.action;
     const quint32 handle = 0x90000000 + quint32(photos_.size()) + 1;
     int delay = 400;
     if (notice == FakeEosFault::Raw) {
         photos_[handle] = {.bytes = QByteArray(100000, 'R'), .raw = true};
         announce(handle, delay, false);
-        delay += 500;
+        delay += fault.value ? fault.value : 500;
     }
     const quint32 jpeg = handle + (notice == FakeEosFault::Raw);
     photos_[jpeg] = {.bytes = pictures_.shoot()};
-    if (notice != FakeEosFault::Silent) announce(jpeg, delay, notice == FakeEosFault::Bare);
+    const bool isBare = notice == FakeEosFault::Bare || notice == FakeEosFault::Twice;
+    if (notice != FakeEosFault::Silent) announce(jpeg, delay, isBare);
+    if (notice == FakeEosFault::Twice) announce(jpeg, delay + 500, false);
 }
 
 void FakeEosBody::announce(quint32 handle, int afterMs, bool bare) {

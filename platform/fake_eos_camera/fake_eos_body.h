@@ -31,7 +31,7 @@ public:
 
     // What the next shot will do otherwise than usual.
     void setNextFocus(quint8 status) { nextFocus_ = status; }
-    void setNextNotice(FakeEosFault::Action action) { nextNotice_ = action; }
+    void setNextNotice(const FakeEosFault &fault) { nextNotice_ = fault; }
 
     void powerCycle();
 
@@ -77,5 +77,5 @@ private:
     bool fullyPressed_ = false;
     bool liveFocusing_ = false;
     quint8 nextFocus_ = 1;
-    FakeEosFault::Action nextNotice_ = FakeEosFault::Answer;
+    FakeEosFault nextNotice_{.action = FakeEosFault::Answer};
 };

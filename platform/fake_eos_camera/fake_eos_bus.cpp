@@ -27,6 +27,8 @@ public:
         return cameras;
     }
 
+    bool isIdentifying() const override { return false; }
+
     Events events;
 
 private:

@@ -125,7 +125,10 @@ void FakeEosCamera::openSession(const std::shared_ptr<Cable> &cable, const PtpCa
     queue_.postAfter(delay, [this, cable, done, refused] {
         --openings_;
         if (cable->pulled) return;
-        if (!refused) sessionOpen_ = true;
+        if (!refused) {
+            sessionOpen_ = true;
+            sessionForgotten_ = false;
+        }
         onGuiThread([done, refused] { done(refused ? "相机拒绝打开会话" : ""); });
     });
 }
@@ -172,10 +175,11 @@ void FakeEosCamera::receive(const std::shared_ptr<Cable> &cable, const QByteArra
 
 FakeEosBody::Answer FakeEosCamera::obey(quint16 operation, const QList<quint32> &parameters,
                                         const QByteArray &dataOut) {
+    if (sessionForgotten_) return {PtpCode::SessionNotOpen};
     const bool fullPress = operation == 0x9128 && parameters.value(0) != 1;
     const bool focusStart = operation == 0x9154 || (operation == 0x9128 && !fullPress);
     if (fullPress)
-        if (const auto fault = nextFault(FakeEosFault::Notice)) body_.setNextNotice(fault->action);
+        if (const auto fault = nextFault(FakeEosFault::Notice)) body_.setNextNotice(*fault);
     if (focusStart)
         if (const auto fault = nextFault(FakeEosFault::Focus)) body_.setNextFocus(quint8(fault->value));
     return body_.handle(operation, parameters, dataOut);

@@ -40,6 +40,7 @@ public:
     auto inspect(Look look) {
         return queue_.run([&] { return look(std::as_const(body_)); });
     }
+    void forgetSession() { sessionForgotten_ = true; }
     bool isFree() const { return !sessionOpen_ && openings_ == 0; }
 
     // Called on the camera's thread when the script pulls the cable; plugged in again after so many ms, or never (0).
@@ -60,7 +61,8 @@ private:
     const Setup setup_;
     std::weak_ptr<Cable> cable_; // of the GUI thread
     std::atomic<bool> sessionOpen_ = false;
-    std::atomic<int> openings_ = 0; // under way
+    std::atomic<bool> sessionForgotten_ = false; // by the camera alone
+    std::atomic<int> openings_ = 0;              // under way
 
     mutable std::mutex mutex_;
     QList<FakeEosFault> faults_;

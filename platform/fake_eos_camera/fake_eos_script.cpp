@@ -16,7 +16,7 @@ static FakeEosFault readFault(QStringList words) {
     static const QMap<QString, FakeEosFault::Action> actions{
         {"delay", FakeEosFault::Delay}, {"silent", FakeEosFault::Silent}, {"code", FakeEosFault::Answer},
         {"short", FakeEosFault::Short}, {"unplug", FakeEosFault::Unplug}, {"raw", FakeEosFault::Raw},
-        {"bare", FakeEosFault::Bare}};
+        {"bare", FakeEosFault::Bare},   {"twice", FakeEosFault::Twice}};
 
     FakeEosFault fault;
     if (words.first() == "focus" || words.first() == "notice")

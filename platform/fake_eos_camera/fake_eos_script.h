@@ -13,8 +13,9 @@ struct FakeEosFault {
         Answer, // answers the code `value` and does nothing else; focus: reports the status `value`
         Short,  // answers half of the data
         Unplug, // the cable is pulled, and plugged in again after `value` ms, if that is not 0
-        Raw,    // notice: announces a RAW file first, and the JPEG half a second later
+        Raw,    // notice: announces a RAW file first, and the JPEG `value` ms later (0: half a second)
         Bare,   // notice: tells neither size nor name of the photo
+        Twice,  // notice: tells them in a second one, half a second later
     };
 
     quint32 step = 0;
@@ -30,6 +31,6 @@ struct FakeEosFault {
 //     0x101B skip 1 unplug 3000     the cable is pulled during a download, for three seconds
 //     0xD1B0 code 0x2005            a property write; 0x1002 and 0x1003 open and close the session
 //     focus code 2                  the camera can't focus
-//     notice raw                    also: notice silent, notice bare
+//     notice raw 3000               also: notice silent, notice bare, notice twice
 // with comments behind a #. Throws std::runtime_error that names a line it doesn't understand.
 QList<FakeEosFault> readFakeEosScript(const QString &text);

@@ -18,4 +18,5 @@ public:
     virtual void start(Events events) = 0;
     virtual void stop() = 0; // no event comes afterwards
     virtual std::vector<PtpCamera> devices() const = 0;
+    virtual bool isIdentifying() const = 0; // something is there that has not told its name yet
 };

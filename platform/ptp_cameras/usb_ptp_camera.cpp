@@ -42,25 +42,44 @@ void UsbPtpCamera::identify(const QString &usbName, std::function<void()> done) 
             if (attempt) std::this_thread::sleep_for(300ms);
             model = askModel();
         }
-        if (model)
-            name_ = model->isEmpty() ? usbName : *model;
-        else // Somebody else has it. As an EOS camera it can be chosen, and the operator reads what is wrong.
-            name_ = usbName.contains("EOS") ? usbName : QString("Canon EOS 相机");
+        QString name = model.value_or(QString());
+        // As an EOS camera it can be chosen, and the operator reads what is wrong.
+        if (wasTaken_ && !usbName.contains("EOS")) name = "Canon EOS 相机";
+        setName(name.isEmpty() ? usbName : name);
         onGuiThread(done);
     });
 }
 
+QString UsbPtpCamera::name() const {
+    const std::lock_guard lock(nameMutex_);
+    return name_;
+}
+
+void UsbPtpCamera::setName(const QString &name) {
+    const std::lock_guard lock(nameMutex_);
+    name_ = name;
+}
+
 std::optional<QString> UsbPtpCamera::askModel() try {
+    wasTaken_ = false;
     pipe_ = claim_();
-    const auto answer = transactWithin(3s, getDeviceInfo, {});
+    const auto model = readModel();
     pipe_.reset();
-    if (!answer.completed) return {};
-    return QString::fromStdString(PtpDeviceInfo::parse(answer.data).model);
+    return model;
 } catch (const NoPtpInterface &) {
     return QString();
+} catch (const PtpCameraTaken &) {
+    wasTaken_ = true;
+    return {};
 } catch (const std::exception &error) {
     qWarning("[ptp_cameras] can't ask the camera for its name: %s", error.what());
     return {};
+}
+
+std::optional<QString> UsbPtpCamera::readModel() {
+    const auto answer = transactWithin(3s, getDeviceInfo, {});
+    if (!answer.completed) return {};
+    return QString::fromStdString(PtpDeviceInfo::parse(answer.data).model);
 }
 
 void UsbPtpCamera::openSession(Done done) {
@@ -86,6 +105,9 @@ void UsbPtpCamera::open() {
     if (!answer.completed) throw std::runtime_error("相机没有响应");
     if (answer.code != PtpCode::Ok && answer.code != PtpCode::SessionAlreadyOpen)
         throw std::runtime_error("相机拒绝打开会话 (0x" + QByteArray::number(answer.code, 16).toStdString() + ")");
+    if (!std::exchange(wasTaken_, false)) return;
+    const QString model = readModel().value_or(QString());
+    if (!model.isEmpty()) setName(model);
 }
 
 void UsbPtpCamera::closeSession(Done done) {

@@ -15,7 +15,7 @@ public:
     UsbPtpCamera(QString uuid, int productId, Claim claim);
     ~UsbPtpCamera() override;
 
-    QString name() const override { return name_; }
+    QString name() const override;
     QString uuid() const override { return uuid_; }
     int productId() const override { return productId_; }
 
@@ -33,17 +33,22 @@ private:
     PtpAnswer transact(uint16_t operation, std::span<const uint32_t> parameters, PtpView dataOut, uint64_t request);
     PtpAnswer transactWithin(std::chrono::seconds limit, uint16_t operation, std::span<const uint32_t> parameters);
     void open();
-    std::optional<QString> askModel(); // empty: it has none; nothing: it could not be asked
+    // Empty: it has none. Nothing: it could not be asked.
+    std::optional<QString> askModel();
+    std::optional<QString> readModel();
+    void setName(const QString &name);
 
     const QString uuid_;
     const int productId_;
     const Claim claim_;
-    QString name_; // set before the camera is shown to anybody
+    mutable std::mutex nameMutex_;
+    QString name_;
 
     std::atomic<uint64_t> latestRequest_ = 0;
     std::atomic<bool> gone_ = false;
 
     std::unique_ptr<PtpPipe> pipe_; // from here on only on the queue
     uint32_t transactionId_ = 0;
+    bool wasTaken_ = false; // when it was asked for its name, so it must still be asked
     SerialQueue queue_;
 };

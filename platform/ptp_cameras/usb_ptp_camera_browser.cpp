@@ -54,6 +54,10 @@ std::vector<PtpCamera> UsbPtpCameraBrowser::devices() const {
     return cameras;
 }
 
+bool UsbPtpCameraBrowser::isIdentifying() const {
+    return std::ranges::any_of(attached_, [](const auto &entry) { return !entry.second.identified; });
+}
+
 void UsbPtpCameraBrowser::readChanges() {
     // A listener may stop the browser.
     const std::weak_ptr<bool> alive = alive_;
@@ -99,8 +103,7 @@ void UsbPtpCameraBrowser::detach(const std::string &path) {
 }
 
 void UsbPtpCameraBrowser::reportEnumerated() {
-    const auto waiting = [](const auto &entry) { return !entry.second.identified; };
-    if (enumerated_ || std::ranges::any_of(attached_, waiting)) return;
+    if (enumerated_ || isIdentifying()) return;
     enumerated_ = true;
     events_.enumerated();
 }

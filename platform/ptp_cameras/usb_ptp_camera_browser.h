@@ -19,6 +19,7 @@ public:
     void start(Events events) override;
     void stop() override;
     std::vector<PtpCamera> devices() const override;
+    bool isIdentifying() const override;
 
 private:
     struct Attached {

@@ -39,6 +39,7 @@ std::vector<uint32_t> ptpParameters(PtpView container);
 namespace PtpCode {
 constexpr uint16_t Ok = 0x2001;
 constexpr uint16_t GeneralError = 0x2002;
+constexpr uint16_t SessionNotOpen = 0x2003;
 constexpr uint16_t OperationNotSupported = 0x2005;
 constexpr uint16_t DeviceBusy = 0x2019;
 constexpr uint16_t SessionAlreadyOpen = 0x201E;

@@ -17,12 +17,14 @@ static PtpUsbEndpoints endpointsOf(const UsbInterface &interface) {
 }
 
 std::optional<PtpUsbEndpoints> selectPtpInterface(const std::vector<UsbInterface> &interfaces, uint16_t vendorId) {
-    constexpr uint8_t stillImage = 6, ownClass = 255;
+    constexpr uint8_t stillImage = 6, printer = 7, ownClass = 255;
     constexpr std::array<uint16_t, 6> makers{0x04A9, 0x04B0, 0x04CB, 0x04DA, 0x054C, 0x25FB};
 
     const auto image = std::ranges::find(interfaces, stillImage, &UsbInterface::interfaceClass);
     if (image != interfaces.end()) return endpointsOf(*image);
     if (interfaces.empty() || std::ranges::find(makers, vendorId) == makers.end()) return {};
-    if (interfaces.front().interfaceClass != ownClass) return {}; // these makers sell printers, too
+    // These makers sell printers, too, and some of them scan over the first interface.
+    if (interfaces.front().interfaceClass != ownClass) return {};
+    if (std::ranges::find(interfaces, printer, &UsbInterface::interfaceClass) != interfaces.end()) return {};
     return endpointsOf(interfaces.front());
 }

@@ -23,8 +23,8 @@ namespace {
 // Throws what the operator reads.
 void check(int result, const char *step) {
     if (result >= 0) return;
-    if (result == LIBUSB_ERROR_BUSY) throw std::runtime_error("相机正被其他程序占用");
-    if (result == LIBUSB_ERROR_ACCESS) throw std::runtime_error("没有权限使用相机");
+    if (result == LIBUSB_ERROR_BUSY) throw PtpCameraTaken("相机正被其他程序占用");
+    if (result == LIBUSB_ERROR_ACCESS) throw PtpCameraTaken("没有权限使用相机");
     if (result == LIBUSB_ERROR_NO_DEVICE) throw std::runtime_error("相机已断开");
     throw std::runtime_error(std::string("无法使用相机 (") + step + ": " + libusb_error_name(result) + ")");
 }
@@ -32,17 +32,21 @@ void check(int result, const char *step) {
 // For libusb, 0 means for ever.
 unsigned milliseconds(PtpPipe::Limit limit) { return unsigned(std::max<int64_t>(limit.count(), 1)); }
 
-libusb_device_handle *openDevice(libusb_context *context, uint8_t busNumber, uint8_t deviceAddress) {
+struct DeviceUnref {
+    void operator()(libusb_device *device) const { libusb_unref_device(device); }
+};
+using Device = std::unique_ptr<libusb_device, DeviceUnref>;
+
+Device findDevice(libusb_context *context, uint8_t busNumber, uint8_t deviceAddress) {
     libusb_device **devices = nullptr;
     const auto count = libusb_get_device_list(context, &devices);
-    libusb_device_handle *handle = nullptr;
-    int result = LIBUSB_ERROR_NO_DEVICE;
+    Device found;
     for (ssize_t i = 0; i < count; ++i)
         if (libusb_get_bus_number(devices[i]) == busNumber && libusb_get_device_address(devices[i]) == deviceAddress)
-            result = libusb_open(devices[i], &handle);
+            found.reset(libusb_ref_device(devices[i]));
     if (count >= 0) libusb_free_device_list(devices, 1);
-    check(result, "open camera");
-    return handle;
+    if (!found) check(LIBUSB_ERROR_NO_DEVICE, "find camera");
+    return found;
 }
 
 std::vector<UsbInterface> interfacesOf(const libusb_config_descriptor &configuration) {
@@ -73,13 +77,14 @@ std::optional<PtpUsbEndpoints> findEndpoints(libusb_device *device) {
 
 } // namespace
 
-PtpUsbPipe::PtpUsbPipe(uint8_t busNumber, uint8_t deviceAddress, bool reset) : usb_(std::make_unique<Usb>()) {
+PtpUsbPipe::PtpUsbPipe(uint8_t busNumber, uint8_t deviceAddress) : usb_(std::make_unique<Usb>()) {
     check(libusb_init(&usb_->context), "start libusb");
-    usb_->handle = openDevice(usb_->context, busNumber, deviceAddress);
-    if (reset) libusb_reset_device(usb_->handle);
-    const auto endpoints = findEndpoints(libusb_get_device(usb_->handle));
+    const Device device = findDevice(usb_->context, busNumber, deviceAddress);
+    // Before it is opened, so that a printer which we may not open is not taken for a camera.
+    const auto endpoints = findEndpoints(device.get());
     if (!endpoints || !endpoints->bulkOut || !endpoints->bulkIn) throw NoPtpInterface();
     endpoints_ = *endpoints;
+    check(libusb_open(device.get(), &usb_->handle), "open camera");
     libusb_set_auto_detach_kernel_driver(usb_->handle, 1);
     check(libusb_claim_interface(usb_->handle, endpoints_.interfaceNumber), "claim camera");
     usb_->claimed = endpoints_.interfaceNumber;
@@ -95,14 +100,6 @@ int PtpUsbPipe::write(PtpView bytes, Limit limit) {
 
 int PtpUsbPipe::read(std::span<uint8_t> bytes, Limit limit) {
     return transfer(endpoints_.bulkIn, bytes.data(), bytes.size(), limit);
-}
-
-int PtpUsbPipe::readInterrupt(std::span<uint8_t> bytes, Limit limit) {
-    if (!endpoints_.interruptIn) return 0;
-    int count = 0;
-    const int result = libusb_interrupt_transfer(usb_->handle, endpoints_.interruptIn, bytes.data(), int(bytes.size()),
-                                                 &count, milliseconds(limit));
-    return count > 0 || result == LIBUSB_ERROR_TIMEOUT ? count : result;
 }
 
 int PtpUsbPipe::transfer(uint8_t endpoint, uint8_t *bytes, size_t size, Limit limit) {

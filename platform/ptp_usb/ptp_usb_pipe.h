@@ -25,20 +25,22 @@ struct NoPtpInterface : std::runtime_error {
     NoPtpInterface() : std::runtime_error("no PTP interface") {}
 };
 
+// Another program has the camera, or this one has no right to it.
+struct PtpCameraTaken : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
 // A camera claimed over libusb. It is this process's alone until the object dies. One thread at a time.
 class PtpUsbPipe : public PtpPipe {
 public:
-    // Throws std::runtime_error when the camera is gone, in use, or not allowed to be opened.
-    // A reset brings back a camera that another program left in the middle of something.
-    PtpUsbPipe(uint8_t busNumber, uint8_t deviceAddress, bool reset = false);
+    // Throws one of the above, or another std::runtime_error when the camera is gone or can't be used.
+    PtpUsbPipe(uint8_t busNumber, uint8_t deviceAddress);
     ~PtpUsbPipe() override;
 
     int write(PtpView bytes, Limit limit) override;
     int read(std::span<uint8_t> bytes, Limit limit) override;
     void cancelTransaction(uint32_t transactionId) override;
 
-    // An event of the camera, or nothing when none came within the limit.
-    int readInterrupt(std::span<uint8_t> bytes, Limit limit);
     const PtpUsbEndpoints &endpoints() const { return endpoints_; }
 
 private:

@@ -34,5 +34,6 @@ class ICPtpLiveView;
 //   iccDeviceConnected       deviceId, deviceName
 //   iccDeviceDisconnected
 //   iccPreviewFailed         message
+//   iccPhotoRescued          path: of a photo that came after its capture had failed
 //   iccPropertiesChanged     properties: [the maps of iccGetAllProperties]
 void addEosCameraMethods(CameraMethodBridge &bridge, ICPtpLiveView &cameras);

@@ -30,6 +30,7 @@ struct ObjectNotice {
     bool isTransfer = false; // the camera waits until the download is confirmed
 
     bool isJpeg() const { return format == 0x3801; }
+    bool mayBeJpeg() const { return isJpeg() || !format; }
     bool operator==(const ObjectNotice &) const = default;
 };
 std::optional<ObjectNotice> object(const ICCanonRecord &record);

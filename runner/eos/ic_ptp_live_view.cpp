@@ -13,14 +13,8 @@ static const QString deviceIdPrefix = "iccptp:";
 
 ICPtpLiveView::ICPtpLiveView(Setup setup) : setup_(std::move(setup)), log_(setup_.dataFolder + "/ptp_diag.log") {
     QDir().mkpath(setup_.dataFolder);
-    const auto sweep = [folder = photoFolder()] {
-        QThreadPool::globalInstance()->start([folder] {
-            sweepPhotoFolder(folder, QDateTime::currentDateTime(),
-                             [&folder] { return QStorageInfo(folder).bytesAvailable(); });
-        });
-    };
-    sweep();
-    connect(&sweepTimer_, &QTimer::timeout, this, sweep);
+    sweepPhotos();
+    connect(&sweepTimer_, &QTimer::timeout, this, [this] { sweepPhotos(); });
     sweepTimer_.start(1h);
 
     connect(&pollTimer_, &QTimer::timeout, this, [this] { pollExistingDevices(); });
@@ -50,6 +44,13 @@ double ICPtpLiveView::uptime() {
 }
 
 QString ICPtpLiveView::photoFolder() const { return setup_.dataFolder + "/snapkiosk_raw"; }
+
+void ICPtpLiveView::sweepPhotos() const {
+    QThreadPool::globalInstance()->start([folder = photoFolder()] {
+        sweepPhotoFolder(folder, QDateTime::currentDateTime(),
+                         [&folder] { return QStorageInfo(folder).bytesAvailable(); });
+    });
+}
 
 QString ICPtpLiveView::deviceId(const QString &uid) { return deviceIdPrefix + uid; }
 

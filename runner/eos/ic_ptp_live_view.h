@@ -84,6 +84,7 @@ private:
     struct Reply {
         quint16 code = 0;
         QByteArray data = {};
+        bool wasSent = false; // the camera got the command, whatever became of the answer
         bool ok() const { return code == PtpCode::Ok; }
     };
     // Photos that a camera has announced, or must still announce, and that we don't have. Kept as long as it is plugged
@@ -93,7 +94,9 @@ private:
         QList<Notice> notices;   // since the shutter fired
         QList<Notice> late;      // of earlier shots
         bool shotIsOpen = false; // the shutter has fired, and its photo has not arrived
-        int failedRescues = 0;
+        QSet<quint32> saved;     // since the shutter fired, and not confirmed: they may be announced again
+        QHash<quint32, int> refusals;
+        double retryAt = 0; // after a photo could not be written
     };
     // What is known of the camera in a session. Belongs to the PTP queue.
     struct Session {
@@ -121,6 +124,7 @@ private:
     static QString deviceId(const QString &uid);
     static QString uidOf(const QString &deviceId); // empty when it is no id of ours
     QString photoFolder() const;
+    void sweepPhotos() const;
     void writeDiag(const QString &message) { log_.write(message, generation()); }
     void send(const QString &event, const QVariantMap &payload = {});
 
@@ -130,6 +134,7 @@ private:
     static void requirePTP(quint16 code, const QString &operation);
     void logCommand(quint16 operation, quint16 code, const QString &timing);
     void recoverFromTimeout(quint64 epoch, quint16 operation);
+    void renewSession(quint64 epoch, const PtpCamera &camera);
     bool runJob(quint64 epoch, const std::function<void()> &work);
     void schedulePtp(double after, std::function<void()> work); // dropped when the session has changed by then
     template <class Work>
@@ -170,13 +175,14 @@ private:
     QCoro::Task<> releaseCamera();
     QCoro::Task<> releaseForAnother();
     QCoro::Task<> closeOtherSessions();
+    QCoro::Task<> fetchOwedPhotos();
     void cancelConnecting();
     void liftQuarantine();
     void leaveRemoteMode();
     void resetBody();
     void restoreDestination(double timeout);
     void invalidateSession(bool notify, bool keepConnecting = false);
-    QCoro::Task<> recoverQuarantinedSessionInPlace(Listed camera);
+    QCoro::Task<> recoverQuarantinedSessionInPlace(Listed camera, quint64 attempt);
 
     // Live view
     QCoro::Task<> startPreviewOnce(quint64 epoch, quint64 revision);
@@ -226,7 +232,7 @@ private:
     QVariantMap captureSync(const QString &deviceName);
     void awaitFocus();
     void pressShutter(Shot &shot);
-    bool isJpegAnnounced() const;
+    bool isPhotoAnnounced() const;
     void settleEarlierShot();
     void awaitPhoto();
     Notice chooseNotice() const;
@@ -235,6 +241,7 @@ private:
     void confirmTransfer(const Notice &notice);
     void forgetNotice(quint32 handle);
     void rescueOwedPhotos();
+    void rescue(const Notice &notice);
     void endShot(const Shot &shot);
     void restorePreview();
 

@@ -103,17 +103,19 @@ void ICPtpLiveView::awaitFocus() {
 }
 
 void ICPtpLiveView::pressShutter(Shot &shot) {
+    session_.owed->late += std::exchange(session_.owed->notices, {});
+    session_.owed->saved.clear();
     const auto focus = session_.focus;
     const auto mode = session_.properties.current(focusMode);
     const bool settled = mode == manualFocus || (focus.usesLiveViewAF && focus.outcome == FocusOutcome::Focused);
     shot.isFullyPressed = true; // even if the answer gets lost
-    const quint16 pressed = sendPTP(0x9128, {focus.usesLiveViewAF ? 3u : 2u, settled}, 10).code;
-    if (pressed == PtpCode::DeviceBusy && mode == oneShotFocus && focus.outcome == FocusOutcome::Pending)
-        throw ICPtpError(pressed,
+    const Reply pressed = sendPTP(0x9128, {focus.usesLiveViewAF ? 3u : 2u, settled}, 10);
+    if (pressed.code == PtpCode::DeviceBusy && mode == oneShotFocus && focus.outcome == FocusOutcome::Pending)
+        throw ICPtpError(pressed.code,
                          "相机拒绝拍摄，本次未收到合焦确认；请将对焦区域对准光线充足、有文字或边缘的目标后重试");
     // Without an answer it may have fired all the same.
-    if (pressed == PtpCode::Ok || pressed >= ICPtpCode::Stale) session_.owed->shotIsOpen = true;
-    requirePTP(pressed, "快门全按");
+    if (pressed.ok() || (pressed.wasSent && pressed.code >= ICPtpCode::Stale)) session_.owed->shotIsOpen = true;
+    requirePTP(pressed.code, "快门全按");
     writeDiag("CAM_CAPTURE shutter_accepted");
     requirePTP(sendPTP(0x9129, {2}, 3).code, "释放全按");
     shot.isFullyPressed = false;
@@ -125,32 +127,33 @@ void ICPtpLiveView::pressShutter(Shot &shot) {
     shot.isPrepared = false;
 }
 
-bool ICPtpLiveView::isJpegAnnounced() const { return std::ranges::any_of(session_.owed->notices, &Notice::isJpeg); }
+bool ICPtpLiveView::isPhotoAnnounced() const { return std::ranges::any_of(session_.owed->notices, &Notice::mayBeJpeg); }
 
 // What is announced before the shutter fires belongs to an earlier shot. When that was given up a moment ago, its photo
 // may still be on the way, and must not be taken for the new one.
 void ICPtpLiveView::settleEarlierShot() {
-    if (session_.owed->shotIsOpen) awaitReport(2, 0.03, [this] { return isJpegAnnounced(); });
+    if (session_.owed->shotIsOpen) awaitReport(2, 0.03, [this] { return isPhotoAnnounced(); });
     rescueOwedPhotos();
     session_.owed->shotIsOpen = false;
 }
 
-// Until the JPEG is announced, or for a moment longer when only something else is.
+// Until the photo is announced, or for a moment longer when only its RAW file is.
 void ICPtpLiveView::awaitPhoto() {
     constexpr double longest = 15, moment = 2;
     std::optional<double> firstAt;
     awaitReport(longest, 0.03, [&] {
         if (session_.owed->notices.isEmpty()) return false;
         if (!firstAt) firstAt = uptime();
-        return isJpegAnnounced() || uptime() > *firstAt + moment * setup_.pace;
+        return isPhotoAnnounced() || uptime() > *firstAt + moment * setup_.pace;
     });
 }
 
 ICPtpLiveView::Notice ICPtpLiveView::chooseNotice() const {
     const QList<Notice> &notices = session_.owed->notices;
     if (notices.isEmpty()) throw ICPtpError(7, "相机已接受快门，但未返回照片传输事件；未重复释放快门");
-    const auto jpeg = std::ranges::find_if(notices, &Notice::isJpeg);
-    return jpeg == notices.end() ? notices.first() : *jpeg;
+    for (const auto isWanted : {&Notice::isJpeg, &Notice::mayBeJpeg})
+        if (const auto photo = std::ranges::find_if(notices, isWanted); photo != notices.end()) return *photo;
+    return notices.first();
 }
 
 QByteArray ICPtpLiveView::download(const Notice &notice) {
@@ -184,7 +187,7 @@ QString ICPtpLiveView::save(const Notice &notice, const QByteArray &photo) {
     const QString path =
         photoFolder() + '/' + id + '_' + (notice.fileName.isEmpty() ? QString("capture.jpg") : notice.fileName);
     replaceFile(path, photo);
-    session_.owed->failedRescues = 0;
+    if (!notice.isTransfer) session_.owed->saved.insert(notice.handle);
     forgetNotice(notice.handle);
     confirmTransfer(notice);
     return path;
@@ -203,32 +206,45 @@ void ICPtpLiveView::forgetNotice(quint32 handle) {
     const auto isIt = [handle](const Notice &notice) { return notice.handle == handle; };
     session_.owed->notices.removeIf(isIt);
     session_.owed->late.removeIf(isIt);
+    session_.owed->refusals.remove(handle);
 }
 
 // Photos that the camera announced when nobody waited for them any more, or whose download broke off, and the RAW files
 // beside our JPEGs. No photo may be lost, and the camera waits until each is confirmed.
 void ICPtpLiveView::rescueOwedPhotos() {
     constexpr int patience = 3;
+    constexpr double untilThereIsRoom = 30;
     if (!session_.camera) return;
-    if (session_.owed->shotIsOpen && !captureActive_) pumpEosEvents(1);
-    session_.owed->late += std::exchange(session_.owed->notices, {});
-    const QList<Notice> late = session_.owed->late;
-    for (const Notice &notice : late) {
-        const bool besideAJpeg = !session_.owed->shotIsOpen && !notice.isJpeg() && notice.format;
+    OwedPhotos &owed = *session_.owed;
+    if (owed.shotIsOpen && !captureActive_) pumpEosEvents(1);
+    owed.late += std::exchange(owed.notices, {});
+    if (uptime() < owed.retryAt) return;
+    const QList<Notice> late = owed.late;
+    for (const Notice &notice : late)
         try {
-            if (!besideAJpeg) {
-                writeDiag("CAM_CAPTURE late photo saved path=" + save(notice, download(notice)));
-                if (notice.isJpeg()) session_.owed->shotIsOpen = false;
-                continue;
-            }
-            confirmTransfer(notice);
+            rescue(notice);
+        } catch (const ICPtpError &error) {
+            writeDiag(QString("CAM_CAPTURE late photo refused error=") + error.what());
+            if (gate_->quarantined() || operationEpoch_ != generation()) return;
+            if (++owed.refusals[notice.handle] >= patience) forgetNotice(notice.handle);
         } catch (const std::exception &error) {
-            writeDiag(QString("CAM_CAPTURE late photo failed error=") + error.what());
-            const bool unreachable = gate_->quarantined() || operationEpoch_ != generation();
-            if (unreachable || ++session_.owed->failedRescues < patience) return;
+            writeDiag(QString("CAM_CAPTURE late photo not written error=") + error.what());
+            owed.retryAt = uptime() + untilThereIsRoom * setup_.pace;
+            return sweepPhotos();
         }
-        forgetNotice(notice.handle);
+}
+
+void ICPtpLiveView::rescue(const Notice &notice) {
+    const bool isBesideAJpeg = !session_.owed->shotIsOpen && !notice.mayBeJpeg();
+    if (isBesideAJpeg) {
+        confirmTransfer(notice);
+        return forgetNotice(notice.handle);
     }
+    const QString path = save(notice, download(notice));
+    if (notice.mayBeJpeg()) session_.owed->shotIsOpen = false;
+    writeDiag("CAM_CAPTURE late photo saved path=" + path);
+    const auto tell = [this, path] { send("iccPhotoRescued", {{"path", path}}); };
+    QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
 }
 
 void ICPtpLiveView::endShot(const Shot &shot) {

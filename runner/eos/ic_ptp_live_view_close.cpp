@@ -76,16 +76,19 @@ QCoro::Task<> ICPtpLiveView::releaseCamera() {
     closingSession_ = true;
     const auto end = qScopeGuard([this] { closingSession_ = false; });
     liftQuarantine();
-    const quint64 epoch = generation();
     stopLiveView();
     keepAliveTimer_.stop();
     stopEventPolling();
     connectedAt_.reset();
-    if (const PtpCamera device = ptpCamera_) {
+    const PtpCamera device = ptpCamera_;
+    co_await fetchOwedPhotos();
+    if (ptpCamera_ != device) co_return; // whoever ended the session has told it
+    const quint64 epoch = generation();
+    if (device) {
         co_await tryOnPtpQueue([this] { leaveRemoteMode(); });
         if (generation() == epoch) co_await closeDeviceSession(device, epoch);
     }
-    if (generation() != epoch) co_return; // whoever ended the session has told it
+    if (generation() != epoch) co_return;
     invalidateSession(true, true);
     frameCount_ = 0;
     ICCameraLog::console("📷 [ICPtp] 已断开");
@@ -103,13 +106,31 @@ QCoro::Task<> ICPtpLiveView::releaseForAnother() {
     invalidateSession(true, true);
 }
 
+// Before a camera is left. One that hangs must be freed all the same, so a download that takes too long is broken off.
+QCoro::Task<> ICPtpLiveView::fetchOwedPhotos() {
+    const PtpCamera device = ptpCamera_;
+    const auto nothing = [] {};
+    co_await tryOnPtpQueue(nothing); // what runs already may take its time
+    const auto fetch = [this] {
+        if (session_.owed) session_.owed->retryAt = 0;
+        rescueOwedPhotos();
+    };
+    auto fetching = async::withTimeout(tryOnPtpQueue(fetch), paced(5));
+    bool hangs = false;
+    try {
+        co_await fetching;
+    } catch (const async::TimedOut &) {
+        hangs = true;
+    }
+    if (ptpCamera_ == device && (hangs || gate_->quarantined())) gate_->reset();
+}
+
 // An end needs commands too, and a camera that missed one answer may well give the next.
 void ICPtpLiveView::liftQuarantine() {
     if (gate_->quarantined()) gate_->reset();
 }
 
 void ICPtpLiveView::leaveRemoteMode() {
-    rescueOwedPhotos();
     const auto code = [](const Reply &reply) { return QString::number(reply.code, 16).toUpper(); };
     const QString frame = code(sendPTP(0x9153, {0x00100000}, 0.5));
     const QString mode = code(writeProperty(0xD1B1, 0, 3));
@@ -124,7 +145,8 @@ void ICPtpLiveView::leaveRemoteMode() {
 void ICPtpLiveView::restoreDestination(double timeout) {
     if (!session_.camera) return;
     const auto original = originalDestinations_.find(session_.camera->uuid());
-    if (original != originalDestinations_.end()) writeProperty(0xD11C, *original, timeout);
+    if (original != originalDestinations_.end() && writeProperty(0xD11C, *original, timeout).ok())
+        originalDestinations_.erase(original);
 }
 
 QCoro::Task<bool> ICPtpLiveView::resetCameraBeforeExit() {
@@ -136,6 +158,7 @@ QCoro::Task<bool> ICPtpLiveView::resetCameraBeforeExit() {
     stopEventPolling();
     keepAliveTimer_.stop();
     liftQuarantine();
+    co_await fetchOwedPhotos();
     const quint64 epoch = generation();
     const PtpCamera device = ptpCamera_;
     co_await tryOnPtpQueue([this] { resetBody(); });
@@ -165,7 +188,6 @@ void ICPtpLiveView::resetBody() {
     if (!session_.camera) return;
     ICCameraLog::console("📷 [ICPtp] 退出前复位相机...");
     if (!sendPTP(0x1001, {}, 1).ok()) return ICCameraLog::console("📷 [ICPtp] 相机无响应 → 跳过复位命令，仅关会话");
-    rescueOwedPhotos();
     sendPTP(0x9129, {2}, 2);
     writeProperty(0xD1B1, 0, 2);
     restoreDestination(2);
@@ -175,9 +197,9 @@ void ICPtpLiveView::resetBody() {
 }
 
 // A command reached the camera and was never answered. Shakes hands again without closing the session.
-QCoro::Task<> ICPtpLiveView::recoverQuarantinedSessionInPlace(Listed camera) {
-    const auto requireCamera = [this, camera] {
-        if (isAbsent() || !isListed(camera.uid, camera.device)) throw ICCancelled();
+QCoro::Task<> ICPtpLiveView::recoverQuarantinedSessionInPlace(Listed camera, quint64 attempt) {
+    const auto requireCamera = [this, camera, attempt] {
+        if (connectAttempt_ != attempt || isAbsent() || !isListed(camera.uid, camera.device)) throw ICCancelled();
     };
     requireCamera();
     recoveringSession_ = true;

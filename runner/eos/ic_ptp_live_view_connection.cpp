@@ -60,7 +60,7 @@ QCoro::Task<QVariantMap> ICPtpLiveView::connectOnce(QString deviceId, quint64 at
     const Listed camera = *find(uid);
     if (ptpCamera_ && ptpCamera_ != camera.device) co_await releaseForAnother();
     requireWanted();
-    if (gate_->quarantined()) co_await recoverQuarantinedSessionInPlace(camera);
+    if (gate_->quarantined()) co_await recoverQuarantinedSessionInPlace(camera, attempt);
     if (connection_ && connection_->device == camera.device) co_return connectionAnswer(deviceId);
     requireWanted();
     if (!isListed(uid, camera.device)) throw ICCancelled();

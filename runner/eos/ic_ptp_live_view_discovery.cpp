@@ -52,7 +52,7 @@ void ICPtpLiveView::pollExistingDevices() {
         ICCameraLog::console("📷 [ICPtp] 轮询补发现相机: " + device->name());
         listDevice(device->uuid(), device);
     }
-    emptyPolls_ = devices.empty() ? emptyPolls_ + 1 : 0;
+    emptyPolls_ = devices.empty() && !browser_->isIdentifying() ? emptyPolls_ + 1 : 0;
     constexpr int threeSeconds = 12;
     if (emptyPolls_ == threeSeconds && !connection_ && sessionOpening_.isEmpty() && !rebuiltForThisAttach_) {
         writeDiag("ICC discovery is empty; rebuilding the application browser once");
@@ -71,8 +71,8 @@ void ICPtpLiveView::rebuildBrowserFresh(const QString &reason) {
 }
 
 bool ICPtpLiveView::mayRebuildForEmptyEnumeration() const {
-    return physicalUsbPresent_ == true && enumeratedDevices_ == 0 && cameras_.isEmpty() && sessionOpening_.isEmpty() &&
-           !rebuiltForThisAttach_;
+    return physicalUsbPresent_ == true && enumeratedDevices_ == 0 && !browser_->isIdentifying() && cameras_.isEmpty() &&
+           sessionOpening_.isEmpty() && !rebuiltForThisAttach_;
 }
 
 void ICPtpLiveView::enumerated() {

@@ -73,6 +73,7 @@ void ICPtpLiveView::applyRecord(const ICCanonRecord &record) {
 
 // A picture may be announced twice: as a new object, and as one that waits to be fetched.
 void ICPtpLiveView::noteObject(const Notice &notice) {
+    if (session_.owed->saved.contains(notice.handle)) return confirmTransfer(notice);
     for (QList<Notice> *notices : {&session_.owed->late, &session_.owed->notices}) {
         const auto known = std::ranges::find(*notices, notice.handle, &Notice::handle);
         if (known == notices->end()) continue;

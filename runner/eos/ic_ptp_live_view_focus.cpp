@@ -45,8 +45,8 @@ void ICPtpLiveView::prepareCaptureSync() {
 void ICPtpLiveView::directPhotosToComputer() {
     const auto current = [this] { return session_.properties.current(destination); };
     const QString uid = session_.camera->uuid();
-    if (current() && !originalDestinations_.contains(uid)) originalDestinations_[uid] = *current();
     if (current() == toComputer) return;
+    if (current() && !originalDestinations_.contains(uid)) originalDestinations_[uid] = *current();
     requirePTP(writeProperty(destination, toComputer, 3).code, "设置电脑传图目标");
     if (!awaitReport(2, 0.03, [&] { return current() == toComputer; }))
         throw ICPtpError(12, "相机未确认电脑传图目标，已停止拍摄");

@@ -74,8 +74,11 @@ ICPtpLiveView::Reply ICPtpLiveView::sendPTP(quint16 operation, const QList<quint
             QMetaObject::invokeMethod(
                 this, [this, epoch, operation] { recoverFromTimeout(epoch, operation); }, Qt::QueuedConnection);
     }
+    if (result.code == PtpCode::SessionNotOpen)
+        QMetaObject::invokeMethod(
+            this, [this, epoch, camera = session_.camera] { renewSession(epoch, camera); }, Qt::QueuedConnection);
     if (logged) logCommand(operation, result.code, QString::number(qint64((uptime() - start) * 1000)) + timing);
-    return {result.code, result.data};
+    return {result.code, result.data, result.submitted};
 }
 
 void ICPtpLiveView::logCommand(quint16 operation, quint16 code, const QString &timing) {
@@ -93,6 +96,13 @@ void ICPtpLiveView::recoverFromTimeout(quint64 epoch, quint16 operation) {
     latestFrame_.reset();
     writeDiag("CAM_RECOVERY transport_timeout_in_place op=" + hex(operation));
     schedulePreviewRecovery("相机通信超时，正在原地恢复");
+}
+
+// The camera has forgotten our session. It gets a new one as if it had just been plugged in.
+void ICPtpLiveView::renewSession(quint64 epoch, const PtpCamera &camera) {
+    if (generation() != epoch || closingSession_) return;
+    writeDiag("CAM_RECOVERY session_forgotten");
+    loseDevice(camera, true);
 }
 
 ICPtpLiveView::Reply ICPtpLiveView::writeProperty(quint16 code, quint32 value, double timeout) {

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
+#include <sys/resource.h>
 
 namespace {
 
@@ -32,21 +33,31 @@ void print(const char *name, double value, const char *unit, double goal, bool m
     std::fprintf(stderr, "eos %s %.2f %s %g %s\n", name, value, unit, goal, met ? "met" : "missed");
 }
 
-// Knows for how long events held up the GUI thread.
+int interruptions() {
+    rusage usage{};
+    getrusage(RUSAGE_THREAD, &usage);
+    return int(usage.ru_nivcsw);
+}
+
+// Knows for how long events held up the GUI thread. When another program took the processor meanwhile, only our own
+// share counts.
 class MeasuredApplication : public QGuiApplication {
 public:
     using QGuiApplication::QGuiApplication;
 
     bool notify(QObject *receiver, QEvent *event) override {
         const auto start = Clock::now();
+        const double cpu = cpuSeconds(CLOCK_THREAD_CPUTIME_ID);
+        const int before = interruptions();
         const bool result = QGuiApplication::notify(receiver, event);
-        longest_ = std::max(longest_, Clock::now() - start);
+        const double own = (cpuSeconds(CLOCK_THREAD_CPUTIME_ID) - cpu) * 1000;
+        longestTurn_ = std::max(longestTurn_, interruptions() == before ? ms(Clock::now() - start) : own);
         return result;
     }
-    double takeLongestTurn() { return ms(std::exchange(longest_, {})); }
+    double longestTurn() const { return longestTurn_; } // ms
 
 private:
-    Clock::duration longest_{};
+    double longestTurn_ = 0;
 };
 
 class Try {
@@ -68,12 +79,7 @@ public:
         const int before = frames_;
         const double cpu = ownCpuSeconds();
         const auto start = Clock::now();
-        std::vector<double> longestTurns; // of each second, since other programs disturb some
-        static_cast<MeasuredApplication *>(qApp)->takeLongestTurn();
-        for (int second = 0; second < seconds; ++second) {
-            run(1);
-            longestTurns.push_back(static_cast<MeasuredApplication *>(qApp)->takeLongestTurn());
-        }
+        run(seconds);
         const double elapsed = ms(Clock::now() - start) / 1000;
         const double rate = (frames_ - before) / elapsed;
         const double load = (ownCpuSeconds() - cpu) / elapsed * 100;
@@ -83,7 +89,6 @@ public:
         print("live_view_rate", rate, "frames/s", 20, rate >= 20);
         print("live_view_lost_frames", lost, "frames", 0, lost == 0);
         print("live_view_load", load, "%", 3, load <= 3);
-        print("live_view_longest_gui_turn", median(longestTurns), "ms", 4, median(longestTurns) <= 4);
     }
 
     // Of a camera without delays, so that all of the time is ours.
@@ -131,4 +136,6 @@ int main(int argc, char **argv) {
     }
     Try(photos, 1).measureLiveView(seconds);
     Try(photos, 0).measurePhotos();
+    // From the first sight of the camera to its end.
+    print("longest_gui_turn", app.longestTurn(), "ms", 4, app.longestTurn() <= 4);
 }

@@ -95,6 +95,16 @@ TEST_F(TetheredCamera, ShowsItsPictureShootsAndComesBackAfterUnplugging) {
     EXPECT_TRUE(waitFor([&] { return again.size() > 5; }));
 }
 
+TEST_F(TetheredCamera, TellsOfAPhotoThatCameAfterItsCaptureHadFailed) {
+    driver_.startPolling();
+    const QStringList ids = waitForCameras(1);
+    QSignalSpy rescued(&driver_, &IccPtpDriver::photoRescued);
+    camera_.addFault(readFakeEosScript("0x101B code 0x2002").first());
+    EXPECT_THROW(async::wait(driver_.capture(ids.value(0))), std::exception);
+    ASSERT_TRUE(waitFor([&] { return rescued.size() == 1; }));
+    EXPECT_TRUE(readFile(rescued[0][0].toString()).startsWith("\xFF\xD8\xFF"));
+}
+
 TEST_F(TetheredCamera, TwoCamerasNeverShowEachOthersPicture) {
     bus_.add({.name = "Canon EOS R6", .uuid = "SIMULATED-2"});
     driver_.startPolling();

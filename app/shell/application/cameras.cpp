@@ -21,6 +21,9 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
       hub(service, leases, config), bright(core.preferences),
       live(hub, core.previewDisplay, bright, core.channels.views) {
     service.setLiveRetouch(beauty.liveRetouch());
+    QObject::connect(&drivers.tethered(), &IccPtpDriver::photoRescued, &core.notices, [&core](const QString &path) {
+        core.notices.show("相机补传了一张照片，已保存到 " + path, NoticeService::Info, 10s);
+    });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         registry.add(mock);

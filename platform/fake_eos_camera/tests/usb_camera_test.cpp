@@ -54,6 +54,18 @@ TEST_F(UsbCamera, TellsItsModelAndIsFreeUntilASessionOpens) {
     EXPECT_EQ(eos_.claims(), 0);
 }
 
+TEST_F(UsbCamera, IsAnUnknownEosOnlyWhenAnotherProgramHasIt) {
+    for (const auto &[state, name] :
+         {std::pair{&EosOnUsb::heldByAnother, "Canon EOS 相机"}, std::pair{&EosOnUsb::unplugged, "Canon Scanner"}}) {
+        bool done = false;
+        eos_.set(state);
+        camera_.identify("Canon Scanner", [&] { done = true; });
+        waitFor([&] { return done; });
+        EXPECT_EQ(camera_.name(), name);
+        eos_.set(state, false);
+    }
+}
+
 TEST_F(UsbCamera, DropsACommandThatHangsWhenTheNextOneComes) {
     open();
     eos_.silent = true;

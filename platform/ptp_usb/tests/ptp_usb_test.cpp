@@ -93,6 +93,8 @@ TEST(PtpInterface, PrefersStillImageAndKnowsTheMakers) {
     EXPECT_EQ(selectPtpInterface({own, image}, 0x1234), imageEndpoints);
     EXPECT_EQ(selectPtpInterface({own}, 0x04A9), ownEndpoints);
     EXPECT_EQ(selectPtpInterface({own}, 0x1234), std::nullopt);
-    EXPECT_EQ(selectPtpInterface({UsbInterface{0, 7, {{0x02, 2}, {0x81, 2}}}}, 0x04A9), std::nullopt) << "a printer";
+    const UsbInterface printer{1, 7, {{0x02, 2}, {0x81, 2}}};
+    EXPECT_EQ(selectPtpInterface({printer}, 0x04A9), std::nullopt);
+    EXPECT_EQ(selectPtpInterface({own, printer}, 0x04A9), std::nullopt) << "it scans over the first one";
     EXPECT_EQ(selectPtpInterface({}, 0x04A9), std::nullopt);
 }

@@ -88,6 +88,7 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         {"notice silent", "ICC_CAPTURE_FAILED: 相机已接受快门，但未返回照片传输事件；未重复释放快门", 0},
         {"notice raw", "none", 1},
         {"notice bare", "none", 1},
+        {"notice twice", "none", 1},
         {"0x101B short", "none", 1},
         {"0x9117 code 0x2002", "none", 1}, // the photo counts, not its confirmation
         {"0xD11C code 0x2005", "ICC_CAPTURE_FAILED: 设置电脑传图目标 failed (0x2005)", 0},
@@ -107,6 +108,33 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         EXPECT_EQ(booth.photosOnDisk().size(), photosOnDisk + 1);
         booth.end();
     }
+}
+
+// The JPEG of a shot that was given out as RAW arrives while the next one focuses.
+TEST(EosCamera, NeverGivesOutAnEarlierPhotoForTheNewOne) {
+    EosBooth booth(fast * 2);
+    ASSERT_TRUE(booth.isLive());
+    for (const FakeEosFault &fault : readFakeEosScript("notice raw 3200\nfocus skip 1 code 0"))
+        booth.camera.addFault(fault);
+    EXPECT_TRUE(booth.call("iccCapturePhoto").toMap()["rawPath"].toString().endsWith(".CR3"));
+    const QByteArray photo = readFile(booth.call("iccCapturePhoto").toMap()["rawPath"].toString());
+    ASSERT_EQ(booth.photosTaken().size(), 3);
+    EXPECT_EQ(booth.photosTaken().indexOf(photo), 2);
+    EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == 3; }));
+    booth.end();
+}
+
+TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
+    EosBooth booth(fast / 2);
+    ASSERT_TRUE(booth.isLive());
+    const QString folder = booth.folder.filePath("snapkiosk_raw");
+    QFile inTheWay(folder);
+    ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
+    for (int shot = 0; shot < 3; ++shot)
+        EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
+    inTheWay.remove();
+    EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == 3; }));
+    booth.end();
 }
 
 TEST(EosCamera, ComesBackAfterTheCableWasPulledAnywhere) {
@@ -149,6 +177,42 @@ TEST(EosCamera, BringsThePictureBackWhenTheCameraFallsSilent) {
         EXPECT_TRUE(booth.waitFor([&] { return booth.frames.size() > 20; }));
         booth.end();
     }
+}
+
+TEST(EosCamera, GetsANewSessionWhenItForgotTheOldOne) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.camera.forgetSession();
+    EXPECT_TRUE(booth.waitFor([&] { return booth.events.count("iccDeviceConnected") == 2; }));
+    EXPECT_TRUE(booth.isLive());
+    booth.end();
+}
+
+TEST(EosCamera, IsFreedThoughAPhotoCanNotBeFetched) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.camera.addFault(readFakeEosScript("0x101B times 100 silent").first());
+    EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
+    booth.call("iccDisconnectCamera");
+    EXPECT_TRUE(booth.camera.inspect([](const FakeEosBody &body) { return body.isFree(); }));
+    booth.end();
+}
+
+TEST(EosCamera, StaysFreeWhenItIsLeftInTheMiddleOfARecovery) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    for (const FakeEosFault &fault : readFakeEosScript("0xD103 silent\n0x9129 silent"))
+        booth.camera.addFault(fault);
+    EXPECT_EQ(booth.call("iccSetProperty", {{"propCode", 0xD103}, {"value", 0x58}}), false);
+    ASSERT_EQ(booth.call("iccGetState").toMap()["quarantined"], true);
+    const auto connecting =
+        booth.channels.cameraMethods.call("iccConnectCamera", QVariantMap{{"deviceId", booth.deviceId}});
+    booth.call("iccDisconnectCamera");
+    EXPECT_TRUE(booth.waitFor([&] { return connecting.isReady(); }));
+    EXPECT_EQ(booth.call("iccGetState").toMap()["connected"], false);
+    EXPECT_TRUE(booth.camera.isFree());
+    EXPECT_TRUE(booth.camera.inspect([](const FakeEosBody &body) { return body.isFree(); }));
+    booth.end();
 }
 
 TEST(EosCamera, IsFreedBeforeAnotherOneIsTaken) {

@@ -39,6 +39,7 @@ public:
         if (dice < 83) return start("iccUsbPresence", {{"present", false}});
         if (dice < 89) return start("iccUsbPresence", {{"present", true}});
         if (dice < 90) return booth_.bus.raiseFalseAlarm(booth_.camera);
+        if (dice < 91) return quit();
         booth_.camera.addFault(readFakeEosScript(faults[random_() % std::size(faults)]).first());
     }
 
@@ -101,6 +102,12 @@ private:
     }
 
     void shoot() { capture(); }
+    void quit() { reset(); }
+    QCoro::Task<> reset() {
+        ++running_;
+        co_await booth_.cameras.resetCameraBeforeExit();
+        --running_;
+    }
     QString anyCamera() { return random_() % 4 ? booth_.deviceId : "iccptp:SIMULATED-2"; }
     QList<QByteArray> photosTaken() { return EosBooth::photosOf(booth_.camera) + EosBooth::photosOf(other_); }
 
@@ -163,6 +170,5 @@ TEST_P(EosRandomWalk, NeitherHangsNorLosesAPhoto) {
     walk.end();
 }
 
-// In long walks, 2 found a close that was never asked for again, 12 a photo of an earlier shot, and 14 a camera that
-// could not be opened any more.
+// Short walks. Whoever changes the driver takes a few long ones by hand: they find what nobody thought of.
 INSTANTIATE_TEST_SUITE_P(Seeds, EosRandomWalk, testing::Values(1, 2, 12, 14));

@@ -53,7 +53,7 @@ TEST(EosOnTheCable, SaysThatAnotherProgramHasTheCameraAndTakesItLater) {
     EXPECT_EQ(problem, "相机正被其他程序占用");
 
     eos.set(&EosOnUsb::heldByAnother, false);
-    EXPECT_EQ(async::wait(cameras.connectCamera(id))["success"], true);
+    EXPECT_EQ(async::wait(cameras.connectCamera(id))["deviceName"], "Canon EOS R100");
     EXPECT_TRUE(async::wait(cameras.resetCameraBeforeExit()));
     EXPECT_EQ(eos.claims(), 0);
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
