@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int default_preview = 1280, default_capture = 4096, largest_side = 8192, most_reuses = 30;
+constexpr int live_search_interval = 5;
 constexpr int widest_live_frame = 1024; // exclusive
 
 bool in_range(int value, int largest) { return value >= 0 && value <= largest; }
@@ -40,7 +41,10 @@ FaceList BeautyContext::find_faces(const ImageBuffer &image, const RunSettings &
         ++reused_;
         return last_faces_;
     }
-    last_faces_ = build_face_list(image, settings.live_preview ? FaceSearch::live : FaceSearch::photo);
+    // A booth that nobody stands at would search in vain all day.
+    const FaceSearch live = empty_frames_ % live_search_interval == 0 ? FaceSearch::live : FaceSearch::glance;
+    last_faces_ = build_face_list(image, settings.live_preview ? live : FaceSearch::photo);
+    empty_frames_ = last_faces_.empty() ? empty_frames_ + 1 : 0;
     if (steady) {
         last_faces_ = tracker_.follow(last_faces_, std::clamp(seconds, 0.004f, 0.5f));
     } else {

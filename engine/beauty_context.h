@@ -29,5 +29,6 @@ private:
     FaceTracker tracker_;
     FaceList last_faces_;
     int last_width_ = 0, last_height_ = 0, reused_ = 0;
+    int empty_frames_ = 0; // since the last live frame with a face
     Clock::time_point last_time_;
 };

@@ -93,7 +93,7 @@ void dump_eyes(const FaceRecord &face, const ImageBuffer &image) {
 
 FaceList build_face_list(const ImageBuffer &image, FaceSearch search) {
     const int photo_side = std::clamp(std::max(image.width, image.height), smallest_photo_side, largest_photo_side);
-    std::vector<FaceLandmarks> found = search_image(image, search == FaceSearch::live ? live_side : photo_side);
+    std::vector<FaceLandmarks> found = search_image(image, search == FaceSearch::photo ? photo_side : live_side);
     if (found.empty() && search == FaceSearch::live) found = search_image(image, second_live_side);
 
     const RecordBuilder builder(image.width, image.height);

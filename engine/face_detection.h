@@ -4,7 +4,7 @@
 #include "engine/image_buffer.h"
 
 // How thoroughly a picture is searched: a live frame must be ready for the next one, a finished photo shall miss
-// nobody.
-enum class FaceSearch { live, photo };
+// nobody. A glance sees only those who stand near.
+enum class FaceSearch { glance, live, photo };
 
 FaceList build_face_list(const ImageBuffer &image, FaceSearch search);

@@ -60,10 +60,15 @@ int32_t print_icc_transform(uint8_t *pixels, uint32_t pixel_count, const uint8_t
     const Transform transform = make_transform(from, to, intent);
     if (!transform) return -4;
     constexpr int block = 4096; // pixels
-    parallel_rows(0, int((pixel_count + block - 1) / block), [&](int begin, int end) {
+    const auto convert = [&](int begin, int end) {
         const uint32_t first = uint32_t(begin) * block, last = std::min(uint32_t(end) * block, pixel_count);
         uint8_t *const from_here = pixels + size_t(first) * 4;
         cmsDoTransform(transform.get(), from_here, from_here, last - first);
-    });
-    return 0;
+    };
+    try {
+        parallel_rows(0, int((pixel_count + block - 1) / block), convert);
+        return 0;
+    } catch (...) { // the first call starts the threads
+        return -4;
+    }
 }

@@ -9,8 +9,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int liveFaceReuse = 4;
-
 QByteArray blankJpeg() {
     QByteArray jpeg;
     QBuffer buffer(&jpeg);
@@ -49,11 +47,11 @@ QCoro::Task<std::shared_ptr<const EngineBinding>> BeautyService::engine() {
     co_return co_await loading;
 }
 
-QCoro::Task<BeautyService::Workers *> BeautyService::workers() {
+QCoro::Task<EngineWorker *> BeautyService::worker() {
     auto loading = engine();
     const auto loaded = co_await loading;
-    if (!workers_) workers_.reset(new Workers{{loaded, 0, 45s}, {loaded, liveFaceReuse, 15s}});
-    co_return workers_.get();
+    if (!worker_) worker_ = std::make_unique<EngineWorker>(loaded, 0, 45s);
+    co_return worker_.get();
 }
 
 QCoro::Task<bool> BeautyService::isReady() {
@@ -71,39 +69,25 @@ QCoro::Task<QByteArray> BeautyService::processImage(BeautyConfig config, QByteAr
     if (!hasBeauty(config)) co_return jpeg;
     QElapsedTimer time;
     time.start();
-    auto ready = workers();
-    Workers *workers = co_await ready;
+    auto ready = worker();
+    EngineWorker *worker = co_await ready;
     const EngineRunParams params = configToParams(config, false, fullSide);
-    auto run = workers->capture.retouch(jpeg, params);
+    auto run = worker->retouch(jpeg, params);
     const EngineContext::Photo photo = co_await run;
     log(params, photo, jpeg.size(), time.elapsed());
     co_return photo.jpeg;
 }
 
-QCoro::Task<QByteArray> BeautyService::previewImage(BeautyConfig config, QByteArray jpeg, int side) {
-    if (!hasBeauty(config)) co_return jpeg;
-    auto ready = workers();
-    Workers *workers = co_await ready;
-    auto run = workers->preview.retouch(jpeg, configToParams(config, true, side));
-    const EngineContext::Photo photo = co_await run;
-    co_return photo.jpeg;
-}
-
-void BeautyService::closePreview() {
-    if (workers_) workers_->preview.releaseEngine();
-}
-
-QCoro::Task<> BeautyService::warmCapture() { return warm(&Workers::capture, fullSide, "成片美颜 worker"); }
-QCoro::Task<> BeautyService::warmPreview() { return warm(&Workers::preview, 480, "预览美颜 worker"); }
-
-QCoro::Task<> BeautyService::warm(EngineWorker Workers::*worker, int side, QString what) {
+QCoro::Task<> BeautyService::warmUp() {
     try {
-        auto ready = workers();
-        Workers *workers = co_await ready;
-        auto run = (workers->*worker).retouch(blankJpeg(), configToParams({.neutralGraySmoothing = 0.01}, false, side));
+        auto ready = worker();
+        EngineWorker *worker = co_await ready;
+        auto run = worker->retouch(blankJpeg(), configToParams({.neutralGraySmoothing = 0.01}, false, fullSide));
         co_await run;
-        qInfo().noquote() << "[BeautyService] ✅" << what << QStringLiteral("预热完成（%1px 档）").arg(side);
+        qInfo("[BeautyService] ✅ 成片美颜 worker 预热完成（%dpx 档）", fullSide);
     } catch (const std::exception &error) {
-        qWarning().noquote() << "[BeautyService] ⚠️" << what << "预热失败（忽略，不影响主流程）:" << error.what();
+        qWarning().noquote()
+            << "[BeautyService] ⚠️ 成片美颜 worker 预热失败（忽略，不影响主流程）:"
+            << error.what();
     }
 }

@@ -14,25 +14,16 @@ public:
     // The same bytes when the config changes nothing; throws with the reason when the engine can't do it.
     QCoro::Task<QByteArray> processImage(BeautyConfig config, QByteArray jpeg);
 
-    // A smaller picture for the operator's comparison; it has an engine of its own and never waits for a guest's photo.
-    QCoro::Task<QByteArray> previewImage(BeautyConfig config, QByteArray jpeg, int side);
-    void closePreview(); // gives the memory of its engine back
-
-    // Take the time that the first run needs, before anybody waits. Failures are only logged.
-    QCoro::Task<> warmCapture();
-    QCoro::Task<> warmPreview();
+    // Takes the time that the first run needs, before anybody waits. Failures are only logged.
+    QCoro::Task<> warmUp();
 
     // The library; everybody shares one loading, and a failed one stays failed.
     QCoro::Task<std::shared_ptr<const EngineBinding>> engine();
 
 private:
-    struct Workers {
-        EngineWorker capture, preview;
-    };
-    QCoro::Task<Workers *> workers();
-    QCoro::Task<> warm(EngineWorker Workers::*worker, int side, QString what);
+    QCoro::Task<EngineWorker *> worker();
 
     using Loading = async::Shared<std::shared_ptr<const EngineBinding>>;
     std::optional<Loading> loading_;
-    std::unique_ptr<Workers> workers_;
+    std::unique_ptr<EngineWorker> worker_;
 };

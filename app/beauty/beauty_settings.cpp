@@ -42,12 +42,16 @@ void guarded(const QString &problem, const std::function<void()> &read) {
 QMap<QString, FilmEffects> filmsFromJson(const QJsonObject &films) {
     QMap<QString, FilmEffects> result;
     for (const QString &id : films.keys())
-        guarded("胶片参数读取失败 " + id, [&] { result[id] = filmEffectsFromJson(films[id].toObject()); });
+        guarded("胶片参数读取失败 " + id, [&] {
+            if (!films[id].isObject()) throw std::runtime_error("不是有效的数据");
+            result[id] = filmEffectsFromJson(films[id].toObject());
+        });
     return result;
 }
 
-void readPresets(const QJsonArray &presets, BeautyChoices &choices) {
-    for (const QJsonValue &entry : presets)
+void readPresets(const QString &stored, BeautyChoices &choices) {
+    if (stored.isEmpty()) return;
+    for (const QJsonValue &entry : json::parseArray(stored.toUtf8()).value_or(QJsonArray{stored}))
         try {
             choices.customPresets << beautyPresetFromJson(entry.toObject());
         } catch (const std::exception &) {
@@ -76,8 +80,7 @@ BeautyChoices readChoices(const PreferencesStore &store) {
         choices.filmEffects =
             filmsFromJson(json::parseObject(text("cfg.filmEffectsOverrides")).value_or(QJsonObject()));
     });
-    guarded("自定义预设",
-            [&] { readPresets(json::parseArray(text("cfg.beautyPresets")).value_or(QJsonArray()), choices); });
+    guarded("自定义预设", [&] { readPresets(text("cfg.beautyPresets"), choices); });
     guarded("当前预设", [&] { choices.activePresetId = store.readText("cfg.activePresetId").value_or(QString()); });
     return choices;
 }
@@ -102,10 +105,9 @@ QCoro::Task<bool> BeautySettings::changeNow(std::function<void(BeautyChoices &)>
     changes.removeIf([&](const auto &change) { return before[change.key()] == change.value(); });
     if (changes.isEmpty()) co_return true;
     const bool saved = co_await store_.writeAll(changes);
-    if (!saved) co_return false;
-    choices_ = after;
-    emit changed();
-    co_return true;
+    if (saved) choices_ = after;
+    emit changed(); // after a failure as well: the page still shows what was asked for
+    co_return saved;
 }
 
 QCoro::Task<bool> BeautySettings::applyPreset(QString id) {

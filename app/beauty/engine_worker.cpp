@@ -3,7 +3,6 @@
 #include "platform/serial_queue/serial_queue.h"
 
 #include <QPromise>
-#include <thread>
 
 // The engine, its context and its last-error text belong to this thread alone.
 class EngineWorker::Thread {
@@ -48,9 +47,11 @@ QCoro::Task<Result> EngineWorker::run(int side, QString source, std::function<Re
 
 template <class Result>
 QCoro::Task<Result> EngineWorker::runNow(int side, QString source, std::function<Result(EngineContext &)> job) {
-    if (!thread_) thread_ = std::make_shared<Thread>();
+    if (!latest_.isFinished()) throw std::runtime_error("引擎仍停在之前的一张照片上");
+    if (!thread_) thread_ = std::make_unique<Thread>();
     const auto promise = std::make_shared<QPromise<Result>>();
     promise->start();
+    latest_ = QFuture<void>(promise->future());
     thread_->queue.post(
         [engine = engine_, reuse = faceReuseLimit_, thread = thread_.get(), side, source, job, promise] {
             auto &own = thread->engine;
@@ -68,12 +69,6 @@ QCoro::Task<Result> EngineWorker::runNow(int side, QString source, std::function
     const auto answer = [](QFuture<Result> future) -> QCoro::Task<Result> { co_return co_await future; };
     auto result = answer(promise->future());
     if (!limit_) co_return co_await result;
-    try {
-        auto limited = async::withTimeout(std::move(result), *limit_);
-        co_return co_await limited;
-    } catch (const async::TimedOut &) {
-        // Whoever waits for the thread's end must not be the GUI thread.
-        std::thread([hung = std::move(thread_)]() mutable { hung.reset(); }).detach();
-        throw;
-    }
+    auto limited = async::withTimeout(std::move(result), *limit_);
+    co_return co_await limited;
 }

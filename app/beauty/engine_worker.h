@@ -9,8 +9,8 @@
 // for, the next job gets a fresh engine.
 class EngineWorker {
 public:
-    // A run that takes longer than `limit` fails, and its thread is left alone with it: a thread that is stopped inside
-    // the engine would lock it for ever. Its late result is dropped.
+    // A run that takes longer than `limit` fails, but its thread is left alone with it: a thread that is stopped inside
+    // the engine would lock it for ever. Until that run ends after all, every other fails at once.
     EngineWorker(std::shared_ptr<const EngineBinding> engine, int faceReuseLimit,
                  std::optional<std::chrono::milliseconds> limit);
     ~EngineWorker();
@@ -35,5 +35,6 @@ private:
     const int faceReuseLimit_;
     const std::optional<std::chrono::milliseconds> limit_;
     async::Chain jobs_;
-    std::shared_ptr<Thread> thread_;
+    std::unique_ptr<Thread> thread_;
+    QFuture<void> latest_; // the run that the thread was given last
 };

@@ -8,12 +8,14 @@ bool SessionRetouch::isWanted() const {
     return settings_.choices().autoBeauty && hasBeauty(settings_.choices().config);
 }
 
+void SessionRetouch::logSkipped() const {
+    const BeautyChoices &choices = settings_.choices();
+    const auto word = [](bool yes) { return yes ? "true" : "false"; };
+    qInfo("[SessionFlow] 美颜/滤镜跳过: 自动美颜=%s 有美颜参数=%s 自动滤镜=%s 滤镜=%s", word(choices.autoBeauty),
+          word(hasBeauty(choices.config)), word(choices.autoFilter), qUtf8Printable(choices.filterId));
+}
+
 QCoro::Task<QByteArray> SessionRetouch::retouch(QByteArray jpeg) {
-    if (!isWanted()) {
-        qInfo("[SessionFlow] 美颜跳过: 自动美颜=%s 有美颜参数=%s", settings_.choices().autoBeauty ? "true" : "false",
-              hasBeauty(settings_.choices().config) ? "true" : "false");
-        co_return jpeg;
-    }
     ++running_;
     const auto end = qScopeGuard([this] { --running_; });
     try {
@@ -28,5 +30,5 @@ QCoro::Task<QByteArray> SessionRetouch::retouch(QByteArray jpeg) {
 }
 
 void SessionRetouch::warm() {
-    if (isWanted() && !isRunning()) async::detach(this, beauty_.warmCapture(), [](const QString &) {});
+    if (isWanted() && !isRunning()) async::detach(this, beauty_.warmUp(), [](const QString &) {});
 }

@@ -13,6 +13,7 @@ public:
 
     // Whether the operator wants shots retouched at all.
     bool isWanted() const;
+    void logSkipped() const; // why a shot stays as it is
 
     // The retouched photo, or the same bytes. Never throws.
     QCoro::Task<QByteArray> retouch(QByteArray jpeg);

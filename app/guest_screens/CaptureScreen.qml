@@ -12,7 +12,7 @@ Rectangle {
     readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
 
     function askToLeave() {
-        if (!page.model.busy)
+        if (!page.model.busy && !page.model.review.shown)
             return page.model.leave();
         exitQuestion.ask();
     }

@@ -48,7 +48,8 @@ void CaptureScreenModel::update() {
         photos_ = photos;
         emit photosChanged();
     }
-    if (isBusy())
+    const bool waitsForGuest = !isBusy() || (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
+    if (!waitsForGuest)
         patience_.stop();
     else if (!patience_.isActive())
         patience_.start();
@@ -78,6 +79,7 @@ void CaptureScreenModel::stay() {
 }
 
 void CaptureScreenModel::leave() {
+    if (flow_.recordId() == session_ && flow_.keepOldShot()) return; // to the print, which they had already
     endSession();
     navigator_.enterKioskHome();
 }

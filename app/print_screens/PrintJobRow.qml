@@ -7,6 +7,7 @@ Item {
 
     required property int index
     required property string jobId
+    required property string recordKey
     required property string title
     required property string assignment
     required property string details
@@ -15,7 +16,10 @@ Item {
     required property bool good
     required property url thumbnail
     required property bool canCancel
+    required property string reprint
+    required property bool canReprint
 
+    signal reprintAsked
     signal cancelAsked
     signal removalAsked
 
@@ -84,6 +88,14 @@ Item {
         StatusPill {
             text: row.status
             colour: row.good ? Theme.success : Theme.brand
+        }
+        AppButton {
+            objectName: "reprintJob" + row.index
+            visible: row.reprint !== ""
+            enabled: row.canReprint
+            kind: AppButton.Outlined
+            text: row.reprint
+            onClicked: row.reprintAsked()
         }
         AppButton {
             objectName: "cancelJob" + row.index

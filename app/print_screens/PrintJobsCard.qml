@@ -39,8 +39,9 @@ Rectangle {
 
                 delegate: PrintJobRow {
                     width: list.width
-                    onCancelAsked: card.model.cancelJob(jobId)
-                    onRemovalAsked: card.model.removeJob(jobId)
+                    onReprintAsked: card.model.reprintJob(recordKey)
+                    onCancelAsked: card.model.cancelJob(recordKey, jobId)
+                    onRemovalAsked: card.model.removeJob(recordKey)
                 }
             }
             EmptyStatePanel {

@@ -32,8 +32,7 @@ PrintRequest testRequest(const PrinterInfo &printer) {
 } // namespace
 
 PrintCentreViewModel::PrintCentreViewModel(PrinterService &service, NoticeService &notices)
-    : service_(service), notices_(notices),
-      jobs_([&service](const QString &name) { return service.history().thumbnailPath(name); }) {
+    : service_(service), notices_(notices), jobs_(service) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintCentreViewModel::printersChanged);
     // Many jobs may change at once.
     sorting_.setSingleShot(true);
@@ -96,6 +95,7 @@ QString PrintCentreViewModel::summary() const {
 }
 
 QString PrintCentreViewModel::emptyText() const {
+    if (!problem_.isEmpty()) return "打印记录读取失败：" + problem_;
     return QStringList{"队列为空", "暂无已打印任务，完成后会自动显示在这里", "暂无需处理任务"}[tab_];
 }
 
@@ -105,8 +105,14 @@ QCoro::Task<> PrintCentreViewModel::refresh(bool asked) {
     const QPointer self = this;
     listing_ = asked;
     emit printersChanged();
-    co_await service_.warmUp();
+    QString problem;
+    try {
+        co_await service_.history().load();
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+    }
     if (!self) co_return;
+    if (std::exchange(problem_, problem) != problem) emit jobsChanged();
     co_await service_.printers().refresh(asked ? 0ms : 8000ms);
     if (!self) co_return;
     listing_ = false;
@@ -143,23 +149,45 @@ QCoro::Task<> PrintCentreViewModel::test(PrinterInfo printer) {
     emit printersChanged();
 }
 
-void PrintCentreViewModel::cancelJob(const QString &id) { async::detach(this, cancel(id), logProblem); }
-void PrintCentreViewModel::removeJob(const QString &id) { async::detach(this, remove(id), logProblem); }
+void PrintCentreViewModel::reprintJob(const QString &recordKey) { async::detach(this, reprint(recordKey), logProblem); }
+void PrintCentreViewModel::cancelJob(const QString &recordKey, const QString &shownId) {
+    async::detach(this, cancel(recordKey, shownId), logProblem);
+}
+void PrintCentreViewModel::removeJob(const QString &recordKey) { async::detach(this, remove(recordKey), logProblem); }
 
-QCoro::Task<> PrintCentreViewModel::cancel(QString id) {
+QCoro::Task<> PrintCentreViewModel::reprint(QString recordKey) {
+    const QPointer self = this;
+    NoticeService &notices = notices_;
+    const PrintJobRef job = service_.history().history().byKey(recordKey);
+    const QString number = !job || job->photoNumber.isEmpty() ? "编号生成中" : job->photoNumber;
+    std::optional<SubmissionReceipt> receipt;
+    jobs_.setOrdering(recordKey, true);
+    try {
+        receipt = co_await service_.reprint(recordKey);
+        notices.success("补打已加入待打印队列：" + number + " ×1份");
+    } catch (const std::exception &error) {
+        notices.problem("补打失败: " + QString::fromUtf8(error.what()));
+    }
+    if (self) jobs_.setOrdering(recordKey, false);
+    if (!receipt) co_return;
+    const DispatchOutcome outcome = co_await receipt->outcome;
+    if (!outcome.error.isEmpty()) notices.problem("补打提交失败：" + number + "，" + outcome.error);
+}
+
+QCoro::Task<> PrintCentreViewModel::cancel(QString recordKey, QString shownId) {
     NoticeService &notices = notices_;
     try {
-        co_await service_.cancelJob(id);
-        notices.info("已取消任务: " + id);
+        co_await service_.cancelJob(recordKey);
+        notices.info("已取消任务: " + shownId);
     } catch (const std::exception &error) {
         notices.problem("取消失败: " + QString::fromUtf8(error.what()));
     }
 }
 
-QCoro::Task<> PrintCentreViewModel::remove(QString id) {
+QCoro::Task<> PrintCentreViewModel::remove(QString recordKey) {
     NoticeService &notices = notices_;
     try {
-        co_await service_.removeJob(id);
+        co_await service_.removeJob(recordKey);
         notices.success("任务已移出队列，照片与打印记录已保留");
     } catch (const std::exception &error) {
         notices.problem("删除失败：" + QString::fromUtf8(error.what()));

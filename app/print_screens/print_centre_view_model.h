@@ -48,8 +48,9 @@ public:
 
     Q_INVOKABLE void refreshPrinters();
     Q_INVOKABLE void printTestPage(const QString &printerId);
-    Q_INVOKABLE void cancelJob(const QString &id);
-    Q_INVOKABLE void removeJob(const QString &id);
+    Q_INVOKABLE void reprintJob(const QString &recordKey);
+    Q_INVOKABLE void cancelJob(const QString &recordKey, const QString &shownId);
+    Q_INVOKABLE void removeJob(const QString &recordKey);
 
 signals:
     void printersChanged();
@@ -61,13 +62,15 @@ private:
     void sortJobs();
     QCoro::Task<> refresh(bool asked);
     QCoro::Task<> test(PrinterInfo printer);
-    QCoro::Task<> cancel(QString id);
-    QCoro::Task<> remove(QString id);
+    QCoro::Task<> reprint(QString recordKey);
+    QCoro::Task<> cancel(QString recordKey, QString shownId);
+    QCoro::Task<> remove(QString recordKey);
 
     PrinterService &service_;
     NoticeService &notices_;
     PrintJobList jobs_;
     std::array<std::vector<PrintJobRef>, 3> sorted_; // by tab
+    QString problem_;                                // why the jobs can't be read
     int tab_ = Waiting;
     bool listing_ = false;
     QSet<QString> testing_; // printers whose test page is on its way

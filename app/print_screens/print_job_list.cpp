@@ -50,9 +50,19 @@ void PrintJobList::show(std::vector<PrintJobRef> jobs) {
         jobs_.insert(jobs_.begin() + first, jobs.begin() + first, jobs.begin() + lastAdded + 1);
         endInsertRows();
     }
-    for (int row = 0; row < int(jobs.size()); ++row)
-        if (std::exchange(jobs_[size_t(row)], jobs[size_t(row)]) != jobs[size_t(row)])
-            emit dataChanged(index(row), index(row));
+    for (int row = 0; row < int(jobs.size()); ++row) {
+        const PrintJobRef &job = jobs[size_t(row)];
+        const bool isChanged = std::exchange(jobs_[size_t(row)], job) != job;
+        if (isChanged || job->hasFailed()) emit dataChanged(index(row), index(row)); // it may have a reprint now
+    }
+}
+
+void PrintJobList::setOrdering(const QString &recordKey, bool ordering) {
+    if (ordering)
+        ordering_.insert(recordKey);
+    else
+        ordering_.remove(recordKey);
+    if (!jobs_.empty()) emit dataChanged(index(0), index(rowCount() - 1));
 }
 
 QVariant PrintJobList::data(const QModelIndex &index, int role) const {
@@ -60,6 +70,8 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
     switch (role) {
     case JobId:
         return job.id;
+    case RecordKey:
+        return recordKey(job);
     case Title:
         return job.title;
     case Assignment:
@@ -75,18 +87,24 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
     case Good:
         return job.status == PrintJobStatus::Done;
     case Thumbnail: {
-        const QString path = thumbnailPath_(job.previewAsset);
+        const QString path = service_.history().thumbnailPath(job.previewAsset);
         return path.isEmpty() ? QUrl() : QUrl::fromLocalFile(path);
     }
     case CanCancel:
         return !job.isOver();
+    case Reprint:
+        if (!job.hasFailed()) return QString();
+        if (ordering_.contains(recordKey(job))) return "提交中…";
+        return job.status == PrintJobStatus::Unprinted ? "加印 1 张" : "重新提交";
+    case CanReprint:
+        return service_.canReprint(job) && !ordering_.contains(recordKey(job));
     default:
         return {};
     }
 }
 
 QHash<int, QByteArray> PrintJobList::roleNames() const {
-    return {{JobId, "jobId"},     {Title, "title"},         {Assignment, "assignment"},
-            {Details, "details"}, {Message, "message"},     {Status, "status"},
-            {Good, "good"},       {Thumbnail, "thumbnail"}, {CanCancel, "canCancel"}};
+    return {{JobId, "jobId"},         {RecordKey, "recordKey"}, {Title, "title"},     {Assignment, "assignment"},
+            {Details, "details"},     {Message, "message"},     {Status, "status"},   {Good, "good"},
+            {Thumbnail, "thumbnail"}, {CanCancel, "canCancel"}, {Reprint, "reprint"}, {CanReprint, "canReprint"}};
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "printing/print_job.h"
+#include "printing/printer_service.h"
 
 #include <QAbstractListModel>
 
@@ -9,21 +9,36 @@ class PrintJobList : public QAbstractListModel {
     Q_OBJECT
 
 public:
-    enum Role { JobId = Qt::UserRole, Title, Assignment, Details, Message, Status, Good, Thumbnail, CanCancel };
+    enum Role {
+        JobId = Qt::UserRole,
+        RecordKey,
+        Title,
+        Assignment,
+        Details,
+        Message,
+        Status,
+        Good,
+        Thumbnail,
+        CanCancel,
+        Reprint,
+        CanReprint
+    };
 
-    // Where a thumbnail lies, by its name in the record.
-    explicit PrintJobList(std::function<QString(const QString &)> thumbnailPath)
-        : thumbnailPath_(std::move(thumbnailPath)) {}
+    explicit PrintJobList(PrinterService &service) : service_(service) {}
 
     void show(std::vector<PrintJobRef> jobs);
+
+    // A job whose reprint is being ordered takes no second press.
+    void setOrdering(const QString &recordKey, bool ordering);
 
     int rowCount(const QModelIndex & = {}) const override { return int(jobs_.size()); }
     QVariant data(const QModelIndex &index, int role) const override;
     QHash<int, QByteArray> roleNames() const override;
 
 private:
-    std::function<QString(const QString &)> thumbnailPath_;
+    PrinterService &service_;
     std::vector<PrintJobRef> jobs_;
+    QSet<QString> ordering_; // record keys
 };
 
 QString jobStatusLabel(const PrintJob &job);

@@ -202,8 +202,10 @@ QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job)
     const auto ask = [printerId, job]() -> DriverJobState {
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
-        if (known) return stateOf(cups, queueName(cups, printerId), *known);
-        return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸"};
+        if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
+        DriverJobState state = stateOf(cups, queueName(cups, printerId), *known);
+        state.takenAt = QDateTime::fromSecsSinceEpoch(known->createdAt);
+        return state;
     };
     co_return co_await answered(ask);
 }

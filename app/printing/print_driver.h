@@ -30,7 +30,8 @@ struct PrintOrder {
 // How a job that a driver has taken stands.
 struct DriverJobState {
     PrintJobStatus status = PrintJobStatus::Printing;
-    QString message; // why it ended without a print, or does not go on
+    QString message;   // why it ended without a print, or does not go on
+    QDateTime takenAt; // by the printer's side; unknown for most
 };
 
 // Nobody knows whether the printer has the job, so it must not be sent again by itself.

@@ -9,11 +9,6 @@ PrintJobRef PrintHistory::byKey(const QString &recordKey) const {
     return found == byKey_.end() ? nullptr : records_[*found];
 }
 
-PrintJobRef PrintHistory::byId(const QString &id) const {
-    const auto found = byId_.find(id);
-    return found == byId_.end() ? nullptr : records_[*found];
-}
-
 std::vector<PrintJobRef> PrintHistory::ofRequest(const QString &key) const {
     QList<size_t> positions = byRequest_.values(key);
     std::sort(positions.begin(), positions.end(), std::greater());
@@ -34,19 +29,14 @@ void PrintHistory::put(const PrintJobRef &job) {
     PrintJobRef &place = records_[*known];
     count(*place, -1);
     count(*job, 1);
-    if (place->id != job->id) {
-        if (byId_.value(place->id) == *known) byId_.remove(place->id);
-        byId_[job->id] = *known;
-    }
     place = job; // keys of requests and groups never change
 }
 
 void PrintHistory::index(size_t position) {
     const PrintJob &job = *records_[position];
     byKey_[recordKey(job)] = position;
-    byId_[job.id] = position;
-    if (!job.remote && !job.requestKey.isEmpty()) byRequest_.insert(job.requestKey, position);
-    if (!job.remote && !job.copyGroupId.isEmpty()) byRequest_.insert(job.copyGroupId, position);
+    for (const QString &key : {job.requestKey, job.copyGroupId, job.reprintOf})
+        if (!job.remote && !key.isEmpty()) byRequest_.insert(key, position);
     count(job, 1);
 }
 

@@ -15,8 +15,7 @@ public:
 
     // Nothing if there is none.
     PrintJobRef byKey(const QString &recordKey) const;
-    PrintJobRef byId(const QString &id) const;
-    // This machine's jobs by request key or copy group, newest first.
+    // This machine's jobs by request key, copy group or the record that they reprint, newest first.
     std::vector<PrintJobRef> ofRequest(const QString &key) const;
 
     // A record of a known key takes its place, a new one becomes the newest.
@@ -40,7 +39,7 @@ private:
     void count(const PrintJob &job, int sign);
 
     std::vector<PrintJobRef> records_;
-    QHash<QString, size_t> byKey_, byId_;
+    QHash<QString, size_t> byKey_;
     QMultiHash<QString, size_t> byRequest_;
     QSet<QString> dismissed_;
     QHash<QString, int> baselines_, printed_; // by event

@@ -11,6 +11,9 @@
 namespace {
 
 constexpr int thumbnailWidth = 360;
+constexpr qint64 spareBytes = 5'000'000'000;
+
+qint64 freeBytes(const QString &folder) { return QStorageInfo(folder).bytesAvailable(); }
 
 // A change sets one record, or one fact about the history, so it may be applied twice.
 void apply(PrintHistory &history, const QJsonObject &change) {
@@ -46,13 +49,18 @@ QByteArray makeThumbnail(QByteArray image) {
 
 } // namespace
 
-void removeOldPrints(const QString &folder, const QDateTime &now, const std::function<qint64()> &freeBytes) {
-    constexpr qint64 spare = 5'000'000'000;
+void removeOldPrints(const QString &folder, const PrintHistory &history, const QDateTime &now,
+                     const std::function<qint64()> &freeBytes) {
+    QSet<QString> needed;
+    for (const PrintJobRef &job : history.records())
+        if ((job->hasFailed() && !history.isDismissed(recordKey(*job))) || !job->isOver())
+            needed << job->srcAsset << job->documentAsset;
     for (const char *kind : {"src", "documents"}) {
         const auto prints = QDir(folder + "/" + kind).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed);
         for (const QFileInfo &print : prints) { // the oldest first
-            if (print.lastModified().daysTo(now) <= 90 && freeBytes() >= spare) break;
-            QFile::remove(print.filePath());
+            const bool isOld = print.lastModified().daysTo(now) > 90;
+            if (!isOld && freeBytes() >= spareBytes) break;
+            if (isOld || !needed.contains(print.fileName())) QFile::remove(print.filePath());
         }
     }
 }
@@ -100,7 +108,7 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
         for (const PrintJobRef &job : stored.records())
             if (const auto repaired = repairedAfterRestart(*job, QDateTime::currentDateTime()))
                 ledger->change([&](const PrintHistory &) { return QJsonObject{{"record", repaired->toJson()}}; });
-        removeOldPrints(folder, QDateTime::currentDateTime(), [&] { return QStorageInfo(folder).bytesAvailable(); });
+        removeOldPrints(folder, ledger->read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
         return Loaded{ledger, ledger->read(), *aside};
     };
     Loaded loaded = co_await async::inWorker(read);
@@ -173,7 +181,21 @@ QCoro::Task<> PrintHistoryStore::fold() {
     co_await writes_.run(inTurn);
 }
 
+// A booth that runs for days fills its disk.
+QCoro::Task<> PrintHistoryStore::makeRoom() {
+    const std::shared_ptr<Ledger> ledger = ledger_;
+    const QString folder = folder_;
+    const auto work = [ledger, folder] {
+        removeOldPrints(folder, ledger->read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
+    };
+    const auto inTurn = [work] { return async::inWorker(work); };
+    co_await writes_.run(inTurn);
+}
+
 QCoro::Task<QString> PrintHistoryStore::saveSource(QString baseName, QByteArray image) {
+    const auto isShort = [folder = folder_] { return freeBytes(folder) < spareBytes; };
+    const bool needsRoom = co_await async::inWorker(isShort);
+    if (needsRoom) co_await makeRoom();
     const QString name = safeAssetName(baseName) + "_input.jpg", path = folder_ + "/src/" + name;
     const auto work = [path, image] { replaceFile(path, image); };
     co_await async::inWorker(work);

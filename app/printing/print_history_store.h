@@ -7,9 +7,10 @@
 #include <QObject>
 #include <QTimer>
 
-// The pictures of prints older than 90 days go, and the oldest ones before that while the disk is nearly full. Records
-// and thumbnails stay. Blocks.
-void removeOldPrints(const QString &folder, const QDateTime &now, const std::function<qint64()> &freeBytes);
+// The pictures of prints older than 90 days go, and the oldest ones before that while the disk is nearly full, except
+// those that are still to be printed. Records and thumbnails stay. Blocks.
+void removeOldPrints(const QString &folder, const PrintHistory &history, const QDateTime &now,
+                     const std::function<qint64()> &freeBytes);
 
 // Keeps every print record on the disk, with the pictures needed to see and repeat the print. What it shows is in
 // memory; a change is there at once and ends when it is safe on the disk.
@@ -57,6 +58,7 @@ private:
 
     QCoro::Task<> loadNow();
     QCoro::Task<> write(QJsonObject change);
+    QCoro::Task<> makeRoom();
     QString assetPath(const QString &folder, const QString &name) const;
 
     QString folder_;

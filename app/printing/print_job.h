@@ -54,6 +54,7 @@ struct PrintJob {
     QJsonObject toJson() const;
 
     bool isOver() const { return status != PrintJobStatus::Queued && status != PrintJobStatus::Printing; }
+    bool hasFailed() const { return status == PrintJobStatus::Unprinted || status == PrintJobStatus::Error; }
 };
 
 using PrintJobRef = std::shared_ptr<const PrintJob>; // a change makes a new record, so everybody may hold one

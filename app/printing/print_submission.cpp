@@ -18,12 +18,14 @@ constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 struct Cancelled {};
 using Edit = PrintHistoryStore::Edit;
 
-// A job has the booth's own number until its printer's answer is on the record.
-QCoro::Task<bool> isAtWork(PrintDriver &driver, QString printerId, QString job) {
-    QCoro::Task<DriverJobState> asking =
-        job.startsWith("pj-") ? driver.stateOfOrder(printerId, job) : driver.jobState(printerId, job);
+// Whether a job that the booth has given up may still print.
+QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job) {
+    const QString printerId = effectivePrinterId(*job), id = job->id;
+    const bool isNamed = !id.startsWith("pj-"); // the printer's answer was put on the record
+    QCoro::Task<DriverJobState> asking = isNamed ? driver.jobState(printerId, id) : driver.stateOfOrder(printerId, id);
     const DriverJobState state = co_await asking;
-    co_return state.status == PrintJobStatus::Printing;
+    const bool isOther = state.takenAt > job->finishedAt; // a new print server gives its numbers again
+    co_return state.status == PrintJobStatus::Printing && !isOther;
 }
 
 } // namespace
@@ -35,7 +37,8 @@ struct PrintSubmission::Run {
     bool turnToFit = false;
     bool cancelled = false, uncertain = false, refused = false;
     std::optional<PrinterGate::Place> place;
-    QString printer, printerId, systemJob; // once it is assigned, and taken
+    QString printer, printerId, systemJob;      // once it is assigned, and taken
+    std::shared_ptr<const PrinterProfile> used; // with the paper and the driver's settings of its print
     QElapsedTimer sinceOrdered, sinceTaken, sinceAsked;
     QPromise<DispatchOutcome> outcome;
 
@@ -90,11 +93,6 @@ std::optional<QFuture<DispatchOutcome>> PrintSubmission::outcomeOf(const QString
     return run == runs_.end() ? std::nullopt : std::optional(run->second->outcome.future());
 }
 
-bool PrintSubmission::isUncertain(const QString &recordKey) const {
-    const auto run = runs_.find(recordKey);
-    return run != runs_.end() && run->second->uncertain;
-}
-
 bool PrintSubmission::isHeldUp(const QString &recordKey) const {
     const auto run = runs_.find(recordKey);
     return run != runs_.end() && dispatcher_.isWaiting(recordKey) && !hindrance(*run->second).isEmpty();
@@ -107,8 +105,9 @@ void PrintSubmission::work(QCoro::Task<> task) {
 
 QCoro::Task<> PrintSubmission::lookForPrinters() { co_await printers_.refresh(0ms); }
 
-// Why none of its printers can take the job; empty if one can.
+// Why no printer takes the job for now; empty if one can.
 QString PrintSubmission::hindrance(const Run &run) const {
+    if (run.place) return dispatcher_.blocked().contains(run.printer) ? blockedMessage : QString();
     QSet<QString> ready;
     for (const PrinterInfo &printer : printers_.printers())
         if (printer.canPrint() && run.profiles.contains(printerKey(printer.id))) ready << printerKey(printer.id);
@@ -116,7 +115,7 @@ QString PrintSubmission::hindrance(const Run &run) const {
     return dispatcher_.blocked().contains(ready) ? blockedMessage : QString();
 }
 
-// Tells the dispatcher what can print, and the waiting jobs whether anything can.
+// Tells the dispatcher what can print, and the jobs that no printer has yet whether anything can.
 void PrintSubmission::applyPrinters() {
     QSet<QString> available;
     for (const PrinterInfo &printer : printers_.printers())
@@ -125,17 +124,19 @@ void PrintSubmission::applyPrinters() {
     const QStringList waiting = dispatcher_.waiting();
     for (const QString &key : waiting) {
         const RunRef run = runs_.at(key);
-        if (run->profiles.contains(autoPrinter)) {
-            for (const PrinterInfo &printer : printers_.printers()) {
-                if (printer.isVirtual() || !printer.canPrint()) continue;
-                PrinterProfile profile = run->profiles[autoPrinter];
-                profile.id = "auto-" + printer.id;
-                profile.printerId = printer.id;
-                profile.displayName = profile.printerName = printer.name;
-                run->add(profile);
-            }
-            dispatcher_.setPrinters(key, run->printers);
+        if (!run->profiles.contains(autoPrinter)) continue;
+        for (const PrinterInfo &printer : printers_.printers()) {
+            if (printer.isVirtual() || !printer.canPrint()) continue;
+            PrinterProfile profile = run->profiles[autoPrinter];
+            profile.id = "auto-" + printer.id;
+            profile.printerId = printer.id;
+            profile.displayName = profile.printerName = printer.name;
+            run->add(profile);
         }
+        dispatcher_.setPrinters(key, run->printers);
+    }
+    for (const auto &[key, run] : runs_) {
+        if (run->uncertain || !run->systemJob.isEmpty()) continue;
         const QString message = hindrance(*run);
         const PrintJobRef job = store_.history().byKey(key);
         if (job && job->outputMessage != message)
@@ -235,6 +236,7 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
                      .autoRotate = profile.autoRotate || run->turnToFit,
                      .jobRef = run->jobRef};
     order.profile = co_await driver->resolvePage(profile);
+    run->used = std::make_shared<PrinterProfile>(order.profile);
     const QTemporaryDir folder;
     if (!driver->laysOutItself()) {
         const QString source = order.file, prepared = folder.filePath("photo");
@@ -259,8 +261,9 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
     qInfo().noquote() << "[PrinterService] ⏱ 提交完成" << run->jobRef << "→" << systemJob
                       << QString::number(run->sinceOrdered.elapsed()) + "ms";
     if (!jobTimer_.isActive()) jobTimer_.start();
-    const Edit printing = [systemJob](PrintJob &job) {
+    const Edit printing = [systemJob, used = run->used](PrintJob &job) {
         job.id = systemJob;
+        job.submittedProfile = used;
         job.status = PrintJobStatus::Printing;
         job.paperAttempted = true;
     };
@@ -357,9 +360,9 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     if (!job || job->remote || job->status != PrintJobStatus::Error) co_return;
     const QString printerId = effectivePrinterId(*job), id = job->id;
     PrintDriver *driver = printers_.driverOf(printerId);
-    if (driver && co_await isAtWork(*driver, printerId, id)) {
+    if (driver && co_await isAtWork(*driver, job)) {
         co_await driver->cancel(printerId, id);
-        const bool goesOn = co_await isAtWork(*driver, printerId, id);
+        const bool goesOn = co_await isAtWork(*driver, job);
         if (goesOn) throw std::runtime_error("系统尚未确认取消，任务已保留，请稍后重试");
     }
     const auto found = runs_.find(recordKey);

@@ -42,7 +42,6 @@ public:
     // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
     // printer does not print it later. Throws if it may.
     QCoro::Task<> settle(QString recordKey);
-    bool isUncertain(const QString &recordKey) const;
 
     // For the program's end: nothing more is handed over.
     void stop();

@@ -184,9 +184,3 @@ QCoro::Task<QList<PrinterProfile>> PrinterProfileService::routeProfiles(QString 
     if (boundProfileIds.isEmpty() && bound) route << *bound;
     co_return route;
 }
-
-QCoro::Task<std::optional<PrinterProfile>> PrinterProfileService::resolveTemplateProfile(QString templateId,
-                                                                                         QStringList boundProfileIds) {
-    const QList<PrinterProfile> route = co_await routeProfiles(templateId, boundProfileIds);
-    co_return route.isEmpty() ? std::nullopt : std::optional(route.first());
-}

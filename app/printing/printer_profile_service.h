@@ -35,9 +35,6 @@ public:
     // A profile for each printer that a template's prints may go to. Throws if one that it is bound to has no printer.
     QCoro::Task<QList<PrinterProfile>> routeProfiles(QString templateId, QStringList boundProfileIds);
 
-    // The one of them that a template's preview and single prints use; nothing if there is none.
-    QCoro::Task<std::optional<PrinterProfile>> resolveTemplateProfile(QString templateId, QStringList boundProfileIds);
-
 signals:
     void changed();
     void damageFound(const QString &keptUnder); // the stored list was unreadable and is kept under another key

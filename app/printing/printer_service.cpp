@@ -1,5 +1,6 @@
 #include "printing/printer_service.h"
 
+#include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
 
@@ -9,6 +10,8 @@
 using namespace std::chrono_literals;
 
 namespace {
+
+QString newRecordId() { return QUuid::createUuid().toString(QUuid::WithoutBraces); }
 
 QString sha256(const QByteArray &bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex(); }
 
@@ -46,7 +49,6 @@ QCoro::Task<DispatchOutcome> joined(QList<QFuture<DispatchOutcome>> copies) {
 // What all copies of an order share.
 struct PrinterService::Order {
     PrintRequest request;
-    Event event;
     QString requestKey, firstId, groupId;
     QDateTime createdAt;
     int copies = 1;
@@ -71,6 +73,7 @@ PrintPlaceRef PrinterService::reservePlace(const QString &title, int copies) {
     surroundings_.refuseDuringUpdate();
     const auto place = std::make_shared<PrintPlace>();
     place->id = newJobId();
+    place->recordId = newRecordId();
     place->title = title;
     place->createdAt = QDateTime::currentDateTime();
     place->copies = copies;
@@ -94,8 +97,8 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
     if (request.image.size() < 2) throw std::runtime_error("打印照片或份数无效");
     if (request.place && request.place->cancelled) throw PrintCancelled();
     if (request.place && std::exchange(request.place->used, true)) throw std::runtime_error("打印顺序预留已失效");
-    if (request.eventId.isEmpty()) {
-        const Event active = surroundings_.activeEvent();
+    if (request.eventId.isEmpty() && !request.reprintOf) {
+        const Event active = surroundings_.event({});
         request.eventId = active.id;
         request.eventName = active.name;
     }
@@ -108,6 +111,8 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
 QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     surroundings_.refuseDuringUpdate();
     co_await store_.load();
+    if (request.reprintOf && request.reprintOf->hasFailed() && !canReprint(*request.reprintOf))
+        throw std::runtime_error("此任务已重新提交，不会重复打印"); // two taps within a second
     const QString requestKey = requestKeyOf(request);
     const std::vector<PrintJobRef> known =
         requestKey.isEmpty() ? std::vector<PrintJobRef>() : store_.history().ofRequest(requestKey);
@@ -120,7 +125,8 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     order->requestKey = requestKey;
     if (!known.empty()) order->copies = known.front()->copyTotal; // the order broke off: only the rest prints
     order->groupId = requestKey.isEmpty() ? order->firstId : requestKey;
-    co_await store_.setBaselineIfAbsent(order->event.id, order->event.printedBefore);
+    const int printedBefore = surroundings_.event(request.eventId).printedBefore;
+    co_await store_.setBaselineIfAbsent(request.eventId, printedBefore);
     co_await lookForPrinters();
     const auto isCancelled = [place = request.place] { return place && place->cancelled; };
     if (isCancelled()) throw PrintCancelled();
@@ -148,11 +154,8 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     });
     const async::Shared<DispatchOutcome> outcome(joined(outcomes));
     const QString jobId = known.empty() ? order->firstId : known.back()->id;
-    const bool automatic = request.profiles.first().printerId == "pending:auto";
-    co_return SubmissionReceipt{.jobId = jobId,
-                                .outcome = outcome.future(),
-                                .awaitingAutoPrinter = automatic,
-                                .isHeldUp = submission_.isHeldUp(records.first())};
+    co_return SubmissionReceipt{
+        .jobId = jobId, .outcome = outcome.future(), .isHeldUp = submission_.isHeldUp(records.first())};
 }
 
 // A print server that hangs holds up no order: its job waits for a printer like any other.
@@ -171,8 +174,7 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
     for (const PrintJobRef &job : known) {
         if (const auto running = submission_.outcomeOf(recordKey(*job)))
             return {.jobId = first->id, .outcome = *running, .orderedBefore = true};
-        const bool failed = job->status == PrintJobStatus::Error || job->status == PrintJobStatus::Unprinted;
-        if (failed) outcome.error = "此照片已有打印记录，请核对出纸后使用补打";
+        if (job->hasFailed()) outcome.error = "此照片已有打印记录，请核对出纸后使用补打";
         outcome.cancelled = outcome.cancelled || job->status == PrintJobStatus::Cancelled;
     }
     return {.jobId = first->id, .outcome = QtFuture::makeReadyFuture(outcome), .orderedBefore = true};
@@ -180,8 +182,6 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
 
 QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request) {
     Order order;
-    order.event = surroundings_.activeEvent();
-    if (order.event.id != request.eventId) order.event = {request.eventId, request.eventName, 0};
     order.copies = request.profiles.first().copies;
     order.firstId = request.place ? request.place->id : newJobId();
     order.createdAt = request.place ? request.place->createdAt : QDateTime::currentDateTime();
@@ -214,7 +214,7 @@ PrintJob PrinterService::describeCopy(const Order &order, int copy) {
     const bool group = order.copies > 1;
     PrintJob job;
     job.id = copy == 1 ? order.firstId : newJobId();
-    job.recordId = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    job.recordId = copy == 1 && request.place ? request.place->recordId : newRecordId();
     job.photoId = order.photo.id;
     job.photoNumber = order.photo.number;
     if (request.reprintOf) job.reprintOf = recordKey(*request.reprintOf);
@@ -268,7 +268,9 @@ void PrinterService::markSources(const PrintJob &job) {
     if (done == job.copyTotal) {
         emit sourcesMarked(job.sourceRefs, PrintMark::Completed, {});
     } else if (int(copies.size()) >= job.copyTotal) {
-        const QString one = job.status == PrintJobStatus::Cancelled ? "打印任务已取消" : "打印出错";
+        const QString one = job.status == PrintJobStatus::Cancelled ? "打印任务已取消"
+                            : job.paperAttempted                    ? "打印出错"
+                                                                    : "提交打印失败: " + job.outputMessage;
         const QString some = "部分打印份数未完成，请按各子任务核对，避免重复打印";
         emit sourcesMarked(job.sourceRefs, PrintMark::Failed, job.copyTotal > 1 ? some : one);
     }
@@ -279,6 +281,7 @@ std::vector<PrintJobRef> PrinterService::jobs() const {
     for (auto place = places_.rbegin(); place != places_.rend(); ++place) {
         PrintJob row;
         row.id = (*place)->id;
+        row.recordId = (*place)->recordId;
         row.title = (*place)->title;
         row.copies = (*place)->copies;
         row.createdAt = (*place)->createdAt;
@@ -291,28 +294,56 @@ std::vector<PrintJobRef> PrinterService::jobs() const {
     return jobs;
 }
 
-QCoro::Task<> PrinterService::cancelJob(QString id) {
+PrintJobRef PrinterService::jobOf(const QString &recordKey) const {
+    const PrintJobRef job = store_.history().byKey(recordKey);
+    if (!job) throw std::runtime_error("打印任务已移除");
+    return job;
+}
+
+QCoro::Task<> PrinterService::cancelJob(QString recordKey) {
     for (const PrintPlaceRef &place : places_) {
-        if (place->id != id) continue;
+        if (place->recordId != recordKey) continue;
         place->cancelled = true;
         releasePlace(place);
         co_return;
     }
-    const PrintJobRef job = store_.history().byId(id);
-    if (!job) co_return;
-    const QString key = recordKey(*job);
-    co_await submission_.cancel(key);
+    if (jobOf(recordKey)->isOver()) throw std::runtime_error("打印任务已结束");
+    co_await submission_.cancel(recordKey);
 }
 
-QCoro::Task<> PrinterService::removeJob(QString id) {
-    const PrintJobRef job = store_.history().byId(id);
-    if (!job) co_return;
-    const QString key = recordKey(*job);
+QCoro::Task<> PrinterService::removeJob(QString recordKey) {
+    const PrintJobRef job = jobOf(recordKey);
     if (job->status == PrintJobStatus::Printing) throw std::runtime_error("任务正在打印，请先取消并等待系统确认");
     if (job->status == PrintJobStatus::Queued) {
-        co_await submission_.cancel(key);
-        if (!store_.history().byKey(key)->isOver()) throw std::runtime_error("任务已下发，等待系统确认取消后再删除");
+        co_await submission_.cancel(recordKey);
+        if (!jobOf(recordKey)->isOver()) throw std::runtime_error("任务已下发，等待系统确认取消后再删除");
     }
-    co_await submission_.settle(key);
-    co_await store_.dismiss(key);
+    co_await submission_.settle(recordKey);
+    co_await store_.dismiss(recordKey);
+}
+
+bool PrinterService::canReprint(const PrintJob &job) const {
+    const auto reprints = store_.history().ofRequest(recordKey(job));
+    return job.hasFailed() && std::all_of(reprints.begin(), reprints.end(), [](const PrintJobRef &reprint) {
+               return reprint->status == PrintJobStatus::Cancelled;
+           });
+}
+
+QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
+    const PrintJobRef job = jobOf(recordKey);
+    if (!job->submittedProfile) throw std::runtime_error("该打印记录缺少打印机信息，无法补打");
+    const QString picture = store_.sourcePath(job->srcAsset);
+    const auto read = [picture] { return readFile(picture); };
+    PrintRequest request;
+    request.image = co_await async::inWorker(read);
+    if (request.image.isEmpty()) throw std::runtime_error("打印原图已不存在（可能已被清理），无法补打");
+    request.profiles = {*job->submittedProfile};
+    request.profiles.first().copies = 1; // old records hold the number that was ordered
+    request.templateName = job->templateName;
+    request.sessionRef = job->sessionRef;
+    request.eventId = job->eventId;
+    request.eventName = job->eventName;
+    request.reprintOf = job;
+    co_await submission_.settle(recordKey); // or the old job might print as well
+    co_return co_await submitPrint(request);
 }

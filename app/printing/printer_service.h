@@ -4,7 +4,7 @@
 
 // A photo's place in the queue while it is still being composed.
 struct PrintPlace {
-    QString id, title;
+    QString id, recordId, title; // ids of the job to come
     QDateTime createdAt;
     int copies = 1;
     bool cancelled = false, used = false;
@@ -25,7 +25,6 @@ struct PrintRequest {
 struct SubmissionReceipt {
     QString jobId; // of the first copy
     QFuture<DispatchOutcome> outcome;
-    bool awaitingAutoPrinter = false;
     bool orderedBefore = false; // nothing new prints: this is the old order
     bool isHeldUp = false;      // it prints later: no printer can take it for now
 };
@@ -52,7 +51,8 @@ public:
         QString id, number;
     };
     struct Surroundings {
-        std::function<Event()> activeEvent = [] { return Event(); };
+        // The active one if there is no id.
+        std::function<Event(const QString &id)> event = [](const QString &id) { return Event{id, {}, 0}; };
         std::function<QCoro::Task<std::optional<PhotoIdentity>>(QByteArray image, QString eventId)> identify =
             [](QByteArray, QString) -> QCoro::Task<std::optional<PhotoIdentity>> { co_return std::nullopt; };
         std::function<void()> refuseDuringUpdate = [] {}; // throws
@@ -72,10 +72,14 @@ public:
 
     // The queue's list, newest first: places, then jobs that the operator has not removed.
     std::vector<PrintJobRef> jobs() const;
-    bool isUncertain(const PrintJob &job) const { return submission_.isUncertain(recordKey(job)); }
 
-    QCoro::Task<> cancelJob(QString id);
-    QCoro::Task<> removeJob(QString id); // from the list; the record stays
+    // These find a job by its record key, since its id changes when a printer takes it.
+    QCoro::Task<> cancelJob(QString recordKey);
+    QCoro::Task<> removeJob(QString recordKey); // from the list; the record stays
+
+    // Orders a failed job anew, from its stored picture. Only once: if that fails too, the new job can be reprinted.
+    bool canReprint(const PrintJob &job) const;
+    QCoro::Task<SubmissionReceipt> reprint(QString recordKey);
 
     PrinterList &printers() { return printers_; }
     PrintHistoryStore &history() { return store_; }
@@ -97,6 +101,7 @@ private:
     PrintJob describeCopy(const Order &order, int copy);
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
     void markSources(const PrintJob &job);
+    PrintJobRef jobOf(const QString &recordKey) const; // throws if there is none
     SubmissionReceipt knownReceipt(const std::vector<PrintJobRef> &known) const;
     QString newJobId();
 

@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-QCoro::Task<QByteArray> wait(QFuture<QByteArray> retouch) { co_return co_await retouch; }
+QCoro::Task<QByteArray> wait(QFuture<QByteArray> photo) { co_return co_await photo; }
 
 } // namespace
 
@@ -47,7 +47,7 @@ void PreComposition::start(const Template &design, const Shots &shots) { ahead_.
 
 QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, PhotoGroup group) {
     if (ahead_) try {
-            const QFuture<QByteArray> begun = ahead_->future();
+            auto begun = async::withTimeout(wait(ahead_->future()), 12s);
             co_return co_await begun;
         } catch (const std::exception &error) {
             qWarning().noquote() << "[SessionFlow] ⚠️ 预合成失败（重新合成）:" << error.what();

@@ -23,8 +23,9 @@ public:
     void start(const Template &design, const Shots &shots);
     void drop() { ahead_.reset(); }
 
-    // What was begun ahead, or a new composition of the same when there is none or it failed. Waits for the retouched
-    // photos for a while. Throws with a message for the operator. `group` is the session's, which may be over by then.
+    // What was begun ahead, or a new composition of the same when there is none, it failed or takes too long. Waits
+    // for the retouched photos for a while. Throws with a message for the operator. `group` is the session's, which may
+    // be over by then.
     QCoro::Task<QByteArray> take(Template design, Shots shots, PhotoGroup group);
 
 private:

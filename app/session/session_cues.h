@@ -7,6 +7,6 @@
 struct SessionCues {
     std::function<void(const QString &cue)> say = [](const QString &) {};    // a spoken prompt, such as "photoReview"
     std::function<void(const QString &sound)> play = [](const QString &) {}; // "tick", "shutter", "success"
-    std::function<void(int remaining, int total)> count = [](int, int) {};   // the countdown's voice
+    std::function<void(int remaining)> count = [](int) {};                   // the countdown's voice
     std::function<void()> silence = [] {};
 };

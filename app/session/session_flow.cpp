@@ -22,7 +22,7 @@ void SessionFlow::begin(const Template &design) {
     design_ = design;
     shots_.assign(std::max(1, photoSlotCount(design.elements)), nullptr);
     record_ = records_.begin(design.name);
-    slot_ = 0;
+    slot_ = shotCount_ = 0;
     setStage(Stage::Ready);
     detach(composition_.prepare(design));
     detach(folder_.start());
@@ -35,35 +35,25 @@ QCoro::Task<> SessionFlow::findCamera(int run) {
     if (isCurrent(run) && stage_ == Stage::Ready && !camera_.key().isEmpty()) cues_.say("captureReady");
 }
 
-void SessionFlow::changeTemplate(const Template &design) {
-    if (stage_ != Stage::Ready) return;
-    design_ = design;
-    const size_t count = std::max(1, photoSlotCount(design.elements));
-    for (size_t surplus = count; surplus < shots_.size(); ++surplus)
-        put(int(surplus), nullptr);
-    shots_.resize(count);
-    again_.reset();
-    composition_.drop();
-    detach(composition_.prepare(design));
-    slot_ = std::max(0, nextSlot());
-    emit changed();
-}
-
 void SessionFlow::end(SessionStatus how) {
     if (stage_ == Stage::Closed) return;
-    ++run_;
     records_.end(record_, how);
-    if (countdown_ > 0) camera_.cancelWarmUp();
+    abandonShot();
     decide(Decision::Keep); // whoever waits for it sees that the guest has gone
-    cues_.silence();
     composition_.drop();
-    camera_.hold(false);
     shots_.clear();
     again_.reset();
     picture_ = {};
-    countdown_ = secondsLeft_ = 0;
-    error_.clear();
     setStage(Stage::Closed);
+}
+
+void SessionFlow::abandonShot() {
+    ++run_;
+    if (countdown_ > 0) camera_.cancelWarmUp();
+    countdown_ = 0;
+    cues_.silence();
+    camera_.hold(false);
+    error_.clear();
 }
 
 void SessionFlow::shoot() {
@@ -133,34 +123,67 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     time.start();
     setStage(Stage::Shooting);
     cues_.play("shutter");
-    auto place = folder_.group(); // this guest's, however long the camera takes
+    const SessionFolder::Place place = folder_.place(); // this guest's, however long the camera takes
+    const QString cameraKey = camera_.key();
+    const int spareNumber = int(shots_.size()) + ++shotCount_;
     auto shooting = camera_.shoot();
     const QByteArray raw = co_await shooting;
     qInfo("[Timing] shutter to file %lld ms", time.elapsed());
 
     QImage picture;
-    if (isCurrent(run)) {
-        sincePhoto_.start();
-        const ShotView view = camera_.view();
-        auto reading = async::inWorker([raw, view] { return screenPicture(raw, view, screenSide); });
-        picture = co_await reading;
+    std::exception_ptr problem;
+    try {
+        auto showing = showNewShot(run, raw);
+        picture = co_await showing;
+    } catch (const std::exception &) {
+        problem = std::current_exception();
     }
-    if (isCurrent(run)) {
-        showPicture(picture, !retouch_.isWanted());
-        setStage(Stage::Review);
-    }
-    auto developing = develop(std::move(place), raw, slot);
-    const SessionShotPtr shot = co_await developing;
-    if (!isCurrent(run)) co_return false;
+    const auto shot = std::make_shared<SessionShot>();
+    auto turning = upright(raw);
+    shot->photo = co_await turning;
     shot->picture = shot->plainPicture = picture;
-    put(slot, shot);
-    again_.reset();
-    if (retouch_.isWanted()) {
-        shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
-        detach(followRetouch(shot, slot));
+    const bool isTaken = isCurrent(run) && !problem;
+    if (isTaken) {
+        put(slot, shot);
+        again_.reset();
+        if (retouch_.isWanted()) {
+            shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
+            detach(followRetouch(shot));
+        } else {
+            retouch_.logSkipped();
+        }
     }
-    emit changed();
-    co_return true;
+    // Every photo is kept. One that came too late, or can't be shown, replaces none of the set.
+    folder_.deliver({place, shot, isTaken ? slot + 1 : spareNumber, cameraKey});
+    if (problem) std::rethrow_exception(problem);
+    if (isTaken) emit changed();
+    co_return isTaken;
+}
+
+// Nothing if the guest has gone.
+QCoro::Task<QImage> SessionFlow::showNewShot(int run, QByteArray raw) {
+    if (!isCurrent(run)) co_return QImage();
+    sincePhoto_.start();
+    const ShotView view = camera_.view();
+    auto reading = async::inWorker([raw, view] { return screenPicture(raw, view, screenSide); });
+    const QImage picture = co_await reading;
+    if (!isCurrent(run)) co_return QImage();
+    picture_ = picture;
+    setStage(Stage::Review);
+    co_return picture;
+}
+
+// The camera's own photo if it can't be turned.
+QCoro::Task<QByteArray> SessionFlow::upright(QByteArray raw) {
+    const ShotView view = camera_.view();
+    try {
+        auto turning = async::inWorker([raw, view] { return guestPhoto(raw, view); });
+        const QByteArray photo = co_await turning;
+        co_return photo;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[SessionFlow] 照片方向校正失败，保留原始照片:" << error.what();
+    }
+    co_return raw;
 }
 
 // Each step lies on a whole second from the start, however long the one before took.
@@ -172,7 +195,7 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
         setStage(Stage::Countdown);
         if (left == seconds && *prompt) cues_.say(prompt);
         cues_.play("tick");
-        cues_.count(left, seconds);
+        cues_.count(left);
         if (left == 1) {
             camera_.warmUp();
             retouch_.warm();
@@ -189,47 +212,15 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
     co_return true;
 }
 
-// Every photo that the camera has given is kept, also when the guest has gone meanwhile. The disk holds up nobody.
-QCoro::Task<SessionShotPtr> SessionFlow::develop(QCoro::Task<PhotoGroup> place, QByteArray raw, int slot) {
-    const ShotView view = camera_.view();
-    const auto shot = std::make_shared<SessionShot>();
-    shot->photo = raw; // stays if it can't be turned
-    try {
-        auto turning = async::inWorker([raw, view] { return guestPhoto(raw, view); });
-        shot->photo = co_await turning;
-    } catch (const std::exception &error) {
-        qWarning().noquote() << "[SessionFlow] 照片方向校正失败，保留原始照片:" << error.what();
-    }
-
-    const int number = slot + 1;
-    const auto tell = [this](const QString &problem) { emit photoNotSaved(problem); };
-    try {
-        const PhotoGroup group = co_await place;
-        auto registering = folder_.registerShot(group, number, camera_.key());
-        shot->taskId = co_await registering;
-        async::detach(this, folder_.saveOriginal(group, shot->photo, number, shot->taskId), tell);
-    } catch (const std::exception &error) {
-        tell(QString::fromUtf8(error.what()));
-    }
-    co_return shot;
-}
-
-// Goes on when the guest has gone.
-QCoro::Task<> SessionFlow::followRetouch(SessionShotPtr shot, int slot) {
-    auto ready = folder_.group();
+QCoro::Task<> SessionFlow::followRetouch(SessionShotPtr shot) {
     const QFuture<QByteArray> retouch = shot->retouch;
     const QByteArray photo = co_await retouch;
-    if (photo != shot->photo) {
-        auto reading = async::inWorker([photo] { return screenPicture(photo, {}, screenSide); });
-        shot->picture = co_await reading;
-    }
+    if (photo == shot->photo) co_return;
+    auto reading = async::inWorker([photo] { return screenPicture(photo, {}, screenSide); });
+    shot->picture = co_await reading;
     if (shot->isReplaced) co_return;
-    if (stage_ == Stage::Review && slot < int(shots_.size()) && shots_[slot] == shot && slot_ == slot)
-        showPicture(shot->picture, true);
+    if (stage_ == Stage::Review && slot_ < int(shots_.size()) && shots_[slot_] == shot) picture_ = shot->picture;
     emit changed();
-    const PhotoGroup group = co_await ready;
-    auto saving = folder_.saveRetouched(group, photo, slot + 1, shot->taskId);
-    co_await saving;
 }
 
 QCoro::Task<SessionFlow::Decision> SessionFlow::review(int slot) {
@@ -271,6 +262,21 @@ void SessionFlow::shootAgain(int slot) {
     emit changed();
 }
 
+bool SessionFlow::keepOldShot() {
+    if (!again_) return false;
+    again_.reset();
+    if (isComplete()) {
+        abandonShot();
+        sinceCompleted_.start();
+        setStage(Stage::Ready);
+        emit completed();
+        return true;
+    }
+    slot_ = nextSlot();
+    emit changed();
+    return false;
+}
+
 void SessionFlow::put(int slot, SessionShotPtr shot) {
     if (shots_[slot]) shots_[slot]->isReplaced = true;
     shots_[slot] = std::move(shot);
@@ -288,11 +294,6 @@ void SessionFlow::fail(const QString &reason) {
     error_ = reason;
     qWarning().noquote() << "[SessionFlow]" << reason;
     setStage(Stage::Ready);
-}
-
-void SessionFlow::showPicture(const QImage &picture, bool isFinal) {
-    picture_ = picture;
-    pictureFinal_ = isFinal;
 }
 
 void SessionFlow::setStage(Stage stage) {

@@ -21,7 +21,7 @@ public:
         Ready,     // waits for the shutter button
         Countdown, //
         Shooting,  // until the photo has come
-        Review,    // shows `picture`; once the photo is safe it waits for keepShot() or retakeShot()
+        Review,    // shows `picture`; once the photo is ready it waits for keepShot() or retakeShot()
     };
     Q_ENUM(Stage)
 
@@ -32,13 +32,13 @@ public:
 
     // A new guest, with the template of the print. Whatever was left of the one before is dropped.
     void begin(const Template &design);
-    void changeTemplate(const Template &design); // between shots; those of the old one stay where they fit
-    void end(SessionStatus how);                 // the guest has gone
+    void end(SessionStatus how); // the guest has gone
 
     void shoot(); // the shutter button: takes all photos that are missing
     void keepShot();
     void retakeShot();
     void shootAgain(int slot); // a photo that was kept; it stays until the new one has come
+    bool keepOldShot();        // after all; true if no photo is missing, so that the print comes next
 
     Stage stage() const { return stage_; }
     const Template &design() const { return design_; }
@@ -47,7 +47,6 @@ public:
     int currentSlot() const { return slot_; }
     int countdown() const { return countdown_; } // seconds; 0: none
     const QImage &picture() const { return picture_; }
-    bool isPictureFinal() const { return pictureFinal_; } // retouched, if it will be
     bool isReviewOpen() const { return decision_.has_value(); }
     int reviewSecondsLeft() const { return secondsLeft_; } // 0: it waits for the guest
     const QString &error() const { return error_; }        // why the last press ended
@@ -57,8 +56,7 @@ public:
 
 signals:
     void changed();
-    void completed();                          // all photos are kept
-    void photoNotSaved(const QString &reason); // the operator must know
+    void completed(); // all photos are kept
 
 private:
     enum class Decision { Keep, Retake };
@@ -67,12 +65,13 @@ private:
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
     QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);
-    QCoro::Task<SessionShotPtr> develop(QCoro::Task<PhotoGroup> place, QByteArray raw, int slot);
-    QCoro::Task<> followRetouch(SessionShotPtr shot, int slot);
+    QCoro::Task<QImage> showNewShot(int run, QByteArray raw);
+    QCoro::Task<QByteArray> upright(QByteArray raw);
+    QCoro::Task<> followRetouch(SessionShotPtr shot);
     QCoro::Task<Decision> review(int slot);
     void decide(Decision decision);
     void fail(const QString &reason);
-    void showPicture(const QImage &picture, bool isFinal);
+    void abandonShot();
     void setStage(Stage stage);
     void detach(QCoro::Task<> task);
     void put(int slot, SessionShotPtr shot);
@@ -91,13 +90,13 @@ private:
     int run_ = 0; // raised by each press and each end: what an older one still does changes nothing
     Template design_;
     std::vector<SessionShotPtr> shots_;
+    int shotCount_ = 0;        // of this guest, with those that were rejected or came too late
     std::optional<int> again_; // a kept photo to be taken again
     QString record_;
 
     int slot_ = 0;
     int countdown_ = 0;
     QImage picture_;
-    bool pictureFinal_ = false;
     std::optional<QPromise<Decision>> decision_; // the open review
     CountdownTicker reviewTime_;
     int secondsLeft_ = 0;

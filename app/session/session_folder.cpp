@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr int mostHeld = 30; // about 1 GB
+
 // A retaken shot is "…_r2", "…_r3" and so on: the rejected one keeps its own task.
 QString freeShotId(const QList<CaptureTask> &tasks, const QString &base) {
     int highest = 0;
@@ -16,6 +18,14 @@ QString freeShotId(const QList<CaptureTask> &tasks, const QString &base) {
 
 } // namespace
 
+SessionFolder::SessionFolder(EventService &events, PhotoArchive &archive, CaptureTaskStore &tasks,
+                             std::chrono::milliseconds pause)
+    : events_(events), archive_(archive), tasks_(tasks) {
+    pause_.setSingleShot(true);
+    pause_.setInterval(pause);
+    connect(&pause_, &QTimer::timeout, this, [this] { async::detach(this, saveHeld(), [](const QString &) {}); });
+}
+
 QCoro::Task<> SessionFolder::start() {
     moved_.reset();
     starting_ = std::make_shared<async::Shared<PhotoGroup>>(startNow());
@@ -23,12 +33,12 @@ QCoro::Task<> SessionFolder::start() {
     co_await group;
 }
 
-QCoro::Task<PhotoGroup> SessionFolder::group() {
-    if (!starting_) throw std::runtime_error("没有进行中的拍摄");
-    const QFuture<PhotoGroup> earlier = starting_->future();
+QCoro::Task<PhotoGroup> SessionFolder::groupAt(Place place) {
+    if (!place) throw std::runtime_error("没有进行中的拍摄");
+    const QFuture<PhotoGroup> earlier = place->future();
     const bool hasFailed = earlier.isFinished() && earlier.resultCount() == 0;
-    if (hasFailed) *starting_ = async::Shared<PhotoGroup>(startNow()); // a full disk may have room again
-    const QFuture<PhotoGroup> starting = starting_->future();
+    if (hasFailed) *place = async::Shared<PhotoGroup>(startNow()); // a full disk may have room again
+    const QFuture<PhotoGroup> starting = place->future();
     const PhotoGroup group = co_await starting;
     co_return placeOf(group);
 }
@@ -76,20 +86,64 @@ QCoro::Task<QString> SessionFolder::registerShot(PhotoGroup group, int number, Q
     co_return QString();
 }
 
-QCoro::Task<> SessionFolder::saveOriginal(PhotoGroup group, QByteArray photo, int number, QString taskId) {
-    const NewPhoto original{.content = photo, .kind = PhotoKind::Original, .index = number};
-    return save(group, original, taskId, CaptureTaskStatus::DownloadVerified);
+void SessionFolder::deliver(const Delivery &delivery) {
+    async::detach(this, save(delivery), [this, delivery](const QString &problem) {
+        hold(delivery);
+        emit photoHeld(problem);
+    });
 }
 
-QCoro::Task<> SessionFolder::saveRetouched(PhotoGroup group, QByteArray photo, int number, QString taskId) {
-    const NewPhoto retouched{.content = photo, .kind = PhotoKind::Beauty, .index = number};
-    return save(group, retouched, taskId, CaptureTaskStatus::BeautyProcessed);
+QCoro::Task<> SessionFolder::save(Delivery delivery) {
+    const auto &[place, shot, number, cameraKey] = delivery;
+    auto finding = groupAt(place);
+    const PhotoGroup group = co_await finding;
+    if (shot->taskId.isEmpty()) {
+        auto registering = registerShot(group, number, cameraKey);
+        shot->taskId = co_await registering;
+    }
+    if (!shot->isSaved) {
+        NewPhoto original{.content = shot->photo, .kind = PhotoKind::Original, .index = number};
+        if (shot->isReplaced) original.ifPresent = NewPhoto::Keep; // it comes late: the newer one may lie there
+        auto saving = savePhoto(group, original, shot->taskId, CaptureTaskStatus::DownloadVerified);
+        co_await saving;
+        shot->isSaved = true;
+    }
+    if (!shot->retouch.isValid()) co_return;
+    const QFuture<QByteArray> retouch = shot->retouch;
+    const QByteArray retouched = co_await retouch;
+    if (shot->isReplaced) co_return;
+    const NewPhoto beauty{.content = retouched, .kind = PhotoKind::Beauty, .index = number};
+    auto saving = savePhoto(group, beauty, shot->taskId, CaptureTaskStatus::BeautyProcessed);
+    co_await saving;
 }
 
-QCoro::Task<> SessionFolder::save(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status) {
+QCoro::Task<> SessionFolder::savePhoto(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status) {
     group = placeOf(group);
     const SavedPhoto saved = co_await archive_.save(group, photo);
     if (saved.group.folder != group.folder) moved_ = saved.group;
     const CaptureTaskStep step{.filePath = saved.path, .fileLength = photo.content.size()};
     co_await tasks_.advanceTask(taskId, status, step);
+}
+
+void SessionFolder::hold(const Delivery &delivery) {
+    held_ << delivery;
+    pause_.start();
+    if (held_.size() <= mostHeld) return;
+    held_.removeFirst();
+    qCritical("[SessionFolder] ❌ 未保存的照片过多，放弃最早的一张");
+    emit photoLost();
+}
+
+// Until one fails: the others would find no room either.
+QCoro::Task<> SessionFolder::saveHeld() {
+    while (!held_.isEmpty()) {
+        const Delivery next = held_.takeFirst();
+        try {
+            auto saving = save(next);
+            co_await saving;
+        } catch (const std::exception &) {
+            hold(next);
+            co_return;
+        }
+    }
 }

@@ -2,36 +2,56 @@
 
 #include "events/capture_task_store.h"
 #include "events/photo_archive.h"
+#include "session/session_shot.h"
+
+#include <QTimer>
 
 // Where the photos of the running guest session go. It keeps its folder and batch to the end, whatever the operator
-// does to the event meanwhile.
-class SessionFolder {
+// does to the event meanwhile. Nobody waits for the disk: a photo that finds no room is held and tried again, also when
+// its guest has gone.
+class SessionFolder : public QObject {
+    Q_OBJECT
+
 public:
-    SessionFolder(EventService &events, PhotoArchive &archive, CaptureTaskStore &tasks)
-        : events_(events), archive_(archive), tasks_(tasks) {}
+    using Place = std::shared_ptr<async::Shared<PhotoGroup>>; // one for each guest
+
+    SessionFolder(EventService &events, PhotoArchive &archive, CaptureTaskStore &tasks,
+                  std::chrono::milliseconds pause = std::chrono::seconds(5));
 
     // A new guest. Without an active event one of today is made, so that no photo is without a place.
     QCoro::Task<> start();
-    QCoro::Task<PhotoGroup> group(); // waits until it has been started, and tries again what has failed
+    Place place() const { return starting_; }
+    QCoro::Task<PhotoGroup> group() { return groupAt(starting_); } // waits for it, and tries again what has failed
 
-    // `group` is the shot's own: the next guest may be there by then.
+    struct Delivery {
+        Place place; // the shot's own: the next guest may be there by now
+        SessionShotPtr shot;
+        int number = 1; // in the batch, from 1
+        QString cameraKey;
+    };
+    // Saves the photo and, when that is ready, the retouched one, and follows them with a capture task. A shot that is
+    // taken again gets a task of its own.
+    void deliver(const Delivery &delivery);
 
-    // Follows a shot from here on; `number` counts from 1. A shot that is taken again gets an id of its own. Empty if
-    // it can't be followed, which harms no photo.
-    QCoro::Task<QString> registerShot(PhotoGroup group, int number, QString cameraKey);
-
-    // These end when the photo is on the disk, and tell the task where. They throw only if no place at all takes it.
-    QCoro::Task<> saveOriginal(PhotoGroup group, QByteArray photo, int number, QString taskId);
-    QCoro::Task<> saveRetouched(PhotoGroup group, QByteArray photo, int number, QString taskId);
+signals:
+    void photoHeld(const QString &reason); // no place takes it now: the operator must know
+    void photoLost();                      // too many are held
 
 private:
     QCoro::Task<PhotoGroup> startNow();
+    QCoro::Task<PhotoGroup> groupAt(Place place);
     PhotoGroup placeOf(const PhotoGroup &group) const; // now
-    QCoro::Task<> save(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status);
+    QCoro::Task<> save(Delivery delivery);
+    QCoro::Task<> savePhoto(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status);
+    QCoro::Task<QString> registerShot(PhotoGroup group, int number, QString cameraKey);
+    void hold(const Delivery &delivery);
+    QCoro::Task<> saveHeld();
 
     EventService &events_;
     PhotoArchive &archive_;
     CaptureTaskStore &tasks_;
-    std::shared_ptr<async::Shared<PhotoGroup>> starting_; // one for each guest
+    Place starting_;
     std::optional<PhotoGroup> moved_; // its folder failed: the rest of its photos follow the first one that had to move
+    QList<Delivery> held_;
+    QTimer pause_;
 };

@@ -12,6 +12,7 @@ struct SessionShot {
     QImage picture;              // for the screen; of the retouched photo when that is ready
     QImage plainPicture;         // the same without retouch, to compare
     QString taskId;              // follows the shot to the print and the cloud
+    bool isSaved = false;        // as it was taken
     bool isReplaced = false;     // by another photo, which has its number now
 
     QByteArray best() const { return retouch.isValid() && retouch.isFinished() ? retouch.result() : photo; }

@@ -6,6 +6,17 @@
 #include <QQuickWindow>
 #include <QStyleHints>
 
+// The item that takes a tap at this place.
+static QQuickItem *itemAt(QQuickItem &item, QPointF place) {
+    const bool isInside = item.contains(place);
+    if (!item.isVisible() || !item.isEnabled() || (item.clip() && !isInside)) return nullptr;
+    QList<QQuickItem *> children = item.childItems();
+    std::stable_sort(children.begin(), children.end(), [](auto *one, auto *other) { return one->z() < other->z(); });
+    for (auto child = children.rbegin(); child != children.rend(); ++child)
+        if (QQuickItem *found = itemAt(**child, item.mapToItem(*child, place))) return found;
+    return isInside && item.acceptedMouseButtons() ? &item : nullptr;
+}
+
 OpenPage::~OpenPage() { delete item_; }
 
 void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
@@ -81,22 +92,29 @@ void PageStack::geometryChange(const QRectF &now, const QRectF &before) {
 }
 
 void PageStack::itemChange(ItemChange change, const ItemChangeData &data) {
-    if (change == ItemSceneChange && data.window) data.window->installEventFilter(this);
+    // Not the window's filter: that of the dialogs would come first.
+    if (change == ItemSceneChange && data.window) QCoreApplication::instance()->installEventFilter(this);
     QQuickItem::itemChange(change, data);
 }
 
-// Many people tap everything twice. The second tap must not press what has just appeared under the finger.
-bool PageStack::eventFilter(QObject *, QEvent *event) {
-    const QEvent::Type type = event->type();
-    const bool isTap =
-        type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::TouchBegin;
-    if (!isTap || open_.empty()) return false;
+// Many people tap everything twice. The second tap must not press what has just appeared under the finger: another
+// page, a dialog, or the space beside it.
+bool PageStack::eventFilter(QObject *target, QEvent *event) {
+    const bool isTap = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick ||
+                       event->type() == QEvent::TouchBegin;
+    const bool isEnd = event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::TouchEnd;
+    if (target != window() || (!isTap && !isEnd)) return false;
     const auto &pointer = static_cast<const QPointerEvent &>(*event);
     const QPointF place = pointer.points().first().position();
+    const bool isNear = (place - lastTap_.place).manhattanLength() < 100;
+    if (isEnd) {
+        if (!isNear) lastTap_ = {}; // a swipe may move things, and the next one follows soon
+        return false;
+    }
     const quint64 time = pointer.timestamp();
-    const bool isSecond = time - lastTap_.time < quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval()) &&
-                          (place - lastTap_.place).manhattanLength() < 100;
-    const int page = open_.back()->id();
-    lastTap_ = {place, time, isSecond ? lastTap_.page : page};
-    return lastTap_.page != page;
+    const bool isSecond =
+        isNear && time - lastTap_.time < quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    if (!isSecond) lastTap_ = {place, time, itemAt(*window()->contentItem(), place)};
+    lastTap_.time = time;
+    return isSecond && itemAt(*window()->contentItem(), lastTap_.place) != lastTap_.item;
 }

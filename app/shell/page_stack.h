@@ -43,13 +43,13 @@ public:
 protected:
     void geometryChange(const QRectF &now, const QRectF &before) override;
     void itemChange(ItemChange change, const ItemChangeData &data) override;
-    bool eventFilter(QObject *window, QEvent *event) override;
+    bool eventFilter(QObject *target, QEvent *event) override;
 
 private:
     struct Tap {
         QPointF place;
         quint64 time = 0;
-        int page = 0; // for which it was meant
+        QPointer<QQuickItem> item; // that took it
     };
 
     void update();

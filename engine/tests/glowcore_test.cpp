@@ -1,6 +1,8 @@
 #include "engine/tests/face_photo.h"
 
 #include <gtest/gtest.h>
+#include <lcms2.h>
+#include <png.h>
 
 #include <cmath>
 #include <limits>
@@ -167,6 +169,42 @@ TEST(Glowcore, PhotosStandUprightAfterwards) {
     }
 }
 
+TEST(Glowcore, TakesPngPhotos) {
+    const uint8_t pixels[] = {10, 20, 30, 255, 255, 200, 100, 51}; // the second one is hardly there
+    png_image png{.version = PNG_IMAGE_VERSION, .width = 2, .height = 1, .format = PNG_FORMAT_BGRA};
+    std::vector<uint8_t> file(1000);
+    png_alloc_size_t size = file.size();
+    ASSERT_TRUE(png_image_write_to_memory(&png, file.data(), &size, false, pixels, 0, nullptr));
+    const TestContext context;
+    const BeautyParams params = neutral_params();
+    Output output;
+    int32_t width, height;
+    BeautyResult result;
+    ASSERT_EQ(beauty_context_preview_jpeg_process(context.handle, file.data(), int32_t(size), &output.bytes, &width,
+                                                  &height, &params, &result),
+              0);
+    EXPECT_EQ(width, 2);
+    EXPECT_EQ(std::vector(output.bytes, output.bytes + 8), (std::vector<uint8_t>{10, 20, 30, 255, 51, 40, 20, 51}));
+}
+
+TEST(Glowcore, WorksWithoutAHandle) {
+    const Bytes photo = plain_photo(300, 200);
+    const BeautyParams params = neutral_params();
+    const BeautyEngineConfig config{.capture_max_side = 150};
+    const auto retouch = [&](Output &output) {
+        BeautyResult result;
+        return beauty_capture_process(photo.data(), int32_t(photo.size()), &output.bytes, &output.length, &params,
+                                      &result);
+    };
+    Output during, after;
+    ASSERT_EQ(glowcore_init(&config), 0);
+    EXPECT_EQ(retouch(during), 0);
+    EXPECT_EQ(during.picture().width, 150);
+    glowcore_destroy();
+    EXPECT_EQ(retouch(after), -1);
+    EXPECT_EQ(beauty_geometry_capabilities(), 5); // faces and their shapes; bodies are not found yet
+}
+
 TEST(Glowcore, LiveFramesReuseTheirFacesAndKeepTheirSize) {
     const TestContext context({.preview_max_side = 480,
                                .capture_max_side = 0,
@@ -256,6 +294,7 @@ TEST(Glowcore, RefusesBadLooks) {
         int side = 2, shaper = 0;
         float low = 0, strength = 1, grain = 0;
         size_t length = SIZE_MAX;
+        float high = 1;
     };
     const std::pair<Call, int> calls[] = {
         {{}, 0},
@@ -268,13 +307,17 @@ TEST(Glowcore, RefusesBadLooks) {
         {{.low = 1}, -2},
         {{.length = 500}, -3},
         {{.grain = 0.2f}, -7},
+        {{.side = 65, .high = 1e-40f}, 0}, // damaged, but harmless
+        {{.side = 65, .shaper = 2}, 0},
     };
+    const float curve[] = {0, no_number, -INFINITY, 1, 1, INFINITY};
     for (const auto &[call, answer] : calls) {
-        const float low[] = {0, 0, call.low}, high[] = {1, 1, 1}, film[] = {call.grain, 1, 0, 1, 1, 1, 1, 0, 0};
+        const float low[] = {0, 0, call.low}, high[] = {1, 1, call.high}, film[] = {call.grain, 1, 0, 1, 1, 1, 1, 0, 0};
         Output output;
         EXPECT_EQ(beauty_apply_film_lut_v2_jpeg(photo.data(), int32_t(std::min(call.length, photo.size())),
-                                                cells.data(), call.side, low, high, 0, 1, call.strength, nullptr,
-                                                call.shaper, film, 90, &output.bytes, &output.length),
+                                                cells.data(), call.side, low, high, 0, 1, call.strength,
+                                                call.shaper > 1 ? curve : nullptr, call.shaper, film, 90, &output.bytes,
+                                                &output.length),
                   answer);
         EXPECT_EQ(output.bytes != nullptr, answer == 0);
     }
@@ -320,6 +363,31 @@ TEST(Glowcore, ConvertsColorsForPrinters) {
     EXPECT_EQ(print_icc_validate(profile, 200), -2);
     EXPECT_EQ(print_icc_transform(pixel, 1, nullptr, 0, profile, 200, 4), -1);
     EXPECT_EQ(print_icc_transform(pixel, 1, nullptr, 0, profile, 200, 1), -2);
+
+    // A printer with the colours of sRGB, whose numbers grow with the light.
+    const cmsCIExyY white{0.3127, 0.329, 1};
+    const cmsCIExyYTRIPLE colors{{0.64, 0.33, 1}, {0.3, 0.6, 1}, {0.15, 0.06, 1}};
+    cmsToneCurve *const line = cmsBuildGamma(nullptr, 1), *lines[] = {line, line, line};
+    const cmsHPROFILE made = cmsCreateRGBProfile(&white, &colors, lines);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(made, nullptr, &size);
+    std::vector<uint8_t> printer(size);
+    cmsSaveProfileToMem(made, printer.data(), &size);
+    cmsCloseProfile(made);
+    cmsFreeToneCurve(line);
+
+    EXPECT_EQ(print_icc_validate(printer.data(), size), 0);
+    constexpr uint32_t count = 300'000;
+    std::vector<uint8_t> pixels;
+    for (uint32_t i = 0; i < count; ++i)
+        pixels.insert(pixels.end(), pixel, pixel + 4);
+    EXPECT_EQ(print_icc_transform(pixels.data(), count, nullptr, 0, printer.data(), size, 1), 0);
+    EXPECT_EQ(print_icc_transform(pixels.data(), count, printer.data(), size, printer.data(), size, 1), 0);
+    for (uint32_t i = 0; i < count; i += count - 1) {
+        constexpr int expected[] = {147, 32, 8, 77};
+        for (uint32_t c = 0; c < 4; ++c)
+            EXPECT_NEAR(pixels[4 * i + c], expected[c], 1);
+    }
 }
 
 // Eight guests' phones, one engine: contexts come and go while others use them, with photos of all kinds.

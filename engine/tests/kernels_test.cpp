@@ -10,7 +10,7 @@ namespace {
 
 struct Case {
     const char *name;
-    bool exact; // to one level; the others keep what changes slowly at a quarter of the size
+    int apart; // at most, in levels; some keep what changes slowly at a quarter of the size
     std::function<void(ImageBuffer &, const Portrait &)> fast, plain;
 };
 
@@ -32,42 +32,44 @@ TEST_P(Kernels, DoWhatTheirFormulasSay) {
             change += std::abs(slow.bytes[i] - portrait.image.bytes[i]);
         }
         EXPECT_GT(change, 0.01 * double(fast.bytes.size())) << "the picture does not show this kernel";
-        EXPECT_LE(largest, GetParam().exact ? 1 : 255);
+        EXPECT_LE(largest, GetParam().apart);
         EXPECT_LT(difference, 0.4 * change);
         EXPECT_LT(outliers, 0.001 * double(fast.bytes.size()));
     }
 }
 
 const Case cases[]{
-    {"smooth_skin", false,
+    {"smooth_skin", 1,
      [](auto &image, auto &p) {
          smooth_skin(image, p.faces, p.skin, {0.9f, 0.2f, 0.3f, 0.5f});
      },
      [](auto &image, auto &p) {
          plain::smooth_skin(image, p.faces, p.skin, {0.9f, 0.2f, 0.3f, 0.5f});
      }},
-    {"enhance_skin_detail", false, [](auto &image, auto &p) { enhance_skin_detail(image, p.skin, 9, 1); },
+    {"enhance_skin_detail", 10, [](auto &image, auto &p) { enhance_skin_detail(image, p.skin, 9, 1); },
      [](auto &image, auto &p) { plain::enhance_skin_detail(image, p.skin, 9, 1); }},
-    {"remove_blemishes", false,
+    {"remove_blemishes", 24,
      [](auto &image, auto &p) {
          remove_blemishes(image, p.skin, p.faces, false, 1, size_scale(image.width, image.height));
      },
      [](auto &image, auto &p) {
          plain::remove_blemishes(image, p.skin, p.faces, 1, size_scale(image.width, image.height));
      }},
-    {"even_skin_tone", false, [](auto &image, auto &p) { even_skin_tone(image, p.skin, p.faces, 1); },
+    {"even_skin_tone", 10, [](auto &image, auto &p) { even_skin_tone(image, p.skin, p.faces, 1); },
      [](auto &image, auto &p) { plain::even_skin_tone(image, p.skin, p.faces[0], 1); }},
-    {"whiten_skin", true, [](auto &image, auto &p) { whiten_skin(image, p.skin, 0.7f, 0.5f, 0.2f); },
+    {"lift_face_shadows", 1, [](auto &image, auto &p) { lift_face_shadows(image, p.skin, p.faces, false, 0.6f, 1); },
+     [](auto &image, auto &p) { plain::lift_face_shadows(image, p.skin, p.faces[0], 0.6f, 1); }},
+    {"whiten_skin", 1, [](auto &image, auto &p) { whiten_skin(image, p.skin, 0.7f, 0.5f, 0.2f); },
      [](auto &image, auto &p) { plain::whiten_skin(image, p.skin, 0.7f, 0.5f, 0.2f); }},
-    {"reduce_shine", true, [](auto &image, auto &p) { reduce_shine(image, p.skin, 1); },
+    {"reduce_shine", 1, [](auto &image, auto &p) { reduce_shine(image, p.skin, 1); },
      [](auto &image, auto &p) { plain::reduce_shine(image, p.skin, 1); }},
-    {"sharpen_detail", true, [](auto &image, auto &) { sharpen_detail(image, 1.2f); },
+    {"sharpen_detail", 1, [](auto &image, auto &) { sharpen_detail(image, 1.2f); },
      [](auto &image, auto &) { plain::sharpen_detail(image, 1.2f); }},
-    {"soften", true, [](auto &image, auto &) { sharpen_detail(image, -0.9f); },
+    {"soften", 1, [](auto &image, auto &) { sharpen_detail(image, -0.9f); },
      [](auto &image, auto &) { plain::sharpen_detail(image, -0.9f); }},
-    {"shift_tone_q", true, [](auto &image, auto &) { shift_tone_q(image, 0.5f); },
+    {"shift_tone_q", 1, [](auto &image, auto &) { shift_tone_q(image, 0.5f); },
      [](auto &image, auto &) { plain::shift_tone_q(image, 0.5f); }},
-    {"adjust_tone", true,
+    {"adjust_tone", 1,
      [](auto &image, auto &) {
          adjust_tone(image, {0.3f, 0.4f, -0.3f, 0.5f});
      },
@@ -189,6 +191,25 @@ TEST(Colours, KnownLevels) {
     EXPECT_EQ(changed(64, [](auto &image) { apply_preset_curves(image, 4, 1); }), (Levels{64, 64, 64, 64}));
     ColorMatrix opaque_swap{0, 0, 1, 0, 5, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 255};
     EXPECT_EQ(changed(64, [&](auto &image) { apply_color_matrix(image, opaque_swap); }), (Levels{64, 64, 69, 255}));
+}
+
+TEST(Colours, EyesAndTeethShineAndLipsDoNot) {
+    Portrait portrait(900, 700);
+    const FaceRecord &face = portrait.faces[0];
+    const Point eye = centre_of(face, landmarks::left_eye), mouth = centre_of(face, landmarks::lips);
+    const auto pixel = [](ImageBuffer &image, Point at) { return image.row(int(at.y)) + int(at.x) * 4; };
+    const Point tooth{mouth.x + 10, mouth.y}, lip{mouth.x - 10, mouth.y}, cheek{face.centre_x - 60, face.centre_y + 40};
+    std::copy_n(std::array<uint8_t, 4>{150, 185, 200, 255}.begin(), 4, pixel(portrait.image, tooth));
+    std::copy_n(std::array<uint8_t, 4>{90, 80, 190, 255}.begin(), 4, pixel(portrait.image, lip));
+    ImageBuffer image = portrait.image;
+    brighten_eyes(image, portrait.faces, 1);
+    EXPECT_GT(pixel(image, eye)[1], pixel(portrait.image, eye)[1] + 10);
+    EXPECT_EQ(pixel(image, tooth)[0], 150);
+    whiten_teeth(image, portrait.faces, 1);
+    EXPECT_GT(pixel(image, tooth)[0], 165);
+    EXPECT_LT(pixel(image, tooth)[2] - pixel(image, tooth)[0], 40) << "still yellow";
+    for (const Point &other : {lip, cheek})
+        EXPECT_TRUE(std::equal(pixel(image, other), pixel(image, other) + 4, pixel(portrait.image, other)));
 }
 
 TEST(Reshape, MovesTheFaceAndNotTheWall) {

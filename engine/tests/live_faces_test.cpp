@@ -34,6 +34,22 @@ TEST(LiveFaces, AreTakenOverForAFewFramesOnly) {
     }
 }
 
+// People far away need a long search; a booth that nobody stands at makes it on every fifth frame only.
+TEST(LiveFaces, FarAwayAreFoundSoon) {
+    const ImageBuffer group = *decode_image(face_photo("2007_007763.jpg"), 480);
+    ImageBuffer wall = group;
+    std::ranges::fill(wall.bytes, uint8_t(120));
+    const BeautyEngineConfig config{};
+    RunSettings live;
+    live.live_preview = true;
+    BeautyContext context(&config);
+    EXPECT_EQ(context.find_faces(wall, live).size(), 0u);
+    std::vector<bool> seen;
+    for (int frame = 0; frame < 7; ++frame)
+        seen.push_back(!context.find_faces(group, live).empty());
+    EXPECT_EQ(seen, std::vector<bool>({false, false, false, false, true, true, true}));
+}
+
 TEST(LiveFaces, StopTremblingAndFollowMovement) {
     FaceRecord face;
     face.face_w = 100;

@@ -229,6 +229,37 @@ inline void even_skin_tone(ImageBuffer &image, const BytePlane &skin, const Face
     });
 }
 
+inline void lift_face_shadows(ImageBuffer &image, const BytePlane &skin, const FaceRecord &face, float lift,
+                              float zone_lift) {
+    const BytePlane features = feature_mask({face}, image.width, image.height), light = luma(image);
+    BytePlane around = light;
+    blur(around, std::clamp(int(std::lround(0.012f * face.face_w)), 2, 8));
+    const Point left = centre_of(face, landmarks::left_eye), right = centre_of(face, landmarks::right_eye);
+    const Point nose = centre_of(face, landmarks::nose), lips = centre_of(face, landmarks::lips);
+    const float w = face.face_w, h = face.face_h, fold = std::max(0.65f * (lips.y - nose.y), 0.08f * h);
+    each_pixel(image, [&](int x, int y, uint8_t *pixel) {
+        const auto zone = [&](float centre_x, float centre_y, float rx, float ry) {
+            const float nx = (x - centre_x) / rx, ny = (y - centre_y) / ry;
+            return 1 - smoothstep((nx * nx + ny * ny - 0.35f) / 0.65f);
+        };
+        if (skin.row(y)[x] <= 79 || features.row(y)[x]) return;
+        const float shadow = std::max({zone(face.centre_x, face.centre_y - 0.3f * h, 0.34f * w, 0.13f * h),
+                                       zone(right.x + 0.12f * w, right.y + 0.035f * h, 0.11f * w, 0.12f * h),
+                                       zone(left.x - 0.12f * w, left.y + 0.035f * h, 0.11f * w, 0.12f * h),
+                                       zone(lips.x + 0.19f * w, (nose.y + lips.y) / 2, 0.075f * w, fold),
+                                       zone(lips.x - 0.19f * w, (nose.y + lips.y) / 2, 0.075f * w, fold)});
+        const float edge = std::max(std::abs(at(light, x + 1, y) - at(light, x - 1, y)),
+                                    std::abs(at(light, x, y + 1) - at(light, x, y - 1)));
+        const float darker = around.row(y)[x] - light.row(y)[x];
+        float change = (1 - smoothstep((std::abs(darker) - 8) / 10)) * darker * 0.24f * lift;
+        if (darker > 1)
+            change += std::min(0.45f * darker, 6.f) * zone_lift * shadow * (1 - smoothstep((darker - 22) / 12));
+        change *= skin.row(y)[x] / 255.f * zone(face.centre_x, face.centre_y, 0.54f * w, 0.57f * h) *
+                  (1 - smoothstep((edge - 10) / 20));
+        if (std::abs(change) >= 0.5f) lighten(pixel, std::clamp(change, -4.f, 6.f));
+    });
+}
+
 struct Lab {
     double l, a, b;
 };

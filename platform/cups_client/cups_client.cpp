@@ -85,6 +85,7 @@ void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
     if (name == "job-id") job.number = ippGetInteger(value, 0);
     if (name == "job-name") job.title = textOf(value);
     if (name == "job-state") job.state = CupsJob::State(ippGetInteger(value, 0));
+    if (name == "time-at-creation") job.createdAt = ippGetInteger(value, 0);
     if (name == "job-printer-state-message") job.message = textOf(value);
     if (name == "job-printer-state-reasons") job.printerReasons = reasonsOf(value);
 }
@@ -148,8 +149,10 @@ struct CupsClient::Connection {
     }
     ~Connection() { httpClose(http); }
 
+    // Null if the server does not know the queue or job (any more).
     Answer ask(ipp_t *request) {
         Answer answer(cupsDoRequest(http, request, "/"));
+        if (cupsLastError() == IPP_STATUS_ERROR_NOT_FOUND) return nullptr;
         if (!answer || cupsLastError() >= IPP_STATUS_REDIRECTION_OTHER_SITE) fail(CupsError::Unreachable);
         return answer;
     }
@@ -160,26 +163,16 @@ CupsClient::CupsClient(CupsClient &&) noexcept = default;
 CupsClient::~CupsClient() = default;
 
 std::vector<CupsQueue> CupsClient::queues() {
-    try {
-        const Answer answer =
-            connection_->ask(newRequest(IPP_OP_CUPS_GET_PRINTERS, nullptr, {},
-                                        {"printer-name", "printer-info", "printer-location", "device-uri",
-                                         "printer-state", "printer-state-reasons", "printer-is-accepting-jobs"}));
-        return readGroups<CupsQueue>(answer.get(), IPP_TAG_PRINTER, readQueue);
-    } catch (const CupsError &) {
-        if (cupsLastError() == IPP_STATUS_ERROR_NOT_FOUND) return {}; // a server without queues says so
-        throw;
-    }
+    const Answer answer =
+        connection_->ask(newRequest(IPP_OP_CUPS_GET_PRINTERS, nullptr, {},
+                                    {"printer-name", "printer-info", "printer-location", "device-uri", "printer-state",
+                                     "printer-state-reasons", "printer-is-accepting-jobs"}));
+    return readGroups<CupsQueue>(answer.get(), IPP_TAG_PRINTER, readQueue); // a server without queues knows none
 }
 
 bool CupsClient::hasQueue(const std::string &queue) {
-    try {
-        connection_->ask(newRequest(IPP_OP_GET_PRINTER_ATTRIBUTES, "printer-uri", queueUri(queue), {"printer-name"}));
-        return true;
-    } catch (const CupsError &) {
-        if (cupsLastError() == IPP_STATUS_ERROR_NOT_FOUND) return false;
-        throw;
-    }
+    ipp_t *request = newRequest(IPP_OP_GET_PRINTER_ATTRIBUTES, "printer-uri", queueUri(queue), {"printer-name"});
+    return connection_->ask(request) != nullptr;
 }
 
 CupsSetup CupsClient::setup(const std::string &queue) { return loadSetup(connection_->http, queue); }
@@ -197,16 +190,12 @@ std::vector<CupsJob> CupsClient::jobsTitled(const std::string &queue, const std:
 }
 
 std::optional<CupsJob> CupsClient::job(int number) {
-    try {
-        const Answer answer = connection_->ask(
-            newRequest(IPP_OP_GET_JOB_ATTRIBUTES, "job-uri", "ipp://localhost/jobs/" + std::to_string(number),
-                       {"job-id", "job-name", "job-state", "job-printer-state-message", "job-printer-state-reasons"}));
-        const auto jobs = readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
-        return jobs.empty() ? std::nullopt : std::optional(jobs.front());
-    } catch (const CupsError &) {
-        if (cupsLastError() == IPP_STATUS_ERROR_NOT_FOUND) return {};
-        throw;
-    }
+    const Answer answer = connection_->ask(newRequest(IPP_OP_GET_JOB_ATTRIBUTES, "job-uri",
+                                                      "ipp://localhost/jobs/" + std::to_string(number),
+                                                      {"job-id", "job-name", "job-state", "time-at-creation",
+                                                       "job-printer-state-message", "job-printer-state-reasons"}));
+    const auto jobs = readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
+    return jobs.empty() ? std::nullopt : std::optional(jobs.front());
 }
 
 // Job and document go in one request: the server knows the whole job or none.

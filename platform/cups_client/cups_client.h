@@ -1,5 +1,6 @@
 #pragma once
 
+#include <ctime>
 #include <map>
 #include <memory>
 #include <optional>
@@ -31,6 +32,7 @@ struct CupsJob {
     int number = 0;
     std::string title;
     State state = Pending;
+    std::time_t createdAt = 0;
     std::string message; // the server's or the printer's own words
     std::vector<std::string> printerReasons;
 };
@@ -66,7 +68,8 @@ public:
     bool hasQueue(const std::string &queue);
     CupsSetup setup(const std::string &queue);
 
-    std::vector<CupsJob> jobsTitled(const std::string &queue, const std::string &title); // ended ones too
+    // Ended ones too; none if there is no such queue (any more).
+    std::vector<CupsJob> jobsTitled(const std::string &queue, const std::string &title);
     std::optional<CupsJob> job(int number); // nothing if the server does not know it (any more)
 
     // The number of the new job.

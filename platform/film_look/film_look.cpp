@@ -12,19 +12,22 @@ namespace {
 
 constexpr int smallest_parallel = 524'288;
 
+// Damaged tables make numbers that are none; these become 0, since they would point far outside the table.
+float to_unit(float x) { return x > 0 ? std::min(x, 1.f) : 0; }
+
 // Brings a channel from the domain to 0 to 1, and through its curve when there are some. `channel` is 0 for red.
 void prepare_channel(float *values, int n, const ColorTableView &table, size_t channel) {
     const float low = table.domain_min[channel], scale = 1 / (table.domain_max[channel] - low);
     for (int i = 0; i < n; ++i)
-        values[i] = std::min(std::max((values[i] - low) * scale, 0.f), 1.f);
+        values[i] = to_unit((values[i] - low) * scale);
     const int last = int(table.shaper.size() / 3) - 1;
     if (last < 1) return;
     for (int i = 0; i < n; ++i) {
         const float part = (values[i] - table.shaper_min) / (table.shaper_max - table.shaper_min);
-        const float at = std::clamp(part, 0.f, 1.f) * float(last);
+        const float at = to_unit(part) * float(last);
         const int point = std::min(int(at), last - 1);
         const float *const curve = &table.shaper[size_t(point) * 3 + channel];
-        values[i] = std::clamp(curve[0] + (curve[3] - curve[0]) * (at - float(point)), 0.f, 1.f);
+        values[i] = to_unit(curve[0] + (curve[3] - curve[0]) * (at - float(point)));
     }
 }
 

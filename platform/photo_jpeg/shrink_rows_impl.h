@@ -44,12 +44,28 @@ void mix_pixels(const float *sums, const int *firsts, const float *weights, int 
     }
 }
 
+// Faces are searched in grey, in many sizes.
+template <int fixed_taps>
+void mix_greys(const float *sums, const int *firsts, const float *weights, int taps, uint8_t *out, int n) {
+    if (fixed_taps > 0) taps = fixed_taps;
+    for (int i = 0; i < n; ++i, weights += taps) {
+        float sum = 0.5f;
+        for (int t = 0; t < taps; ++t)
+            sum += weights[t] * sums[firsts[i] + t];
+        out[i] = uint8_t(sum < 255 ? sum : 255);
+    }
+}
+
 void mix_columns(const float *sums, const int *firsts, const float *weights, int taps, int channels, uint8_t *out,
                  int n) {
     if (channels == 4) {
         if (taps == 2) return mix_pixels<2>(sums, firsts, weights, taps, out, n);
         if (taps == 3) return mix_pixels<3>(sums, firsts, weights, taps, out, n);
         return mix_pixels<0>(sums, firsts, weights, taps, out, n);
+    }
+    if (channels == 1) {
+        if (taps == 3) return mix_greys<3>(sums, firsts, weights, taps, out, n);
+        return mix_greys<0>(sums, firsts, weights, taps, out, n);
     }
     for (int i = 0; i < n; ++i, weights += taps) {
         for (int c = 0; c < channels; ++c) {

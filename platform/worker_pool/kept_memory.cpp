@@ -9,7 +9,7 @@
 namespace {
 
 constexpr size_t huge_page = 2 << 20;
-constexpr size_t most_bytes = 160 << 20; // of all blocks, while some of them are only kept
+constexpr size_t most_bytes = 152 << 20; // of all blocks, while some of them are only kept
 #ifdef __SANITIZE_ADDRESS__
 constexpr size_t smallest_kept = size_t(-1); // so that the sanitizer sees every use after release
 #else

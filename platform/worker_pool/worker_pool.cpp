@@ -54,7 +54,6 @@ public:
 
     void run(int begin, int end, int piece, RowFunction rows) {
         const std::scoped_lock turn(dispatch_);
-        if (workers_.empty()) return rows(begin, end); // stopped: the process is ending
         rows_ = &rows;
         end_ = end;
         piece_ = piece;

@@ -3,6 +3,7 @@
 #include "base/wait.h"
 #include "testing/page.h"
 
+#include <QQuickItem>
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -25,6 +26,24 @@ TEST(BeautyPage, TurnsRetouchingOn) {
     model.choosePreset(1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已应用预设：自然通透"; }));
     EXPECT_TRUE(page::savePicture(view, "beauty_on"));
+}
+
+TEST(BeautyPage, AChoiceThatWasNotSavedIsNotShown) {
+    const QTemporaryDir folder;
+    PreferencesStore store(folder.path()); // no file
+    BeautySettings settings(store);
+    NoticeService notices;
+    BeautyService beauty;
+    BeautyPageModel model(settings, beauty, notices);
+
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", model));
+    const auto *choice = view.rootObject()->findChild<QQuickItem *>("presetChoice");
+    ASSERT_TRUE(page::click(view, "presetChoice"));
+    QTest::keyClick(&view, Qt::Key_Down);
+    QTest::keyClick(&view, Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !notices.text().isEmpty(); }));
+    EXPECT_EQ(choice->property("currentIndex").toInt(), -1);
 }
 
 TEST(BeautyPage, TellsThatPhotosCannotBeRetouched) {

@@ -5,7 +5,9 @@
 #include "base/wait.h"
 
 #include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
+#include <semaphore>
 
 using namespace std::chrono_literals;
 
@@ -53,11 +55,31 @@ TEST_F(BeautyServiceTest, AFailedRetouchLeavesTheShot) {
     EXPECT_FALSE(retouch.isRunning());
 }
 
-// The engine is stuck in a run: the caller goes on, and the next photo gets another engine.
-TEST_F(BeautyServiceTest, ATimeoutLeavesTheEngineToItself) {
-    auto loading = beauty.engine();
-    EngineWorker worker(async::wait(std::move(loading)), 0, 1ms);
-    EXPECT_THROW(async::wait(worker.retouch(photo, configToParams(natural, false, 4096))), async::TimedOut);
-    EXPECT_THROW(async::wait(worker.retouch(photo, configToParams(natural, false, 4096))), async::TimedOut);
+// While the engine is stuck in a run, photos don't wait for it, and when the run ends they are retouched again.
+TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
+    static std::binary_semaphore runs(0);
+    EngineBinding engine = *async::wait(beauty.engine());
+    engine.beauty_free_buffer = std::free;
+    engine.beauty_context_capture_process = [](uint64_t, const uint8_t *, int32_t, uint8_t **jpeg, int32_t *length,
+                                               const BeautyParams *, BeautyResult *result) {
+        runs.acquire();
+        *jpeg = static_cast<uint8_t *>(std::calloc(1, 1));
+        *length = result->ok = 1;
+        runs.release();
+        return 0;
+    };
+    EngineWorker worker(std::make_shared<EngineBinding>(engine), 0, 100ms);
+    const auto problem = [&]() -> QString {
+        try {
+            async::wait(worker.retouch(photo, configToParams(natural, false, 4096)));
+            return {};
+        } catch (const std::exception &error) {
+            return error.what();
+        }
+    };
+    EXPECT_EQ(problem(), "timed out");
+    EXPECT_EQ(problem(), "引擎仍停在之前的一张照片上");
+    runs.release();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return problem().isEmpty(); }));
     EXPECT_TRUE(async::finishAll(1min));
 }

@@ -41,3 +41,19 @@ TEST_F(BeautySettingsTest, OneDamagedPresetCostsNoOther) {
     EXPECT_EQ(saved.size(), 3);
     EXPECT_TRUE(saved.contains(stored[1]));
 }
+
+TEST_F(BeautySettingsTest, UnreadableTextsAreKeptOrSkipped) {
+    const QString cut = R"([{"id":"usr_1","name":"我的)", films = R"({"warm":7,"cold":{}})";
+    async::wait(store.load());
+    async::wait(store.writeAll({{"cfg.beautyPresets", cut}, {"cfg.filmEffectsOverrides", films}}));
+    async::wait(settings.load());
+    EXPECT_EQ(settings.choices().filmEffects.keys(), QStringList("cold"));
+
+    for (const char *id : {"usr_2", "usr_3"}) { // what is kept must outlive the next start as well
+        const auto add = [id](BeautyChoices &choices) { choices.customPresets << BeautyPreset{.id = id}; };
+        EXPECT_TRUE(async::wait(settings.change(add)));
+        async::wait(settings.load());
+    }
+    EXPECT_EQ(settings.choices().customPresets.size(), 2);
+    EXPECT_EQ(settings.choices().damagedPresets, QJsonArray{cut});
+}

@@ -9,8 +9,6 @@ Rectangle {
     required property ShotReviewModel review
     required property bool compact
 
-    readonly property bool isLast: review.shot >= review.total
-
     radius: Theme.cardRadius
     color: Theme.surface
     border.color: Theme.outline
@@ -63,7 +61,7 @@ Rectangle {
                 font.weight: Font.Bold
                 enabled: card.review.decidable
                 icon.name: "check-circle-outline"
-                text: card.isLast ? Texts.get("capture_view_result", "满意，查看成片") : Texts.get("capture_continue", "满意，继续拍摄")
+                text: card.review.last ? Texts.get("capture_view_result", "满意，查看成片") : Texts.get("capture_continue", "满意，继续拍摄")
                 onClicked: card.review.keep()
             }
             Item {

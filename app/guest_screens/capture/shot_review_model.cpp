@@ -26,6 +26,12 @@ bool ShotReviewModel::isRetouched() const {
     return shot && shot->picture.cacheKey() != shot->plainPicture.cacheKey();
 }
 
+bool ShotReviewModel::isLast() const {
+    for (int other = 0; other < total(); ++other)
+        if (other != slot() && !flow_.shots()[other]) return false;
+    return true;
+}
+
 void ShotReviewModel::compare(bool comparing) {
     if (comparing_ == comparing) return;
     comparing_ = comparing;
@@ -42,7 +48,7 @@ void ShotReviewModel::keep() {
     comparing_ = false;
     if (!viewed_) return flow_.keepShot();
     viewed_.reset();
-    emit changed();
+    if (!flow_.keepOldShot()) emit changed();
 }
 
 void ShotReviewModel::retake() {

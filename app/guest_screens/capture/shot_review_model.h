@@ -12,10 +12,11 @@ class ShotReviewModel : public QObject {
     Q_PROPERTY(bool shown READ isShown NOTIFY changed)
     Q_PROPERTY(int shot READ shot NOTIFY changed) // from 1
     Q_PROPERTY(int total READ total NOTIFY changed)
+    Q_PROPERTY(bool last READ isLast NOTIFY changed)           // all others are kept: the print comes next
     Q_PROPERTY(QVariant picture READ picture NOTIFY changed)   // a QImage
     Q_PROPERTY(bool retouched READ isRetouched NOTIFY changed) // there is an unretouched one to compare with
     Q_PROPERTY(bool comparing READ isComparing WRITE compare NOTIFY changed)
-    Q_PROPERTY(bool decidable READ isDecidable NOTIFY changed) // the photo is safe, and no answer has been given
+    Q_PROPERTY(bool decidable READ isDecidable NOTIFY changed) // the photo is ready, and no answer has been given
     Q_PROPERTY(int secondsLeft READ secondsLeft NOTIFY changed)
 
 public:
@@ -24,6 +25,7 @@ public:
     bool isShown() const { return isReview() || viewed_; }
     int shot() const { return slot() + 1; }
     int total() const { return int(flow_.shots().size()); }
+    bool isLast() const;
     QImage picture() const;
     bool isRetouched() const;
     bool isComparing() const { return comparing_ && isRetouched(); }

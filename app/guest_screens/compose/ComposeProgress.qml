@@ -8,6 +8,7 @@ Column {
     signal leave
 
     spacing: 32
+    enabled: opacity > 0 // what nobody sees takes no taps
     onVisibleChanged: if (visible)
         entrance.restart()
 

@@ -23,10 +23,8 @@ ComposePreviewFlow::ComposePreviewFlow(SessionFlow &session, SessionFolder &fold
 }
 
 void ComposePreviewFlow::compose() {
-    if (run_ > 0) {
-        composition_.drop();
-        group_ = async::Shared<PhotoGroup>(folder_.group()); // it may have been what failed
-    }
+    if (run_ > 0) composition_.drop();
+    if (run_ > 0 && print_.isEmpty()) group_ = async::Shared<PhotoGroup>(folder_.group()); // it may be what failed
     ++run_;
     composing_ = true;
     error_.clear();
@@ -53,10 +51,12 @@ QCoro::Task<> ComposePreviewFlow::run(Self self, int run) {
     QImage picture;
     QString problem;
     try {
-        auto taking = self->takePrint();
+        auto taking = async::withTimeout(takePrint(self), 1min);
         print = co_await taking;
         auto reading = async::inWorker([print] { return screenPicture(print, {}, screenSide); });
         picture = co_await reading;
+    } catch (const async::TimedOut &) {
+        problem = "合成时间过长";
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
     }
@@ -74,11 +74,12 @@ QCoro::Task<> ComposePreviewFlow::run(Self self, int run) {
     self->say("processed");
 }
 
-QCoro::Task<QByteArray> ComposePreviewFlow::takePrint() {
-    if (shots_.empty() || std::count(shots_.begin(), shots_.end(), nullptr)) throw std::runtime_error("还没有拍摄照片");
-    const QFuture<PhotoGroup> ready = group_.future();
+QCoro::Task<QByteArray> ComposePreviewFlow::takePrint(Self self) {
+    const PreComposition::Shots &shots = self->shots_;
+    if (shots.empty() || std::count(shots.begin(), shots.end(), nullptr)) throw std::runtime_error("还没有拍摄照片");
+    const QFuture<PhotoGroup> ready = self->group_.future();
     const PhotoGroup group = co_await ready;
-    auto taking = composition_.take(design_, shots_, group);
+    auto taking = self->composition_.take(self->design_, shots, group);
     co_return co_await taking;
 }
 
@@ -102,10 +103,13 @@ QCoro::Task<QString> ComposePreviewFlow::store(Self self) {
 
 void ComposePreviewFlow::fail(const QString &reason) {
     logProblem("❌ 合成失败: " + reason);
-    error_ = reason;
+    if (print_.isEmpty()) error_ = reason;
     emit changed();
     say("composeFailed");
-    if (leftWhileComposing_) notices_.problem("后台照片处理失败，请查看日志");
+    if (!print_.isEmpty())
+        notices_.problem("重新合成失败，已保留原来的成片");
+    else if (leftWhileComposing_)
+        notices_.problem("后台照片处理失败，请查看日志");
 }
 
 void ComposePreviewFlow::say(const char *cue) const {

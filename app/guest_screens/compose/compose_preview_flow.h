@@ -14,7 +14,7 @@ public:
     ComposePreviewFlow(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
                        CompositeVariants &variants, NoticeService &notices);
 
-    void compose(); // a later call replaces the result of the one before
+    void compose(); // a later call replaces the result of the one before, unless it fails
     void leave();   // nobody looks at it any more: notices tell how it ends
 
     bool isComposing() const { return composing_; }
@@ -36,8 +36,8 @@ private:
     using Self = std::shared_ptr<ComposePreviewFlow>; // what still runs keeps it alive
 
     static QCoro::Task<> run(Self self, int run);
+    static QCoro::Task<QByteArray> takePrint(Self self);
     static QCoro::Task<QString> store(Self self);
-    QCoro::Task<QByteArray> takePrint();
     void fail(const QString &reason);
     void say(const char *cue) const;
 

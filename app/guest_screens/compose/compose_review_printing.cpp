@@ -10,7 +10,7 @@ using Services = ComposeReviewPrinting::Services;
 
 void logProblem(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
 
-// Those that the template is bound to, else the first real printer.
+// Those that the template is bound to, else the first real printer that can print, else the first.
 QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template design) {
     auto routing = services.profiles.routeProfiles(design.id, effectivePrinterProfileIds(design));
     QList<PrinterProfile> route = co_await routing;
@@ -23,15 +23,16 @@ QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template desig
     } catch (const async::TimedOut &) { // what was known before
         logProblem("打印机没有及时答复");
     }
-    const QList<PrinterInfo> &printers = services.printers.printers().printers();
-    const auto first =
-        std::find_if(printers.begin(), printers.end(), [](const PrinterInfo &printer) { return !printer.isVirtual(); });
-    if (first == printers.end()) throw std::runtime_error("未检测到可用打印机，请先连接打印机");
+    QList<PrinterInfo> printers = services.printers.printers().printers();
+    printers.removeIf([](const PrinterInfo &printer) { return printer.isVirtual(); });
+    if (printers.isEmpty()) throw std::runtime_error("未检测到可用打印机，请先连接打印机");
+    const auto ready = std::find_if(printers.begin(), printers.end(), std::mem_fn(&PrinterInfo::canPrint));
+    const PrinterInfo &chosen = ready == printers.end() ? printers.first() : *ready;
     PrinterProfile profile;
     profile.displayName = "默认打印机";
     profile.scalePercent = 100;
     if (!route.isEmpty()) profile = route.first();
-    profile.printerId = profile.printerName = first->id;
+    profile.printerId = profile.printerName = chosen.id;
     co_return QList<PrinterProfile>{profile};
 }
 
@@ -86,7 +87,7 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
     if (!self) co_return;
     profiles_ = profiles;
     problem_ = problem;
-    if (!profiles.isEmpty()) copies_ = std::clamp(profiles.first().copies, 1, mostCopies);
+    if (!copies_ && !profiles.isEmpty()) copies_ = std::clamp(profiles.first().copies, 1, mostCopies);
     ready_ = true;
     emit changed();
 }
@@ -112,7 +113,7 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePrev
     }
     const QPointer self = this;
     const Services services = services_;
-    const int copies = copies_;
+    const int copies = this->copies();
     PrintRequest request;
     request.image = print->print();
     request.profiles = profiles_;

@@ -22,7 +22,7 @@ public:
 
     static constexpr int mostCopies = 20;
 
-    int copies() const { return copies_; }
+    int copies() const { return copies_.value_or(1); }
     bool setCopies(int copies);             // false: not now
     bool isReady() const { return ready_; } // it is known which printers there are, or that there is none
     bool isSubmitting() const { return submitting_; }
@@ -41,7 +41,7 @@ private:
     const Services services_;
     const Template design_;
     QList<PrinterProfile> profiles_;
-    QString problem_; // why there are none
-    int copies_ = 1;
+    QString problem_;           // why there are none
+    std::optional<int> copies_; // the profile's until the guest chooses
     bool ready_ = false, submitting_ = false;
 };

@@ -16,6 +16,9 @@ Rectangle {
 
     color: "#1E1B19"
 
+    PointHandler {
+        onActiveChanged: page.model.stay()
+    }
     CameraBackdrop {
         anchors.fill: parent
         camera: page.model.camera

@@ -1,11 +1,15 @@
 #include "guest_screens/start/template_selection_model.h"
 
 TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera,
-                                               SoundService &sounds, Navigator &navigator, const QVariantMap &arguments)
+                                               SoundService &sounds, Navigator &navigator, const QVariantMap &arguments,
+                                               std::chrono::milliseconds patience)
     : templates_(templates), sounds_(sounds), navigator_(navigator), camera_(live, camera),
       allowed_(arguments.value("templateIds").toStringList()),
       selectedId_(arguments.value("activeTemplateId").toString()) {
     connect(&templates_, &TemplateService::changed, this, &TemplateSelectionModel::update);
+    patience_.setSingleShot(true);
+    connect(&patience_, &QTimer::timeout, this, &TemplateSelectionModel::goBack);
+    patience_.start(patience);
     async::detach(this, load(&templates_, this), [](const QString &) {});
 }
 

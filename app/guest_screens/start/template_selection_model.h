@@ -19,7 +19,8 @@ class TemplateSelectionModel : public QObject {
 public:
     // `arguments`: templateIds (empty: all) and activeTemplateId, the one that is chosen at first.
     TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera, SoundService &sounds,
-                           Navigator &navigator, const QVariantMap &arguments);
+                           Navigator &navigator, const QVariantMap &arguments,
+                           std::chrono::milliseconds patience = std::chrono::minutes(2));
 
     GuestCamera *camera() { return &camera_; }
     QVariantList templates() const { return shown_; }
@@ -30,6 +31,7 @@ public:
     Q_INVOKABLE void select(int index);
     Q_INVOKABLE void proceed();
     Q_INVOKABLE void goBack();
+    Q_INVOKABLE void stay() { patience_.start(); } // somebody touches the page
 
 signals:
     void templatesChanged();
@@ -50,4 +52,5 @@ private:
     QStringList ids_;
     QString selectedId_;
     bool loaded_ = false, leaving_ = false;
+    QTimer patience_; // then the guest has gone
 };

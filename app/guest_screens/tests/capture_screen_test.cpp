@@ -95,6 +95,8 @@ TEST_F(CaptureScreen, GoesOnAfterAFailure) {
     ASSERT_TRUE(page::click(*view, "keepButton"));
     EXPECT_FALSE(model->review()->isShown());
     ASSERT_TRUE(page::click(*view, "viewPhoto1"));
+    ASSERT_TRUE(page::click(*view, "backButton")); // asks first
+    ASSERT_TRUE(page::click(*view, "dialogCancel"));
     ASSERT_TRUE(page::click(*view, "retakeButton"));
     ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
     EXPECT_EQ(model->shot(), 1);
@@ -107,6 +109,38 @@ TEST_F(CaptureScreen, GoesOnAfterAFailure) {
     ASSERT_TRUE(page::click(*view, "dialogConfirm"));
     EXPECT_EQ(navigator.currentRoute(), "/dashboard");
     EXPECT_EQ(records.records()[0].status, SessionStatus::Cancelled);
+}
+
+// Guests who tapped "retake" on their finished print by mistake, or whose camera fails, don't lose it.
+TEST_F(CaptureScreen, LeadsBackToThePrintThatIsThere) {
+    open(1);
+    ASSERT_TRUE(page::click(*view, "shutterButton"));
+    ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
+    ASSERT_TRUE(page::click(*view, "keepButton"));
+    ASSERT_TRUE(waitFor([this] { return navigator.currentRoute() == "/compose"; }));
+
+    const auto retake = [this] {
+        closePage();
+        navigator.replaceRoute("/session-flow");
+        flow.shootAgain(0);
+        model = std::make_unique<CaptureScreenModel>(flow, camera, live, navigator, QString());
+        ASSERT_TRUE(page::open(view.emplace(), "GuestScreens/CaptureScreen", *model));
+    };
+    retake();
+    ASSERT_TRUE(page::click(*view, "panelButton"));
+    ASSERT_TRUE(page::click(*view, "viewPhoto1"));
+    EXPECT_TRUE(page::savePicture(*view, "capture_view_last"));
+    ASSERT_TRUE(page::click(*view, "keepButton"));
+    EXPECT_EQ(navigator.currentRoute(), "/compose");
+    retake();
+    countFrom(3);
+    ASSERT_TRUE(page::click(*view, "shutterButton"));
+    ASSERT_TRUE(page::click(*view, "backButton"));
+    ASSERT_TRUE(page::click(*view, "dialogConfirm"));
+    EXPECT_EQ(navigator.currentRoute(), "/compose");
+    EXPECT_EQ(flow.stage(), Stage::Ready);
+    EXPECT_TRUE(flow.isComplete());
+    EXPECT_EQ(played.shots, 1);
 }
 
 TEST_F(CaptureScreen, FindsACameraThatComesBack) {
@@ -145,12 +179,14 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
 }
 
 TEST_F(CaptureScreen, LeavesNoPhotosOnTheScreenWhenTheGuestHasGone) {
-    begin(2);
-    navigator.openRoute("/session-flow");
-    model = std::make_unique<CaptureScreenModel>(flow, camera, live, navigator, QString(), 1s);
-    played.failures = 1;
-    flow.shoot();
-    ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty(); }));
-    EXPECT_TRUE(waitFor([this] { return flow.stage() == Stage::Closed; }));
-    EXPECT_EQ(navigator.currentRoute(), "/dashboard");
+    for (int failures : {1, 0}) { // it waits for the shutter button, or for a decision
+        begin(2);
+        navigator.openRoute("/session-flow");
+        model = std::make_unique<CaptureScreenModel>(flow, camera, live, navigator, QString(), 1s);
+        played.failures = failures;
+        flow.shoot();
+        ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty() || flow.isReviewOpen(); }));
+        EXPECT_TRUE(waitFor([this] { return flow.stage() == Stage::Closed; }));
+        EXPECT_EQ(navigator.currentRoute(), "/dashboard");
+    }
 }

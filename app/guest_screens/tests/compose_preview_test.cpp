@@ -10,6 +10,7 @@ namespace {
 // A printer that does what the test says.
 struct PlayedPrinter : PrintDriver {
     PrinterInfo printer{.id = "played:DS620", .name = "DS620", .manufacturer = "DNP", .location = {}};
+    QList<PrinterInfo> others;
     bool isThere = true, losesAnswers = false;
     std::chrono::milliseconds delay{0};
     QList<PrintOrder> orders;
@@ -18,7 +19,7 @@ struct PlayedPrinter : PrintDriver {
     bool laysOutItself() const override { return true; }
     QCoro::Task<QList<PrinterInfo>> listPrinters() override {
         co_await QCoro::sleepFor(delay);
-        co_return isThere ? QList{printer} : QList<PrinterInfo>();
+        co_return isThere ? others + QList{printer} : QList<PrinterInfo>();
     }
     QCoro::Task<QString> submit(PrintOrder order) override {
         orders << order;
@@ -97,6 +98,7 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
 
 TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     takePhotos(weddingTemplate(4));
+    printer->others = {{.id = "played:switched-off", .status = PrinterStatus::Offline}};
     const SessionShotPtr shot = flow.shots()[0];
     openPage();
     ASSERT_TRUE(isReady());
@@ -126,7 +128,8 @@ TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     ASSERT_TRUE(waitFor([this] { return records.records()[0].printedCopies == 2; }));
     ASSERT_TRUE(waitFor([&] { return tasks.find(shot->taskId)->status >= CaptureTaskStatus::Composed; }));
     EXPECT_TRUE(async::finishAll(5s));
-    EXPECT_EQ(printer->orders.size(), 2);
+    ASSERT_EQ(printer->orders.size(), 2);
+    EXPECT_EQ(printer->orders[0].profile.printerId, "played:DS620");
     EXPECT_TRUE(isHome());
     EXPECT_EQ(records.records()[0].status, SessionStatus::Completed);
     const QString path = records.records()[0].compositePath;
@@ -158,6 +161,7 @@ TEST_F(ComposePreviewTest, GoesOnWithoutAPrinterThatIsReady) {
     QQuickView view;
     ASSERT_TRUE(page::open(view, "GuestScreens/compose/ComposePreviewPage", *model));
     ASSERT_TRUE(isReady());
+    model->setCopies(3);
     ASSERT_TRUE(page::click(view, "printButton"));
     EXPECT_EQ(notices.text(), "未检测到可用打印机，请先连接打印机");
     EXPECT_FALSE(isHome());
@@ -167,6 +171,8 @@ TEST_F(ComposePreviewTest, GoesOnWithoutAPrinterThatIsReady) {
     async::wait(printers.refresh(0ms));
     model->orderPrint(); // looks again
     ASSERT_TRUE(isReady());
+    EXPECT_EQ(model->copies(), 3);
+    model->setCopies(1);
     ASSERT_TRUE(page::click(view, "printButton"));
     ASSERT_TRUE(waitFor([this] { return isHome(); }));
     EXPECT_TRUE(notices.text().contains("就绪后自动打印"));
@@ -200,6 +206,23 @@ TEST_F(ComposePreviewTest, SaysWhenThePrintCannotBeMadeAndLeadsOn) {
     EXPECT_EQ(records.records()[0].status, SessionStatus::Error);
 }
 
+TEST_F(ComposePreviewTest, KeepsThePrintWhenItCannotBeMadeAgain) {
+    takePhotos(weddingTemplate(1));
+    openPage();
+    ASSERT_TRUE(isReady());
+    QPromise<QByteArray> broken;
+    broken.start();
+    broken.setException(std::make_exception_ptr(std::runtime_error("坏了")));
+    broken.finish();
+    flow.shots()[0]->retouch = broken.future();
+    model->recompose();
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_EQ(notices.text(), "重新合成失败，已保留原来的成片");
+    EXPECT_TRUE(model->error().isEmpty());
+    model->orderPrint();
+    EXPECT_TRUE(waitFor([this] { return isHome(); }));
+}
+
 // The next guest is there before the print is made: it must neither be lost nor get among the other one's photos.
 TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     takePhotos(weddingTemplate(1));
@@ -212,7 +235,7 @@ TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     openPage();
     std::optional<QQuickView> view(std::in_place);
     ASSERT_TRUE(page::open(*view, "GuestScreens/compose/ComposePreviewPage", *model));
-    QTest::qWait(700); // until it fades in
+    ASSERT_TRUE(page::placeOf(*view, "leaveButton")); // it has begun to fade in
     EXPECT_TRUE(page::savePicture(*view, "print-composing"));
     ASSERT_TRUE(page::click(*view, "leaveButton"));
     EXPECT_TRUE(isHome());

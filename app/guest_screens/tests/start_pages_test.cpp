@@ -3,6 +3,8 @@
 #include "guest_screens/start/template_selection_model.h"
 #include "platform/app_paths/app_paths.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 struct StartPages : GuestBooth {
@@ -90,6 +92,12 @@ TEST_F(StartPages, SaysWhenThereIsNoTemplate) {
     model->proceed();
     EXPECT_EQ(navigator.currentRoute(), "/template-select");
     EXPECT_TRUE(page::savePicture(view, "template_select_none"));
+}
+
+TEST_F(StartPages, GoesHomeWhenTheGuestHasGone) {
+    navigator.openRoute("/template-select");
+    const TemplateSelectionModel model(templates, live, camera, sounds, navigator, {}, 100ms);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return navigator.currentRoute() == "/dashboard"; }));
 }
 
 TEST_F(StartPages, TheNextGuestGetsTheBetterCamera) {

@@ -13,17 +13,20 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// A printer that keeps its jobs until the test lets them go.
+// A printer that keeps its jobs until the test lets them go, but may give up the first ones.
 struct SlowPrinter : PrintDriver {
     PrinterInfo printer{.id = "slow:DS620", .name = "DS620 迎宾区", .manufacturer = "DNP", .location = "大厅"};
     DriverJobState state;
-    int jobs = 0;
+    int jobs = 0, givenUp = 0;
 
     QString id() const override { return "slow"; }
     bool laysOutItself() const override { return true; }
     QCoro::Task<QList<PrinterInfo>> listPrinters() override { co_return QList<PrinterInfo>{printer}; }
     QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
-    QCoro::Task<DriverJobState> jobState(QString, QString) override { co_return DriverJobState(state); }
+    QCoro::Task<DriverJobState> jobState(QString, QString job) override {
+        if (job.section('-', 1).toInt() > givenUp) co_return DriverJobState(state);
+        co_return DriverJobState{PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸", {}};
+    }
     QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override { co_return DriverJobState(state); }
     QCoro::Task<> cancel(QString, QString) override {
         state = {PrintJobStatus::Cancelled, {}};
@@ -90,4 +93,29 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
     ASSERT_TRUE(page::open(wide, "PrintScreens/PrintCentrePage", model, {1920, 1080}));
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&wide));
     EXPECT_TRUE(page::savePicture(wide, "print_centre_wide"));
+}
+
+TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {
+    slow->givenUp = 2;
+    for (const char *failed : {"需处理（1）", "需处理（2）"}) {
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !model.printers().isEmpty() && !model.printers().first().testing; }));
+        ASSERT_TRUE(page::click(*view, "testPage0"));
+        ASSERT_TRUE(sees(failed));
+    }
+    model.setTab(2);
+    ASSERT_TRUE(page::click(*view, "reprintJob1"));
+    ASSERT_TRUE(sees("待打印（1）"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().startsWith("补打已加入待打印队列："); }));
+    EXPECT_FALSE(model.jobs()->index(1, 0).data(PrintJobList::CanReprint).toBool());
+    EXPECT_TRUE(page::savePicture(*view, "print_centre_failed"));
+}
+
+TEST_F(PrintCentrePageTest, TellsWhyTheJobsCannotBeRead) {
+    const QTemporaryDir damaged;
+    ASSERT_TRUE(QDir(damaged.path()).mkpath("ledger/index.json")); // a folder in its place can't be read
+    PrintHistoryStore unreadable(damaged.path());
+    PrinterService other(unreadable, printers, {});
+    PrintCentreViewModel page(other, notices);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return page.emptyText().startsWith("打印记录读取失败："); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return page.printers().size() == 2; }));
 }

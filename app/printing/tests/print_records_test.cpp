@@ -167,11 +167,17 @@ TEST(PrintHistory, MakesRoomOnTheDisk) {
         ASSERT_TRUE(print.open(QIODevice::WriteOnly) &&
                     print.setFileTime(now.addDays(-days), QFile::FileModificationTime));
     }
+    PrintHistory history;
+    PrintJob failed = job("a", PrintJobStatus::Error);
+    failed.srcAsset = "30.jpg";
+    history.put(std::make_shared<PrintJob>(failed));
     const auto left = [&] { return QDir(folder.path() + "/src").entryList(QDir::Files).join(' '); };
-    removeOldPrints(folder.path(), now, [] { return 6'000'000'000; });
+    removeOldPrints(folder.path(), history, now, [] { return 6'000'000'000; });
     EXPECT_EQ(left(), "1.jpg 30.jpg 60.jpg");
-    removeOldPrints(folder.path(), now, [&] { return left().contains("60") ? 1'000'000'000 : 6'000'000'000; });
+    removeOldPrints(folder.path(), history, now, [&] { return left().contains("60") ? 1'000'000'000 : 6'000'000'000; });
     EXPECT_EQ(left(), "1.jpg 30.jpg");
+    removeOldPrints(folder.path(), history, now, [] { return 1'000'000'000; });
+    EXPECT_EQ(left(), "30.jpg");
 }
 
 TEST(PrintHistory, RefusesWhatItCannotKeep) {

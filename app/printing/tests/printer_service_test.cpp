@@ -72,7 +72,9 @@ struct PrinterServiceTest : testing::Test {
 
 TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     // Two taps within a second.
-    const auto first = async::Shared(service.submitPrint(request("photo-1")));
+    PrintRequest order = request("photo-1");
+    order.profiles.first().paperSize = "6x8";
+    const auto first = async::Shared(service.submitPrint(order));
     const SubmissionReceipt second = submit(request("photo-1"));
     EXPECT_EQ(first.future().result().jobId, second.jobId);
     EXPECT_TRUE(second.orderedBefore && !first.future().result().orderedBefore);
@@ -83,6 +85,8 @@ TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     const PrintJob job = waitForEnd(key);
     EXPECT_EQ(job.status, PrintJobStatus::Done);
     EXPECT_TRUE(job.id.startsWith("photo-"));
+    EXPECT_EQ(job.submittedProfile->paperSize, "4x6"); // what lay in the printer
+    EXPECT_TRUE(job.submittedProfile->ppdOverrides.contains(reserved_option::ticket));
     EXPECT_EQ(server.pagesTitled("photo", second.jobId), 1);
     EXPECT_EQ(service.printers().printers().size(), 2);
 
@@ -163,7 +167,7 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     const SubmissionReceipt again = async::wait(next.service.submitPrint(request("never-sent", {"not-there-yet"})));
     EXPECT_TRUE(again.orderedBefore);
     EXPECT_NE(again.outcome.result().error, "");
-    async::wait(next.service.removeJob(next.store.history().byKey(key)->id));
+    async::wait(next.service.removeJob(key));
     QFile::remove(server.folder("photo") + "/paper-out");
     const auto idle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
     EXPECT_TRUE(QTest::qWaitFor(idle, 10'000));
@@ -172,10 +176,80 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     EXPECT_TRUE(async::finishAll(5s));
 }
 
+// A printer without paper has two photos and the third waits, when the booth starts again. The operator orders them all
+// anew, with two taps on each.
+TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
+    makeTrouble("photo", "paper-out");
+    QStringList references, keys;
+    for (const char *ref : {"a", "b", "c"}) {
+        references << submit(request(ref)).jobId;
+        keys << recordKey(newest());
+    }
+    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(keys[1])->id.startsWith("photo-"); }, 10'000));
+    service.stop();
+    ASSERT_TRUE(async::finishAll(5s));
+
+    PrintBooth next(folder.path());
+    async::wait(next.service.warmUp());
+    for (const QString &key : keys) {
+        const PrintJob failed = *next.store.history().byKey(key);
+        EXPECT_TRUE(next.service.canReprint(failed));
+        const async::Shared first(next.service.reprint(key)), second(next.service.reprint(key));
+        for (const auto &tap : {first.future(), second.future()}) {
+            ASSERT_TRUE(QTest::qWaitFor([&] { return tap.isFinished(); }, 10'000));
+            try {
+                references << tap.result().jobId;
+            } catch (const std::exception &) { // the other one was there before
+            }
+        }
+        EXPECT_FALSE(next.service.canReprint(failed));
+    }
+    QFile::remove(server.folder("photo") + "/paper-out");
+    const auto &records = next.store.history().records();
+    ASSERT_EQ(records.size(), 6u);
+    ASSERT_EQ(references.size(), 6);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return records.back()->isOver(); }, 10'000));
+    for (int i = 0; i < 6; ++i)
+        EXPECT_EQ(server.pagesTitled("photo", references[i]), i < 3 ? 0 : 1) << i;
+    next.service.stop();
+    EXPECT_TRUE(async::finishAll(5s));
+}
+
+TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {
+    const auto event = [](const QString &id) { return PrinterService::Event{id.isEmpty() ? "today" : id, {}, 7}; };
+    PrinterService other(store, printers, {.event = event});
+    PrintRequest order = request("late", {"not-there-yet"});
+    order.eventId = "yesterday";
+    async::wait(other.submitPrint(order));
+    EXPECT_EQ(store.history().printedCopies("yesterday"), 7);
+    other.stop();
+}
+
+// The print server was set up anew: a queue is gone, and its jobs are numbered from 1 again.
+TEST_F(PrinterServiceTest, TakesOldJobsOutWithoutTouchingNewOnes) {
+    makeTrouble("photo", "paper-out");
+    submit(request("new"));
+    const QString key = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    PrintJob old = newest();
+    old.recordId = "same number";
+    old.status = PrintJobStatus::Error;
+    old.finishedAt = QDateTime::currentDateTime().addDays(-1);
+    async::wait(store.add(old));
+    async::wait(service.removeJob(old.recordId));
+    old.recordId = "no queue";
+    old.id = "pj-1-1";
+    old.printerId = "mac_cups:deleted";
+    async::wait(store.add(old));
+    async::wait(service.removeJob(old.recordId));
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
+}
+
 TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
     const PrintPlaceRef place = service.reservePlace("婚礼", 1), given = service.reservePlace("照片", 1);
     ASSERT_EQ(service.jobs().size(), 2u);
-    async::wait(service.cancelJob(given->id));
+    async::wait(service.cancelJob(given->recordId));
     PrintRequest late = request("cancelled-place");
     late.place = given;
     EXPECT_THROW(submit(late), PrintCancelled);
@@ -183,7 +257,7 @@ TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
     PrintRequest regretted = request("cancelled-while-ordering");
     regretted.place = service.reservePlace("照片", 1);
     const async::Shared ordering(service.submitPrint(regretted));
-    async::wait(service.cancelJob(regretted.place->id));
+    async::wait(service.cancelJob(regretted.place->recordId));
     EXPECT_TRUE(async::finishAll(5s));
     EXPECT_THROW(ordering.future().result(), PrintCancelled);
     EXPECT_EQ(store.history().records().size(), 0u);
@@ -239,8 +313,8 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
     EXPECT_EQ(store.history().byKey(stuck[0])->outputMessage, "打印机缺纸");
 
     // The operator takes one out that waits and one that the printer has, and puts paper in for the others.
-    async::wait(service.cancelJob(store.history().byKey(stuck[3])->id));
-    async::wait(service.cancelJob(store.history().byKey(stuck[1])->id));
+    async::wait(service.cancelJob(stuck[3]));
+    async::wait(service.cancelJob(stuck[1]));
     QFile::remove(server.folder("photo") + "/paper-out");
     for (const int i : {0, 2})
         EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Done);
@@ -289,28 +363,36 @@ TEST_F(PrinterServiceTest, AsksOnceMoreBeforeItGivesUp) {
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
     refusals = 1000;
     asked = 0;
+    QString mark;
+    QObject::connect(&service, &PrinterService::sourcesMarked, [&](auto, auto, const QString &told) { mark = told; });
     submit(request("never"));
     EXPECT_EQ(waitForEnd(recordKey(newest())).outputMessage, "无法读取系统打印队列");
+    EXPECT_EQ(mark, "提交打印失败: 无法读取系统打印队列");
     EXPECT_EQ(asked, 2);
 }
 
 // The runner's answer to a submission gets lost on its way.
 TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
-    bool lost = false;
+    std::optional<ChannelAnswer> lost;
     QString reference;
     booth.channel.setHandler([&](const QString &method, const QVariant &arguments, const ChannelAnswer &answer) {
-        if (method == "submitMacPrint" && !std::exchange(lost, true)) {
+        if (method == "submitMacPrint" && reference.isEmpty()) {
             reference = arguments.toMap()["jobRef"].toString();
             native_printer::submit(native_printer::readRequest(arguments.toMap()));
+            lost = answer;
             return;
         }
         booth.machine.handle(method, arguments, answer);
     });
     const SubmissionReceipt receipt = submit(request("uncertain"));
     const QString key = recordKey(newest());
+    submit(request("next"));
+    const QString next = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return lost && store.history().byKey(next)->assignmentConfirmed == true; }));
+    lost.reset();
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
-    EXPECT_TRUE(service.isUncertain(*store.history().byKey(key)));
-    EXPECT_NE(outcomeOf(receipt).error, "");
+    EXPECT_TRUE(store.history().byKey(next)->outputMessage.contains("请先核对"));
+    EXPECT_TRUE(outcomeOf(receipt).uncertain);
 
     // Its printer waits for the operator, others go on.
     EXPECT_TRUE(submit(request("behind")).isHeldUp);
@@ -324,7 +406,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     EXPECT_TRUE(QTest::qWaitFor(
         [&] {
             try {
-                async::wait(service.removeJob(store.history().byKey(key)->id));
+                async::wait(service.removeJob(key));
                 return true;
             } catch (const std::exception &) {
                 return false; // the system still works on it

@@ -31,6 +31,7 @@ PrintJobRef record(int number) {
     profile.id = "pp-1";
     profile.displayName = "4R";
     profile.printerId = job.printerId;
+    profile.ppdOverrides = {{reserved_option::ticket, QString(4000, 'a')}};
     profile.createdAt = profile.updatedAt = job.createdAt;
     job.submittedProfile = std::make_shared<PrinterProfile>(profile);
     return std::make_shared<PrintJob>(job);

@@ -7,6 +7,7 @@
 #include "base/wait.h"
 #include "templates/built_in_templates.h"
 
+#include <QDirIterator>
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -90,7 +91,7 @@ struct PlayedSession {
     BeautySettings beautySettings{preferences};
     SessionRetouch retouch{beauty, beautySettings};
     SessionCamera camera{hub, cameraConfig};
-    SessionFolder sessionFolder{events, archive, tasks};
+    SessionFolder sessionFolder{events, archive, tasks, std::chrono::milliseconds(50)};
     PreComposition composition{composer, sessionFolder, numbering};
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, writer, folder.path()};
@@ -119,5 +120,11 @@ struct PlayedSession {
     QStringList files(const QString &kind) {
         const PhotoGroup group = async::wait(sessionFolder.group());
         return QDir(group.folder + "/" + kind).entryList(QDir::Files);
+    }
+    int originals() { // of all guests
+        int count = 0;
+        for (QDirIterator files(folder.path(), {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+            count += files.next().contains("/原图/");
+        return count;
     }
 };

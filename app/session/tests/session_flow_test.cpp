@@ -2,6 +2,7 @@
 
 #include <QSignalSpy>
 #include <random>
+#include <sys/file.h>
 
 using namespace std::chrono_literals;
 
@@ -82,7 +83,7 @@ TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {
     begin(1);
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
-    ASSERT_TRUE(waitFor([this] { return flow.isPictureFinal(); }));
+    ASSERT_TRUE(waitFor([this] { return flow.shots()[0]->picture != flow.shots()[0]->plainPicture; }));
     EXPECT_NE(flow.shots()[0]->best(), flow.shots()[0]->photo);
     flow.keepShot();
     EXPECT_TRUE(async::finishAll(30s));
@@ -117,6 +118,37 @@ TEST_F(SessionFlowTest, ShootsOnePhotoAgainAndKeepsTheOldOneUntilThen) {
     EXPECT_NE(flow.shots()[1], old);
 }
 
+TEST_F(SessionFlowTest, AShotThatIsGivenUpReplacesNoPhoto) {
+    QSignalSpy completed(&flow, &SessionFlow::completed);
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.keepShot();
+    ASSERT_TRUE(waitFor([&] { return completed.size() == 1; }));
+    const SessionShotPtr old = flow.shots()[0];
+    played.delay = 100ms;
+    for (int shot : {2, 3}) {
+        flow.shootAgain(0);
+        flow.shoot();
+        ASSERT_TRUE(waitFor([=, this] { return played.shots == shot; }));
+        EXPECT_TRUE(flow.keepOldShot());
+        EXPECT_EQ(completed.size(), shot);
+        EXPECT_TRUE(async::finishAll(30s));
+    }
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
+    EXPECT_EQ(flow.shots()[0], old);
+    EXPECT_EQ(originals(), 3); // nor is any of them lost
+}
+
+TEST_F(SessionFlowTest, KeepsAPhotoThatItCannotShow) {
+    begin(1);
+    played.photo.truncate(2000);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty(); }));
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(originals(), 1);
+}
+
 TEST_F(SessionFlowTest, ShowsAPhotoTakenAgainBeforeItGoesOn) {
     begin(2);
     flow.shoot();
@@ -132,19 +164,35 @@ TEST_F(SessionFlowTest, ShowsAPhotoTakenAgainBeforeItGoesOn) {
     ASSERT_TRUE(waitFor([this] { return flow.currentSlot() == 1 && flow.isReviewOpen(); }));
 }
 
-TEST_F(SessionFlowTest, KeepsPhotosWhenTheDiskHasRoomAgain) {
+TEST_F(SessionFlowTest, KeepsPhotosUntilTheDiskHasRoomAgain) {
     const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
     for (const QString &root : roots)
         replaceFile(root, "in the way");
-    begin(1);
-    EXPECT_THROW(async::wait(sessionFolder.group()), std::runtime_error);
+    QSignalSpy held(&sessionFolder, &SessionFolder::photoHeld);
+    for (int guest : {1, 2}) {
+        begin(1);
+        flow.shoot();
+        ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+        flow.keepShot();
+        ASSERT_TRUE(waitFor([&] { return held.size() == guest; }));
+    }
+    flow.end(SessionStatus::Completed);
     for (const QString &root : roots)
         QFile::remove(root);
+    EXPECT_TRUE(waitFor([this] { return originals() == 2; }));
+}
+
+TEST_F(SessionFlowTest, NoGuestWaitsForTheDisk) {
+    QFile tasksLog(folder.filePath("capture_tasks.json.log"));
+    ASSERT_TRUE(tasksLog.open(QIODevice::ReadWrite));
+    ASSERT_EQ(::flock(tasksLog.handle(), LOCK_EX), 0); // so the tasks are neither read nor written
+    begin(1);
     flow.shoot();
-    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
-    flow.keepShot();
-    EXPECT_TRUE(async::finishAll(30s));
-    EXPECT_EQ(files("原图").size(), 1);
+    EXPECT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    EXPECT_EQ(originals(), 0);
+    tasksLog.close();
+    ASSERT_TRUE(waitFor([this] { return originals() == 1; }));
+    EXPECT_FALSE(flow.shots()[0]->taskId.isEmpty());
 }
 
 // Guests tap at random while the camera fails and comes and goes: whatever happened, the next one who just goes on gets
@@ -153,10 +201,10 @@ TEST_F(SessionFlowTest, IsNeverStuck) {
     QSignalSpy completed(&flow, &SessionFlow::completed);
     std::mt19937 random(9);
     const std::function<void()> events[] = {
-        [this] { flow.shoot(); },       [this] { flow.shoot(); },        [this] { flow.keepShot(); },
-        [this] { flow.retakeShot(); },  [this] { flow.shootAgain(0); },  [this] { played.plug(false); },
-        [this] { played.plug(true); },  [this] { played.failures = 1; }, [this] { played.delay = 100ms; },
-        [this] { played.delay = 1ms; },
+        [this] { flow.shoot(); },         [this] { flow.shoot(); },       [this] { flow.keepShot(); },
+        [this] { flow.retakeShot(); },    [this] { flow.shootAgain(0); }, [this] { flow.keepOldShot(); },
+        [this] { played.plug(false); },   [this] { played.plug(true); },  [this] { played.failures = 1; },
+        [this] { played.delay = 100ms; }, [this] { played.delay = 1ms; },
     };
     begin(2);
     for (int step = 0; step < 60; ++step) {

@@ -8,7 +8,7 @@ BeautyRoom::BeautyRoom(Core &core, TemplateRoom &templates)
         ++revision_;
         if (!settings.choices().previewFollow) live.stop();
     });
-    core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmPreview(); });
+    core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmUp(); });
     core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](const QVariantMap &) {
         return std::make_unique<BeautyPageModel>(settings, service, core.notices);
     });

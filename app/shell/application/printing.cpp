@@ -13,8 +13,8 @@ std::vector<std::unique_ptr<PrintDriver>> drivers(Core &core) {
     return drivers;
 }
 
-PrinterService::Event activeEvent(const EventService &events) {
-    const Event *event = events.activeEvent();
+PrinterService::Event eventOf(const EventService &events, const QString &id) {
+    const Event *event = id.isEmpty() ? events.activeEvent() : events.find(id);
     if (!event) return {};
     return {event->id, event->name, int(event->printedCount)};
 }
@@ -26,14 +26,14 @@ QCoro::Task<std::optional<PrinterService::PhotoIdentity>> identify(PhotoNumberin
     co_return PrinterService::PhotoIdentity{number.id, number.number};
 }
 
+// A print that no printer took was submitted as well: tasks can't fail before.
 QCoro::Task<> markTasks(CaptureTaskStore &tasks, QStringList ids, PrintMark mark, QString message) {
     const CaptureTaskStep step;
-    const std::optional<QString> error = message.isEmpty() ? std::nullopt : std::optional(message);
-    if (mark == PrintMark::Submitted) co_await tasks.completeChainTasks(ids, step);
-    const auto status = mark == PrintMark::Submitted   ? CaptureTaskStatus::PrintSubmitted
-                        : mark == PrintMark::Completed ? CaptureTaskStatus::PrintCompleted
-                                                       : CaptureTaskStatus::PrintFailed;
-    co_await tasks.transitionTasks(ids, status, error);
+    const std::optional<QString> none, error = message.isEmpty() ? none : std::optional(message);
+    co_await tasks.completeChainTasks(ids, step);
+    co_await tasks.transitionTasks(ids, CaptureTaskStatus::PrintSubmitted, none);
+    if (mark == PrintMark::Completed) co_await tasks.transitionTasks(ids, CaptureTaskStatus::PrintCompleted, error);
+    if (mark == PrintMark::Failed) co_await tasks.transitionTasks(ids, CaptureTaskStatus::PrintFailed, error);
 }
 
 } // namespace
@@ -44,7 +44,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
               [&core] { return core.preferences.readText("print_history_index").value_or(QString()); }),
       printers(drivers(core)),
       service(history, printers,
-              {.activeEvent = [&events] { return activeEvent(events.events); },
+              {.event = [&events](const QString &id) { return eventOf(events.events, id); },
                .identify = [&events](QByteArray image,
                                      QString eventId) { return identify(events.numbering, image, eventId); }}) {
     core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core](const QVariantMap &) {
@@ -66,7 +66,10 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
     });
     QObject::connect(&service, &PrinterService::sourcesMarked, &service,
                      [this, &events](const QStringList &ids, PrintMark mark, const QString &message) {
-                         async::detach(&service, markTasks(events.tasks, ids, mark, message),
+                         const auto inTurn = [&events, ids, mark, message] {
+                             return markTasks(events.tasks, ids, mark, message);
+                         };
+                         async::detach(&service, marks_.run(inTurn),
                                        [](const QString &problem) { qWarning().noquote() << "[打印]" << problem; });
                      });
     const auto tellDamage = [&core](const QString &kept) {

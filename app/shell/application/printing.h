@@ -15,4 +15,6 @@ struct PrintingRoom {
 
 private:
     void tellOthers(Core &core, EventsRoom &events);
+
+    async::Chain marks_; // at the capture tasks, one after another
 };

@@ -9,9 +9,13 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config) {
-    QObject::connect(&flow, &SessionFlow::photoNotSaved, &core.notices, [&core](const QString &reason) {
-        core.notices.show("照片未能保存：" + reason, NoticeService::Problem, std::chrono::seconds(10));
-    });
+    const auto warn = [&core](const QString &text) {
+        core.notices.show(text, NoticeService::Problem, std::chrono::seconds(10));
+    };
+    QObject::connect(&folder, &SessionFolder::photoHeld, &core.notices,
+                     [warn](const QString &reason) { warn("照片暂时无法保存，请勿关机，系统会自动重试：" + reason); });
+    QObject::connect(&folder, &SessionFolder::photoLost, &core.notices,
+                     [warn] { warn("未保存的照片过多，最早的一张已丢失，请立即检查磁盘"); });
     core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](const QVariantMap &arguments) {
         async::detach(&core.window, core.window.enterKiosk(), [](const QString &) {});
         const Event *event = events.events.activeEvent();

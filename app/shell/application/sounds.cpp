@@ -18,6 +18,6 @@ SessionCues SoundRoom::sessionCues() {
     };
     return {.say = say,
             .play = [this](const QString &sound) { sounds.play(sound); },
-            .count = [this](int remaining, int) { voice.count(remaining); },
+            .count = [this](int remaining) { voice.count(remaining); },
             .silence = [this] { voice.stopAllAudio(); }};
 }

@@ -88,6 +88,7 @@ Settings readSettings(const PreferencesStore &store, const std::function<void(co
         const auto kinds = json::parseArray(store.readText(uploadKindsKey).value_or("").toUtf8());
         if (kinds) settings.vendorUploadKinds = json::texts({{"kinds", *kinds}}, u"kinds");
     });
+    settings.countdownSeconds = std::clamp<qint64>(settings.countdownSeconds, 0, 600);
     for (qint64 *seconds : {&settings.reviewAutoAdvanceSeconds, &settings.composeAutoReturnSeconds})
         *seconds = std::clamp<qint64>(*seconds, 1, 600);
     return settings;

@@ -101,7 +101,7 @@ TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
 
 TEST_F(ApplicationTest, ASecondTapMeansThePageBefore) {
     Core &core = start();
-    const QPointF place = page::placeOf(window, "startButton").value();
+    QPointF place = page::placeOf(window, "startButton").value();
     const auto tap = [&](quint64 time) {
         for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
             const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
@@ -118,6 +118,12 @@ TEST_F(ApplicationTest, ASecondTapMeansThePageBefore) {
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
     tap(1'002'000);
     EXPECT_EQ(core.navigator.currentRoute(), "/template-select");
+
+    core.navigator.enterKioskHome();
+    place = page::placeOf(window, "windowExit").value();
+    tap(2'000'000);
+    tap(2'000'200); // beside the dialog that has opened
+    EXPECT_TRUE(page::click(window, "dialogCancel"));
     end();
 }
 

@@ -74,6 +74,20 @@ TEST(PhotoJpeg, WritesAndReadsEverySizeAndFormat) {
     }
 }
 
+TEST(PhotoJpeg, ReadsPhotosForPrintShops) {
+    const Picture picture = test_picture(300, 200, PixelFormat::rgba); // as inks: what each leaves, and no black
+    unsigned char *jpeg = nullptr;
+    unsigned long size = 0;
+    const tjhandle encoder = tjInitCompress();
+    ASSERT_EQ(tjCompress2(encoder, picture.pixels.data(), 300, 0, 200, TJPF_CMYK, &jpeg, &size, TJSAMP_444, 95, 0), 0);
+    for (const PixelFormat format : {PixelFormat::bgra, PixelFormat::rgba, PixelFormat::rgb, PixelFormat::grey}) {
+        const Picture expected = decode(encode(picture), {.format = format});
+        EXPECT_LE(largest_difference(decode({jpeg, size}, {.format = format}), expected), 6) << int(format);
+    }
+    tjFree(jpeg);
+    tjDestroy(encoder);
+}
+
 TEST(PhotoJpeg, TurnsByTheTagAndKeepsTheMetadata) {
     const Picture picture = test_picture(320, 160);
     for (int tag = 1; tag <= 8; ++tag) {

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <stdexcept>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -60,6 +61,23 @@ TEST(WorkerPool, FinishesTheRangeAndThrowsToTheCaller) {
     EXPECT_THROW(run(), std::runtime_error);
     EXPECT_EQ(rows, 1000);
     EXPECT_EQ(pieces_of(0, 40).size(), 1u); // the pool goes on working
+}
+
+// A thread may still be at a photo while the process ends: what it makes must be whole.
+TEST(WorkerPool, WorksAloneAfterItsEnd) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto end_the_process = [] {
+        static const struct Late {
+            ~Late() {
+                int parts = 0;
+                parallel_parts(5, [&](int part, int) { parallel_rows(0, 100, [&](int, int) { parts += part; }); });
+                _exit(parts);
+            }
+        } late;
+        parallel_width(); // starts the pool, which therefore ends before
+        std::exit(0);
+    };
+    EXPECT_EXIT(end_the_process(), testing::ExitedWithCode(1 + 2 + 3 + 4), "");
 }
 
 TEST(WorkerPool, ServesManyCallersAndCallsFromInside) {

@@ -36,6 +36,8 @@ TEST_F(AppConfigTest, OneBadSettingLeavesTheOthers) {
     EXPECT_EQ(settings.storageRoot, "/photos");
     EXPECT_EQ(settings.voicePack, "natural");
     EXPECT_EQ(settings.vendorUploadKinds, QStringList{"gif"});
+    async::wait(store.writeAll({{"cfg.countdownSeconds", qint64(1) << 40}}));
+    EXPECT_EQ(readSettings(store, [](const QString &) {}).countdownSeconds, 600);
 }
 
 TEST_F(AppConfigTest, AcceptsOnlyFourDifferentPrefixes) {
