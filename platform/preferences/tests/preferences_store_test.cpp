@@ -2,13 +2,13 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "testing/full_disk.h"
 #include "testing/read_only_folder.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -54,14 +54,10 @@ TEST_F(PreferencesStoreTest, RefusedWriteKeepsTheOldValue) {
     PreferencesStore store(file);
     async::wait(store.load());
     EXPECT_TRUE(async::wait(store.writeText("name", "old")));
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit before;
-    ::getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit full{0, before.rlim_max}; // as on a full disk
-    ::setrlimit(RLIMIT_FSIZE, &full);
-    const bool written = async::wait(store.writeText("name", "new"));
-    ::setrlimit(RLIMIT_FSIZE, &before);
-    EXPECT_FALSE(written);
+    {
+        const FullDisk disk;
+        EXPECT_FALSE(async::wait(store.writeText("name", "new")));
+    }
     EXPECT_EQ(store.readText("name"), "old");
     EXPECT_TRUE(async::wait(store.writeText("name", "new")));
 }
