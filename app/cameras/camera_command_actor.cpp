@@ -44,7 +44,7 @@ CameraCommandActor::CameraCommandActor(QString deviceKey, std::unique_ptr<Camera
 void CameraCommandActor::setState(LinkState state) {
     if (state == state_) return;
     state_ = state;
-    emit stateChanged({deviceKey_, state_, lastError_, QDateTime::currentDateTime()});
+    emit stateChanged(state);
 }
 
 CameraError CameraCommandActor::refusal(const QString &operation) const {
@@ -129,8 +129,7 @@ void CameraCommandActor::considerRecovery(const CameraError &error) {
 QCoro::Task<> CameraCommandActor::ensureConnected() {
     if (recovering_.isRunning() || state_ == LinkState::error) {
         auto recovery = recover();
-        co_await recovery;
-        co_return;
+        co_await recovery; // after a slipped cable it has only ended the old session
     }
     if (state_ == LinkState::disconnecting) throw CameraError(refusal("connect"));
     const bool isOpening = state_ == LinkState::scanning || state_ == LinkState::connecting;
@@ -150,10 +149,12 @@ QCoro::Task<> CameraCommandActor::openSession() {
     } catch (const std::exception &) {
         const CameraError problem = classify(std::current_exception(), "open", deviceKey_);
         lastError_ = problem.message();
-        if (awaitsDevice_)
+        if (awaitsDevice_) {
             setState(LinkState::reconnecting);
-        else if (!recovering_.isRunning() && state_ != LinkState::disconnected)
+            retry_.start(pauseAfter(1)); // it may be back already
+        } else if (!recovering_.isRunning() && state_ != LinkState::disconnected) {
             setState(LinkState::error);
+        }
         throw CameraError(problem);
     }
 }
@@ -198,10 +199,8 @@ QCoro::Task<QByteArray> CameraCommandActor::startPreviewNow(CommandContext conte
     frames_ = host_->startPreview();
     LiveFrames *frames = frames_.get();
     connect(frames, &LiveFrames::started, this, runs);
-    connect(frames, &LiveFrames::frame, this, [this, isCurrent, runs](const QByteArray &jpeg) {
-        if (jpeg.isEmpty() || !isCurrent()) return;
-        emit frameArrived(jpeg);
-        runs();
+    connect(frames, &LiveFrames::frame, this, [runs](const QByteArray &jpeg) {
+        if (!jpeg.isEmpty()) runs();
     });
     const auto ends = [this, isCurrent](const QString &problem) {
         if (isCurrent()) previewEnded(problem);

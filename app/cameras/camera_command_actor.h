@@ -35,8 +35,7 @@ public:
     QCoro::Task<> recover();
 
 signals:
-    void stateChanged(const SessionSnapshot &snapshot);
-    void frameArrived(const QByteArray &jpeg);
+    void stateChanged(camera::LinkState state);
 
 private:
     using Body = std::function<QCoro::Task<QByteArray>()>;

@@ -5,8 +5,9 @@ using namespace camera;
 ServiceCameraHost::ServiceCameraHost(QString deviceKey, CameraService &service)
     : deviceKey_(std::move(deviceKey)), service_(service), wasPresent_(isPresent()) {
     connect(&service_, &CameraService::devicesChanged, this, [this] {
-        if (std::exchange(wasPresent_, isPresent()) == wasPresent_) return;
-        if (wasPresent_) return emit found();
+        const bool present = isPresent();
+        if (std::exchange(wasPresent_, present) == present) return;
+        if (present) return emit found();
         emit lost(CameraError("DEVICE_LOST", ErrorKind::connectionLost, "runtime", true, "相机已断开: " + deviceKey_));
     });
 }

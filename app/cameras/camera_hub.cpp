@@ -35,9 +35,8 @@ CameraCommandActor &CameraHub::actorFor(const QString &deviceKey) {
     if (actor) return *actor;
     actor = std::make_unique<CameraCommandActor>(deviceKey, std::make_unique<ServiceCameraHost>(deviceKey, service_),
                                                  leases_);
-    connect(actor.get(), &CameraCommandActor::stateChanged, this, [this, deviceKey](const SessionSnapshot &snapshot) {
-        if (const auto device = devices_.find(deviceKey); device != devices_.end())
-            device->second->setState(snapshot.state);
+    connect(actor.get(), &CameraCommandActor::stateChanged, this, [this, deviceKey](LinkState state) {
+        if (const auto device = devices_.find(deviceKey); device != devices_.end()) device->second->setState(state);
         emit statusChanged();
     });
     return *actor;
@@ -85,21 +84,38 @@ CameraHub::Status CameraHub::status() const {
     return {service_.currentDevice()->id, error, linkStateOf(stage), stage == ServiceStage::previewRunning};
 }
 
-QCoro::Task<CameraCommandActor *> CameraHub::connectedActor(QString deviceKey) {
+void CameraHub::setLastUsed(const QString &deviceKey) {
+    if (deviceKey == lastUsed_) return;
     lastUsed_ = deviceKey;
+    emit statusChanged();
+}
+
+QCoro::Task<CameraCommandActor *> CameraHub::connectedActor(QString deviceKey) {
     CameraCommandActor *actor = &actorFor(deviceKey);
+    setLastUsed(deviceKey);
     auto connection = actor->ensureConnected();
     co_await connection;
     co_return std::move(actor);
 }
 
 QCoro::Task<> CameraHub::connectCamera(QString deviceKey) {
+    auto connection = connectNow(deviceKey);
+    co_await connection;
+    const CameraList &cameras = service_.devices();
+    const auto camera =
+        std::find_if(cameras.begin(), cameras.end(), [&](const auto &listed) { return listed.id == deviceKey; });
+    if (camera == cameras.end()) co_return;
+    auto remembering = config_.change([name = camera->name](CameraConfig &config) { config.cameraName = name; });
+    co_await remembering;
+}
+
+QCoro::Task<> CameraHub::connectNow(QString deviceKey) {
     if (usesActor(deviceKey)) {
         auto connection = connectedActor(deviceKey);
         co_await connection;
         co_return;
     }
-    lastUsed_.clear();
+    setLastUsed({});
     auto connection = service_.connectCamera(deviceKey);
     if (!co_await connection)
         throw CameraError("CONNECT_FAILED", ErrorKind::connectionLost, "open", true, "相机连接失败: " + deviceKey);

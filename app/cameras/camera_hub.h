@@ -27,8 +27,8 @@ public:
     bool isCameraWarm() const { return service_.isCameraWarm(); }
     Status status() const;
 
-    QCoro::Task<> connectCamera(QString deviceKey);
-    QCoro::Task<> startPreview(QString deviceKey); // connects first if need be
+    QCoro::Task<> connectCamera(QString deviceKey); // by the operator, whose choice the sessions remember
+    QCoro::Task<> startPreview(QString deviceKey);  // connects first if need be
     QCoro::Task<> stopPreview(QString deviceKey);
     QCoro::Task<> warmUp(QString deviceKey); // shortly before a shot
     QCoro::Task<QByteArray> capture(QString deviceKey, QString triggerId = {});
@@ -39,6 +39,8 @@ signals:
 
 private:
     bool usesActor(const QString &deviceKey) const;
+    void setLastUsed(const QString &deviceKey);
+    QCoro::Task<> connectNow(QString deviceKey);
     QCoro::Task<CameraCommandActor *> connectedActor(QString deviceKey);
 
     CameraService &service_;

@@ -35,9 +35,15 @@ QCoro::Task<> CameraCommandActor::followLoss() {
     retry_.start(0);
 }
 
-// It may take days until the camera is back, so nothing waits for that but a signal.
+// It may take days until the camera is back, so nothing waits for that but a signal. Guests may use another one by
+// then, and connecting takes that one's place: without a picture to restore, this one waits until somebody needs it.
 void CameraCommandActor::reconnectWhenPresent() {
     if (!awaitsDevice_ || !host_->isPresent() || recovering_.isRunning() || connecting_.isRunning()) return;
+    if (!restoresPreview_) {
+        awaitsDevice_ = false;
+        lastError_.clear();
+        return setState(LinkState::disconnected);
+    }
     async::detach(this, reconnect(), [this](const QString &problem) {
         logRecovery("err:" + problem, QString("attempt=%1 mode=usb-soft").arg(++attempts_));
         retry_.start(pauseAfter(attempts_));

@@ -178,11 +178,8 @@ void CameraService::onEvent(const QVariantMap &event) {
     } else if (name == "captureStarted") {
         setStage(ServiceStage::capturing);
     } else if (name == "captureCompleted") {
-        emit captured({event.value("success").toBool(), event.value("rawPath").toString(), event.value("width").toInt(),
-                       event.value("height").toInt()});
         setStage(ServiceStage::previewRunning);
     } else if (name == "captureFailed" || name == "error") {
-        emit failed(errorOf(event));
         setStage(name == "error" ? ServiceStage::error : ServiceStage::previewRunning, errorOf(event));
     } else if (name == "stateChanged") {
         if (event.contains("error")) lastError_ = errorOf(event.value("error").toMap());

@@ -60,8 +60,6 @@ signals:
     void stageChanged(camera::ServiceStage stage);
     void devicesChanged(const CameraList &cameras);
     void previewChanged(bool running);
-    void captured(const CaptureEventResult &result);
-    void failed(const CameraEventError &error);
 
 private:
     // The list
@@ -80,7 +78,7 @@ private:
     OpLogContext logContext(const QString &command, const QString &deviceKey, const QString &requestId = {}) const;
     QString currentKey() const { return current_ ? current_->id : QString(); }
     QCoro::Task<QVariantMap> callRunner(QString method, QVariantMap arguments = {});
-    QCoro::Task<std::optional<CaptureEventResult>> capturePhoto();
+    QCoro::Task<QString> capturePhoto(); // the runner's file; empty: none
     QCoro::Task<QByteArray> shootWithRunner(QString deviceKey);
     QCoro::Task<QByteArray> shootWithDriver(CameraDriver *driver, QString deviceKey);
 

@@ -192,25 +192,22 @@ QCoro::Task<QByteArray> CameraService::shootWithDriver(CameraDriver *driver, QSt
     co_return std::move(photo);
 }
 
-QCoro::Task<std::optional<CaptureEventResult>> CameraService::capturePhoto() {
+QCoro::Task<QString> CameraService::capturePhoto() {
     if (stage_ != ServiceStage::previewRunning) {
         note("当前状态不允许拍照: " + nameOf(stage_));
-        co_return std::nullopt;
+        co_return QString();
     }
     setStage(ServiceStage::capturePreparing);
     try {
         auto capture = callRunner("capturePhoto");
         const QVariantMap answer = co_await capture;
         setStage(ServiceStage::previewRunning);
-        if (answer.isEmpty()) co_return std::nullopt;
-        CaptureEventResult result{answer.value("success").toBool(), answer.value("rawPath").toString(),
-                                  answer.value("width").toInt(), answer.value("height").toInt()};
-        co_return std::move(result);
+        co_return answer.value("rawPath").toString();
     } catch (const ChannelError &error) {
         note("capturePhoto 失败: " + QString::fromUtf8(error.what()));
         setStage(ServiceStage::previewRunning, CameraEventError{error.code, messageOr(error, "拍照失败"), "capture"});
     }
-    co_return std::nullopt;
+    co_return QString();
 }
 
 QCoro::Task<QByteArray> CameraService::shootWithRunner(QString deviceKey) {
@@ -228,9 +225,9 @@ QCoro::Task<QByteArray> CameraService::shootWithRunner(QString deviceKey) {
         co_await QCoro::sleepFor(moment);
     }
     auto capture = capturePhoto();
-    const std::optional<CaptureEventResult> result = co_await capture;
-    if (!result || result->rawPath.isEmpty()) throw std::runtime_error("拍照失败");
-    auto reading = async::inWorker([path = result->rawPath] { return readFile(path); });
+    const QString path = co_await capture;
+    if (path.isEmpty()) throw std::runtime_error("拍照失败");
+    auto reading = async::inWorker([path] { return readFile(path); });
     QByteArray photo = co_await reading;
     if (photo.isEmpty()) throw std::runtime_error("拍照失败");
     co_return std::move(photo);

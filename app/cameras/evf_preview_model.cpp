@@ -41,9 +41,3 @@ void EvfPreviewModel::setBox(double width, double height, bool fills, double pix
 void EvfPreviewModel::updateWidth() {
     if (preview_) preview_->setShownWidth(neededFrameWidth(box_, fills_, pixelRatio_, preview_->frameSize()));
 }
-
-bool EvfPreviewModel::isUnsupported() const {
-    const QString text = error();
-    const QStringList signs{"EVF", "rc=-5", "rc=-6", "rc=-7", "不支持实时预览"};
-    return std::any_of(signs.begin(), signs.end(), [&](const QString &sign) { return text.contains(sign); });
-}

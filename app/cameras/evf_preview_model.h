@@ -16,7 +16,7 @@ public:
 
     bool isLoading() const { return preview_ && preview_->isLoading(); }
     QString error() const { return preview_ ? preview_->error() : QString(); }
-    bool isUnsupported() const;
+    bool isUnsupported() const { return preview_ && preview_->isUnsupported(); }
     bool isRecovering() const { return preview_ && preview_->isStale(); }
 
     // The place that the picture has on the page.

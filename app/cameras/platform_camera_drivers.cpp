@@ -7,9 +7,9 @@ using namespace std::chrono_literals;
 static void note(const QString &line) { qInfo().noquote() << "[PlatformCameraDriverRegistry]" << line; }
 
 PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams,
-                                             CameraDriverRegistry &registry, const QString &watcherProgram)
+                                             CameraDriverRegistry &registry)
     : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames), webcams_(webcams),
-      watcher_(watcherProgram) {
+      watchesUsb_(!webcams.areSimulated()), watcher_(UsbWatcherClient::besideThisProgram()) {
     connect(&watcher_, &UsbWatcherClient::happened, this, &PlatformCameraDrivers::onUsbEvent);
     polling_.setInterval(500ms);
     connect(&polling_, &QTimer::timeout, this,
@@ -25,8 +25,8 @@ void PlatformCameraDrivers::start() {
     tethered_.startPolling();
     registry_.add(tethered_);
     registry_.add(webcams_);
-    if (watcher_.start()) return note("✅ plug_watch 事件监听器已启动");
-    note("⚠️ plug_watch 启动失败，降级为轮询");
+    if (watchesUsb_ && watcher_.start()) return note("✅ plug_watch 事件监听器已启动");
+    note(watchesUsb_ ? "⚠️ plug_watch 启动失败，降级为轮询" : "模拟相机：不监听 USB，改为轮询");
     polling_.start();
 }
 

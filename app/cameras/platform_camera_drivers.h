@@ -11,8 +11,7 @@ class PlatformCameraDrivers : public QObject {
     Q_OBJECT
 
 public:
-    PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, CameraDriverRegistry &registry,
-                          const QString &watcherProgram = UsbWatcherClient::besideThisProgram());
+    PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, CameraDriverRegistry &registry);
 
     void start();
     IccPtpDriver &tethered() { return tethered_; }
@@ -25,6 +24,7 @@ private:
     CameraDriverRegistry &registry_;
     IccPtpDriver tethered_;
     UvcWebcamDriver webcams_;
+    const bool watchesUsb_; // simulated cameras don't leave with a real one
     UsbWatcherClient watcher_;
     QTimer polling_;
 };

@@ -36,7 +36,8 @@ QCoro::Task<CameraList> UvcWebcamDriver::listDevices() {
 
 QCoro::Task<CameraList> UvcWebcamDriver::discover() {
     auto listing = listDevices();
-    CameraList cameras = co_await listing;
+    const CameraList cameras = co_await listing;
+    emit devicesChanged(cameras);
     const QStringList ids = idsOf(cameras);
     QStringList gone;
     for (const auto &[key, opening] : opening_)
@@ -46,8 +47,8 @@ QCoro::Task<CameraList> UvcWebcamDriver::discover() {
         co_await releasing;
         opening_.erase(key);
     }
-    emit devicesChanged(cameras);
-    co_return std::move(cameras);
+    auto present = listDevices(); // a release may have waited for a photo
+    co_return co_await present;
 }
 
 QCoro::Task<UvcWebcamDriver::Session> UvcWebcamDriver::openSession(QString deviceKey) {

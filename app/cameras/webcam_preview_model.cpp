@@ -36,6 +36,7 @@ void WebcamPreviewModel::restart() {
     ++start_;
     retry_.stop();
     endSession();
+    show({}); // it may be another webcam's
     error_.clear();
     emit changed();
     async::detach(this, open(driver_, cameraId(), this), [this, start = start_](const QString &problem) {

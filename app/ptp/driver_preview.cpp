@@ -12,7 +12,7 @@ DriverPreview::DriverPreview(QString deviceKey, CameraDriver &driver, LiveFrameC
     restart_.setSingleShot(true);
     connect(&restart_, &QTimer::timeout, this, [this] {
         if (viewers_ < 1) return;
-        error_.clear();
+        if (!isUnsupported()) error_.clear();
         start();
     });
     watchdog_.setInterval(500ms);
@@ -83,14 +83,13 @@ void DriverPreview::startFresh() {
     lastShown_.reset();
     statistics_ = {};
     statistics_.windowStart = now();
-    if (cache_.isFresh(deviceKey_)) decode(cache_.frame(deviceKey_), {});
     start();
 }
 
 void DriverPreview::start() {
     restart_.stop();
     ++generation_;
-    loading_ = true;
+    loading_ = error_.isEmpty();
     live_ = false;
     startedAt_ = lastFrameAt_ = now();
     watchdog_.start();
@@ -125,8 +124,15 @@ void DriverPreview::endStream() {
 void DriverPreview::onEnd(const QString &error) {
     endStream();
     error_ = error;
+    loading_ = !isUnsupported();
     if (viewers_ > 0) scheduleRestart(error.isEmpty() ? "帧流已结束，%1s 后自动重启" : "%1s 后自动重试");
     emit changed();
+}
+
+// It is tried again all the same: the camera may only have been busy.
+bool DriverPreview::isUnsupported() const {
+    const QStringList signs{"EVF", "rc=-5", "rc=-6", "rc=-7", "不支持实时预览"};
+    return std::any_of(signs.begin(), signs.end(), [this](const QString &sign) { return error_.contains(sign); });
 }
 
 void DriverPreview::scheduleRestart(const QString &reason) {
@@ -138,7 +144,7 @@ void DriverPreview::scheduleRestart(const QString &reason) {
 void DriverPreview::clearPicture() {
     picture_ = {};
     lastRetouchShown_.reset();
-    loading_ = true;
+    loading_ = !isUnsupported();
     emit pictureChanged();
     emit changed();
 }
@@ -266,5 +272,8 @@ void DriverPreview::show(const QImage &picture, std::optional<qint64> arrival) {
                  .arg(deviceKey_));
         startedAt_.reset();
     }
-    if (std::exchange(loading_, false)) emit changed();
+    if (!loading_ && error_.isEmpty()) return;
+    loading_ = false;
+    error_.clear();
+    emit changed();
 }

@@ -104,6 +104,7 @@ QCoro::Task<> IccPtpDriver::connectCamera(QString deviceKey) {
 
 QCoro::Task<> IccPtpDriver::connectNow(QString deviceKey) {
     const int generation = generation_;
+    if (!liveViewDevice_.isEmpty() && liveViewDevice_ != deviceKey) failListeners("预览已切换到另一台相机");
     connectedDevice_.clear();
     properties_.clear();
     leavingAnother_ = !frameSource_.isEmpty() && frameSource_ != deviceKey;

@@ -2,6 +2,8 @@
 
 #include "events/jpeg_header.h"
 
+using namespace std::chrono_literals;
+
 static PhotoShape shapeOf(const JpegHeader &header, int rotation) {
     static constexpr int turnsByTag[] = {0, 0, 0, 2, 2, 1, 1, 3, 3};
     const int turns = rotation ? rotation / 90 : turnsByTag[std::clamp(header.orientation.value_or(1), 1, 8)];
@@ -35,9 +37,11 @@ void SessionCamera::choose() {
     if (held_ && isThere()) return;
     const CameraDescriptor *camera =
         pickSessionCamera(cameras, isThere() ? key_ : QString(), config_.current().cameraName);
+    const bool isStandIn = !camera; // better than none, until the operator's own camera is back
+    if (isStandIn) camera = pickSessionCamera(cameras, {}, {});
     const QString key = camera ? camera->id : QString();
     if (camera) searching_ = false;
-    if (key != key_ && camera) {
+    if (key != key_ && camera && !isStandIn) {
         const auto remember = [name = camera->name](CameraConfig &config) { config.cameraName = name; };
         async::detach(this, config_.change(remember), [](const QString &) {});
     }
@@ -59,9 +63,30 @@ void SessionCamera::cancelWarmUp() {
     if (!key_.isEmpty()) async::detach(this, cameras_.service().cancelPreFocus(key_), [](const QString &) {});
 }
 
+void SessionCamera::hold(bool held) {
+    held_ = held;
+    ++press_;
+}
+
+QCoro::Task<> SessionCamera::finishLastShot() {
+    if (!shot_.isRunning()) co_return;
+    auto ending = async::withTimeout(shot_.settled(), 45s);
+    bool late = false;
+    try {
+        co_await ending;
+    } catch (const async::TimedOut &) {
+        late = true;
+    }
+    if (late) throw std::runtime_error("相机仍在处理上一张照片");
+}
+
 QCoro::Task<QByteArray> SessionCamera::shoot() {
+    const int press = press_;
+    auto waiting = finishLastShot();
+    co_await waiting;
+    if (press != press_) throw std::runtime_error("客人已离开");
     const QString key = key_;
-    auto shooting = cameras_.capture(key);
+    auto shooting = shot_.run([this, key] { return cameras_.capture(key, newRequestId()); });
     const QByteArray photo = co_await shooting;
     if (const JpegHeader header = readJpegHeader(photo); header.width > 0 && header.height > 0) {
         shapeKey_ = key;

@@ -22,23 +22,29 @@ public:
     bool isSearching() const { return searching_; }
     ShotView view() const;
     std::optional<PhotoShape> photoShape() const; // nothing until a photo or the operator has told
-    void hold(bool held) { held_ = held; }        // while it shoots, another one that appears is not taken
+    void hold(bool held);                         // while it shoots, another one that appears is not taken
 
-    void warmUp();                   // shortly before a shot; a failure shows at the shot
-    void cancelWarmUp();             // no shot will come
-    QCoro::Task<QByteArray> shoot(); // the photo as the camera made it
+    void warmUp();       // shortly before a shot; a failure shows at the shot
+    void cancelWarmUp(); // no shot will come
+
+    // The photo as the camera made it. Waits first until the camera is done with the guest before, and takes none if
+    // this one has left meanwhile.
+    QCoro::Task<QByteArray> shoot();
 
 signals:
     void changed();
 
 private:
     void choose();
+    QCoro::Task<> finishLastShot();
 
     CameraHub &cameras_;
     CameraConfigStore &config_;
     QString key_;
     bool searching_ = true;
     bool held_ = false;
+    int press_ = 0; // raised whenever one begins or ends
+    SingleFlight<QByteArray> shot_;
     QString shapeKey_; // the camera of the last photo
     PhotoShape shape_;
 };

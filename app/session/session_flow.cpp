@@ -59,11 +59,7 @@ void SessionFlow::abandonShot() {
 void SessionFlow::shoot() {
     if (stage_ != Stage::Ready || (isComplete() && !again_)) return;
     error_.clear();
-    if (camera_.key().isEmpty()) {
-        cues_.say("cameraUnavailable");
-        fail("未检测到相机，请检查连接");
-        return;
-    }
+    if (!hasCamera()) return;
     cues_.silence();
     composition_.drop();
     const int run = ++run_;
@@ -80,6 +76,13 @@ void SessionFlow::shoot() {
         self->fail("拍照失败：" + problem + "，请检查相机后重试");
     };
     detach(guarded(this, run));
+}
+
+bool SessionFlow::hasCamera() {
+    if (!camera_.key().isEmpty()) return true;
+    cues_.say("cameraUnavailable");
+    fail("未检测到相机，请检查连接");
+    return false;
 }
 
 // Takes the photos one after another. What is kept stays, whatever happens to the next one.
@@ -202,7 +205,7 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
         }
         const auto next = std::chrono::seconds(seconds - left + 1);
         co_await QCoro::sleepFor(std::max(next - std::chrono::milliseconds(time.elapsed()), 0ms));
-        if (!isCurrent(run)) co_return false;
+        if (!isCurrent(run) || !hasCamera()) co_return false;
     }
     countdown_ = 0;
     if (seconds == 0) {

@@ -70,6 +70,7 @@ private:
     QCoro::Task<> followRetouch(SessionShotPtr shot);
     QCoro::Task<Decision> review(int slot);
     void decide(Decision decision);
+    bool hasCamera(); // else the press ends, and the guest reads why
     void fail(const QString &reason);
     void abandonShot();
     void setStage(Stage stage);

@@ -8,9 +8,6 @@ namespace {
 
 constexpr double longestSide = 5000;
 
-// A template may hold any number; beyond this no surface reaches.
-int toPixels(double length) { return int(std::round(std::clamp(length, -1e8, 1e8))); }
-
 int sideInPixels(double fraction, int canvasSide, int most) {
     return std::clamp(toPixels(fraction * canvasSide), 1, std::max(1, most));
 }
@@ -20,6 +17,8 @@ double onCanvas(double centre, double halfSize) {
 }
 
 } // namespace
+
+int toPixels(double length) { return int(std::round(std::clamp(length, -1e8, 1e8))); }
 
 int templateDpi(const Template &design) { return design.dpi >= 1 && design.dpi <= 9600 ? design.dpi : 300; }
 
@@ -41,8 +40,10 @@ QRectF elementRect(const TemplateElement &element, QSizeF canvas) {
     return {element.x * canvas.width() - width / 2, element.y * canvas.height() - height / 2, width, height};
 }
 
-QList<TemplateElement> slotsCoveredBy(const QList<TemplateElement> &elements, int index, QSizeF canvas) {
-    const QRectF picture = elementRect(elements[index], canvas).adjusted(-0.5, -0.5, 0.5, 0.5);
+QList<TemplateElement> slotsCoveredBy(const QList<TemplateElement> &elements, int index) {
+    constexpr double slack = 1 / 400.0; // slots and frames rarely meet exactly
+    const QSizeF canvas(1, 1);
+    const QRectF picture = elementRect(elements[index], canvas).adjusted(-slack, -slack, slack, slack);
     QList<TemplateElement> covered;
     for (const TemplateElement &below : elements.first(index))
         if (below.visible && below.type == ElementType::Photo && picture.contains(elementRect(below, canvas)))

@@ -6,6 +6,9 @@
 
 // Where things lie on a canvas. Prints and screens ask the same functions.
 
+// A template may hold any number; beyond 1e8 no surface reaches.
+int toPixels(double length);
+
 // At the template's resolution, or at 300 dpi if it names none that printers have.
 QSize canvasPixelSize(const Template &design);
 int templateDpi(const Template &design);
@@ -17,7 +20,7 @@ QRect elementPixelRect(const TemplateElement &element, QSize canvas);
 QRectF elementRect(const TemplateElement &element, QSizeF canvas);
 
 // The photo slots that an opaque picture at `index` must leave open: those below it and within its box.
-QList<TemplateElement> slotsCoveredBy(const QList<TemplateElement> &elements, int index, QSizeF canvas);
+QList<TemplateElement> slotsCoveredBy(const QList<TemplateElement> &elements, int index);
 
 // Shrinks and moves an element until it lies on the canvas, turned as it is.
 TemplateElement fitElementToCanvas(const TemplateElement &element, double canvasAspect);

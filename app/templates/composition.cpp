@@ -9,9 +9,10 @@
 #include <QDebug>
 #include <QElapsedTimer>
 #include <QPainter>
-#include <QtConcurrent>
 #include <algorithm>
+#include <atomic>
 #include <numeric>
+#include <thread>
 
 namespace {
 
@@ -29,11 +30,14 @@ struct PictureJob {
     bool stretch = false;
     QList<int> elements;
     QImage picture = {};
+    bool lacksMemory = false; // the picture may be fine: no reason for a print without it
 
     void run(PictureCache &cache) {
         try {
             picture = type == ElementType::Photo ? photoForSlot(bytes, size, framing)
                                                  : assetForElement(bytes, size, stretch, cache);
+        } catch (const std::bad_alloc &) {
+            lacksMemory = true;
         } catch (const std::exception &error) {
             log(QString("图片无法使用: ") + error.what());
         }
@@ -96,17 +100,29 @@ void refuseTooMuch(const std::vector<PictureJob> &jobs) {
 
 void decodePhotos(std::vector<PictureJob> &jobs, PictureCache &cache) {
     refuseTooMuch(jobs);
-    // All cores on one photo do twice the work that one core does alone, which pays off only for a few photos.
-    if (jobs.size() >= 4)
+    // All cores on one photo do half as much again as one core does alone, which pays off only for a few photos.
+    if (jobs.size() > 5)
         return parallel_parts(int(jobs.size()), [&](int index, int) { jobs[size_t(index)].run(cache); });
     for (PictureJob &job : jobs)
         job.run(cache);
 }
 
-// Large PNG files take long, and the worker pool also serves the live picture: these have threads of their own.
+// Large PNG files take long, and the worker pool also serves the live picture: these have threads of their own. Qt's
+// pool would do, but this runs in one of its threads, and prints that wait for each other's threads wait for ever.
 void decodeAssets(std::vector<PictureJob> &jobs, PictureCache &cache) {
     refuseTooMuch(jobs);
-    QtConcurrent::blockingMap(jobs, [&](PictureJob &job) { job.run(cache); });
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+        for (size_t i = next++; i < jobs.size(); i = next++)
+            jobs[i].run(cache);
+    };
+    std::vector<std::jthread> helpers;
+    try {
+        while (helpers.size() + 1 < std::min(jobs.size(), size_t(std::thread::hardware_concurrency())))
+            helpers.emplace_back(work);
+    } catch (const std::exception &) { // fewer threads do it as well
+    }
+    work();
 }
 
 QColor backgroundOf(const Template &design) {
@@ -149,6 +165,21 @@ void drawFallbackTitle(QPainter &painter, const Template &design) {
     painter.drawText(80, 60 + painter.fontMetrics().ascent(), design.name);
 }
 
+// Where an opaque frame lets photos through. If its picture is missing, a plain box stands for it and hides none.
+QList<QRect> holesOf(int frame, bool isMissing, const Composition &composition, QSize canvas) {
+    QList<TemplateElement> open = composition.design.elements;
+    if (isMissing)
+        open.removeIf([](const TemplateElement &e) { return !e.visible || e.type != ElementType::Photo; });
+    else if (composition.layerOrder == ImportTemplateLayer::Original)
+        open = slotsCoveredBy(open, frame);
+    else
+        return {};
+    QList<QRect> holes;
+    for (const TemplateElement &slot : open)
+        holes << elementPixelRect(slot, canvas);
+    return holes;
+}
+
 void drawElements(QImage &canvas, const Composition &composition, const QMap<int, QImage> &pictures) {
     const QList<TemplateElement> &elements = composition.design.elements;
     QPainter painter(&canvas);
@@ -156,9 +187,8 @@ void drawElements(QImage &canvas, const Composition &composition, const QMap<int
         const TemplateElement &e = elements[i];
         if (!e.visible) continue;
         ElementContent content{pictures.value(i), composition.qrContents.value(e.id), {}};
-        if (e.type == ElementType::Image && composition.layerOrder == ImportTemplateLayer::Original)
-            for (const TemplateElement &slot : slotsCoveredBy(elements, i, canvas.size()))
-                content.holes << elementPixelRect(slot, canvas.size());
+        if (e.type == ElementType::Image)
+            content.holes = holesOf(i, content.picture.isNull(), composition, canvas.size());
         drawElement(painter, e, canvas.size(), content);
     }
     drawFallbackTitle(painter, composition.design);
@@ -188,9 +218,11 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
 
     QMap<int, QImage> pictures;
     for (const std::vector<PictureJob> *jobs : {&photos, &assets})
-        for (const PictureJob &job : *jobs)
+        for (const PictureJob &job : *jobs) {
+            if (job.lacksMemory) throw std::runtime_error("内存不足，无法合成");
             for (const int element : job.elements)
                 pictures[element] = job.picture;
+        }
     logSlots(composition.design, canvas.size(), pictures);
     drawElements(canvas, composition, pictures);
     const qint64 drawn = time.elapsed();

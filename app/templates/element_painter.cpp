@@ -50,8 +50,8 @@ void drawRect(QPainter &painter, const TemplateElement &e, const QRect &box) {
 // An uneven one is drawn as a box. A bordered one stays empty inside and has the fill colour.
 void drawCircle(QPainter &painter, const TemplateElement &e, QSize canvas) {
     const QRectF exact = elementRect(e, canvas);
-    const QPoint centre(qRound(exact.center().x()), qRound(exact.center().y()));
-    const int rx = qRound(exact.width() / 2), ry = qRound(exact.height() / 2);
+    const QPoint centre(toPixels(exact.center().x()), toPixels(exact.center().y()));
+    const int rx = toPixels(exact.width() / 2), ry = toPixels(exact.height() / 2);
     const QColor colour = withOpacity(e.color, e.opacity);
     const int thickness = borderThickness(e);
     if (std::abs(rx - ry) > 2) {
@@ -83,15 +83,16 @@ void drawIcon(QPainter &painter, const TemplateElement &e, const QRect &box) {
 }
 
 void drawPicture(QPainter &painter, const TemplateElement &e, const QRect &box, const ElementContent &content) {
-    if (content.picture.isNull())
-        return painter.fillRect(box, withOpacity(e.color, std::clamp(e.opacity, 0.0, 1.0) * 0.75 + 0.25));
     if (!content.holes.isEmpty() && !content.picture.hasAlphaChannel()) {
         QRegion visible(box);
         for (const QRect &hole : content.holes)
             visible -= hole;
         painter.setClipRegion(visible);
     }
-    painter.drawImage(box.topLeft(), content.picture);
+    if (content.picture.isNull())
+        painter.fillRect(box, withOpacity(e.color, std::clamp(e.opacity, 0.0, 1.0) * 0.75 + 0.25));
+    else
+        painter.drawImage(box.topLeft(), content.picture);
 }
 
 void drawQr(QPainter &painter, const TemplateElement &e, const QRect &box, const QString &text) {

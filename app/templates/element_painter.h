@@ -10,7 +10,7 @@ class QPainter;
 struct ElementContent {
     QImage picture; // of a photo or image element, exactly as large as its box; null if there is none
     QString qrText;
-    QList<QRect> holes; // of the canvas, which an opaque picture leaves open
+    QList<QRect> holes; // of the canvas, which an opaque or missing picture leaves open
 };
 
 // A frame along the edge of a box, half of it outside.

@@ -19,18 +19,22 @@ int decodedLongSide(QSize photo, const QRect &part, QSize box) {
     return (std::max(photo.width(), photo.height()) + divisor - 1) / divisor;
 }
 
+QImage allocated(const QImage &picture) { // Qt only hints at a lack of memory
+    if (picture.isNull()) throw std::bad_alloc();
+    return picture;
+}
+
 QImage partForBox(const QByteArray &photo, QSize size, const QRect &part, QSize box) {
     const QImage picture = decodePhoto(photo, decodedLongSide(size, part, box));
     const double x = double(picture.width()) / size.width(), y = double(picture.height()) / size.height();
     const QRect window = QRect(nearest(part.x() * x), nearest(part.y() * y), std::max(1, nearest(part.width() * x)),
                                std::max(1, nearest(part.height() * y))) &
                          picture.rect();
-    if (window.size() == box) return picture.copy(window);
+    if (window.size() == box) return allocated(picture.copy(window));
     if (window.width() < box.width() || window.height() < box.height())
-        return picture.copy(window).scaled(box, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        return allocated(picture.copy(window).scaled(box, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 
-    QImage result(box, picture.format());
-    if (result.isNull()) throw std::bad_alloc();
+    QImage result = allocated(QImage(box, picture.format()));
     const photo_jpeg::PixelView pixels(picture.constScanLine(window.y()) + 4 * window.x(), window.width(),
                                        window.height(), size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra);
     photo_jpeg::shrink(pixels, {box.width(), box.height()}, result.bits(), size_t(result.bytesPerLine()));

@@ -4,7 +4,6 @@
 #include "templates/built_in_templates.h"
 #include "templates/template_json.h"
 
-#include <QJsonDocument>
 #include <algorithm>
 
 namespace {
@@ -34,11 +33,7 @@ QList<T> readEntries(const std::optional<QStringList> &texts, const QString &kin
     return entries;
 }
 
-void readGroups(const QString &text, TemplateLibrary &library, QStringList &log) {
-    if (text.isEmpty()) return;
-    QJsonParseError error;
-    const QJsonObject table = QJsonDocument::fromJson(text.toUtf8(), &error).object();
-    if (error.error != QJsonParseError::NoError) log << "小组表解析失败(忽略): " + error.errorString();
+void readGroups(const QJsonObject &table, TemplateLibrary &library) {
     for (auto entry = table.begin(); entry != table.end(); ++entry) {
         const QString series = entry.key().trimmed();
         if (series.isEmpty()) continue;
@@ -85,7 +80,7 @@ TemplateLibrary readLibrary(const StoredLibrary &stored, const AssetFiles &files
         stored.assets, "素材", [&](const QByteArray &entry) { return files.load(entry); }, library.unreadableAssets,
         log);
     library.series = stored.series.value_or(QStringList());
-    readGroups(stored.groups.value_or(QString()), library, log);
+    readGroups(stored.groups, library);
     for (const Template &design : library.templates) {
         library.addSeries(design.series.value_or(QString()));
         library.addGroup(design.series.value_or(QString()), design.group.value_or(QString()));

@@ -23,7 +23,7 @@ struct TemplateLibrary {
 
 struct StoredLibrary {
     std::optional<QStringList> templates, assets, series;
-    std::optional<QString> groups;
+    QJsonObject groups; // lists of names, by series
 };
 
 // Never fails: what is damaged costs only itself and gives a line for the log. Without any stored list the built-in

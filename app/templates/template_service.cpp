@@ -25,12 +25,38 @@ void logTemplates(const QString &verb, const QList<Template> &templates) {
     }
 }
 
-std::optional<QString> textOrNothing(const PreferencesStore &store, const QString &key) {
+QJsonObject groupTable(const QString &text) {
+    if (text.isEmpty()) return {};
+    QJsonParseError error;
+    const QJsonDocument table = QJsonDocument::fromJson(text.toUtf8(), &error);
+    if (error.error != QJsonParseError::NoError) throw std::runtime_error(error.errorString().toStdString());
+    return table.object();
+}
+
+// Reads a setting. A damaged one moves to another key with `changes`, or the next saving would destroy it.
+template <class Read>
+std::invoke_result_t<Read> readOrMoveAside(const PreferencesStore &store, const QString &key, const QString &problem,
+                                           PreferencesStore::Changes &changes, Read read) {
     try {
-        return store.readText(key);
-    } catch (const PreferenceTypeError &) {
+        return read();
+    } catch (const std::exception &error) {
+        log(problem + error.what());
+        changes[key + QDateTime::currentDateTime().toString(".'damaged'-yyyyMMdd-HHmmss")] = store.readAny(key);
+        changes[key] = std::nullopt;
         return {};
     }
+}
+
+StoredLibrary readStored(const PreferencesStore &store, PreferencesStore::Changes &changes) {
+    StoredLibrary stored;
+    stored.assets = store.readTextList("pb_template_assets");
+    stored.series = store.readTextList("pb_template_series");
+    stored.templates = readOrMoveAside(store, "pb_templates", "读取模板存储失败，按无本地模板处理: ", changes,
+                                       [&] { return store.readTextList("pb_templates"); });
+    stored.groups = readOrMoveAside(store, "pb_template_groups", "小组表解析失败(忽略): ", changes, [&] {
+        return groupTable(store.readText("pb_template_groups").value_or(QString()));
+    });
+    return stored;
 }
 
 } // namespace
@@ -53,17 +79,9 @@ QCoro::Task<> TemplateService::loadNow() {
 
 QCoro::Task<> TemplateService::readStore() {
     co_await store_.load();
-    StoredLibrary stored{{},
-                         store_.readTextList("pb_template_assets"),
-                         store_.readTextList("pb_template_series"),
-                         store_.readText("pb_template_groups")};
     PreferencesStore::Changes changes;
-    try {
-        stored.templates = store_.readTextList("pb_templates");
-    } catch (const PreferenceTypeError &error) { // no list of ours: it moves aside, so that saving destroys nothing
-        log(QString("读取模板存储失败，按无本地模板处理: ") + error.what());
-        changes["pb_templates_unreadable"] = textOrNothing(store_, "pb_templates");
-    }
+    const StoredLibrary stored = readStored(store_, changes);
+    const bool movesAside = !changes.isEmpty();
 
     const auto read = [stored, files = files_] {
         QStringList lines;
@@ -73,18 +91,23 @@ QCoro::Task<> TemplateService::readStore() {
     const std::pair<TemplateLibrary, QStringList> result = co_await async::inWorker(read);
     for (const QString &line : result.second)
         log(line);
-    library_ = result.first;
+    const TemplateLibrary &library = result.first;
+    const qsizetype known = library.templates.size() + library.unreadableTemplates.size();
+    if (!stored.templates || stored.templates->size() != known) {
+        TemplateLibrary withoutTemplates = library;
+        withoutTemplates.templates.clear();
+        changes.insert(libraryDifference(withoutTemplates, library, files_));
+    }
+    const bool saved = changes.isEmpty() || co_await store_.writeAll(changes);
+    if (!saved && movesAside) throw std::runtime_error("损坏的数据无法另存，请检查存储空间");
+    if (!saved) log("内置模板未能保存，下次启动时重试");
+
+    library_ = library;
     loaded_ = true;
     log(QString("从本机读取了 %1 个模板").arg(library_.templates.size()));
     logTemplates("加载", library_.templates);
-
-    const qsizetype known = library_.templates.size() + library_.unreadableTemplates.size();
-    if (stored.templates && stored.templates->size() == known) co_return;
-    TemplateLibrary withoutTemplates = library_;
-    withoutTemplates.templates.clear();
-    changes.insert(libraryDifference(withoutTemplates, library_, files_));
-    const bool saved = co_await store_.writeAll(changes);
-    if (!saved) log("内置模板未能保存，下次启动时重试");
+    if (movesAside || !library_.unreadableTemplates.isEmpty() || !library_.unreadableAssets.isEmpty())
+        emit damageFound();
 }
 
 const Template *TemplateService::findTemplate(const QString &id) const { return findById(library_.templates, id); }
@@ -165,12 +188,16 @@ QCoro::Task<> TemplateService::changeNow(std::function<void(TemplateLibrary &)> 
     if (changes.isEmpty()) co_return;
     const QStringList oldAssets = store_.readTextList("pb_template_assets").value_or(QStringList());
     const bool saved = co_await store_.writeAll(changes);
+    if (saved) {
+        library_ = after;
+        if (changes.contains("pb_templates")) logTemplates("保存", library_.templates);
+        emit changed();
+    }
+    if (const auto assets = changes.value("pb_template_assets")) {
+        const QStringList newAssets = std::get<QStringList>(*assets);
+        const auto tidy = [files = files_, dropped = saved ? oldAssets : newAssets,
+                           kept = saved ? newAssets : oldAssets] { files.removeUnused(dropped, kept); };
+        co_await async::inWorker(tidy);
+    }
     if (!saved) throw std::runtime_error("模板保存失败，请检查存储空间");
-    library_ = after;
-    if (changes.contains("pb_templates")) logTemplates("保存", library_.templates);
-    emit changed();
-    if (!changes.contains("pb_template_assets")) co_return;
-    const QStringList assets = store_.readTextList("pb_template_assets").value_or(QStringList());
-    const auto tidy = [files = files_, oldAssets, assets] { files.removeUnused(oldAssets, assets); };
-    co_await async::inWorker(tidy);
 }

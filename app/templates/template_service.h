@@ -46,6 +46,7 @@ public:
 
 signals:
     void changed();
+    void damageFound(); // some templates or pictures can't be read; they are kept for the maker's help
 
 private:
     QCoro::Task<> loadNow();

@@ -30,7 +30,7 @@ public:
     QImage picture() const; // the newest one, BGRA in memory
     std::chrono::steady_clock::time_point pictureTime() const;
 
-    virtual QCoro::Task<QByteArray> takePhoto() = 0; // a still of its own as JPEG, in the device's best quality
+    virtual QCoro::Task<QByteArray> takePhoto() = 0; // as JPEG; where the device has no stills, its next picture
 
 signals:
     void pictureArrived(); // whoever is late gets only the newest

@@ -13,6 +13,7 @@ public:
 
     virtual std::vector<CaptureDevice> cameras() const = 0;
     virtual Permission permission() const = 0;
+    virtual bool areSimulated() const { return false; }
 
     // The same feed for everybody who holds it. Throws when the device is gone.
     std::shared_ptr<CameraFeed> open(const QString &uniqueId);

@@ -13,6 +13,7 @@ public:
 
     std::vector<CaptureDevice> cameras() const override { return devices_; }
     Permission permission() const override { return permission_; }
+    bool areSimulated() const override { return true; }
 
     // What can happen to a webcam.
     void plug(const CaptureDevice &device);

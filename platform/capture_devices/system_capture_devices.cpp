@@ -101,6 +101,9 @@ public:
             if (!pipeline_) closeNow();
         });
     }
+    void failPhotos(const QString &reason) {
+        QMetaObject::invokeMethod(this, [this, reason] { failPhotosNow(reason); });
+    }
     void end() { // the listener hears nothing more
         {
             const QMutexLocker lock(&mutex_);
@@ -129,8 +132,11 @@ private:
     }
     void closeNow() {
         pipeline_.reset();
+        failPhotosNow("摄像头已停止");
+    }
+    void failPhotosNow(const QString &reason) {
         for (const Photo &photo : std::exchange(photos_, {})) {
-            photo->setException(std::make_exception_ptr(std::runtime_error("摄像头已停止")));
+            photo->setException(std::make_exception_ptr(std::runtime_error(reason.toStdString())));
             photo->finish();
         }
     }
@@ -157,8 +163,9 @@ private:
 
 class SystemFeed : public CameraFeed {
 public:
-    SystemFeed(const CaptureDevice &device, std::shared_ptr<UniqueIds> ids)
-        : CameraFeed(device), ids_(std::move(ids)) {}
+    SystemFeed(const CaptureDevice &device, std::shared_ptr<UniqueIds> ids) : CameraFeed(device), ids_(std::move(ids)) {
+        connect(this, &CameraFeed::interrupted, this, [this](const QString &reason) { webcam_->failPhotos(reason); });
+    }
     ~SystemFeed() override { webcam_->end(); }
 
     QThread *webcamThread() const { return webcam_->thread(); }

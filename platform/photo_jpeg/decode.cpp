@@ -115,7 +115,7 @@ bool read_in_bands(ByteView jpeg, const Info &info, PixelFormat format, Size wan
     parallel_parts(bands, [&](int band, int) {
         const int begin = first_made(band), end = first_made(band + 1);
         if (begin == end || !complete) return;
-        const int context = cutter->smooths_across_rows(); // a row more, so that colours come out as in one go
+        const int context = cutter->smooths_across_rows(divisor); // a row more: colours come out as in one go
         const int first = std::max(0, band * rows_a_band - context);
         const int last =
             std::min(cutter->rows(), (shrinker.end_needed(end - 1) + row_height - 1) / row_height + context);

@@ -14,7 +14,9 @@ public:
 
     int rows() const { return layout_->mcu_rows; }
     int row_height() const { return layout_->mcu_height; }
-    bool smooths_across_rows() const { return layout_->shares_color_rows; }
+    bool smooths_across_rows(int divisor) const {
+        return divisor == 1 ? layout_->shares_color_rows : layout_->shares_when_scaled;
+    }
 
     // `height` in pixels of the photo. Empty when the code table can't express the piece's first colours.
     KeptVector<uint8_t> piece(int first_row, int last_row, int height) const;

@@ -78,10 +78,23 @@ bool ScanLayout::read_tables(ByteView body) {
                 table->dc_length[size_t(bits)] = uint8_t(length);
             }
         }
+        if (is_ac) find_runs(*table);
         (is_ac ? ac_ : dc_)[slot] = std::move(table);
         body = body.subspan(symbol);
     }
     return body.empty();
+}
+
+void ScanLayout::find_runs(Table &table) {
+    for (size_t bits = 0; bits < table.runs.size(); ++bits) {
+        Code &run = table.runs[bits];
+        while (run.value < Table::longest_run) {
+            const Code next = table.all[uint16_t(bits << (16 - Table::run_bits + run.length))];
+            if (next.length == 0 || run.length + next.length > Table::run_bits) break;
+            run.length = uint8_t(run.length + next.length);
+            run.value = uint8_t(run.value + next.value);
+        }
+    }
 }
 
 bool ScanLayout::read_scan(ByteView body) {
@@ -100,8 +113,11 @@ bool ScanLayout::read_scan(ByteView body) {
         across = std::max(across, component.across);
         down = std::max(down, component.down);
     }
-    for (const Component &component : components_)
-        shares_color_rows |= count > 1 && component.down < down;
+    for (const Component &component : components_) {
+        const bool shares = count > 1 && component.down < down;
+        shares_color_rows |= shares;
+        shares_when_scaled |= shares && component.across == across;
+    }
     mcu_height = 8 * down;
     mcus_a_row = (width_ + 8 * across - 1) / (8 * across);
     mcu_rows = (height_ + mcu_height - 1) / mcu_height;

@@ -21,8 +21,10 @@ public:
         static constexpr int short_bits = 11;
         std::array<Code, 1 << short_bits> quick{}; // for most codes
         std::vector<Code> all;                     // for 16 bits
-        std::array<uint16_t, 16> dc_code{};        // how each number of value bits is written
-        std::array<uint8_t, 16> dc_length{};       // 0 where the table has no code for it
+        static constexpr int run_bits = 13, longest_run = 16;
+        std::array<Code, 1 << run_bits> runs{}; // AC: all whole codes in these bits, as if they were one
+        std::array<uint16_t, 16> dc_code{};     // how each number of value bits is written
+        std::array<uint8_t, 16> dc_length{};    // 0 where the table has no code for it
     };
     struct Block {
         uint8_t component;
@@ -31,8 +33,9 @@ public:
     };
     std::vector<Block> blocks;
     int mcu_height = 8, mcus_a_row = 0, mcu_rows = 0;
-    int interval = 0;               // MCUs between restart markers; 0 when there are none
-    bool shares_color_rows = false; // colour is smoothed across MCU rows
+    int interval = 0;                // MCUs between restart markers; 0 when there are none
+    bool shares_color_rows = false;  // colour is smoothed across MCU rows
+    bool shares_when_scaled = false; // and also when the decoder scales the photo down
     size_t scan_start = 0;
     Bytes header; // of a piece, without the height
 
@@ -41,6 +44,7 @@ public:
 
 private:
     bool read_tables(ByteView body);
+    static void find_runs(Table &table);
     bool read_frame(ByteView body);
     bool read_scan(ByteView body);
 

@@ -21,7 +21,7 @@ struct Error : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-enum class PixelFormat { bgra, rgba, rgb, grey }; // bytes in this order; alpha is written as 255 and ignored
+enum class PixelFormat { bgra, rgba, rgb, grey }; // bytes in this order; a JPEG is read with full alpha
 constexpr int bytes_per_pixel(PixelFormat format) {
     return format == PixelFormat::grey ? 1 : format == PixelFormat::rgb ? 3 : 4;
 }
@@ -116,7 +116,8 @@ std::optional<Bytes> turned_lossless(ByteView jpeg, Turn turn);
 // Writes 1 over the orientation tag, in place. For photos whose pixels were turned by other means.
 void mark_upright(std::span<uint8_t> jpeg);
 
-// Averages exactly the area that each new pixel covers. `size` is nowhere larger than the picture.
+// Averages exactly the area that each new pixel covers, alpha included: translucent pictures must be premultiplied.
+// `size` is nowhere larger than the picture.
 void shrink(const PixelView &picture, Size size, uint8_t *pixels, size_t stride);
 
 // Writes the turned picture to `pixels`, which must not overlap it. A quarter turn swaps width and height.

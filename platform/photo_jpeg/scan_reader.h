@@ -35,7 +35,11 @@ inline bool skip_ac(const ScanLayout::Table &table, const uint8_t *scan, uint64_
     uint64_t bits = read_bits(scan, bit);
     int used = 0;
     for (int coefficient = 1; coefficient < 64;) {
-        const ScanLayout::Code code = look_up(table, bits << used);
+        // A run may end the block, but must not reach into the next one.
+        ScanLayout::Code code{};
+        if (coefficient <= 64 - ScanLayout::Table::longest_run)
+            code = table.runs[bits << used >> (64 - ScanLayout::Table::run_bits)];
+        if (code.length == 0) code = look_up(table, bits << used);
         if (code.length == 0) return false;
         used += code.length;
         coefficient += code.value;

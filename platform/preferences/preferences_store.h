@@ -41,6 +41,11 @@ public:
     std::optional<QStringList> readTextList(const QString &key) const { return read<QStringList>(key); }
     bool contains(const QString &key) const { return values_.contains(key); }
 
+    // Whatever the key holds, to keep what can't be read.
+    std::optional<Preference> readAny(const QString &key) const {
+        return contains(key) ? std::optional(values_[key]) : std::nullopt;
+    }
+
     // True when the setting is safe on the disk (but see problem()).
     QCoro::Task<bool> writeText(QString key, QString value) { return write(key, std::move(value)); }
     QCoro::Task<bool> writeBool(QString key, bool value) { return write(key, value); }

@@ -14,13 +14,14 @@ QCoro::Task<> CaptureSessionCoordinator::start() {
     const auto session = session_;
     if (!session) co_return;
     session->wanted = true;
-    if (session->started) co_return;
+    if (isRunning()) co_return;
     if (!session->starting || session->starting->future().isFinished()) session->starting.emplace(startNow(session));
     QFuture<void> starting = session->starting->future();
     co_await starting;
 }
 
 QCoro::Task<> CaptureSessionCoordinator::startNow(std::shared_ptr<Session> session) {
+    if (std::exchange(session->started, false)) session->feed->stop(); // its picture broke off
     auto start = session->feed->start();
     co_await start;
     if (session->wanted)

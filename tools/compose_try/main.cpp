@@ -7,6 +7,7 @@
 #include "templates/built_in_templates.h"
 #include "templates/print_composer.h"
 #include "templates/template_json.h"
+#include "ui/photo_codec.h"
 
 #include <QGuiApplication>
 #include <QTemporaryDir>
@@ -27,8 +28,10 @@ Template findTemplate(const QString &name) {
 void compose(const QStringList &arguments) {
     const Template design = findTemplate(arguments[1]);
     QList<QByteArray> photos;
-    for (const QString &photo : arguments.mid(2, arguments.size() - 3))
+    for (const QString &photo : arguments.mid(2, arguments.size() - 3)) {
         photos << readFile(photo);
+        if (photoFormat(photos.last()).isEmpty()) throw std::runtime_error(photo.toStdString() + " is no photo");
+    }
 
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences"));

@@ -7,7 +7,6 @@
 #include <QRegularExpression>
 
 using namespace camera;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -96,7 +95,7 @@ CameraError classify(const std::exception_ptr &error, const QString &stage, cons
             return {"LEASE_CONFLICT", ErrorKind::protocol, stage, false, text};
         if (dynamic_cast<const async::TimedOut *>(&failure))
             return {"TIMEOUT", ErrorKind::timeout, stage, true, "命令超时: " + deviceKey};
-        if (isBusyText(text)) return {"DEVICE_BUSY", ErrorKind::busy, stage, true, "设备忙: " + text, 200ms};
+        if (isBusyText(text)) return {"DEVICE_BUSY", ErrorKind::busy, stage, true, "设备忙: " + text};
         return {"NATIVE_" + shortCode(error), ErrorKind::unknown, stage, false, text};
     });
 }

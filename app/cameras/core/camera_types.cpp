@@ -2,6 +2,7 @@
 
 #include <QRandomGenerator>
 #include <array>
+#include <chrono>
 
 using namespace camera;
 
@@ -47,53 +48,12 @@ void CameraDevice::setState(LinkState state) {
     emit changed();
 }
 
-void CameraDevice::setFps(int fps) {
-    if (fps_ == fps) return;
-    fps_ = fps;
-    emit changed();
-}
-
-QString CameraDevice::text() const {
-    return QString("CameraDevice(%1, %2, state=CameraLinkState.%3, fps=%4)")
-        .arg(descriptor_.id, descriptor_.name, nameOf(state_))
-        .arg(fps_);
-}
-
-QString CameraConnection::text() const {
-    return QString("CameraConnection(%1, epoch=%2)").arg(connectionId).arg(epoch);
-}
-
-QString CommandContext::text() const {
-    return QString("Ctx(%1, dev=%2, conn=%3, e=%4)").arg(requestId, deviceKey, connectionId).arg(epoch);
-}
-
 QString newRequestId() {
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     return "req-" + QString::number(std::chrono::duration_cast<std::chrono::microseconds>(now).count(), 36) + "-" +
            QString::number(QRandomGenerator::global()->generate(), 36);
 }
 
-CameraError::CameraError(QString code, ErrorKind category, QString stage, bool recoverable, const QString &message,
-                         std::optional<std::chrono::milliseconds> retryAfter)
+CameraError::CameraError(QString code, ErrorKind category, QString stage, bool recoverable, const QString &message)
     : std::runtime_error(message.toStdString()), code(std::move(code)), category(category), stage(std::move(stage)),
-      recoverable(recoverable), retryAfter(retryAfter) {}
-
-QString CameraError::text() const {
-    const QString after = retryAfter ? QString(", retryAfter=%1ms").arg(retryAfter->count()) : QString();
-    return QString("CameraError[%1/%2/%3] %4 (recoverable=%5%6)")
-        .arg(code, nameOf(category), stage, message(), recoverable ? "true" : "false", after);
-}
-
-QString CameraEventError::text() const { return QString("CameraError(%1: %2 @ %3)").arg(code, message, stage); }
-
-QString CaptureEventResult::text() const {
-    return QString("CaptureResult(success=%1, rawPath=%2, %3x%4)")
-        .arg(success ? "true" : "false", rawPath)
-        .arg(width)
-        .arg(height);
-}
-
-QString SessionSnapshot::text() const {
-    return QString("SessionSnapshot(dev=%1, state=%2, preview=%3, err=%4)")
-        .arg(deviceKey, nameOf(state), preview() ? "true" : "false", error.isEmpty() ? "无" : error);
-}
+      recoverable(recoverable) {}

@@ -1,11 +1,9 @@
 #pragma once
 
 #include <QByteArray>
-#include <QDateTime>
 #include <QMetaEnum>
 #include <QObject>
 #include <QString>
-#include <chrono>
 #include <optional>
 #include <stdexcept>
 #include <vector>
@@ -96,11 +94,8 @@ public:
 
     const CameraDescriptor &descriptor() const { return descriptor_; }
     camera::LinkState state() const { return state_; }
-    int fps() const { return fps_; }
     void setStatus(camera::Availability status);
     void setState(camera::LinkState state);
-    void setFps(int fps);
-    QString text() const;
 
 signals:
     void changed();
@@ -108,60 +103,35 @@ signals:
 private:
     CameraDescriptor descriptor_;
     camera::LinkState state_ = camera::LinkState::disconnected;
-    int fps_ = 0;
 };
 
 // One open session with a camera. The epoch tells a late answer of an older one.
 struct CameraConnection {
     QString connectionId;
     int epoch = 0;
-    QString text() const;
 };
 
 // Goes with every command to a camera.
 struct CommandContext {
     QString requestId, deviceKey, connectionId;
     int epoch = 0;
-    QString text() const;
 };
 
 QString newRequestId();
 
 // A failed camera command, with the message that the operator reads.
 struct CameraError : std::runtime_error {
-    CameraError(QString code, camera::ErrorKind category, QString stage, bool recoverable, const QString &message,
-                std::optional<std::chrono::milliseconds> retryAfter = {});
+    CameraError(QString code, camera::ErrorKind category, QString stage, bool recoverable, const QString &message);
     QString message() const { return QString::fromUtf8(what()); }
-    QString text() const;
 
     QString code;
     camera::ErrorKind category;
     QString stage;
     bool recoverable;
-    std::optional<std::chrono::milliseconds> retryAfter;
 };
 
 // An error that the runner reported, or that an operation of the camera service left behind.
 struct CameraEventError {
     QString code = "UNKNOWN", message = "未知错误", stage = "unknown";
-    QString text() const;
     bool operator==(const CameraEventError &) const = default;
-};
-
-// A photo that the runner took by its own means.
-struct CaptureEventResult {
-    bool success = false;
-    QString rawPath;
-    int width = 0, height = 0;
-    QString text() const;
-};
-
-// What a camera's actor publishes at each change of its state.
-struct SessionSnapshot {
-    QString deviceKey;
-    camera::LinkState state = camera::LinkState::disconnected;
-    QString error;
-    QDateTime at;
-    bool preview() const { return state == camera::LinkState::liveView; }
-    QString text() const;
 };

@@ -2,6 +2,7 @@
 
 #include "cameras/core/camera_types.h"
 
+#include <QDateTime>
 #include <QHash>
 #include <functional>
 

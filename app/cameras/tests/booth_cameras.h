@@ -30,7 +30,7 @@ struct BoothCameras {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
     CameraDriverRegistry registry;
-    PlatformCameraDrivers drivers{channels, webcams, registry, "no watcher"};
+    PlatformCameraDrivers drivers{channels, webcams, registry};
     HostLease leases;
     CameraService service{channels, registry, folder.filePath("captures")};
     CameraHub hub{service, leases, config};

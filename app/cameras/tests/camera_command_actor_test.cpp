@@ -141,14 +141,43 @@ TEST_F(Actor, ACameraPulledDuringItsPictureShowsItAgainWhenItIsBack) {
     EXPECT_TRUE(reaches(LinkState::liveView));
 }
 
-TEST_F(Actor, ACameraPulledDuringItsRecoveryIsConnectedWhenItIsBack) {
+TEST_F(Actor, ACableThatSlipsCostsNoShot) {
+    async::wait(actor.ensureConnected());
+    script.delays["close"] = 20ms;
+    script.host->setPresent(false);
+    script.host->setPresent(true);
+    EXPECT_EQ(codeOf(actor.ensureConnected()), "ok");
+    EXPECT_EQ(codeOf(actor.capture()), "ok");
+}
+
+// Guests may use another camera by then, whose place it would take.
+TEST_F(Actor, ACameraWithoutAPictureWaitsUntilSomebodyNeedsIt) {
+    async::wait(actor.ensureConnected());
+    script.host->setPresent(false);
+    ASSERT_TRUE(reaches(LinkState::reconnecting));
+    script.host->setPresent(true);
+    EXPECT_TRUE(reaches(LinkState::disconnected));
+    EXPECT_EQ(script.calls.count("open"), 1);
+
+    script.delays["open"] = 20ms;
+    script.failures["open"] = "相机没有回答";
+    const async::Shared<void> opening(actor.ensureConnected());
+    script.host->setPresent(false);
+    script.host->setPresent(true); // before the opening has failed
+    ASSERT_TRUE(reaches(LinkState::reconnecting));
+    EXPECT_TRUE(reaches(LinkState::disconnected));
+    EXPECT_EQ(codeOf(actor.ensureConnected()), "ok");
+}
+
+TEST_F(Actor, ACameraPulledDuringItsRecoveryIsFreeWhenItIsBack) {
     async::wait(actor.ensureConnected());
     script.delays["rebuild"] = 20ms;
     const async::Shared<void> recovery(actor.recover());
     script.host->setPresent(false);
     ASSERT_TRUE(reaches(LinkState::error));
     script.host->setPresent(true);
-    EXPECT_TRUE(reaches(LinkState::connected));
+    EXPECT_TRUE(reaches(LinkState::disconnected));
+    EXPECT_EQ(codeOf(actor.ensureConnected()), "ok");
 }
 
 TEST_F(Actor, GivesUpAfterThreeAttemptsUntilSomebodyAsks) {

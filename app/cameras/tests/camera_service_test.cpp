@@ -88,6 +88,19 @@ TEST(CameraCentre, NoNewShotWhileTheCameraStillWorksOnTheLastOne) {
     EXPECT_EQ(failureOf(booth.service.takePicture(booth.webcamId)), "");
 }
 
+TEST(CameraCentre, AWebcamThatIsBackDuringItsPhotoStaysListed) {
+    BoothCameras booth;
+    async::wait(booth.drivers.webcams().openSession(booth.webcamId));
+    booth.webcams.setSilent(true);
+    const async::Shared<QByteArray> photo(booth.drivers.webcams().capture(booth.webcamId));
+    QTest::qWait(50); // it is being taken
+    booth.webcams.unplug("simulated-webcam-1");
+    booth.webcams.plug(SimulatedCaptureDevices::firstDevice());
+    booth.webcams.setSilent(false);
+    EXPECT_TRUE(async::finishAll(10s));
+    EXPECT_TRUE(idsOf(booth.service.devices()).contains(booth.webcamId));
+}
+
 TEST(CameraCentre, AFailingRunnerIsReportedAndForgotten) {
     BoothCameras booth;
     bool broken = true;

@@ -38,6 +38,17 @@ static void tryCamera(const QString &idPart, const QString &picture) {
             return !(idPart == "webcam:" ? webcam : booth.runner.getState()["liveView"].toBool());
         },
         10000));
+    EXPECT_EQ(booth.config.current().cameraName, model.currentName()); // for the guests
+}
+
+TEST(CameraTestPage, FollowsTheOperatorFromCameraToCamera) {
+    BoothCameras booth;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    CameraTestModel model(booth.live);
+    for (const QString &id : {booth.eosId, booth.webcamId, booth.eosId}) {
+        async::wait(booth.hub.connectCamera(id));
+        EXPECT_EQ(model.currentId(), id);
+    }
 }
 
 TEST(CameraTestPage, TriesATetheredCamera) { tryCamera("iccptp:", "camera_test_eos"); }

@@ -85,15 +85,17 @@ Item {
             height: list.height
 
             TemplateTile {
+                readonly property real largest: 1.08
+
                 objectName: "template-" + place.modelData.id
-                anchors.fill: parent
-                anchors.topMargin: Math.max(18, Math.min(32, 0.05 * parent.height))
-                anchors.bottomMargin: anchors.topMargin
-                scale: 1.08 - 0.3 * Math.min(place.distance, 1)
+                anchors.centerIn: parent
+                width: parent.width * largest
+                height: (parent.height - 2 * Math.max(18, Math.min(32, 0.05 * parent.height))) * largest
+                scale: 1 - 0.3 / largest * Math.min(place.distance, 1) // never above 1, which would blur the chosen one
                 preview: place.modelData.preview
                 name: place.modelData.name
                 photos: place.modelData.photos
-                zoom: carousel.zoom
+                zoom: carousel.zoom * largest
                 selected: place.index === carousel.selected
                 onTapped: carousel.choose(place.index)
             }

@@ -95,6 +95,21 @@ TEST_F(Preview, AnEndedStreamStartsAgainOnlyWhileSomebodyLooks) {
     EXPECT_EQ(camera.starts, 3);
 }
 
+TEST_F(Preview, ACameraWithoutALivePictureSaysSoUntilItHasOne) {
+    preview.acquire();
+    emit camera.stream->failed("EVF output 0x2005");
+    EXPECT_TRUE(preview.isUnsupported());
+    bool blinks = false;
+    QObject::connect(&preview, &DriverPreview::changed, [&] { blinks |= preview.isLoading(); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return camera.starts == 2; }));
+    emit camera.stream->failed("EVF output 0x2005");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return camera.starts == 3; }));
+    EXPECT_FALSE(blinks);
+    emit camera.stream->frame(coloured(Qt::red));
+    EXPECT_TRUE(shows(Qt::red));
+    EXPECT_FALSE(preview.isUnsupported());
+}
+
 TEST_F(Preview, DropsFramesWhileItDecodesAndIgnoresDamagedOnes) {
     QSignalSpy pictures(&preview, &DriverPreview::pictureChanged);
     preview.acquire();

@@ -187,6 +187,15 @@ TEST(IccPtpDriver, ListensAgainAfterAFailedStart) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return runner.calls.last() == "iccStopLiveView"; }));
 }
 
+TEST(IccPtpDriver, TellsWhoeverLooksThatAnotherCameraIsConnected) {
+    ScriptedRunner runner;
+    const auto frames = runner.driver.liveViewFrames("iccptp:a");
+    QSignalSpy failed(frames.get(), &LiveFrames::failed);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return runner.calls.contains("iccStartLiveView"); }));
+    async::wait(runner.driver.connectCamera("iccptp:b"));
+    EXPECT_EQ(failed.size(), 1);
+}
+
 TEST(IccPtpDriver, TranslatesWhatTheCallersCallTheSettings) {
     EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0x402), 0xD103);
     EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0x400), 0xD105);

@@ -59,6 +59,23 @@ TEST_F(SessionFlowTest, GoesOnAfterAFailedShot) {
     EXPECT_EQ(flow.currentSlot(), 1);
 }
 
+TEST_F(SessionFlowTest, AnotherCameraStandsInForTheOperatorsOne) {
+    async::wait(cameraConfig.change([](CameraConfig &config) { config.cameraName = "Missing"; }));
+    begin(1);
+    EXPECT_EQ(camera.key(), "played:1");
+    EXPECT_EQ(cameraConfig.current().cameraName, "Missing"); // taken again when it is back
+}
+
+TEST_F(SessionFlowTest, ACameraThatIsPulledEndsTheCountdown) {
+    async::wait(config.change([](Settings &settings) { settings.countdownSeconds = 3; }));
+    begin(1);
+    flow.shoot();
+    played.plug(false);
+    ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready; }));
+    EXPECT_EQ(flow.error(), "未检测到相机，请检查连接");
+    EXPECT_EQ(flow.countdown(), 0);
+}
+
 TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     begin(1);
     played.delay = 200ms;
@@ -76,6 +93,18 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     EXPECT_TRUE(async::finishAll(30s)); // but it is kept, as the first guest's
     EXPECT_EQ(files("原图").size(), 1);
     EXPECT_TRUE(tasks.tasksOfEvent(events.activeEvent()->id).first().shotId.startsWith(batch));
+
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return played.shots == 2; }));
+    begin(1); // presses while the camera still works, and leaves: nobody takes their photo
+    flow.shoot();
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    EXPECT_EQ(played.shots, 3);
+    flow.keepShot();
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(files("原图").size(), 3);
 }
 
 TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {

@@ -28,6 +28,7 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
         drivers.start();
         registry.add(mock);
         service.initialise();
+        async::detach(&bright, bright.load(), [](const QString &) {}); // never fails
         return discarded(config.load());
     });
     QObject::connect(&memoryLog, &QTimer::timeout, logMemory);

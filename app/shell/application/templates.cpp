@@ -16,4 +16,8 @@ TemplateRoom::TemplateRoom(Core &core, EventsRoom &events, PrintingRoom &printin
         co_await templates.ensureLoaded(); // a guest's first tap finds the event's template
         co_await fonts.prewarmFonts();
     });
+    QObject::connect(&templates, &TemplateService::damageFound, &core.notices, [&core] {
+        core.notices.show("部分模板数据或图片已损坏，原数据已保留，请联系技术支持", NoticeService::Problem,
+                          std::chrono::seconds(15));
+    });
 }

@@ -6,6 +6,7 @@
 #include "ui/photo_codec.h"
 
 #include <QBuffer>
+#include <QPainter>
 #include <gtest/gtest.h>
 
 namespace {
@@ -138,6 +139,15 @@ TEST(SlotImages, KeepADecodedDecoration) {
     EXPECT_NE(assetForElement(updated, {20, 20}, false, cache).pixel(5, 5), first.pixel(5, 5));
 }
 
+TEST(SlotImages, ShrinkTranslucentEdges) {
+    QImage frame = plain(40, 60, Qt::transparent);
+    QPainter(&frame).fillRect(0, 0, 20, 60, Qt::red);
+    PictureCache cache;
+    const QColor edge = assetForElement(png(frame), {1, 1}, true, cache).pixelColor(0, 0);
+    EXPECT_NEAR(edge.alpha(), 128, 1);
+    EXPECT_EQ(edge.red(), 255);
+}
+
 TEST_F(CompositionTest, FillsSlotsAndLeavesTheRestEmpty) {
     Template design = smallDesign(
         {element(ElementType::Photo, 0.25, 0.25, 0.4, 0.4), element(ElementType::Photo, 0.75, 0.25, 0.4, 0.4),
@@ -174,6 +184,19 @@ TEST_F(CompositionTest, KeepsPhotosVisibleBelowOpaqueFrames) {
     EXPECT_TRUE(shows(print(onTop), {100, 150}, Qt::blue));
     onTop.layerOrder = ImportTemplateLayer::Top;
     EXPECT_TRUE(shows(print(onTop), {100, 150}, Qt::red));
+
+    for (Composition lost : {opaque, translucent, onTop}) {
+        lost.assets.pictures.clear();
+        EXPECT_TRUE(shows(print(lost), {100, 150}, Qt::blue));
+        EXPECT_TRUE(shows(print(lost), {100, 20}, Qt::white));
+    }
+}
+
+TEST(CanvasGeometry, FindsTheSamePhotosBehindAFrameAtAnySize) {
+    const QList<TemplateElement> elements{
+        element(ElementType::Photo, 0.5, 0.5, 1.004, 1), element(ElementType::Photo, 0.5, 0.5, 1.02, 1),
+        element(ElementType::Rect, 0.5, 0.5, 0.5, 0.5), element(ElementType::Image, 0.5, 0.5, 1, 1)};
+    EXPECT_EQ(slotsCoveredBy(elements, 3), elements.first(1));
 }
 
 TEST_F(CompositionTest, ShowsAPlainBoxForAPictureThatIsMissing) {

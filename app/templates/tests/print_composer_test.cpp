@@ -3,8 +3,11 @@
 #include "base/wait.h"
 #include "events/photo_number_mark.h"
 #include "ui/jpeg_codec.h"
+#include "ui/photo_codec.h"
 
+#include <QBuffer>
 #include <QTemporaryDir>
+#include <QThreadPool>
 #include <gtest/gtest.h>
 
 namespace {
@@ -35,7 +38,8 @@ struct PrintComposerTest : testing::Test {
     PreferencesStore store{folder.filePath("preferences")};
     TemplateService templates{store, folder.filePath("pictures")};
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
+    int printerDpi = 0;
+    TemplateCompose engine{templates, fonts, [this](const Template &) { return printerDpi; }};
     int reserved = 0;
     QFuture<void> numbersFree = QtFuture::makeReadyFuture();
     QUrl album;
@@ -71,6 +75,36 @@ TEST_F(PrintComposerTest, NumbersAPrintThatShowsItsNumber) {
     compose(designWith(ElementType::Text), {.reserveNumber = false});
     compose(designWith(ElementType::Text), {.previewMode = true});
     EXPECT_EQ(reserved, 2);
+}
+
+TEST_F(PrintComposerTest, PrintsAStoredTemplateAsFineAsThePrinterCan) {
+    QImage red(20, 30, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    TemplateAsset asset{.id = "red"};
+    QBuffer png(&asset.bytes);
+    red.save(&png, "PNG");
+
+    Template design = designWith(ElementType::Text);
+    design.dpi = 300;
+    design.elements[0].fontSize = 60;
+    design.elements[0].fontColor = 0xFFFFFFFF;
+    const TemplateElement slot{.id = "slot", .type = ElementType::Photo, .y = 0.2};
+    TemplateElement frame{.id = "frame", .type = ElementType::Image, .w = 1, .h = 1};
+    frame.assetPath = asset.id;
+    design.elements = {slot, frame, design.elements[0]};
+    async::wait(templates.saveTemplateWithAsset(design, asset));
+
+    printerDpi = 600;
+    QThreadPool::globalInstance()->setMaxThreadCount(1); // all other workers are busy, maybe with prints of their own
+    const QImage print = decodePhoto(compose(*templates.findTemplate(design.id)));
+    ASSERT_EQ(print.size(), QSize(2400, 3600));
+    EXPECT_GT(print.pixelColor(1200, 720).blue(), 240);
+    EXPECT_GT(print.pixelColor(1200, 3000).red(), 240);
+    EXPECT_LT(print.pixelColor(1200, 3000).blue(), 15);
+    int ofNumber = 0;
+    for (int x = 900; x < 1500; ++x)
+        ofNumber += print.pixelColor(x, 1800).blue() > 240;
+    EXPECT_GT(ofNumber, 20);
 }
 
 TEST_F(PrintComposerTest, RefusesACodeThatLeadsNowhere) {

@@ -8,7 +8,9 @@
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 namespace {
 
@@ -33,6 +35,22 @@ TemplateAsset picture(const QString &id) {
     return asset;
 }
 
+// Small pictures still find room, the preferences don't.
+class FullDisk {
+public:
+    FullDisk() {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit small{1000, before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+    Q_DISABLE_COPY(FullDisk)
+
+private:
+    rlimit before_{};
+};
+
 struct TemplateServiceTest : testing::Test {
     QTemporaryDir folder;
     PreferencesStore store{folder.filePath("preferences")};
@@ -48,6 +66,13 @@ struct TemplateServiceTest : testing::Test {
         async::wait(store.load());
         ASSERT_TRUE(async::wait(store.writeAll(changes)));
         async::wait(service.ensureLoaded());
+    }
+    // Under a name with the time of its discovery.
+    bool isKept(const QString &key, const Preference &damaged) const {
+        QDateTime time = QDateTime::currentDateTime();
+        for (int second = 0; second < 10; ++second, time = time.addSecs(-1))
+            if (store.readAny(key + time.toString(".'damaged'-yyyyMMdd-HHmmss")) == damaged) return true;
+        return false;
     }
     QStringList savedTemplates() { return store.readTextList("pb_templates").value_or(QStringList()); }
 };
@@ -74,10 +99,44 @@ TEST_F(TemplateServiceTest, KeepsWhatItCannotRead) {
     EXPECT_TRUE(savedTemplates().contains(damaged));
 }
 
-TEST_F(TemplateServiceTest, MovesALibraryOfAnotherKindAside) {
-    writeAndLoad({{"pb_templates", "[all in one text]"}});
+TEST_F(TemplateServiceTest, KeepsDamagedListsAsideAndTells) {
+    const struct {
+        QString key;
+        Preference damaged;
+    } cases[] = {{"pb_templates", "[all in one text]"},
+                 {"pb_template_groups", R"({"粉色系列": ["西)"},
+                 {"pb_template_groups", QStringList{"粉色系列"}}};
+    for (const auto &[key, damaged] : cases) {
+        async::wait(store.load());
+        ASSERT_TRUE(async::wait(store.writeAll({{key, damaged}})));
+        TemplateService next(store, folder.filePath("pictures"));
+        int told = 0;
+        QObject::connect(&next, &TemplateService::damageFound, [&] { ++told; });
+        async::wait(next.ensureLoaded());
+        EXPECT_EQ(told, 1);
+        EXPECT_EQ(idsOf(next), builtIn);
+        async::wait(next.createGroup("粉色系列", "中式"));
+        EXPECT_TRUE(isKept(key, damaged)) << key.toStdString();
+    }
+}
+
+TEST_F(TemplateServiceTest, LosesAndLeavesNothingWhenTheDiskIsFull) {
+    async::wait(store.load());
+    ASSERT_TRUE(async::wait(store.writeText("pb_templates", "[all in one text]")));
+    {
+        const FullDisk fullDisk;
+        async::wait(service.ensureLoaded());
+        EXPECT_THROW(async::wait(service.addSeries("粉色系列")), std::runtime_error);
+    }
+    EXPECT_EQ(store.readText("pb_templates"), "[all in one text]");
+    async::wait(service.ensureLoaded());
     EXPECT_EQ(idsOf(service), builtIn);
-    EXPECT_EQ(store.readText("pb_templates_unreadable"), "[all in one text]");
+    {
+        const FullDisk fullDisk;
+        EXPECT_THROW(async::wait(service.saveTemplateWithAsset({.id = "new"}, picture("1"))), std::runtime_error);
+    }
+    EXPECT_EQ(idsOf(service), builtIn);
+    EXPECT_TRUE(QDir(folder.filePath("pictures")).isEmpty());
 }
 
 TEST_F(TemplateServiceTest, ChangesNothingUnlessItWasRead) {

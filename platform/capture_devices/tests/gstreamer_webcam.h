@@ -9,6 +9,7 @@
 namespace gstreamer_webcam {
 
 inline std::atomic<bool> hangs = false; // when it is closed
+inline std::atomic<bool> silent = false;
 inline std::atomic<int> open = 0;
 inline GstDeviceProvider *provider = nullptr;
 inline GstDevice *device = nullptr;
@@ -36,6 +37,10 @@ inline void source_init(Source *source) {
     gst_bin_add_many(source, picture, jpeg, nullptr);
     gst_element_link(picture, jpeg);
     GstPad *pad = gst_element_get_static_pad(jpeg, "src");
+    const auto pass = [](GstPad *, GstPadProbeInfo *, gpointer) {
+        return silent ? GST_PAD_PROBE_DROP : GST_PAD_PROBE_OK;
+    };
+    gst_pad_add_probe(pad, GST_PAD_PROBE_TYPE_BUFFER, pass, nullptr, nullptr);
     gst_element_add_pad(GST_ELEMENT(source), gst_ghost_pad_new("src", pad));
     gst_object_unref(pad);
 }

@@ -7,6 +7,8 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // Before anything asks for cameras, since GStreamer looks for them once.
@@ -47,6 +49,15 @@ TEST_F(SystemWebcam, ComesBackUnderItsNameAfterUnplugging) {
     EXPECT_EQ(attached, detached);
     feed_->stop();
     async::wait(feed_->start());
+    feed_->stop();
+}
+
+TEST_F(SystemWebcam, OwesNobodyAPhotoWhenItsPictureBreaksOff) {
+    async::wait(feed_->start());
+    gstreamer_webcam::silent = true;
+    EXPECT_TRUE(QTest::qWaitFor([this] { return feed_->pictureTime() < std::chrono::steady_clock::now() - 200ms; }));
+    EXPECT_THROW(async::wait(feed_->takePhoto()), std::runtime_error);
+    gstreamer_webcam::silent = false;
     feed_->stop();
 }
 

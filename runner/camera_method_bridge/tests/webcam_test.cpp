@@ -100,3 +100,12 @@ TEST_F(Webcam, ReportsWhatKeepsItFromWorking) {
     EXPECT_TRUE(told("error"));
     EXPECT_EQ(state(), "error");
 }
+
+TEST_F(Webcam, ShowsItsPictureAgainAfterItBrokeOff) {
+    call("connectCamera", first_);
+    devices_.setSilent(true);
+    ASSERT_TRUE(told("error"));
+    call("startPreview");
+    devices_.setSilent(false);
+    EXPECT_TRUE(told("previewStarted"));
+}

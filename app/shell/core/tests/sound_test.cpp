@@ -27,7 +27,7 @@ struct SoundTest : testing::Test {
         QFile player(folder.filePath("paplay"));
         ASSERT_TRUE(player.open(QFile::WriteOnly));
         player.write("#!/bin/sh\necho \"$(basename \"$1\" .wav) $$\" >>\"$0.log\"\n"
-                     "case $1 in *welcome*|*template*) exec sleep 60 ;; esac\n");
+                     "case ${1##*/} in *welcome*|*template*) exec sleep 60 ;; esac\n");
         player.setPermissions(QFile::ReadUser | QFile::ExeUser);
         qputenv("PATH", folder.path().toUtf8() + ":" + path);
     }
