@@ -1,6 +1,7 @@
 #include "app/start_app.h"
 #include "app_delegate.h"
 #include "platform/app_paths/app_paths.h"
+#include "platform/screen_awake/screen_awake.h"
 #include "platform/single_instance/single_instance.h"
 
 #include <QGuiApplication>
@@ -15,16 +16,17 @@ namespace {
 
 const int endSignal = ::eventfd(0, EFD_CLOEXEC);
 
-// When the machine shuts down, the booth ends as cleanly as when its window is closed. A signal handler may do almost
-// nothing, so the event loop does it.
+// When the machine shuts down or the session ends, the booth ends as cleanly as when its window is closed. A signal
+// handler may do almost nothing, so the event loop does it.
 void onEndSignals(const std::function<void()> &end) {
     auto *notifier = new QSocketNotifier(endSignal, QSocketNotifier::Read, qApp);
     QObject::connect(notifier, &QSocketNotifier::activated, qApp, [notifier, end] {
         notifier->setEnabled(false);
         end();
     });
-    for (int signal : {SIGTERM, SIGINT})
-        std::signal(signal, [](int) { ::eventfd_write(endSignal, 1); });
+    for (int signal : {SIGTERM, SIGINT, SIGHUP})
+        if (std::signal(signal, SIG_IGN) != SIG_IGN) // it is ignored already when nohup started the booth
+            std::signal(signal, [](int) { ::eventfd_write(endSignal, 1); });
 }
 
 } // namespace
@@ -35,6 +37,11 @@ int main(int argc, char **argv) {
     const AppPaths paths = AppPaths::ofThisUser();
     SingleInstance instance(paths.dataFolder());
     if (!instance.isFirst()) {
+        if (!instance.isAnswered()) {
+            qCritical("[runner] the booth runs already, but it doesn't answer: end it with killall -9 snapkiosk_app "
+                      "and start anew");
+            return EXIT_FAILURE;
+        }
         qInfo("[runner] the booth runs already: its window comes to the front");
         return EXIT_SUCCESS;
     }
@@ -45,6 +52,7 @@ int main(int argc, char **argv) {
     QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &delegate, &AppDelegate::terminate);
     const StartedApp app = startApp(paths, channels, delegate.webcams(), window);
     delegate.tellWhatIsSimulated(); // now that the application keeps a log
+    keepScreenAwake();
     onEndSignals(app.requestExit);
     QObject::connect(&instance, &SingleInstance::knocked, &window, app.raise);
     const int result = QGuiApplication::exec();

@@ -46,19 +46,18 @@ QCoro::Task<> Application::start() {
 }
 
 QCoro::Task<> Application::loadSettings() {
-    constexpr auto longEnough = std::chrono::seconds(15);
-    try {
-        co_await core_.config.load();
-        co_await beauty_.settings.load();
-    } catch (const std::exception &) {
-        core_.notices.show("设置无法读取，本次使用默认设置", NoticeService::Problem, longEnough);
-        throw;
+    co_await core_.config.load();
+    const QString damaged = core_.preferences.damagedFile(), problem = core_.preferences.problem();
+    QString notice;
+    if (!problem.isEmpty())
+        notice = "设置无法保存：" + problem + "。本次的修改在退出后丢失，请联系技术支持";
+    else if (!damaged.isEmpty())
+        notice = "设置和活动列表已损坏，已恢复默认；原文件已保留，请联系技术支持";
+    if (!notice.isEmpty()) {
+        qWarning().noquote() << "[AppConfig]" << notice << damaged;
+        core_.notices.show(notice, NoticeService::Problem, std::chrono::hours(24), {"知道了", {}}); // until it is read
     }
-    const QString damaged = core_.preferences.damagedFile();
-    if (damaged.isEmpty()) co_return;
-    qWarning().noquote() << "[AppConfig] 设置文件已损坏，保留为" << damaged;
-    core_.notices.show("设置和活动列表已损坏，已恢复默认；原文件已保留，请联系技术支持", NoticeService::Problem,
-                       longEnough);
+    co_await beauty_.settings.load();
 }
 
 void Application::showRootView() {
@@ -74,7 +73,10 @@ void Application::showRootView() {
     QObject::connect(window_.contentItem(), &QQuickItem::widthChanged, root_.get(), fit);
     QObject::connect(window_.contentItem(), &QQuickItem::heightChanged, root_.get(), fit);
     fit();
-    core_.navigator.openRoute(core_.routes.initialRoute());
+    const QString route = core_.routes.initialRoute();
+    const bool isConsole = route != "/" && route != "/dashboard" && core_.routes.at(route).frame == RouteTable::Console;
+    if (isConsole) core_.mode.set(AppMode::admin);
+    core_.navigator.openRoute(route);
     QObject::connect(
         &window_, &QQuickWindow::frameSwapped, &window_,
         [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },

@@ -23,7 +23,6 @@ QCoro::Task<> ExitSequence::run() {
     QObject::connect(&window_, &WindowControl::closed, watchdog, &QTimer::stop);
     watchdog->start(1500ms);
 
-    co_await log_.flush();
     trace_.write("exit: destroy() 前最后一行");
     window_.destroy();
 }
@@ -36,4 +35,5 @@ QCoro::Task<> ExitSequence::saveAll() {
             qWarning().noquote() << "[exit] 保存失败（忽略）:" << error.what();
         }
     }
+    co_await log_.flush(); // a slow disk must not cost the cameras their release, so the limit holds for this as well
 }

@@ -26,7 +26,6 @@ const Row rows[] = {
     {StartupStep::PreviewDisplay, "预览显示恢复", Row::Awaited, 5s},
     {StartupStep::Account, "账户恢复", Row::Started},
     {StartupStep::CaptureSounds, "拍摄音效", Row::Awaited, 8s},
-    {StartupStep::VoicePack, "语音包应用", Row::Awaited, 8s},
     {StartupStep::VoiceService, "语音服务", Row::Awaited, 8s},
     {StartupStep::MemoryLog, "内存记录", Row::Started},
     {StartupStep::UploadQueue, "云上传队列", Row::Started},

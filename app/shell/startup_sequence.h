@@ -18,7 +18,6 @@ enum class StartupStep {
     PreviewDisplay,
     Account,
     CaptureSounds,
-    VoicePack,
     VoiceService,
     MemoryLog,
     UploadQueue,

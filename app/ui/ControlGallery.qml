@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Layouts
 import Kiosk.Ui
 
-// Every shared control in its states, for the people who build pages.
+// The shared controls in their states, for the people who build pages. Dialogs, bars and effects are in FrameGallery.
 Rectangle {
     id: gallery
 

@@ -8,7 +8,7 @@ Flickable {
 
     implicitWidth: row.implicitWidth
     implicitHeight: row.implicitHeight
-    contentWidth: row.implicitWidth + 6
+    contentWidth: row.implicitWidth
     boundsBehavior: Flickable.StopAtBounds
     flickableDirection: Flickable.HorizontalFlick
     interactive: contentWidth > width

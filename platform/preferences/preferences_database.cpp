@@ -66,13 +66,33 @@ QMap<QString, Preference> readAll(QSqlDatabase database) {
     return values;
 }
 
-bool isDamage(const QSqlError &error) { return error.nativeErrorCode() == "11" || error.nativeErrorCode() == "26"; }
-
 // SQLite's own signs of a damaged file, told from a full disk or a missing right.
 bool isDamaged(QSqlDatabase database) {
     QSqlQuery query(database);
-    if (!query.exec("PRAGMA quick_check")) return isDamage(query.lastError());
-    return query.next() && query.value(0).toString() != "ok";
+    if (query.exec("PRAGMA quick_check")) return query.next() && query.value(0).toString() != "ok";
+    const int kind = query.lastError().nativeErrorCode().toInt() & 0xff; // the rest says more
+    return kind == 11 || kind == 26;
+}
+
+struct Failure {
+    QString text;
+    bool isDamage;
+};
+
+std::optional<Failure> read(const QString &connection, const QString &file, QMap<QString, Preference> &values) {
+    QSqlDatabase::removeDatabase(connection);
+    QSqlDatabase database = QSqlDatabase::addDatabase("QSQLITE", connection);
+    database.setDatabaseName(file);
+    try {
+        const bool isOpen = database.open();
+        require(isOpen, database.lastError());
+        values = readAll(database);
+        return {};
+    } catch (const std::exception &error) {
+        const Failure failure{error.what(), isDamaged(database)};
+        database.close();
+        return failure;
+    }
 }
 
 } // namespace
@@ -98,23 +118,25 @@ QFuture<PreferencesDatabase::Content> PreferencesDatabase::open() {
 PreferencesDatabase::Content PreferencesDatabase::openNow() {
     QDir().mkpath(QFileInfo(file_).path());
     Content content;
-    for (int attempt = 0;; ++attempt) {
-        QSqlDatabase::removeDatabase(file_);
-        QSqlDatabase database = QSqlDatabase::addDatabase("QSQLITE", file_);
-        database.setDatabaseName(file_);
-        const bool isOpen = database.open();
-        require(isOpen, database.lastError());
-        try {
-            content.values = readAll(database);
-            return content;
-        } catch (const std::exception &) {
-            if (attempt > 0 || !isDamaged(database)) throw;
-            database.close();
-        }
+    std::optional<Failure> failure = read(file_, file_, content.values);
+    if (failure && failure->isDamage) {
         content.damagedFile = setFileAside(file_);
         for (const char *ending : {"-wal", "-shm"})
             QFile::rename(file_ + ending, content.damagedFile + ending);
+        failure = read(file_, file_, content.values);
     }
+    if (!failure) return content;
+
+    // A missing right or a read-only disk must not stop the booth: until it ends, it works with a copy.
+    QFile file(file_);
+    content.problem = file.open(QFile::ReadWrite) ? failure->text : fileProblem(errno); // clearer than SQLite's words
+    const QString copy = copy_.emplace().filePath("preferences.sqlite");
+    for (const char *ending : {"", "-wal"}) {
+        QFile::copy(file_ + ending, copy + ending);
+        QFile::setPermissions(copy + ending, QFile::ReadOwner | QFile::WriteOwner);
+    }
+    if (read(file_, copy, content.values)) read(file_, ":memory:", content.values);
+    return content;
 }
 
 QFuture<bool> PreferencesDatabase::write(PreferencesStore::Changes changes) {

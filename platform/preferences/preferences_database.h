@@ -4,6 +4,7 @@
 #include "platform/serial_queue/serial_queue.h"
 
 #include <QFuture>
+#include <QTemporaryDir>
 
 // The file behind PreferencesStore, in a thread of its own.
 class PreferencesDatabase {
@@ -13,15 +14,16 @@ public:
 
     struct Content {
         QMap<QString, Preference> values;
-        QString damagedFile;
+        QString damagedFile, problem; // as PreferencesStore tells them
     };
-    QFuture<Content> open(); // fails with a message for the operator
+    QFuture<Content> open();
     QFuture<bool> write(PreferencesStore::Changes changes);
 
 private:
     Content openNow();
     bool writeNow(const PreferencesStore::Changes &changes);
 
-    QString file_;
+    const QString file_; // also the name of the connection
+    std::optional<QTemporaryDir> copy_;
     SerialQueue queue_;
 };

@@ -14,9 +14,11 @@ QCoro::Task<> PreferencesStore::loadNow() {
     const PreferencesDatabase::Content content = co_await opening;
     values_ = content.values;
     damagedFile_ = content.damagedFile;
+    problem_ = content.problem;
 }
 
 QCoro::Task<bool> PreferencesStore::writeAll(Changes changes) {
+    co_await load(); // it would put the old values back
     Changes before;
     for (auto change = changes.begin(); change != changes.end(); ++change) {
         const auto old = values_.find(change.key());

@@ -24,12 +24,14 @@ public:
     ~PreferencesStore();
     Q_DISABLE_COPY(PreferencesStore)
 
-    // Reads the file. Everybody who asks meanwhile waits for the same reading; after a failure the next call tries
-    // anew.
+    // Reads the file. Everybody who asks meanwhile waits for the same reading.
     QCoro::Task<> load();
 
     // A damaged file was kept under this name, and the booth started with defaults. Empty if all is well.
     QString damagedFile() const { return damagedFile_; }
+
+    // Why the file can't be used; then changes last until the program ends. Empty if all is well.
+    QString problem() const { return problem_; }
 
     // Nothing if the key is absent; throws PreferenceTypeError if it holds another type.
     std::optional<QString> readText(const QString &key) const { return read<QString>(key); }
@@ -44,7 +46,7 @@ public:
         return contains(key) ? std::optional(values_[key]) : std::nullopt;
     }
 
-    // True when the setting is safe on the disk.
+    // True when the setting is safe on the disk (but see problem()).
     QCoro::Task<bool> writeText(QString key, QString value) { return write(key, std::move(value)); }
     QCoro::Task<bool> writeBool(QString key, bool value) { return write(key, value); }
     QCoro::Task<bool> writeInt(QString key, qint64 value) { return write(key, value); }
@@ -71,5 +73,5 @@ private:
     std::unique_ptr<PreferencesDatabase> database_;
     async::Once loading_;
     QMap<QString, Preference> values_;
-    QString damagedFile_;
+    QString damagedFile_, problem_;
 };

@@ -5,15 +5,15 @@
 #include <QLocalSocket>
 #include <QLockFile>
 
-SingleInstance::SingleInstance(const QString &dataFolder)
+SingleInstance::SingleInstance(const QString &dataFolder, std::chrono::milliseconds patience)
     : socket_(dataFolder + "/running.socket"), lock_(std::make_unique<QLockFile>(dataFolder + "/running.lock")) {
     lock_->setStaleLockTime(0); // it lasts as long as its program, however long that runs
     constexpr int longestEnd = 30'000;
     // On a disk that can't be written there is no lock, and nothing to protect.
-    const auto lock = [this](int patience) {
-        return lock_->tryLock(patience) || lock_->error() != QLockFile::LockFailedError;
+    const auto lock = [this](int limit) {
+        return lock_->tryLock(limit) || lock_->error() != QLockFile::LockFailedError;
     };
-    isFirst_ = lock(0) || (!knock() && lock(longestEnd));
+    isFirst_ = lock(0) || (!knock(patience) && lock(longestEnd));
     if (!isFirst_) return;
     QLocalServer::removeServer(socket_); // left by a program that was killed
     server_ = std::make_unique<QLocalServer>();
@@ -29,8 +29,11 @@ SingleInstance::~SingleInstance() = default;
 
 void SingleInstance::leave() { server_.reset(); }
 
-bool SingleInstance::knock() {
+// The system lets us in even when the first program hangs. Only one that is well closes the connection.
+bool SingleInstance::knock(std::chrono::milliseconds patience) {
     QLocalSocket socket;
     socket.connectToServer(socket_);
-    return socket.waitForConnected(1000);
+    if (!socket.waitForConnected(1000)) return false;
+    isAnswered_ = socket.waitForDisconnected(int(patience.count()));
+    return true;
 }

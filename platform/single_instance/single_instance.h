@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QObject>
+#include <chrono>
 #include <memory>
 
 class QLocalServer;
@@ -12,20 +13,22 @@ class SingleInstance : public QObject {
     Q_OBJECT
 
 public:
-    explicit SingleInstance(const QString &dataFolder); // may block while the first one ends
+    // May block while the first one ends, or for `patience` when it doesn't answer.
+    explicit SingleInstance(const QString &dataFolder, std::chrono::milliseconds patience = std::chrono::seconds(5));
     ~SingleInstance() override;
 
     bool isFirst() const { return isFirst_; }
-    void leave(); // the window has gone, but some work still has to end
+    bool isAnswered() const { return isAnswered_; } // otherwise the first one hangs
+    void leave();                                   // the window has gone, but some work still has to end
 
 signals:
     void knocked();
 
 private:
-    bool knock();
+    bool knock(std::chrono::milliseconds patience); // false if nobody is there
 
     const QString socket_;
     std::unique_ptr<QLockFile> lock_;
-    bool isFirst_ = false;
+    bool isFirst_ = false, isAnswered_ = false;
     std::unique_ptr<QLocalServer> server_;
 };

@@ -1,6 +1,7 @@
 #include "beauty/beauty_page_model.h"
 
 #include "base/wait.h"
+#include "testing/full_disk.h"
 #include "testing/page.h"
 
 #include <QQuickItem>
@@ -30,8 +31,9 @@ TEST(BeautyPage, TurnsRetouchingOn) {
 
 TEST(BeautyPage, AChoiceThatWasNotSavedIsNotShown) {
     const QTemporaryDir folder;
-    PreferencesStore store(folder.path()); // no file
+    PreferencesStore store(folder.filePath("preferences.sqlite"));
     BeautySettings settings(store);
+    async::wait(settings.load());
     NoticeService notices;
     BeautyService beauty;
     BeautyPageModel model(settings, beauty, notices);
@@ -40,6 +42,7 @@ TEST(BeautyPage, AChoiceThatWasNotSavedIsNotShown) {
     ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", model));
     const auto *choice = view.rootObject()->findChild<QQuickItem *>("presetChoice");
     ASSERT_TRUE(page::click(view, "presetChoice"));
+    const FullDisk disk;
     QTest::keyClick(&view, Qt::Key_Down);
     QTest::keyClick(&view, Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !notices.text().isEmpty(); }));

@@ -156,8 +156,10 @@ TEST_F(EventServiceTest, FollowsFoldersOnlyWhereTheFilesWent) {
 }
 
 TEST(EventService, ChangesNothingBeforeItCouldRead) {
-    PreferencesStore preferences("/proc/preferences.sqlite");
-    EventService events(preferences, "/proc");
+    const QTemporaryDir folder;
+    PreferencesStore preferences(folder.filePath("preferences.sqlite"));
+    async::wait(preferences.writeBool("kio_active_event", true)); // no event's id
+    EventService events(preferences, folder.path());
     EXPECT_NE(errorOf(events.load()), "");
     EXPECT_NE(errorOf(events.activate("evt-1")), "");
     EXPECT_TRUE(events.events().isEmpty());

@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "events/photo_records.h"
+#include "testing/read_only_folder.h"
 
 #include <QDir>
 #include <QSet>
@@ -105,7 +106,9 @@ TEST_F(PhotoNumberAllocatorTest, GivesNumbersWhileItsFileCantBeWritten) {
     open()->allocate({.source = "a", .eventId = "evt-1"});
     const QString file = folder.filePath("photo_numbers/sequence.json");
     replaceFile(file + ".log", QByteArray("{}\n").repeated(1000)); // so long that it is due
-    QDir().mkpath(file + ".new");
+    ::chmod(qPrintable(folder.path()), 0755);
+    ::chmod(qPrintable(file + ".log"), 0666);
+    const ReadOnlyFolder locked(folder.filePath("photo_numbers"));
     EXPECT_EQ(open()->allocate({.source = "b", .eventId = "evt-1"}).number, "0002");
     EXPECT_EQ(open()->allocate({.source = "b", .eventId = "evt-1"}).number, "0002");
 }

@@ -12,7 +12,10 @@ TemplateRoom::TemplateRoom(Core &core, EventsRoom &events, PrintingRoom &printin
               return events.numbering.numberOfPicture(photo, eventId, sourceTag);
           },
           [this](const QString &eventId) { return albumAddress(eventId); }) {
-    core.startup.add(StartupStep::Fonts, [this] { return fonts.prewarmFonts(); });
+    core.startup.add(StartupStep::Fonts, [this]() -> QCoro::Task<> {
+        co_await templates.ensureLoaded(); // a guest's first tap finds the event's template
+        co_await fonts.prewarmFonts();
+    });
     QObject::connect(&templates, &TemplateService::damageFound, &core.notices, [&core] {
         core.notices.show("部分模板数据或图片已损坏，原数据已保留，请联系技术支持", NoticeService::Problem,
                           std::chrono::seconds(15));

@@ -27,7 +27,7 @@ QCoro::Task<> AppConfig::loadNow() {
         if (settings_.voicePack == "classic") changes["cfg.voicePack"] = settings_.voicePack = "natural";
         co_await store_.writeAll(changes);
     }
-    auto cleaning = change([](Settings &settings) {
+    auto cleaning = changeNow([](Settings &settings) {
         settings.vendorApiBase = canonicalServerAddress(settings.vendorApiBase);
         settings.vendorPublicBase = canonicalServerAddress(settings.vendorPublicBase);
         if (!isValidApiBase(settings.vendorApiBase)) settings.vendorApiBase.clear();
@@ -37,7 +37,9 @@ QCoro::Task<> AppConfig::loadNow() {
 }
 
 QCoro::Task<bool> AppConfig::change(std::function<void(Settings &)> edit) {
-    return changes_.run([this, edit] { return changeNow(edit); });
+    co_await load(); // or the defaults would be saved over what it reads
+    auto changing = changes_.run([this, edit] { return changeNow(edit); });
+    co_return co_await changing;
 }
 
 QCoro::Task<bool> AppConfig::changeNow(std::function<void(Settings &)> edit) {

@@ -2,8 +2,10 @@
 
 #include <QByteArray>
 #include <array>
+#include <chrono>
 #include <csignal>
 #include <cstring>
+#include <ctime>
 #include <exception>
 #include <execinfo.h>
 #include <fcntl.h>
@@ -16,9 +18,33 @@ int file = -1;
 constexpr std::array fatalSignals = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 std::array<struct sigaction, fatalSignals.size()> handlersBefore;
 std::terminate_handler terminateBefore = nullptr;
+std::chrono::seconds fromUtc{};
+std::array<char, 64 * 1024> ownStack; // when the program's own has overflowed
 
 // Called from a signal handler: only what is safe there.
 void writeText(const char *text) { [[maybe_unused]] const auto written = ::write(file, text, std::strlen(text)); }
+
+// By hand, since localtime() may wait for a lock that the dying program holds.
+void writeTime() {
+    using namespace std::chrono;
+    const auto now = system_clock::now() + fromUtc;
+    const auto today = floor<days>(now);
+    const year_month_day date(today);
+    const hh_mm_ss time(floor<milliseconds>(now - today));
+    char text[] = "[yyyy-mm-ddThh:mm:ss.zzz] ";
+    const auto put = [&text](int at, int digits, long number) {
+        for (; digits > 0; number /= 10)
+            text[at + --digits] = char('0' + number % 10);
+    };
+    put(1, 4, int(date.year()));
+    put(6, 2, unsigned(date.month()));
+    put(9, 2, unsigned(date.day()));
+    put(12, 2, time.hours().count());
+    put(15, 2, time.minutes().count());
+    put(18, 2, time.seconds().count());
+    put(21, 3, time.subseconds().count());
+    writeText(text);
+}
 
 void writeCallStack() {
     std::array<void *, 64> frames;
@@ -26,6 +52,7 @@ void writeCallStack() {
 }
 
 void onFatalSignal(int signal) {
+    writeTime();
     writeText("[Crash][UncaughtAsync] signal ");
     const char digits[] = {char('0' + signal / 10), char('0' + signal % 10), '\n', 0};
     writeText(digits);
@@ -36,6 +63,7 @@ void onFatalSignal(int signal) {
 }
 
 [[noreturn]] void onTerminate() {
+    writeTime();
     writeText("[Crash][UncaughtAsync] ");
     try {
         if (std::current_exception()) std::rethrow_exception(std::current_exception());
@@ -66,8 +94,13 @@ void crash_file::open(const QString &path) {
 
     std::array<void *, 1> first;
     ::backtrace(first.data(), first.size()); // loads its library now, not in the signal handler
+    const std::time_t now = std::time(nullptr);
+    fromUtc = std::chrono::seconds(std::localtime(&now)->tm_gmtoff);
     terminateBefore = std::set_terminate(onTerminate);
+    const stack_t stack = {.ss_sp = ownStack.data(), .ss_size = ownStack.size()};
+    ::sigaltstack(&stack, nullptr);
     struct sigaction action = {};
+    action.sa_flags = SA_ONSTACK;
     action.sa_handler = onFatalSignal;
     for (size_t i = 0; i < fatalSignals.size(); ++i)
         ::sigaction(fatalSignals[i], &action, &handlersBefore[i]);

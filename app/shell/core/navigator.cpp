@@ -15,6 +15,13 @@ QCoro::Task<QVariant> Navigator::askRoute(QString route, QVariantMap arguments) 
 }
 
 void Navigator::replaceRoute(const QString &route, const QVariantMap &arguments) {
+    for (qsizetype below = pages_.size() - 2; below >= 0; --below) {
+        if (pages_[below].route != route || pages_[below].arguments != arguments) continue;
+        while (pages_.size() > below + 1)
+            remove(pages_.size() - 1, {});
+        emit changed();
+        return;
+    }
     const qsizetype replaced = pages_.size() - 1;
     if (!push(route, arguments)) return;
     if (replaced >= 0) remove(replaced, {});

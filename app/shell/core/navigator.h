@@ -28,7 +28,8 @@ public:
     void openRoute(const QString &route, const QVariantMap &arguments = {});
     // The same, and waits for what the page closes with: nothing if it was closed by its frame or replaced.
     QCoro::Task<QVariant> askRoute(QString route, QVariantMap arguments = {});
-    // Puts a page in the place of the one on top: how the console changes between its pages.
+    // Puts a page in the place of the one on top: how the console changes between its pages. If it is open already
+    // below, that one is shown again, so the pages never pile up.
     void replaceRoute(const QString &route, const QVariantMap &arguments = {});
     // Gives the booth back to the guests: nothing stays open but their start page.
     void enterKioskHome();

@@ -25,13 +25,6 @@ QCoro::Task<> WindowService::enterKiosk() {
     });
 }
 
-QCoro::Task<> WindowService::leaveKiosk() {
-    return operations_.run([this] {
-        trace_.write("exit: 入口");
-        return leaveNow();
-    });
-}
-
 QCoro::Task<> WindowService::enterNow() {
     step("enter: setTitleBarStyle(hidden)+maximize()", [this] {
         window_.setTitleBarHidden(true);

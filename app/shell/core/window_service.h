@@ -16,7 +16,6 @@ public:
 
     QCoro::Task<> prepare(); // at the start: title and size, then the kiosk form
     QCoro::Task<> enterKiosk();
-    QCoro::Task<> leaveKiosk();
     // Dropped while another toggle runs and shortly after it: a nervous finger on F11 changes the window once.
     QCoro::Task<> toggleKiosk();
     void minimize();

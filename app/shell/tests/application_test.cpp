@@ -77,6 +77,16 @@ TEST_F(ApplicationTest, KeepsTheOperatorsChoicesOverARestart) {
     end();
 }
 
+TEST_F(ApplicationTest, APageOfTheConsoleOpensWithTheWayBack) {
+    qputenv("SK_ROUTE", "/settings");
+    start();
+    qunsetenv("SK_ROUTE");
+    ASSERT_TRUE(page::click(window, "nav/dashboard"));
+    ASSERT_TRUE(page::click(window, "leaveConsole"));
+    EXPECT_TRUE(page::click(window, "startButton"));
+    end();
+}
+
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
     core.routes.setPage("/events", "ConsoleScreens/LanguageCard", [&core](const QVariantMap &) {

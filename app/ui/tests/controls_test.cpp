@@ -112,9 +112,11 @@ TEST_F(ControlTest, TextsFallBackAndFillPlaceholders) {
 }
 
 TEST(ControlGallery, ShowsEveryControl) {
-    QQuickView view;
-    QObject none;
-    ASSERT_TRUE(page::open(view, "Ui/ControlGallery", none));
-    ASSERT_TRUE(QTest::qWaitForWindowExposed(&view));
-    EXPECT_TRUE(page::savePicture(view, "control_gallery"));
+    for (const QString page : {"ControlGallery", "FrameGallery"}) {
+        QQuickView view;
+        QObject none;
+        ASSERT_TRUE(page::open(view, "Ui/" + page, none));
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&view));
+        EXPECT_TRUE(page::savePicture(view, page));
+    }
 }

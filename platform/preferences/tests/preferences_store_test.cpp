@@ -2,6 +2,8 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "testing/full_disk.h"
+#include "testing/read_only_folder.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -49,14 +51,38 @@ TEST_F(PreferencesStoreTest, SetsADamagedFileAside) {
 }
 
 TEST_F(PreferencesStoreTest, RefusedWriteKeepsTheOldValue) {
+    PreferencesStore store(file);
+    async::wait(store.load());
+    EXPECT_TRUE(async::wait(store.writeText("name", "old")));
+    {
+        const FullDisk disk;
+        EXPECT_FALSE(async::wait(store.writeText("name", "new")));
+    }
+    EXPECT_EQ(store.readText("name"), "old");
+    EXPECT_TRUE(async::wait(store.writeText("name", "new")));
+}
+
+TEST_F(PreferencesStoreTest, WorksWithACopyWhereItMayNotWrite) {
+    file = folder.filePath("preferences.sqlite");
+    {
+        PreferencesStore store(file);
+        EXPECT_TRUE(async::wait(store.writeText("name", "晴岚")));
+    }
+    const ReadOnlyFolder locked(folder.path());
+    PreferencesStore store(file);
+    async::wait(store.load());
+    EXPECT_FALSE(store.problem().isEmpty());
+    EXPECT_EQ(store.readText("name"), "晴岚");
+    EXPECT_TRUE(async::wait(store.writeBool("on", true)));
+}
+
+TEST_F(PreferencesStoreTest, WorksWithoutAPlaceForItsFile) {
     replaceFile(folder.filePath("booth"), "a file where the folder should be");
     PreferencesStore store(file);
-    EXPECT_THROW(async::wait(store.load()), std::runtime_error);
-    EXPECT_FALSE(async::wait(store.writeBool("on", true)));
-    EXPECT_FALSE(store.readBool("on"));
-    QFile::remove(folder.filePath("booth"));
-    async::wait(store.load()); // a failed load may be repeated
+    async::wait(store.load());
+    EXPECT_FALSE(store.problem().isEmpty());
     EXPECT_TRUE(async::wait(store.writeBool("on", true)));
+    EXPECT_EQ(store.readBool("on"), true);
 }
 
 // On a full disk SQLite can't make the file that it shares with other programs.

@@ -12,9 +12,17 @@ TEST(SingleInstance, TheSecondKnocksAtTheFirst) {
         SingleInstance first(folder.path());
         QObject::connect(&first, &SingleInstance::knocked, [&] { ++knocks; });
         EXPECT_TRUE(first.isFirst());
-        SingleInstance second(folder.path());
-        EXPECT_FALSE(second.isFirst());
+        std::thread program([&] {
+            const SingleInstance second(folder.path());
+            EXPECT_FALSE(second.isFirst());
+            EXPECT_TRUE(second.isAnswered());
+        });
         EXPECT_TRUE(QTest::qWaitFor([&] { return knocks == 1; }));
+        program.join();
+
+        const SingleInstance third(folder.path(), std::chrono::milliseconds(10)); // while the first one hangs
+        EXPECT_FALSE(third.isFirst());
+        EXPECT_FALSE(third.isAnswered());
     }
     EXPECT_TRUE(SingleInstance(folder.path()).isFirst());
 }

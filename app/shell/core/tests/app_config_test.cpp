@@ -57,6 +57,22 @@ TEST_F(AppConfigTest, AcceptsOnlyFourDifferentPrefixes) {
     }
 }
 
+TEST_F(AppConfigTest, AChangeBeforeTheEndOfLoadingKeepsTheRest) {
+    const QString file = folder.filePath("last_run.sqlite");
+    {
+        PreferencesStore lastRun(file);
+        EXPECT_TRUE(async::wait(lastRun.writeText("cfg.storageRoot", "/photos")));
+    }
+    PreferencesStore store(file);
+    AppConfig config(store);
+    const async::Shared<void> loading(config.load());
+    EXPECT_TRUE(async::wait(config.change([](Settings &settings) { settings.countdownSeconds = 9; })));
+    for (const Settings &settings : {config.settings(), readSettings(store, [](const QString &) {})}) {
+        EXPECT_EQ(settings.storageRoot, "/photos");
+        EXPECT_EQ(settings.countdownSeconds, 9);
+    }
+}
+
 TEST_F(AppConfigTest, SavesAllOfAChangeAndTellsOnce) {
     loadedWith({});
     QTest::qWait(130);

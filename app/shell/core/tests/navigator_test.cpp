@@ -28,7 +28,8 @@ TEST_F(NavigatorTest, StacksReplacesAndReturnsToTheStart) {
     navigator.openRoute("/nowhere");
     navigator.replaceRoute("/settings");
     EXPECT_EQ(open(), (QStringList{"/events", "/settings"}));
-    navigator.closeTop();
+    navigator.replaceRoute("/events"); // open already
+    EXPECT_EQ(open(), QStringList{"/events"});
     navigator.closeTop();
     EXPECT_EQ(open(), QStringList{"/dashboard"}); // never an empty window
 

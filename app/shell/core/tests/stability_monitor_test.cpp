@@ -4,6 +4,7 @@
 #include "base/wait.h"
 #include "shell/core/crash_file.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QTemporaryDir>
 #include <csignal>
@@ -47,6 +48,11 @@ TEST_F(StabilityMonitorTest, ReportsARunThatEndedBadly) {
     EXPECT_EQ(reports().size(), 2);
 }
 
+static int fillTheStack(int depth) {
+    volatile char room[1024] = {char(depth)};
+    return depth == 0 ? 0 : fillTheStack(depth + 1) + room[0];
+}
+
 TEST(CrashFile, KeepsTheLastWordsOfADyingProgram) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("core_crash.log");
@@ -54,8 +60,11 @@ TEST(CrashFile, KeepsTheLastWordsOfADyingProgram) {
         crash_file::open(file);
         cause();
     };
-    EXPECT_DEATH(dieOf([] { ::raise(SIGSEGV); }), "");
-    EXPECT_TRUE(readFile(file).startsWith("[Crash][UncaughtAsync] signal 11\n"));
+    const QString time = QDateTime::currentDateTime().toString("[yyyy-MM-ddTHH:");
+    EXPECT_DEATH(dieOf([] { fillTheStack(1); }), "");
+    const QString record = readFile(file);
+    EXPECT_EQ(record.first(15), time);
+    EXPECT_EQ(record.section(' ', 1).section('\n', 0, 0), "[Crash][UncaughtAsync] signal 11");
     EXPECT_DEATH(dieOf([] { std::thread([] { throw std::runtime_error("nobody caught this"); }).join(); }), "");
     EXPECT_TRUE(readFile(file).contains("[Crash][UncaughtAsync] nobody caught this\n"));
 }
