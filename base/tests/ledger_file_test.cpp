@@ -1,6 +1,7 @@
 #include "base/ledger_file.h"
 
 #include "base/json.h"
+#include "testing/full_disk.h"
 
 #include <QDir>
 #include <QMap>
@@ -104,9 +105,10 @@ TEST_F(LedgerFileTest, SetsADamagedFileAsideAndAppliesTheLogToWhatIsKnown) {
     LedgerFile<Numbers>::Form known = form();
     known.rebuild = [](const QString &aside) { return Numbers{{"D", aside.contains("damaged") ? 40 : 0}}; };
     LedgerFile<Numbers> ledger(path, known);
-    QDir().mkdir(path + ".new"); // as if the disk were full
-    EXPECT_THROW(next(ledger, "D"), std::runtime_error);
-    QDir().rmdir(path + ".new");
+    {
+        const FullDisk disk;
+        EXPECT_THROW(next(ledger, "D"), std::runtime_error);
+    }
     EXPECT_EQ(next(ledger, "D"), 41);
     EXPECT_EQ(next(ledger, "P"), 1);
     EXPECT_EQ((LedgerFile<Numbers>(path, form()).read()), (Numbers{{"D", 41}, {"P", 1}}));
