@@ -223,6 +223,7 @@ TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {
     async::wait(other.submitPrint(order));
     EXPECT_EQ(store.history().printedCopies("yesterday"), 7);
     other.stop();
+    EXPECT_TRUE(async::finishAll(5s));
 }
 
 // The print server was set up anew: a queue is gone, and its jobs are numbered from 1 again.

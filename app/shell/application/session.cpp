@@ -33,15 +33,13 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     tidyMemory();
 }
 
-// A booth that runs for days must not grow with each guest. By then the print is on its way.
+// A booth that runs for days must not grow with each guest. By then the print is on its way, and the next guest has
+// hardly begun.
 void SessionRoom::tidyMemory() {
     pause_.setSingleShot(true);
-    pause_.setInterval(std::chrono::seconds(3));
+    pause_.setInterval(std::chrono::seconds(1));
     QObject::connect(&flow, &SessionFlow::changed, &pause_, [this] {
-        if (flow.stage() == SessionFlow::Stage::Closed)
-            pause_.start();
-        else
-            pause_.stop();
+        if (flow.stage() == SessionFlow::Stage::Closed) pause_.start();
     });
     QObject::connect(&pause_, &QTimer::timeout, &pause_,
                      [this] { async::detach(&pause_, async::inWorker(returnFreeMemory), [](const QString &) {}); });
