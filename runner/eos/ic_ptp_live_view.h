@@ -95,6 +95,7 @@ private:
         QList<Notice> late;      // of earlier shots
         bool shotIsOpen = false; // the shutter has fired, and its photo has not arrived
         QSet<quint32> saved;     // since the shutter fired, and not confirmed: they may be announced again
+        QSet<quint32> wanted;    // their download has begun, so they are no files beside a JPEG
         QHash<quint32, int> refusals;
         double retryAt = 0; // after a photo could not be written
     };

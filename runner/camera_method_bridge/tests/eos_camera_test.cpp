@@ -130,6 +130,7 @@ TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
     const QString folder = booth.folder.filePath("snapkiosk_raw");
     QFile inTheWay(folder);
     ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
+    booth.camera.addFault(readFakeEosScript("notice skip 1 raw 1000000").first()); // that shot's only file
     for (int shot = 0; shot < 3; ++shot)
         EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
     inTheWay.remove();
