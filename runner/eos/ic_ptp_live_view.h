@@ -294,6 +294,7 @@ private:
     std::atomic<bool> captureActive_ = false;
     std::atomic<bool> firstFramePending_ = true;
     std::atomic<int> frameCount_ = 0;
+    std::atomic<double> answeredAt_ = 0; // uptime of the latest answer
 
     // The PTP queue's
     Session session_;

@@ -73,6 +73,8 @@ ICPtpLiveView::Reply ICPtpLiveView::sendPTP(quint16 operation, const QList<quint
         if (result.submitted || quarantined)
             QMetaObject::invokeMethod(
                 this, [this, epoch, operation] { recoverFromTimeout(epoch, operation); }, Qt::QueuedConnection);
+    } else {
+        answeredAt_ = uptime();
     }
     if (result.code == PtpCode::SessionNotOpen)
         QMetaObject::invokeMethod(

@@ -138,6 +138,19 @@ TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
     booth.end();
 }
 
+TEST(EosCamera, GivesAllItsPhotosBeforeItIsLeftHoweverLongThatTakes) {
+    EosBooth booth(fast / 2);
+    ASSERT_TRUE(booth.isLive());
+    QFile inTheWay(booth.folder.filePath("snapkiosk_raw"));
+    ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
+    for (int shot = 0; shot < 4; ++shot)
+        EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
+    inTheWay.remove();
+    booth.camera.addFault(readFakeEosScript("0x101B times 100 delay 3000").first());
+    booth.end();
+    EXPECT_EQ(booth.photosOnDisk().size(), 4);
+}
+
 TEST(EosCamera, ComesBackAfterTheCableWasPulledAnywhere) {
     for (const char *script : {"0x9115 unplug 50", "0xD1B1 unplug 50", "0x9153 skip 20 unplug 50"}) {
         SCOPED_TRACE(script);
