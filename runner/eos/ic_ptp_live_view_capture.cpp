@@ -45,7 +45,10 @@ QCoro::Task<QVariantMap> ICPtpLiveView::capturePhoto() {
     });
     const auto capture = [this, name = connection_->name] { return captureSync(name); };
     QVariantMap photo = co_await onPtpQueue(capture);
-    if (generation() != epoch) throw ICCancelled();
+    if (generation() != epoch) {
+        send("iccPhotoRescued", {{"path", photo["rawPath"]}});
+        throw ICCancelled();
+    }
     photo["elapsedMs"] = qint64((uptime() - start) * 1000);
     photo["deviceId"] = deviceId(connection_ ? connection_->uid : QString());
     co_return photo;
