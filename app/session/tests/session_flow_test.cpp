@@ -66,6 +66,17 @@ TEST_F(SessionFlowTest, AnotherCameraStandsInForTheOperatorsOne) {
     EXPECT_EQ(cameraConfig.current().cameraName, "Missing"); // taken again when it is back
 }
 
+TEST_F(SessionFlowTest, ACameraWhoseCableSlipsTakesTheNextPhotoAgain) {
+    played.others = {{.id = "played:2", .name = "Built-in"}};
+    async::wait(cameraConfig.change([](CameraConfig &config) { config.cameraName = "Played"; }));
+    begin(1);
+    camera.hold(true); // between two of the guest's photos
+    for (const char *expected : {"played:2", "played:1"}) {
+        played.plug(!played.plugged);
+        EXPECT_TRUE(waitFor([&] { return camera.key() == expected; })) << expected;
+    }
+}
+
 TEST_F(SessionFlowTest, ACameraThatIsPulledEndsTheCountdown) {
     async::wait(config.change([](Settings &settings) { settings.countdownSeconds = 3; }));
     begin(1);
@@ -74,6 +85,17 @@ TEST_F(SessionFlowTest, ACameraThatIsPulledEndsTheCountdown) {
     ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready; }));
     EXPECT_EQ(flow.error(), "未检测到相机，请检查连接");
     EXPECT_EQ(flow.countdown(), 0);
+}
+
+TEST_F(SessionFlowTest, ACableThatSlipsDuringTheCountdownCostsNoPhoto) {
+    async::wait(config.change([](Settings &settings) { settings.countdownSeconds = 2; }));
+    begin(1);
+    flow.shoot();
+    played.plug(false);
+    ASSERT_TRUE(waitFor([this] { return flow.countdown() == 1; }));
+    EXPECT_EQ(camera.key(), QString());
+    played.plug(true);
+    EXPECT_TRUE(waitFor([this] { return flow.isReviewOpen(); })) << flow.error().toStdString();
 }
 
 TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
