@@ -39,6 +39,21 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_EQ(events.activeEvent()->shotCount, 2);
 }
 
+TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    const PreComposition::Shots shots = flow.shots();
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); })); // their print is being made
+    const QByteArray late = async::wait(composition.take(flow.design(), shots, group));
+    const PhotoGroup nextGroup = async::wait(sessionFolder.group());
+    const QByteArray next = async::wait(composition.take(flow.design(), flow.shots(), nextGroup));
+    EXPECT_NE(late, next);
+}
+
 TEST_F(SessionFlowTest, AnAlbumThatTakesNothingLosesNoPrint) {
     begin(1);
     EXPECT_EQ(async::wait(variants.store({"a print", PhotoGroup(), {}, {}, flow.recordId()})), QString());
