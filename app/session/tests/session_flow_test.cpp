@@ -248,6 +248,32 @@ TEST_F(SessionFlowTest, KeepsPhotosUntilTheDiskHasRoomAgain) {
     EXPECT_TRUE(waitFor([this] { return originals() == 2; }));
 }
 
+TEST_F(SessionFlowTest, GivesUpOnlyTheOldestPhotoAndTriesTheOthersOnceMoreAtTheEnd) {
+    const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
+    for (const QString &root : roots)
+        replaceFile(root, "in the way");
+    SessionFolder album{events, archive, tasks, 1h};
+    QSignalSpy held(&album, &SessionFolder::heldChanged), lost(&album, &SessionFolder::photoLost);
+    EXPECT_THROW(async::wait(album.start()), std::exception);
+    std::vector<SessionShotPtr> shots;
+    for (int number = 1; number <= 31; ++number) {
+        shots.push_back(std::make_shared<SessionShot>());
+        shots.back()->photo = "a photo";
+        held.clear();
+        album.deliver({album.place(), shots.back(), number, "played:1"});
+        ASSERT_TRUE(waitFor([&] { return !held.isEmpty(); }));
+        if (number == 2) async::wait(album.saveHeld());
+        EXPECT_EQ(held.last()[0].toInt(), std::min(number, 30));
+    }
+    EXPECT_EQ(lost.size(), 1);
+    for (const QString &root : roots)
+        QFile::remove(root);
+    async::wait(album.saveHeld());
+    EXPECT_EQ(held.last()[0].toInt(), 0);
+    EXPECT_FALSE(shots[0]->isSaved);
+    EXPECT_EQ(std::count_if(shots.begin(), shots.end(), [](const SessionShotPtr &shot) { return shot->isSaved; }), 30);
+}
+
 TEST_F(SessionFlowTest, NoGuestWaitsForTheDisk) {
     QFile tasksLog(folder.filePath("capture_tasks.json.log"));
     ASSERT_TRUE(tasksLog.open(QIODevice::ReadWrite));
