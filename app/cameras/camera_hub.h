@@ -27,7 +27,7 @@ public:
     bool isCameraWarm() const { return service_.isCameraWarm(); }
     Status status() const;
 
-    QCoro::Task<> connectCamera(QString deviceKey); // by the operator, whose choice the sessions remember
+    QCoro::Task<> connectCamera(QString deviceKey); // by the operator; sessions take it until a tethered one comes
     QCoro::Task<> startPreview(QString deviceKey);  // connects first if need be
     QCoro::Task<> stopPreview(QString deviceKey);
     QCoro::Task<> warmUp(QString deviceKey); // shortly before a shot

@@ -26,7 +26,7 @@ public:
     QCoro::Task<QString> ensureFallback(EventManifest event, QString reason);
 
     // What the operator must know about the places of new files.
-    enum Place { Photos, Prints, Negatives };
+    enum Place { Photos, Unsaved, Prints, Negatives };
     QStringList problems() const { return problems_.values(); }
     void setProblem(Place place, const QString &problem); // empty: all is well again
 

@@ -43,11 +43,13 @@ QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, Ph
     co_return print;
 }
 
-void PreComposition::start(const Template &design, const Shots &shots) { ahead_.emplace(composeAhead(design, shots)); }
+void PreComposition::start(const Template &design, const Shots &shots) {
+    ahead_ = Ahead{shots, async::Shared<QByteArray>(composeAhead(design, shots))};
+}
 
 QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, PhotoGroup group) {
-    if (ahead_) try {
-            auto begun = async::withTimeout(wait(ahead_->future()), 12s);
+    if (ahead_ && ahead_->shots == shots) try {
+            auto begun = async::withTimeout(wait(ahead_->print.future()), 12s);
             co_return co_await begun;
         } catch (const std::exception &error) {
             qWarning().noquote() << "[SessionFlow] ⚠️ 预合成失败（重新合成）:" << error.what();

@@ -23,12 +23,17 @@ public:
     void start(const Template &design, const Shots &shots);
     void drop() { ahead_.reset(); }
 
-    // What was begun ahead, or a new composition of the same when there is none, it failed or takes too long. Waits
+    // What was begun ahead for these shots, or a new composition when there is none, it failed or takes too long. Waits
     // for the retouched photos for a while. Throws with a message for the operator. `group` is the session's, which may
     // be over by then.
     QCoro::Task<QByteArray> take(Template design, Shots shots, PhotoGroup group);
 
 private:
+    struct Ahead {
+        Shots shots; // who asks may be the guest before
+        async::Shared<QByteArray> print;
+    };
+
     QCoro::Task<QByteArray> composeAhead(Template design, Shots shots);
     QCoro::Task<QByteArray> compose(Template design, Shots shots, PhotoGroup group);
     QCoro::Task<std::optional<PhotoNumber>> number(QByteArray firstPhoto, PhotoGroup group);
@@ -36,5 +41,5 @@ private:
     PrintComposer &composer_;
     SessionFolder &folder_;
     PhotoNumbering &numbering_;
-    std::optional<async::Shared<QByteArray>> ahead_;
+    std::optional<Ahead> ahead_;
 };

@@ -34,14 +34,14 @@ QCoro::Task<> SessionCamera::find() {
 void SessionCamera::choose() {
     const CameraList &cameras = cameras_.service().devices();
     const auto isThere = [&] { return idsOf(cameras).contains(key_); };
-    if (held_ && isThere()) return;
-    const CameraDescriptor *camera =
-        pickSessionCamera(cameras, isThere() ? key_ : QString(), config_.current().cameraName);
-    const bool isStandIn = !camera; // better than none, until the operator's own camera is back
-    if (isStandIn) camera = pickSessionCamera(cameras, {}, {});
+    const bool stays = isThere() && !standsIn_;
+    if (held_ && stays) return;
+    const CameraDescriptor *camera = pickSessionCamera(cameras, stays ? key_ : QString(), config_.current().cameraName);
+    standsIn_ = !camera; // better than none, until the operator's own camera is back
+    if (standsIn_) camera = pickSessionCamera(cameras, isThere() ? key_ : QString(), {});
     const QString key = camera ? camera->id : QString();
     if (camera) searching_ = false;
-    if (key != key_ && camera && !isStandIn) {
+    if (key != key_ && camera && !standsIn_) {
         const auto remember = [name = camera->name](CameraConfig &config) { config.cameraName = name; };
         async::detach(this, config_.change(remember), [](const QString &) {});
     }

@@ -41,6 +41,7 @@ private:
     CameraHub &cameras_;
     CameraConfigStore &config_;
     QString key_;
+    bool standsIn_ = false; // it is not the one that the operator wants: that one is taken as soon as it is there
     bool searching_ = true;
     bool held_ = false;
     int press_ = 0; // raised whenever one begins or ends

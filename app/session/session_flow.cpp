@@ -205,8 +205,9 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
         }
         const auto next = std::chrono::seconds(seconds - left + 1);
         co_await QCoro::sleepFor(std::max(next - std::chrono::milliseconds(time.elapsed()), 0ms));
-        if (!isCurrent(run) || !hasCamera()) co_return false;
+        if (!isCurrent(run)) co_return false;
     }
+    if (!hasCamera()) co_return false; // not before: a cable may slip for a moment
     countdown_ = 0;
     if (seconds == 0) {
         camera_.warmUp();

@@ -87,10 +87,7 @@ QCoro::Task<QString> SessionFolder::registerShot(PhotoGroup group, int number, Q
 }
 
 void SessionFolder::deliver(const Delivery &delivery) {
-    async::detach(this, save(delivery), [this, delivery](const QString &problem) {
-        hold(delivery);
-        emit photoHeld(problem);
-    });
+    async::detach(this, save(delivery), [this, delivery](const QString &problem) { hold(delivery, problem); });
 }
 
 QCoro::Task<> SessionFolder::save(Delivery delivery) {
@@ -125,25 +122,33 @@ QCoro::Task<> SessionFolder::savePhoto(PhotoGroup group, NewPhoto photo, QString
     co_await tasks_.advanceTask(taskId, status, step);
 }
 
-void SessionFolder::hold(const Delivery &delivery) {
+void SessionFolder::hold(const Delivery &delivery, const QString &reason) {
     held_ << delivery;
     pause_.start();
-    if (held_.size() <= mostHeld) return;
-    held_.removeFirst();
+    const bool areTooMany = held_.size() > mostHeld;
+    if (areTooMany) held_.removeFirst();
+    emit heldChanged(int(held_.size()));
+    if (!areTooMany) return emit photoHeld(reason);
     qCritical("[SessionFolder] ❌ 未保存的照片过多，放弃最早的一张");
     emit photoLost();
 }
 
-// Until one fails: the others would find no room either.
 QCoro::Task<> SessionFolder::saveHeld() {
-    while (!held_.isEmpty()) {
-        const Delivery next = held_.takeFirst();
+    return trying_.run([this] { return tryHeld(); });
+}
+
+// Each of them, since the next one's folder may lie on another disk.
+QCoro::Task<> SessionFolder::tryHeld() {
+    const QList<Delivery> waiting = held_;
+    for (const Delivery &delivery : waiting) {
         try {
-            auto saving = save(next);
+            auto saving = save(delivery);
             co_await saving;
         } catch (const std::exception &) {
-            hold(next);
-            co_return;
+            continue;
         }
+        held_.removeIf([&](const Delivery &held) { return held.shot == delivery.shot; });
     }
+    if (!held_.isEmpty()) pause_.start();
+    emit heldChanged(int(held_.size()));
 }

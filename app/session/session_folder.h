@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cameras/core/single_flight.h"
 #include "events/capture_task_store.h"
 #include "events/photo_archive.h"
 #include "session/session_shot.h"
@@ -33,9 +34,12 @@ public:
     // taken again gets a task of its own.
     void deliver(const Delivery &delivery);
 
+    QCoro::Task<> saveHeld(); // tries each of them once more; never fails
+
 signals:
+    void heldChanged(int photos);          // so many wait for a place
     void photoHeld(const QString &reason); // no place takes it now: the operator must know
-    void photoLost();                      // too many are held
+    void photoLost();                      // too many are held: the oldest one is given up
 
 private:
     QCoro::Task<PhotoGroup> startNow();
@@ -44,14 +48,15 @@ private:
     QCoro::Task<> save(Delivery delivery);
     QCoro::Task<> savePhoto(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status);
     QCoro::Task<QString> registerShot(PhotoGroup group, int number, QString cameraKey);
-    void hold(const Delivery &delivery);
-    QCoro::Task<> saveHeld();
+    void hold(const Delivery &delivery, const QString &reason);
+    QCoro::Task<> tryHeld();
 
     EventService &events_;
     PhotoArchive &archive_;
     CaptureTaskStore &tasks_;
     Place starting_;
     std::optional<PhotoGroup> moved_; // its folder failed: the rest of its photos follow the first one that had to move
-    QList<Delivery> held_;
+    QList<Delivery> held_;            // the oldest first
+    SingleFlight<void> trying_;
     QTimer pause_;
 };

@@ -190,7 +190,12 @@ QString ICPtpLiveView::save(const Notice &notice, const QByteArray &photo) {
     const QString id = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
     const QString path =
         photoFolder() + '/' + id + '_' + (notice.fileName.isEmpty() ? QString("capture.jpg") : notice.fileName);
-    replaceFile(path, photo);
+    try {
+        replaceFile(path, photo);
+    } catch (const std::exception &error) { // guests read ours, which names no file
+        writeDiag(QString("CAM_CAPTURE photo not written error=") + error.what());
+        throw std::runtime_error("照片无法保存，磁盘可能已满");
+    }
     if (!notice.isTransfer) session_.owed->saved.insert(notice.handle);
     forgetNotice(notice.handle);
     confirmTransfer(notice);

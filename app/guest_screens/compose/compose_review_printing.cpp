@@ -10,7 +10,8 @@ using Services = ComposeReviewPrinting::Services;
 
 void logProblem(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
 
-// Those that the template is bound to, else the first real printer that can print, else the first.
+// Those that the template is bound to, else the first real printer. While that one can't print, another photo printer
+// or one of its kind stands in: no guest's photo goes to an office printer because the paper is out.
 QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template design) {
     auto routing = services.profiles.routeProfiles(design.id, effectivePrinterProfileIds(design));
     QList<PrinterProfile> route = co_await routing;
@@ -26,8 +27,12 @@ QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template desig
     QList<PrinterInfo> printers = services.printers.printers().printers();
     printers.removeIf([](const PrinterInfo &printer) { return printer.isVirtual(); });
     if (printers.isEmpty()) throw std::runtime_error("未检测到可用打印机，请先连接打印机");
-    const auto ready = std::find_if(printers.begin(), printers.end(), std::mem_fn(&PrinterInfo::canPrint));
-    const PrinterInfo &chosen = ready == printers.end() ? printers.first() : *ready;
+    const PrinterInfo &first = printers.first();
+    const auto isSuitable = [&first](const PrinterInfo &printer) {
+        return printer.canPrint() && (printer.type == first.type || printer.type == PrinterType::DyeSublimation);
+    };
+    const auto ready = std::find_if(printers.begin(), printers.end(), isSuitable);
+    const PrinterInfo &chosen = ready == printers.end() ? first : *ready;
     PrinterProfile profile;
     profile.displayName = "默认打印机";
     profile.scalePercent = 100;

@@ -185,6 +185,20 @@ TEST_F(ComposePreviewTest, GoesOnWithoutAPrinterThatIsReady) {
     EXPECT_EQ(records.records()[0].printedCopies, 0);
 }
 
+TEST_F(ComposePreviewTest, WaitsForPaperBesideAnOfficePrinter) {
+    takePhotos(weddingTemplate(1));
+    printer->others = {{.id = "played:photos", .type = PrinterType::DyeSublimation, .status = PrinterStatus::PaperOut}};
+    printer->printer.type = PrinterType::Laser;
+    openPage();
+    ASSERT_TRUE(isReady());
+    model->orderPrint();
+    ASSERT_TRUE(waitFor([this] { return isHome(); }));
+    EXPECT_TRUE(notices.text().contains("就绪后自动打印")) << notices.text().toStdString();
+    printer->others[0].status = PrinterStatus::Ready;
+    ASSERT_TRUE(waitFor([this] { return !printer->orders.isEmpty(); }));
+    EXPECT_EQ(printer->orders[0].profile.printerId, "played:photos");
+}
+
 TEST_F(ComposePreviewTest, SaysWhenThePrintCannotBeMadeAndLeadsOn) {
     Template design = weddingTemplate(1);
     TemplateElement code;

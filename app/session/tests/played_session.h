@@ -19,7 +19,9 @@ public:
     QString displayName() const override { return "Played"; }
     QCoro::Task<CameraList> listDevices() override {
         co_await QCoro::sleepFor(searchTime);
-        co_return plugged ? CameraList{{.id = "played:1", .name = "Played"}} : CameraList();
+        CameraList cameras = others;
+        if (plugged) cameras.push_back({.id = "played:1", .name = "Played"});
+        co_return std::move(cameras);
     }
     QCoro::Task<CameraList> discover() override { return listDevices(); }
     QCoro::Task<> connectCamera(QString) override { co_return; }
@@ -47,6 +49,7 @@ public:
     std::chrono::milliseconds delay{1}, searchTime{0};
     int shots = 0, failures = 0;
     bool plugged = true;
+    CameraList others;
 };
 
 // One below the other, as on a photo strip.

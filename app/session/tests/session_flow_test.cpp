@@ -39,6 +39,21 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_EQ(events.activeEvent()->shotCount, 2);
 }
 
+TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    const PreComposition::Shots shots = flow.shots();
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); })); // their print is being made
+    const QByteArray late = async::wait(composition.take(flow.design(), shots, group));
+    const PhotoGroup nextGroup = async::wait(sessionFolder.group());
+    const QByteArray next = async::wait(composition.take(flow.design(), flow.shots(), nextGroup));
+    EXPECT_NE(late, next);
+}
+
 TEST_F(SessionFlowTest, AnAlbumThatTakesNothingLosesNoPrint) {
     begin(1);
     EXPECT_EQ(async::wait(variants.store({"a print", PhotoGroup(), {}, {}, flow.recordId()})), QString());
@@ -66,6 +81,17 @@ TEST_F(SessionFlowTest, AnotherCameraStandsInForTheOperatorsOne) {
     EXPECT_EQ(cameraConfig.current().cameraName, "Missing"); // taken again when it is back
 }
 
+TEST_F(SessionFlowTest, ACameraWhoseCableSlipsTakesTheNextPhotoAgain) {
+    played.others = {{.id = "played:2", .name = "Built-in"}};
+    async::wait(cameraConfig.change([](CameraConfig &config) { config.cameraName = "Played"; }));
+    begin(1);
+    camera.hold(true); // between two of the guest's photos
+    for (const char *expected : {"played:2", "played:1"}) {
+        played.plug(!played.plugged);
+        EXPECT_TRUE(waitFor([&] { return camera.key() == expected; })) << expected;
+    }
+}
+
 TEST_F(SessionFlowTest, ACameraThatIsPulledEndsTheCountdown) {
     async::wait(config.change([](Settings &settings) { settings.countdownSeconds = 3; }));
     begin(1);
@@ -74,6 +100,17 @@ TEST_F(SessionFlowTest, ACameraThatIsPulledEndsTheCountdown) {
     ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready; }));
     EXPECT_EQ(flow.error(), "未检测到相机，请检查连接");
     EXPECT_EQ(flow.countdown(), 0);
+}
+
+TEST_F(SessionFlowTest, ACableThatSlipsDuringTheCountdownCostsNoPhoto) {
+    async::wait(config.change([](Settings &settings) { settings.countdownSeconds = 2; }));
+    begin(1);
+    flow.shoot();
+    played.plug(false);
+    ASSERT_TRUE(waitFor([this] { return flow.countdown() == 1; }));
+    EXPECT_EQ(camera.key(), QString());
+    played.plug(true);
+    EXPECT_TRUE(waitFor([this] { return flow.isReviewOpen(); })) << flow.error().toStdString();
 }
 
 TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
@@ -209,6 +246,32 @@ TEST_F(SessionFlowTest, KeepsPhotosUntilTheDiskHasRoomAgain) {
     for (const QString &root : roots)
         QFile::remove(root);
     EXPECT_TRUE(waitFor([this] { return originals() == 2; }));
+}
+
+TEST_F(SessionFlowTest, GivesUpOnlyTheOldestPhotoAndTriesTheOthersOnceMoreAtTheEnd) {
+    const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
+    for (const QString &root : roots)
+        replaceFile(root, "in the way");
+    SessionFolder album{events, archive, tasks, 1h};
+    QSignalSpy held(&album, &SessionFolder::heldChanged), lost(&album, &SessionFolder::photoLost);
+    EXPECT_THROW(async::wait(album.start()), std::exception);
+    std::vector<SessionShotPtr> shots;
+    for (int number = 1; number <= 31; ++number) {
+        shots.push_back(std::make_shared<SessionShot>());
+        shots.back()->photo = "a photo";
+        held.clear();
+        album.deliver({album.place(), shots.back(), number, "played:1"});
+        ASSERT_TRUE(waitFor([&] { return !held.isEmpty(); }));
+        if (number == 2) async::wait(album.saveHeld());
+        EXPECT_EQ(held.last()[0].toInt(), std::min(number, 30));
+    }
+    EXPECT_EQ(lost.size(), 1);
+    for (const QString &root : roots)
+        QFile::remove(root);
+    async::wait(album.saveHeld());
+    EXPECT_EQ(held.last()[0].toInt(), 0);
+    EXPECT_FALSE(shots[0]->isSaved);
+    EXPECT_EQ(std::count_if(shots.begin(), shots.end(), [](const SessionShotPtr &shot) { return shot->isSaved; }), 30);
 }
 
 TEST_F(SessionFlowTest, NoGuestWaitsForTheDisk) {

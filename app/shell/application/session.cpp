@@ -14,10 +14,16 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     const auto warn = [&core](const QString &text) {
         core.notices.show(text, NoticeService::Problem, std::chrono::seconds(10));
     };
+    QObject::connect(&folder, &SessionFolder::heldChanged, &events.folders, [&events](int photos) {
+        const QString problem = photos ? QString("%1 张照片还未保存，请勿关机").arg(photos) : QString();
+        events.folders.setProblem(EventFolders::Unsaved, problem);
+    });
     QObject::connect(&folder, &SessionFolder::photoHeld, &core.notices,
                      [warn](const QString &reason) { warn("照片暂时无法保存，请勿关机，系统会自动重试：" + reason); });
     QObject::connect(&folder, &SessionFolder::photoLost, &core.notices,
                      [warn] { warn("未保存的照片过多，最早的一张已丢失，请立即检查磁盘"); });
+    // A disk that hangs must not keep the rest from being saved.
+    core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
     core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](const QVariantMap &arguments) {
         async::detach(&core.window, core.window.enterKiosk(), [](const QString &) {});
         const Event *event = events.events.activeEvent();

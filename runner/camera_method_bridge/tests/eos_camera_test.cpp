@@ -133,7 +133,7 @@ TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
     ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
     booth.camera.addFault(readFakeEosScript("notice skip 1 raw 1000000").first()); // that shot's only file
     for (int shot = 0; shot < 3; ++shot)
-        EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
+        EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "ICC_CAPTURE_FAILED: 照片无法保存，磁盘可能已满");
     inTheWay.remove();
     EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == 3; }));
     booth.end();
