@@ -25,9 +25,9 @@ struct PhotoArchiveTest : testing::Test {
         restart();
         booth->setRoot(root);
     }
-    void restart() {
+    void restart(std::chrono::milliseconds diskPatience = std::chrono::seconds(10)) {
         booth.reset();
-        booth = std::make_unique<Booth>(folder.path());
+        booth = std::make_unique<Booth>(folder.path(), "preferences.sqlite", diskPatience);
     }
     QString fallback() const { return folder.filePath("晴岚映像拍摄记录"); }
 };
@@ -120,8 +120,12 @@ TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
 
 TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     const QTemporaryDir stick("/dev/shm/stick"); // another disk, which comes and goes as this link
-    QDir(folder.path()).rmdir("disk");
+    const Event early = booth->add("彩排");
+    booth->start(early); // before the disk was there
+    QDir(folder.path()).rename("disk", "mount point");
     ASSERT_TRUE(QFile::link(stick.path(), folder.filePath("disk")));
+    EXPECT_EQ(booth->start(early).folder, root + "/彩排");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
     const Event event = booth->add("婚礼");
     const PhotoGroup guest = booth->start(event);
     booth->save(guest, "one");
@@ -137,9 +141,10 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘可能已拔出")) << "the next guest changes nothing";
 
     // The mount point stays where a disk is pulled. Nothing may be hidden behind it when the disk comes back.
-    QDir(folder.path()).mkdir("disk");
+    QDir(folder.path()).rename("mount point", "disk");
     EXPECT_TRUE(booth->start(event).folder.startsWith(fallback()));
-    QDir(folder.path()).rmdir("disk");
+    EXPECT_TRUE(booth->start(early).folder.startsWith(fallback()));
+    QDir(folder.path()).rename("disk", "mount point");
     ASSERT_TRUE(QDir(folder.path()).rename("pulled", "disk"));
     EXPECT_EQ(booth->start(event).folder, guest.folder);
     EXPECT_EQ(booth->folders.problems(), QStringList());
@@ -152,13 +157,13 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
 }
 
 TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
-    booth.reset();
-    booth = std::make_unique<Booth>(folder.path(), "preferences.sqlite", std::chrono::seconds(1));
     const Event event = booth->add("婚礼");
     const PhotoGroup guest = booth->start(event);
+    ASSERT_EQ(guest.folder, root + "/婚礼");
     booth->save(guest, "one");
+    restart(std::chrono::seconds(1));
     {
-        const HangingFile photo(QStringLiteral("%1/.incoming-%2-2").arg(guest.folder).arg(::getpid()));
+        const HangingFile photo(QStringLiteral("%1/.incoming-%2-1").arg(guest.folder).arg(::getpid()));
         const SavedPhoto second = booth->save(guest, "two", 2);
         EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
         EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘没有响应"))
@@ -173,7 +178,20 @@ TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
         EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼"); // nor does the queue before it
     }
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
-    EXPECT_EQ(booth->events.find(event.id)->shotCount, 2); // none twice
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 1); // the second photo, and not twice
+}
+
+TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
+    const PhotoGroup other = booth->start(booth->add("生日"));
+    const Event event = booth->add("婚礼");
+    restart(std::chrono::milliseconds(200));
+    {
+        const HangingFile manifest(other.folder + "/event.json");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼");
+    }
+    restart();
+    EXPECT_EQ(booth->start(event).folder, root + "/婚礼");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
 }
 
 TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
