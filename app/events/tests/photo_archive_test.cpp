@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
+#include <QTest>
 #include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -297,12 +298,6 @@ TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
     EXPECT_TRUE(problems.isEmpty());
 
-    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
-    settle();
-    EXPECT_TRUE(problems.value(0).contains("无法读取"));
-    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
-    problems.clear();
-
     booth->setRoot(stick.filePath("photos")); // then the usual folder gets no copies
     booth->save(booth->start(sameName), "far away");
     settle();
@@ -317,13 +312,32 @@ TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_EQ(problems.size(), 1);
     EXPECT_EQ(readFile(photo), "kept");
 
-    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.path(); }));
-    booth->save(guest, "four", 4);
+    async::wait(
+        booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.filePath("negatives"); }));
+    replaceFile(folder.filePath("unreadable.jpg"), "");
+    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
     settle();
-    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
-    booth->save(guest, "four", 4);
-    settle();
-    EXPECT_EQ(problems.size(), 2); // pulled once more
+    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+}
+
+TEST_F(PhotoArchiveTest, NegativesWhoseDiskWasAwayComeLater) {
+    restart(std::chrono::milliseconds(50));
+    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    const QTemporaryDir media;
+    const QDir away(media.filePath("stick/negatives"));
+    const Event event = booth->add("婚礼"), other = booth->add("生日");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    booth->save(guest, "two", 2);
+    booth->save(booth->start(other), "three"); // whose folder is there
+    const auto isTold = [&] { return !booth->folders.problems().filter("底片").isEmpty(); };
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_TRUE(isTold());
+
+    QDir(media.path()).mkdir("stick");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !isTold(); }, 10'000));
+    EXPECT_EQ(away.entryList(QDir::Files).size(), 2);
 }
 
 TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
