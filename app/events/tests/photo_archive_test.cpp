@@ -195,6 +195,32 @@ TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
     EXPECT_EQ(booth->folders.problems(), QStringList());
 }
 
+TEST_F(PhotoArchiveTest, ADiskThatHangsGetsNoSecondPrintAndLosesNone) {
+    const Event event = booth->add("婚礼");
+    async::wait(
+        booth->events.edit(event.id, [this](Event &event) { event.compositeFolder = folder.filePath("disk/prints"); }));
+    const PhotoGroup guest = booth->start(event);
+    const QString photo = booth->save(guest, "pretty", 1, PhotoKind::Beauty).path;
+    const NewComposite print{.content = jpeg(10), .eventId = event.id, .folder = guest.folder, .batch = guest.batch};
+    const QString first = async::wait(booth->composites.save(print));
+    ASSERT_TRUE(first.startsWith(folder.filePath("disk/prints")));
+    restart(std::chrono::milliseconds(200));
+    QString second;
+    {
+        const HangingFile manifest(QFileInfo(first).path() + "/event.json");
+        second = async::wait(booth->composites.save(print));
+        EXPECT_TRUE(second.startsWith(folder.filePath("composites"))) << second.toStdString();
+
+        const HangingFile record(batchRecordFile(guest.folder, guest.batch)), info(photoInfoFile(photo));
+        async::wait(booth->composites.removeBatchComposites(guest, {}));
+        EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Beauty)), 0);
+        QFile::remove(first);
+    }
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{second});
+    EXPECT_EQ(readFile(photo), "pretty");
+}
+
 TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
     const Event event = booth->add("婚礼");
     const PhotoGroup first = booth->start(event);
@@ -365,14 +391,12 @@ TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {
     EXPECT_EQ(readPhotoNumber(readFile(first))->number, "D0001");
     EXPECT_EQ(readPhotoInfo(first)->groupFolder, guest.folder);
     EXPECT_EQ(originalOf(first), photo);
-    GallerySidecars::writeGroupReference(first, {guest.folder, guest.batch});
 
     print.variant = "ai";
     print.content = readFile(first); // already carries its number
     const QString second = async::wait(booth->composites.save(print));
-    GallerySidecars::writeGroupReference(second, {guest.folder, guest.batch});
     EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)).size(), 2);
-    async::wait(booth->composites.removeBatchComposites(guest.folder, guest.batch, {second}));
+    async::wait(booth->composites.removeBatchComposites(guest, {second}));
     EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{second});
 
     // Without a batch, and twice the same import.
