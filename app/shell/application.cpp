@@ -50,7 +50,7 @@ QCoro::Task<> Application::loadSettings() {
     const QString problem = events_.events.problem(); // which the list of events keeps showing
     if (!problem.isEmpty()) {
         qWarning().noquote() << "[AppConfig]" << problem << core_.preferences.damagedFile();
-        core_.notices.problem(problem);
+        core_.notices.show(problem, NoticeService::Problem, std::chrono::seconds(10));
     }
     co_await beauty_.settings.load();
 }
