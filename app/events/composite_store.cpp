@@ -100,8 +100,15 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
     return {path, needsMark ? embedPhotoNumber(*numbers.print, composite.content) : composite.content, toJson(info)};
 }
 
+// Its facts come first, so that no crash leaves a print that its batch doesn't know.
+void write(const Prepared &print, const GroupReference &group, QDeadlineTimer deadline) {
+    if (!print.info.isEmpty()) replaceFile(photoInfoFile(print.path), print.info, deadline);
+    if (!group.batch.isEmpty()) GallerySidecars::writeGroupReference(print.path, group);
+    replaceFile(print.path, print.content, deadline);
+}
+
 void removeComposites(const QStringList &folders, const QString &eventId, const GroupReference &group,
-                      const QStringList &keep) {
+                      const QStringList &keep, QDeadlineTimer deadline) {
     QString number;
     try {
         const auto record = readBatchRecord(group.folder, group.batch);
@@ -115,6 +122,7 @@ void removeComposites(const QStringList &folders, const QString &eventId, const 
             const auto name = PhotoName::parse(QFileInfo(photo).fileName());
             if (name && !number.isEmpty() && name->number != number) continue; // spares reading thousands of them
             if (keep.contains(QDir::cleanPath(photo)) || GallerySidecars::readGroupReference(photo) != group) continue;
+            if (deadline.hasExpired()) return; // it may be a newer one by now
             for (const char *ending : {"", ".groupdir", ".aiframes.json"})
                 QFile::remove(photo + ending);
             log("[GalleryService] 🧹 已删除本批次旧合成图: " + photo);
@@ -145,9 +153,11 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
     for (const QString &shared : foldersOf(composite.eventId)) {
         const QString folder = shared + "/" + sha256Hex(composite.eventId); // two events may have the same one
         try {
-            auto saving = saveIn(folder, composite, numbers);
-            if (shared != fallback_)
-                saving = async::withTimeout(std::move(saving), folders_.diskPatience(), "磁盘没有响应");
+            const std::chrono::milliseconds patience = 3 * folders_.diskPatience(); // as for photos
+            const bool isLast = shared == fallback_;
+            const QDeadlineTimer deadline = isLast ? QDeadlineTimer(QDeadlineTimer::Forever) : QDeadlineTimer(patience);
+            auto saving = saveIn(folder, composite, numbers, deadline);
+            if (!isLast) saving = async::withTimeout(std::move(saving), patience, "磁盘没有响应");
             const QString path = co_await saving;
             if (!problem.isEmpty()) problem = "成片正保存到备用文件夹 " + folder + "（" + problem + "）";
             folders_.setProblem(EventFolders::Prints, problem);
@@ -161,17 +171,16 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
 }
 
 QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite,
-                                            PhotoNumbering::PrintNumbers numbers) {
+                                            PhotoNumbering::PrintNumbers numbers, QDeadlineTimer deadline) {
     const bool isOwn = folder.startsWith(QFileInfo(fallback_).path() + "/");
-    auto preparing = async::inOwnThread([=] { return prepare(folder, composite, numbers, isOwn); });
-    const Prepared print = co_await preparing;
+    const auto store = [=] {
+        const Prepared print = prepare(folder, composite, numbers, isOwn);
+        if (!print.isSaved) write(print, {composite.folder, composite.batch}, deadline);
+        return print;
+    };
+    auto storing = async::inOwnThread(store);
+    const Prepared print = co_await storing;
     if (print.isSaved) co_return print.path;
-    if (!print.info.isEmpty()) {
-        auto describing = writer_.write(photoInfoFile(print.path), print.info);
-        co_await describing;
-    }
-    auto writing = writer_.write(print.path, print.content);
-    co_await writing;
     log("[EventService] 合成图已保存: " + print.path);
     emit compositeSaved(composite.eventId, print.path);
     co_return print.path;
@@ -199,21 +208,23 @@ QCoro::Task<PhotoNumbering::PrintNumbers> CompositeStore::numbersFor(NewComposit
     co_return PhotoNumbering::PrintNumbers();
 }
 
-QCoro::Task<> CompositeStore::removeBatchComposites(QString folder, BatchId batch, QStringList keep) {
-    if (batch.isEmpty()) {
+QCoro::Task<> CompositeStore::removeBatchComposites(PhotoGroup group, QStringList keep) {
+    if (group.batch.isEmpty()) {
         log("[GalleryService] ⏭ 无批次号，跳过旧合成图清理（保护历史记录）");
         co_return;
     }
     for (QString &path : keep)
         path = QDir::cleanPath(path);
-    auto reading = async::inOwnThread([folder] { return readEventManifest(folder); });
-    const auto event = co_await reading;
-    if (!event) co_return;
-    const auto remove = [eventId = event->eventId, folders = foldersOf(event->eventId),
-                         group = GroupReference{folder, batch},
-                         keep] { removeComposites(folders, eventId, group, keep); };
-    auto removing = async::inOwnThread(remove);
-    co_await removing;
+    const std::chrono::milliseconds patience = folders_.diskPatience();
+    const auto remove = [group, keep, folders = foldersOf(group.event.eventId), deadline = QDeadlineTimer(patience)] {
+        removeComposites(folders, group.event.eventId, {group.folder, group.batch}, keep, deadline);
+    };
+    try {
+        auto removing = async::withTimeout(async::inOwnThread(remove), patience, "磁盘没有响应");
+        co_await removing;
+    } catch (const std::exception &error) {
+        log(QStringLiteral("[GalleryService] ⚠️ 旧合成图清理失败: ") + error.what());
+    }
 }
 
 QCoro::Task<QStringList> CompositeStore::compositesOf(QString eventId) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/queued_file_writer.h"
 #include "events/photo_archive.h"
 
 // A finished print on its way into its event.
@@ -22,16 +21,14 @@ class CompositeStore : public QObject {
     Q_OBJECT
 
 public:
-    CompositeStore(EventService &events, EventFolders &folders, PhotoNumbering &numbering, QueuedFileWriter &writer,
-                   const QString &dataFolder)
-        : events_(events), folders_(folders), numbering_(numbering), writer_(writer),
-          fallback_(dataFolder + "/composites") {}
+    CompositeStore(EventService &events, EventFolders &folders, PhotoNumbering &numbering, const QString &dataFolder)
+        : events_(events), folders_(folders), numbering_(numbering), fallback_(dataFolder + "/composites") {}
 
     // The path it got.
     QCoro::Task<QString> save(NewComposite composite);
 
-    // Deletes the batch's earlier prints, except those to keep. Never fails.
-    QCoro::Task<> removeBatchComposites(QString folder, BatchId batch, QStringList keep);
+    // Deletes the batch's earlier prints, except those to keep. Never fails; a disk that hangs keeps them.
+    QCoro::Task<> removeBatchComposites(PhotoGroup group, QStringList keep);
 
     // All prints of the event, wherever they are.
     QCoro::Task<QStringList> compositesOf(QString eventId);
@@ -40,7 +37,8 @@ signals:
     void compositeSaved(const QString &eventId, const QString &path);
 
 private:
-    QCoro::Task<QString> saveIn(QString folder, NewComposite composite, PhotoNumbering::PrintNumbers numbers);
+    QCoro::Task<QString> saveIn(QString folder, NewComposite composite, PhotoNumbering::PrintNumbers numbers,
+                                QDeadlineTimer deadline);
     QCoro::Task<PhotoNumbering::PrintNumbers> numbersFor(NewComposite composite);
     void checkEvent(const QString &eventId) const;
     QStringList foldersOf(const QString &eventId) const;
@@ -48,6 +46,5 @@ private:
     EventService &events_;
     EventFolders &folders_;
     PhotoNumbering &numbering_;
-    QueuedFileWriter &writer_;
     QString fallback_;
 };

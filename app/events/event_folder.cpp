@@ -49,7 +49,9 @@ QString diskOf(const QString &root) {
 }
 
 void makeRoot(const PhotoRoot &root) {
-    if (!root.disk.isEmpty() && diskOf(root.path) != root.disk) fail(root.path, ENOENT);
+    const QString disk = diskOf(root.path);
+    const bool isPulled = disk != root.disk && root.disk.startsWith(disk); // the other way round it came later
+    if (isPulled) fail(root.path, ENOENT);
     if (root.isOwn) QDir().mkpath(QFileInfo(root.path).path());
     makeFolder(root.path);
 }
@@ -95,9 +97,18 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
             return false;
         }
     };
+    // The last root first: the event may get a folder there while the disk of an earlier one wakes up, and then that
+    // one must not keep it for good.
+    QMap<QString, QStringList> found;
+    for (auto root = roots.rbegin(); root != roots.rend(); ++root)
+        found[root->path] = findEventFolders(event.eventId, {root->path});
     for (const PhotoRoot &root : roots)
-        for (const QString &folder : findEventFolders(event.eventId, {root.path})) {
-            if (!isUsable([&] { makeWritable(folder); })) continue;
+        for (const QString &folder : found[root.path]) {
+            const auto prepare = [&] {
+                makeRoot(root);
+                makeWritable(folder);
+            };
+            if (!isUsable(prepare)) continue;
             const bool isElsewhere = root.path != roots.first().path; // which is told even if nothing has failed now
             if (isElsewhere && isUsable([&] { makeRoot(roots.first()); }) && problem.isEmpty())
                 problem = "该活动的照片此前已存放在那里";

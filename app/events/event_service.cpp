@@ -84,6 +84,9 @@ QCoro::Task<> EventService::loadNow() {
 }
 
 QString EventService::problem() const {
+    if (!preferences_.problem().isEmpty())
+        return "设置无法保存：" + preferences_.problem() + "。本次的修改在退出后丢失，请联系技术支持";
+    if (!preferences_.damagedFile().isEmpty()) return "设置和活动列表已损坏，已恢复默认；原文件已保留，请联系技术支持";
     const qsizetype count = state_.unreadable.size();
     return count == 0 ? QString() : QStringLiteral("%1 条活动记录已损坏，无法显示，内容原样保留").arg(count);
 }

@@ -26,7 +26,7 @@ public:
     const Event *activeEvent() const { return find(state_.activeEventId); }
     bool isDeleted(const QString &eventId) const { return state_.deleted.contains(eventId); }
 
-    // What the operator must know about the stored events; empty if all could be read.
+    // What the operator must know about the stored events and the settings beside them; empty if all could be read.
     QString problem() const;
 
     // Events that came from the photographer's cloud and whose settings the operator hasn't confirmed yet.

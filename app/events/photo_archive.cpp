@@ -204,17 +204,24 @@ QCoro::Task<> PhotoArchive::addFacts(PhotoGroup group, QJsonObject facts) {
 QCoro::Task<int> PhotoArchive::clear(PhotoGroup group, PhotoKind kind, QStringList keep) {
     for (QString &path : keep)
         path = QDir::cleanPath(path);
-    const auto remove = [group, kind, keep] {
+    const std::chrono::milliseconds patience = folders_.diskPatience();
+    const auto remove = [group, kind, keep, deadline = QDeadlineTimer(patience)] {
         int removed = 0;
-        for (const FoundPhoto &photo : photosOfBatch(group.folder, group.batch, {kind}))
-            if (!keep.contains(QDir::cleanPath(photo.path)) && QFile::remove(photo.path)) {
-                QFile::remove(photoInfoFile(photo.path));
-                ++removed;
-            }
+        for (const FoundPhoto &photo : photosOfBatch(group.folder, group.batch, {kind})) {
+            if (deadline.hasExpired()) break; // it may be a new one by now
+            if (keep.contains(QDir::cleanPath(photo.path)) || !QFile::remove(photo.path)) continue;
+            QFile::remove(photoInfoFile(photo.path));
+            ++removed;
+        }
         return removed;
     };
-    auto removing = async::inOwnThread(remove);
-    const int removed = co_await removing;
+    int removed = 0;
+    try {
+        auto removing = async::withTimeout(async::inOwnThread(remove), patience, "磁盘没有响应");
+        removed = co_await removing;
+    } catch (const async::TimedOut &error) {
+        log(QStringLiteral("⚠️ 旧照片清理失败: ") + error.what());
+    }
     log(QStringLiteral("🧹 已清空本批次 %1/ %2（%3 个，保留历史批次）")
             .arg(photoKindLabel(kind), group.batch)
             .arg(removed));

@@ -61,7 +61,8 @@ public:
     // Adds what is known about a batch to its record, such as "source" and "createdAt".
     QCoro::Task<> addFacts(PhotoGroup group, QJsonObject facts);
 
-    // Removes the batch's photos of one kind, before they are made anew, and says how many there were.
+    // Removes the batch's photos of one kind, before they are made anew, and says how many there were. A disk that
+    // hangs keeps them.
     QCoro::Task<int> clear(PhotoGroup group, PhotoKind kind, QStringList keep = {});
 
 signals:

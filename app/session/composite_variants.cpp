@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/worker.h"
-#include "events/gallery_sidecars.h"
 
 #include <QDir>
 
@@ -61,10 +60,7 @@ QCoro::Task<QString> CompositeVariants::storeInEvent(Print print) {
                                      .batch = group.batch};
         auto saving = composites_.save(composite);
         const QString path = co_await saving;
-        const GroupReference reference{group.folder, group.batch}; // by which the next one finds it
-        auto noting = async::inWorker([path, reference] { GallerySidecars::writeGroupReference(path, reference); });
-        co_await noting;
-        auto removing = composites_.removeBatchComposites(group.folder, group.batch, {path});
+        auto removing = composites_.removeBatchComposites(group, {path});
         co_await removing;
         co_return path;
     } catch (const std::exception &error) {

@@ -47,15 +47,10 @@ QCoro::Task<> Application::start() {
 
 QCoro::Task<> Application::loadSettings() {
     co_await core_.config.load();
-    const QString damaged = core_.preferences.damagedFile(), problem = core_.preferences.problem();
-    QString notice;
-    if (!problem.isEmpty())
-        notice = "设置无法保存：" + problem + "。本次的修改在退出后丢失，请联系技术支持";
-    else if (!damaged.isEmpty())
-        notice = "设置和活动列表已损坏，已恢复默认；原文件已保留，请联系技术支持";
-    if (!notice.isEmpty()) {
-        qWarning().noquote() << "[AppConfig]" << notice << damaged;
-        core_.notices.show(notice, NoticeService::Problem, std::chrono::hours(24), {"知道了", {}}); // until it is read
+    const QString problem = events_.events.problem(); // which the list of events keeps showing
+    if (!problem.isEmpty()) {
+        qWarning().noquote() << "[AppConfig]" << problem << core_.preferences.damagedFile();
+        core_.notices.show(problem, NoticeService::Problem, std::chrono::seconds(10));
     }
     co_await beauty_.settings.load();
 }

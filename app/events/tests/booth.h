@@ -17,12 +17,11 @@ struct Booth {
     PreferencesStore preferences;
     std::chrono::milliseconds diskPatience;
     AppConfig config{preferences};
-    QueuedFileWriter writer;
     EventService events{preferences, folder};
     EventFolders folders{config, preferences, events, folder, diskPatience};
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }, diskPatience};
     PhotoArchive archive{config, folders, numbering};
-    CompositeStore composites{events, folders, numbering, writer, folder};
+    CompositeStore composites{events, folders, numbering, folder};
 
     Event add(const QString &name) {
         Event wish;

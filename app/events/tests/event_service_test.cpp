@@ -155,6 +155,15 @@ TEST_F(EventServiceTest, FollowsFoldersOnlyWhereTheFilesWent) {
     EXPECT_EQ(event.negativeFolder, folder.filePath("snapkiosk_events/婚礼/negatives"));
 }
 
+TEST(EventService, TellsThatItsFileWasDamaged) {
+    const QTemporaryDir folder;
+    replaceFile(folder.filePath("preferences.sqlite"), QByteArray(8192, 'x'));
+    PreferencesStore preferences(folder.filePath("preferences.sqlite"));
+    EventService events(preferences, folder.path());
+    async::wait(events.load());
+    EXPECT_TRUE(events.problem().contains("已损坏")) << events.problem().toStdString();
+}
+
 TEST(EventService, ChangesNothingBeforeItCouldRead) {
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences.sqlite"));

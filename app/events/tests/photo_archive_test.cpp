@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
+#include <QTest>
 #include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -25,9 +26,9 @@ struct PhotoArchiveTest : testing::Test {
         restart();
         booth->setRoot(root);
     }
-    void restart() {
+    void restart(std::chrono::milliseconds diskPatience = std::chrono::seconds(10)) {
         booth.reset();
-        booth = std::make_unique<Booth>(folder.path());
+        booth = std::make_unique<Booth>(folder.path(), "preferences.sqlite", diskPatience);
     }
     QString fallback() const { return folder.filePath("晴岚映像拍摄记录"); }
 };
@@ -120,8 +121,12 @@ TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
 
 TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     const QTemporaryDir stick("/dev/shm/stick"); // another disk, which comes and goes as this link
-    QDir(folder.path()).rmdir("disk");
+    const Event early = booth->add("彩排");
+    booth->start(early); // before the disk was there
+    QDir(folder.path()).rename("disk", "mount point");
     ASSERT_TRUE(QFile::link(stick.path(), folder.filePath("disk")));
+    EXPECT_EQ(booth->start(early).folder, root + "/彩排");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
     const Event event = booth->add("婚礼");
     const PhotoGroup guest = booth->start(event);
     booth->save(guest, "one");
@@ -137,9 +142,10 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘可能已拔出")) << "the next guest changes nothing";
 
     // The mount point stays where a disk is pulled. Nothing may be hidden behind it when the disk comes back.
-    QDir(folder.path()).mkdir("disk");
+    QDir(folder.path()).rename("mount point", "disk");
     EXPECT_TRUE(booth->start(event).folder.startsWith(fallback()));
-    QDir(folder.path()).rmdir("disk");
+    EXPECT_TRUE(booth->start(early).folder.startsWith(fallback()));
+    QDir(folder.path()).rename("disk", "mount point");
     ASSERT_TRUE(QDir(folder.path()).rename("pulled", "disk"));
     EXPECT_EQ(booth->start(event).folder, guest.folder);
     EXPECT_EQ(booth->folders.problems(), QStringList());
@@ -152,13 +158,13 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
 }
 
 TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
-    booth.reset();
-    booth = std::make_unique<Booth>(folder.path(), "preferences.sqlite", std::chrono::seconds(1));
     const Event event = booth->add("婚礼");
     const PhotoGroup guest = booth->start(event);
+    ASSERT_EQ(guest.folder, root + "/婚礼");
     booth->save(guest, "one");
+    restart(std::chrono::seconds(1));
     {
-        const HangingFile photo(QStringLiteral("%1/.incoming-%2-2").arg(guest.folder).arg(::getpid()));
+        const HangingFile photo(QStringLiteral("%1/.incoming-%2-1").arg(guest.folder).arg(::getpid()));
         const SavedPhoto second = booth->save(guest, "two", 2);
         EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
         EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘没有响应"))
@@ -173,7 +179,46 @@ TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
         EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼"); // nor does the queue before it
     }
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
-    EXPECT_EQ(booth->events.find(event.id)->shotCount, 2); // none twice
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 1); // the second photo, and not twice
+}
+
+TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
+    const PhotoGroup other = booth->start(booth->add("生日"));
+    const Event event = booth->add("婚礼");
+    restart(std::chrono::milliseconds(200));
+    {
+        const HangingFile manifest(other.folder + "/event.json");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼");
+    }
+    restart();
+    EXPECT_EQ(booth->start(event).folder, root + "/婚礼");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
+}
+
+TEST_F(PhotoArchiveTest, ADiskThatHangsGetsNoSecondPrintAndLosesNone) {
+    const Event event = booth->add("婚礼");
+    async::wait(
+        booth->events.edit(event.id, [this](Event &event) { event.compositeFolder = folder.filePath("disk/prints"); }));
+    const PhotoGroup guest = booth->start(event);
+    const QString photo = booth->save(guest, "pretty", 1, PhotoKind::Beauty).path;
+    const NewComposite print{.content = jpeg(10), .eventId = event.id, .folder = guest.folder, .batch = guest.batch};
+    const QString first = async::wait(booth->composites.save(print));
+    ASSERT_TRUE(first.startsWith(folder.filePath("disk/prints")));
+    restart(std::chrono::milliseconds(200));
+    QString second;
+    {
+        const HangingFile manifest(QFileInfo(first).path() + "/event.json");
+        second = async::wait(booth->composites.save(print));
+        EXPECT_TRUE(second.startsWith(folder.filePath("composites"))) << second.toStdString();
+
+        const HangingFile record(batchRecordFile(guest.folder, guest.batch)), info(photoInfoFile(photo));
+        async::wait(booth->composites.removeBatchComposites(guest, {}));
+        EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Beauty)), 0);
+        QFile::remove(first);
+    }
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{second});
+    EXPECT_EQ(readFile(photo), "pretty");
 }
 
 TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
@@ -279,12 +324,6 @@ TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
     EXPECT_TRUE(problems.isEmpty());
 
-    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
-    settle();
-    EXPECT_TRUE(problems.value(0).contains("无法读取"));
-    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
-    problems.clear();
-
     booth->setRoot(stick.filePath("photos")); // then the usual folder gets no copies
     booth->save(booth->start(sameName), "far away");
     settle();
@@ -299,13 +338,32 @@ TEST_F(PhotoArchiveTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_EQ(problems.size(), 1);
     EXPECT_EQ(readFile(photo), "kept");
 
-    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.path(); }));
-    booth->save(guest, "four", 4);
+    async::wait(
+        booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.filePath("negatives"); }));
+    replaceFile(folder.filePath("unreadable.jpg"), "");
+    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
     settle();
-    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
-    booth->save(guest, "four", 4);
-    settle();
-    EXPECT_EQ(problems.size(), 2); // pulled once more
+    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+}
+
+TEST_F(PhotoArchiveTest, NegativesWhoseDiskWasAwayComeLater) {
+    restart(std::chrono::milliseconds(50));
+    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    const QTemporaryDir media;
+    const QDir away(media.filePath("stick/negatives"));
+    const Event event = booth->add("婚礼"), other = booth->add("生日");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    booth->save(guest, "two", 2);
+    booth->save(booth->start(other), "three"); // whose folder is there
+    const auto isTold = [&] { return !booth->folders.problems().filter("底片").isEmpty(); };
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_TRUE(isTold());
+
+    QDir(media.path()).mkdir("stick");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !isTold(); }, 10'000));
+    EXPECT_EQ(away.entryList(QDir::Files).size(), 2);
 }
 
 TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
@@ -333,14 +391,12 @@ TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {
     EXPECT_EQ(readPhotoNumber(readFile(first))->number, "D0001");
     EXPECT_EQ(readPhotoInfo(first)->groupFolder, guest.folder);
     EXPECT_EQ(originalOf(first), photo);
-    GallerySidecars::writeGroupReference(first, {guest.folder, guest.batch});
 
     print.variant = "ai";
     print.content = readFile(first); // already carries its number
     const QString second = async::wait(booth->composites.save(print));
-    GallerySidecars::writeGroupReference(second, {guest.folder, guest.batch});
     EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)).size(), 2);
-    async::wait(booth->composites.removeBatchComposites(guest.folder, guest.batch, {second}));
+    async::wait(booth->composites.removeBatchComposites(guest, {second}));
     EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{second});
 
     // Without a batch, and twice the same import.

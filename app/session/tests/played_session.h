@@ -97,7 +97,7 @@ struct PlayedSession {
     SessionFolder sessionFolder{events, archive, tasks, std::chrono::milliseconds(50)};
     PreComposition composition{composer, sessionFolder, numbering};
     SessionRecords records;
-    CompositeStore composites{events, folders, numbering, writer, folder.path()};
+    CompositeStore composites{events, folders, numbering, folder.path()};
     CompositeVariants variants{archive, composites, tasks, records, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 

@@ -7,7 +7,7 @@ EventsRoom::EventsRoom(Core &core)
       folders(core.config, core.preferences, events, core.paths.dataFolder()),
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
       archive(core.config, folders, numbering), negatives(events, folders, archive, core.paths.dataFolder()),
-      composites(events, folders, numbering, core.writer, core.paths.dataFolder()), tasks(core.paths.dataFolder()) {
+      composites(events, folders, numbering, core.paths.dataFolder()), tasks(core.paths.dataFolder()) {
     core.routes.setPage("/events", "EventScreens/EventListPage", [this, &core](const QVariantMap &) {
         return std::make_unique<EventListModel>(events, folders, core.notices, core.navigator);
     });
