@@ -24,7 +24,8 @@ QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job) {
     const bool isNamed = !id.startsWith("pj-"); // the printer's answer was put on the record
     QCoro::Task<DriverJobState> asking = isNamed ? driver.jobState(printerId, id) : driver.stateOfOrder(printerId, id);
     const DriverJobState state = co_await asking;
-    const bool isOther = state.takenAt > job->finishedAt; // a new print server gives its numbers again
+    // A new print server gives its numbers again. But our clock may have been wrong when the booth started.
+    const bool isOther = job->finishedAt >= job->createdAt && state.takenAt > job->finishedAt;
     co_return state.status == PrintJobStatus::Printing && !isOther;
 }
 

@@ -167,6 +167,8 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     const SubmissionReceipt again = async::wait(next.service.submitPrint(request("never-sent", {"not-there-yet"})));
     EXPECT_TRUE(again.orderedBefore);
     EXPECT_NE(again.outcome.result().error, "");
+    // The machine's clock was wrong when it started.
+    async::wait(next.store.change(key, [](PrintJob &job) { job.finishedAt = QDateTime::fromSecsSinceEpoch(60); }));
     async::wait(next.service.removeJob(key));
     QFile::remove(server.folder("photo") + "/paper-out");
     const auto idle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
@@ -235,7 +237,7 @@ TEST_F(PrinterServiceTest, TakesOldJobsOutWithoutTouchingNewOnes) {
     PrintJob old = newest();
     old.recordId = "same number";
     old.status = PrintJobStatus::Error;
-    old.finishedAt = QDateTime::currentDateTime().addDays(-1);
+    old.createdAt = old.finishedAt = QDateTime::currentDateTime().addDays(-1);
     async::wait(store.add(old));
     async::wait(service.removeJob(old.recordId));
     old.recordId = "no queue";
