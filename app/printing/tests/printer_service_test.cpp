@@ -217,6 +217,54 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
     EXPECT_TRUE(async::finishAll(5s));
 }
 
+// The operator puts other paper in, and tries once more from the row that is left.
+TEST_F(PrinterServiceTest, PrintsAFailedJobWithTheQueuesPresentSettings) {
+    makeTrouble("photo", "exit-code", "1");
+    submit(request("wrong-paper"));
+    const QString original = recordKey(newest());
+    EXPECT_EQ(waitForEnd(original).status, PrintJobStatus::Error);
+    async::wait(service.reprint(original));
+    const QString second = recordKey(newest());
+    EXPECT_EQ(waitForEnd(second).status, PrintJobStatus::Error);
+    EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
+    async::wait(service.removeJob(second));
+    EXPECT_TRUE(service.canReprint(*store.history().byKey(original)));
+
+    QFile::remove(server.folder("photo") + "/exit-code");
+    ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "PageSize=w432h576"}), 0);
+    async::wait(service.reprint(original));
+    const PrintJob job = waitForEnd(recordKey(newest()));
+    EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "PageSize=w288h432"}), 0);
+    EXPECT_EQ(job.status, PrintJobStatus::Done);
+    EXPECT_EQ(job.submittedProfile->paperSize, "6x8");
+    EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
+}
+
+TEST_F(PrinterServiceTest, PrintsACancelledJobOnTheSpareOfABrokenPrinter) {
+    submit(request("broken", {"broken-printer"}));
+    const QString original = recordKey(newest());
+    async::wait(service.cancelJob(original));
+    async::wait(service.reprint(original));
+    const QString reprint = recordKey(newest());
+    EXPECT_EQ(waitForEnd(reprint).status, PrintJobStatus::Done);
+    EXPECT_THROW(async::wait(service.reprint(original)), std::runtime_error);
+}
+
+// Both rows would print otherwise.
+TEST_F(PrinterServiceTest, OrdersACancelledReprintFromItsOriginalOnly) {
+    makeTrouble("photo", "paper-out");
+    submit(request("regretted"));
+    const PrintJobRef original = store.history().records().back();
+    async::wait(service.cancelJob(recordKey(*original)));
+    waitForEnd(recordKey(*original));
+    async::wait(service.reprint(recordKey(*original)));
+    const QString reprint = recordKey(newest());
+    async::wait(service.cancelJob(reprint));
+    const PrintJob cancelled = waitForEnd(reprint);
+    EXPECT_FALSE(service.canReprint(cancelled));
+    EXPECT_TRUE(service.canReprint(*store.history().byKey(recordKey(*original))));
+}
+
 TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {
     const auto event = [](const QString &id) { return PrinterService::Event{id.isEmpty() ? "today" : id, {}, 7}; };
     PrinterService other(store, printers, {.event = event});
