@@ -241,12 +241,19 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobWithTheQueuesPresentSettings) {
 }
 
 TEST_F(PrinterServiceTest, PrintsACancelledJobOnTheSpareOfABrokenPrinter) {
-    submit(request("broken", {"broken-printer"}));
+    makeTrouble("photo", "paper-out");
+    submit(request("broken"));
     const QString original = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(original)->id.startsWith("photo-"); }, 10'000));
     async::wait(service.cancelJob(original));
+    waitForEnd(original);
+    ASSERT_EQ(QProcess::execute("cupsdisable", {"photo"}), 0);
+    async::wait(printers.refresh(0ms));
     async::wait(service.reprint(original));
-    const QString reprint = recordKey(newest());
-    EXPECT_EQ(waitForEnd(reprint).status, PrintJobStatus::Done);
+    const PrintJob reprint = waitForEnd(recordKey(newest()));
+    EXPECT_EQ(QProcess::execute("cupsenable", {"photo"}), 0);
+    EXPECT_EQ(reprint.status, PrintJobStatus::Done);
+    EXPECT_EQ(reprint.printerId, "mac_cups:second");
     EXPECT_THROW(async::wait(service.reprint(original)), std::runtime_error);
 }
 
