@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int default_preview = 1280, default_capture = 4096, largest_side = 8192, most_reuses = 30;
-constexpr int live_search_interval = 5;
+constexpr int deserted_after = 25, live_search_interval = 5; // frames
 constexpr int widest_live_frame = 1024; // exclusive
 
 bool in_range(int value, int largest) { return value >= 0 && value <= largest; }
@@ -42,7 +42,8 @@ FaceList BeautyContext::find_faces(const ImageBuffer &image, const RunSettings &
         return last_faces_;
     }
     // A booth that nobody stands at would search in vain all day.
-    const FaceSearch live = empty_frames_ % live_search_interval == 0 ? FaceSearch::live : FaceSearch::glance;
+    const bool searches = empty_frames_ < deserted_after || empty_frames_ % live_search_interval == 0;
+    const FaceSearch live = searches ? FaceSearch::live : FaceSearch::glance;
     last_faces_ = build_face_list(image, settings.live_preview ? live : FaceSearch::photo);
     empty_frames_ = last_faces_.empty() ? empty_frames_ + 1 : 0;
     if (steady) {

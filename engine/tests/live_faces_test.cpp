@@ -34,7 +34,7 @@ TEST(LiveFaces, AreTakenOverForAFewFramesOnly) {
     }
 }
 
-// People far away need a long search; a booth that nobody stands at makes it on every fifth frame only.
+// People far away need a long search; a booth that nobody has stood at for a while makes it on every fifth frame only.
 TEST(LiveFaces, FarAwayAreFoundSoon) {
     const ImageBuffer group = *decode_image(face_photo("2007_007763.jpg"), 480);
     ImageBuffer wall = group;
@@ -43,11 +43,14 @@ TEST(LiveFaces, FarAwayAreFoundSoon) {
     RunSettings live;
     live.live_preview = true;
     BeautyContext context(&config);
-    EXPECT_EQ(context.find_faces(wall, live).size(), 0u);
+    for (int frame = 0; frame < 26; ++frame)
+        EXPECT_TRUE(context.find_faces(wall, live).empty());
     std::vector<bool> seen;
-    for (int frame = 0; frame < 7; ++frame)
+    for (int frame = 0; frame < 6; ++frame)
         seen.push_back(!context.find_faces(group, live).empty());
-    EXPECT_EQ(seen, std::vector<bool>({false, false, false, false, true, true, true}));
+    EXPECT_EQ(seen, std::vector<bool>({false, false, false, false, true, true}));
+    EXPECT_TRUE(context.find_faces(wall, live).empty());
+    EXPECT_FALSE(context.find_faces(group, live).empty()) << "they were hidden for one frame only";
 }
 
 TEST(LiveFaces, StopTremblingAndFollowMovement) {

@@ -44,7 +44,7 @@ void UsbPtpCamera::identify(const QString &usbName, std::function<void()> done) 
         }
         QString name = model.value_or(QString());
         // As an EOS camera it can be chosen, and the operator reads what is wrong.
-        if (wasTaken_ && !usbName.contains("EOS")) name = "Canon EOS 相机";
+        if (isUnidentified_ && !usbName.contains("EOS")) name = "Canon EOS 相机";
         setName(name.isEmpty() ? usbName : name);
         onGuiThread(done);
     });
@@ -61,15 +61,16 @@ void UsbPtpCamera::setName(const QString &name) {
 }
 
 std::optional<QString> UsbPtpCamera::askModel() try {
-    wasTaken_ = false;
+    isUnidentified_ = false;
     pipe_ = claim_();
     const auto model = readModel();
+    isUnidentified_ = !model && pipe_->endpoints().isStillImage;
     pipe_.reset();
     return model;
 } catch (const NoPtpInterface &) {
     return QString();
 } catch (const PtpCameraTaken &) {
-    wasTaken_ = true;
+    isUnidentified_ = true;
     return {};
 } catch (const std::exception &error) {
     qWarning("[ptp_cameras] can't ask the camera for its name: %s", error.what());
@@ -77,7 +78,7 @@ std::optional<QString> UsbPtpCamera::askModel() try {
 }
 
 std::optional<QString> UsbPtpCamera::readModel() {
-    const auto answer = transactWithin(3s, getDeviceInfo, {});
+    const auto answer = transactWithin(1s, getDeviceInfo, {});
     if (!answer.completed) return {};
     return QString::fromStdString(PtpDeviceInfo::parse(answer.data).model);
 }
@@ -105,7 +106,7 @@ void UsbPtpCamera::open() {
     if (!answer.completed) throw std::runtime_error("相机没有响应");
     if (answer.code != PtpCode::Ok && answer.code != PtpCode::SessionAlreadyOpen)
         throw std::runtime_error("相机拒绝打开会话 (0x" + QByteArray::number(answer.code, 16).toStdString() + ")");
-    if (!std::exchange(wasTaken_, false)) return;
+    if (!std::exchange(isUnidentified_, false)) return;
     const QString model = readModel().value_or(QString());
     if (!model.isEmpty()) setName(model);
 }
@@ -142,6 +143,9 @@ PtpAnswer UsbPtpCamera::transact(uint16_t operation, std::span<const uint32_t> p
 PtpAnswer UsbPtpCamera::transactWithin(std::chrono::seconds limit, uint16_t operation,
                                        std::span<const uint32_t> parameters) {
     const auto deadline = std::chrono::steady_clock::now() + limit;
-    return ptpTransact(*pipe_, operation, ++transactionId_, parameters, {}, slice,
-                       [this, deadline] { return !gone_ && std::chrono::steady_clock::now() < deadline; });
+    auto answer = ptpTransact(*pipe_, operation, ++transactionId_, parameters, {}, slice,
+                              [this, deadline] { return !gone_ && std::chrono::steady_clock::now() < deadline; });
+    // It may still be busy with what a killed program had begun.
+    if (!answer.completed && !gone_) pipe_->cancelTransaction(transactionId_);
+    return answer;
 }

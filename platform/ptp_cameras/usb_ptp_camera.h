@@ -10,7 +10,7 @@
 // after.
 class UsbPtpCamera : public PtpCameraDevice {
 public:
-    using Claim = std::function<std::unique_ptr<PtpPipe>()>; // throws when the camera can't be had
+    using Claim = std::function<std::unique_ptr<PtpUsbPipe>()>; // throws when the camera can't be had
 
     UsbPtpCamera(QString uuid, int productId, Claim claim);
     ~UsbPtpCamera() override;
@@ -47,8 +47,8 @@ private:
     std::atomic<uint64_t> latestRequest_ = 0;
     std::atomic<bool> gone_ = false;
 
-    std::unique_ptr<PtpPipe> pipe_; // from here on only on the queue
+    std::unique_ptr<PtpUsbPipe> pipe_; // from here on only on the queue
     uint32_t transactionId_ = 0;
-    bool wasTaken_ = false; // when it was asked for its name, so it must still be asked
+    bool isUnidentified_ = false; // a camera that was taken or silent when it was asked for its name
     SerialQueue queue_;
 };

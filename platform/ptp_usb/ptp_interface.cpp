@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <array>
 
+static constexpr uint8_t stillImage = 6, printer = 7, ownClass = 255;
+
 static PtpUsbEndpoints endpointsOf(const UsbInterface &interface) {
-    PtpUsbEndpoints found{.interfaceNumber = interface.number};
+    PtpUsbEndpoints found{.interfaceNumber = interface.number, .isStillImage = interface.interfaceClass == stillImage};
     for (const auto &[address, attributes] : interface.endpoints) {
         const bool in = address & 0x80;
         const int kind = attributes & 3;
@@ -17,7 +19,6 @@ static PtpUsbEndpoints endpointsOf(const UsbInterface &interface) {
 }
 
 std::optional<PtpUsbEndpoints> selectPtpInterface(const std::vector<UsbInterface> &interfaces, uint16_t vendorId) {
-    constexpr uint8_t stillImage = 6, printer = 7, ownClass = 255;
     constexpr std::array<uint16_t, 6> makers{0x04A9, 0x04B0, 0x04CB, 0x04DA, 0x054C, 0x25FB};
 
     const auto image = std::ranges::find(interfaces, stillImage, &UsbInterface::interfaceClass);

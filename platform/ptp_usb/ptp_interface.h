@@ -21,6 +21,7 @@ struct PtpUsbEndpoints {
     uint8_t bulkOut = 0;
     uint8_t bulkIn = 0;
     uint8_t interruptIn = 0;
+    bool isStillImage = false; // else its maker's own class, which scanners have as well
     bool operator==(const PtpUsbEndpoints &) const = default;
 };
 

@@ -95,6 +95,7 @@ private:
         QList<Notice> late;      // of earlier shots
         bool shotIsOpen = false; // the shutter has fired, and its photo has not arrived
         QSet<quint32> saved;     // since the shutter fired, and not confirmed: they may be announced again
+        QSet<quint32> wanted;    // their download has begun, so they are no files beside a JPEG
         QHash<quint32, int> refusals;
         double retryAt = 0; // after a photo could not be written
     };
@@ -293,6 +294,7 @@ private:
     std::atomic<bool> captureActive_ = false;
     std::atomic<bool> firstFramePending_ = true;
     std::atomic<int> frameCount_ = 0;
+    std::atomic<double> answeredAt_ = 0; // uptime of the latest answer
 
     // The PTP queue's
     Session session_;

@@ -45,7 +45,10 @@ QCoro::Task<QVariantMap> ICPtpLiveView::capturePhoto() {
     });
     const auto capture = [this, name = connection_->name] { return captureSync(name); };
     QVariantMap photo = co_await onPtpQueue(capture);
-    if (generation() != epoch) throw ICCancelled();
+    if (generation() != epoch) {
+        send("iccPhotoRescued", {{"path", photo["rawPath"]}});
+        throw ICCancelled();
+    }
     photo["elapsedMs"] = qint64((uptime() - start) * 1000);
     photo["deviceId"] = deviceId(connection_ ? connection_->uid : QString());
     co_return photo;
@@ -158,6 +161,7 @@ ICPtpLiveView::Notice ICPtpLiveView::chooseNotice() const {
 
 QByteArray ICPtpLiveView::download(const Notice &notice) {
     constexpr quint32 largestPhoto = 0x10000000, largestChunk = 0x100000;
+    session_.owed->wanted.insert(notice.handle);
     QByteArray photo;
     if (!notice.byteCount) {
         const Reply whole = sendPTP(0x1009, {notice.handle}, 60);
@@ -207,6 +211,7 @@ void ICPtpLiveView::forgetNotice(quint32 handle) {
     session_.owed->notices.removeIf(isIt);
     session_.owed->late.removeIf(isIt);
     session_.owed->refusals.remove(handle);
+    session_.owed->wanted.remove(handle);
 }
 
 // Photos that the camera announced when nobody waited for them any more, or whose download broke off, and the RAW files
@@ -235,7 +240,8 @@ void ICPtpLiveView::rescueOwedPhotos() {
 }
 
 void ICPtpLiveView::rescue(const Notice &notice) {
-    const bool isBesideAJpeg = !session_.owed->shotIsOpen && !notice.mayBeJpeg();
+    const OwedPhotos &owed = *session_.owed;
+    const bool isBesideAJpeg = !owed.shotIsOpen && !notice.mayBeJpeg() && !owed.wanted.contains(notice.handle);
     if (isBesideAJpeg) {
         confirmTransfer(notice);
         return forgetNotice(notice.handle);

@@ -1,6 +1,7 @@
 #include "runner/eos/ic_ptp_live_view.h"
 
 #include <QScopeGuard>
+#include <algorithm>
 
 // Leaving a camera so that it can be used by hand or by another program, and mending a session that got stuck.
 
@@ -106,7 +107,7 @@ QCoro::Task<> ICPtpLiveView::releaseForAnother() {
     invalidateSession(true, true);
 }
 
-// Before a camera is left. One that hangs must be freed all the same, so a download that takes too long is broken off.
+// Before a camera is left. One that hangs must be freed all the same, so it may not fall silent for long.
 QCoro::Task<> ICPtpLiveView::fetchOwedPhotos() {
     const PtpCamera device = ptpCamera_;
     const auto nothing = [] {};
@@ -115,13 +116,13 @@ QCoro::Task<> ICPtpLiveView::fetchOwedPhotos() {
         if (session_.owed) session_.owed->retryAt = 0;
         rescueOwedPhotos();
     };
-    auto fetching = async::withTimeout(tryOnPtpQueue(fetch), paced(5));
-    bool hangs = false;
-    try {
-        co_await fetching;
-    } catch (const async::TimedOut &) {
-        hangs = true;
+    const async::Shared<bool> fetching(tryOnPtpQueue(fetch));
+    const double start = uptime();
+    while (!fetching.future().isFinished() && uptime() < std::max(start, answeredAt_.load()) + 5 * setup_.pace) {
+        const auto moment = 10ms;
+        co_await QCoro::sleepFor(moment);
     }
+    const bool hangs = !fetching.future().isFinished();
     if (ptpCamera_ == device && (hangs || gate_->quarantined())) gate_->reset();
 }
 

@@ -73,8 +73,11 @@ ICPtpLiveView::Reply ICPtpLiveView::sendPTP(quint16 operation, const QList<quint
         if (result.submitted || quarantined)
             QMetaObject::invokeMethod(
                 this, [this, epoch, operation] { recoverFromTimeout(epoch, operation); }, Qt::QueuedConnection);
+    } else {
+        answeredAt_ = uptime();
     }
-    if (result.code == PtpCode::SessionNotOpen)
+    // Not in a capture, whose photo may be here already: the next command finds out as well.
+    if (result.code == PtpCode::SessionNotOpen && !captureActive_)
         QMetaObject::invokeMethod(
             this, [this, epoch, camera = session_.camera] { renewSession(epoch, camera); }, Qt::QueuedConnection);
     if (logged) logCommand(operation, result.code, QString::number(qint64((uptime() - start) * 1000)) + timing);

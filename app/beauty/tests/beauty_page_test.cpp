@@ -65,4 +65,6 @@ TEST(BeautyPage, TellsThatPhotosCannotBeRetouched) {
     QQuickView view;
     ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", model));
     EXPECT_TRUE(page::savePicture(view, "beauty_no_engine"));
+    const auto *note = view.rootObject()->findChild<QQuickItem *>("engineMissing");
+    EXPECT_TRUE(note && note->isVisible());
 }

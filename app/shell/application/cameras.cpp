@@ -22,7 +22,12 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
       live(hub, core.previewDisplay, bright, core.channels.views) {
     service.setLiveRetouch(beauty.liveRetouch());
     QObject::connect(&drivers.tethered(), &IccPtpDriver::photoRescued, &core.notices, [&core](const QString &path) {
-        core.notices.show("相机补传了一张照片，已保存到 " + path, NoticeService::Info, 10s);
+        const auto tell = [&core, path] {
+            core.notices.show("相机补传了一张照片，已保存到 " + path, NoticeService::Info, 10s);
+        };
+        if (!core.mode.isKiosk()) return tell();
+        // Guests have no use for it: it waits for the operator.
+        QObject::connect(&core.mode, &AppModeHolder::changed, &core.notices, tell, Qt::SingleShotConnection);
     });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();

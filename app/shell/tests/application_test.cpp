@@ -6,6 +6,7 @@
 #include "testing/page.h"
 
 #include <QRegularExpression>
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -84,6 +85,18 @@ TEST_F(ApplicationTest, APageOfTheConsoleOpensWithTheWayBack) {
     ASSERT_TRUE(page::click(window, "nav/dashboard"));
     ASSERT_TRUE(page::click(window, "leaveConsole"));
     EXPECT_TRUE(page::click(window, "startButton"));
+    end();
+}
+
+TEST_F(ApplicationTest, TellsOnlyTheOperatorOfALatePhoto) {
+    Core &core = start();
+    QSignalSpy notices(&core.notices, &NoticeService::changed);
+    channels.liveFrames.send(QVariantMap{{"event", "iccPhotoRescued"}, {"path", "/late.jpg"}});
+    const auto isLogged = [](const AppLog::Entry &entry) { return entry.text.contains("late photo"); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return std::ranges::any_of(core.log.entries(), isLogged); }));
+    EXPECT_EQ(notices.size(), 0);
+    ASSERT_TRUE(page::click(window, "consoleSettings"));
+    EXPECT_TRUE(core.notices.text().endsWith("/late.jpg"));
     end();
 }
 

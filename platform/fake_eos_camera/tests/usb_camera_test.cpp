@@ -66,6 +66,20 @@ TEST_F(UsbCamera, IsAnUnknownEosOnlyWhenAnotherProgramHasIt) {
     }
 }
 
+// As when a booth was killed while a photo came over.
+TEST_F(UsbCamera, IsAnUnknownEosWhileItIsSilent) {
+    bool done = false;
+    eos_.silent = true;
+    eos_.trace();
+    camera_.identify("Canon Digital Camera", [&] { done = true; });
+    waitFor([&] { return done; });
+    EXPECT_EQ(camera_.name(), "Canon EOS 相机");
+    EXPECT_NE(eos_.trace().find("request 100; "), std::string::npos) << "what it may hang in is cancelled";
+    eos_.silent = false;
+    open();
+    EXPECT_EQ(camera_.name(), "Canon EOS R100");
+}
+
 TEST_F(UsbCamera, DropsACommandThatHangsWhenTheNextOneComes) {
     open();
     eos_.silent = true;

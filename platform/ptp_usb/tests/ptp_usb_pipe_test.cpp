@@ -35,7 +35,7 @@ TEST(PtpUsbPipe, HasTheCameraUntilItEnds) {
     UsbfsCamera camera;
     {
         const PtpUsbPipe pipe(UsbfsCamera::bus, UsbfsCamera::address);
-        EXPECT_EQ(pipe.endpoints(), (PtpUsbEndpoints{0, 0x02, 0x81, 0x83}));
+        EXPECT_EQ(pipe.endpoints(), (PtpUsbEndpoints{0, 0x02, 0x81, 0x83, true}));
         EXPECT_EQ(camera.trace(), "claim 0; clear 2; clear 129; ");
     }
     EXPECT_EQ(camera.trace(), "release 0; ");

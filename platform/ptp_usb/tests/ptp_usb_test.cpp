@@ -88,7 +88,7 @@ TEST(PtpInterface, PrefersStillImageAndKnowsTheMakers) {
     const UsbInterface own{0, 255, {{0x02, 2}, {0x81, 2}, {0x83, 3}}};
     const UsbInterface image{1, 6, {{0x81, 2}, {0x82, 2}, {0x01, 2}}};
     const PtpUsbEndpoints ownEndpoints{0, 0x02, 0x81, 0x83};
-    const PtpUsbEndpoints imageEndpoints{1, 0x01, 0x81, 0};
+    const PtpUsbEndpoints imageEndpoints{1, 0x01, 0x81, 0, true};
     EXPECT_EQ(selectPtpInterface({own, image}, 0x04A9), imageEndpoints);
     EXPECT_EQ(selectPtpInterface({own, image}, 0x1234), imageEndpoints);
     EXPECT_EQ(selectPtpInterface({own}, 0x04A9), ownEndpoints);

@@ -91,6 +91,7 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         {"notice twice", "none", 1},
         {"0x101B short", "none", 1},
         {"0x9117 code 0x2002", "none", 1}, // the photo counts, not its confirmation
+        {"0x9117 code 0x2003", "none", 1},
         {"0xD11C code 0x2005", "ICC_CAPTURE_FAILED: 设置电脑传图目标 failed (0x2005)", 0},
         {"0x101B code 0x2002", "ICC_CAPTURE_FAILED: 下载照片分块 failed (0x2002)", 1}, // fetched a moment later
         {"0x101B silent", "ICC_CAPTURE_FAILED: 下载照片分块 failed (0xffff)", 1},
@@ -130,11 +131,25 @@ TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
     const QString folder = booth.folder.filePath("snapkiosk_raw");
     QFile inTheWay(folder);
     ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
+    booth.camera.addFault(readFakeEosScript("notice skip 1 raw 1000000").first()); // that shot's only file
     for (int shot = 0; shot < 3; ++shot)
         EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
     inTheWay.remove();
     EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == 3; }));
     booth.end();
+}
+
+TEST(EosCamera, GivesAllItsPhotosBeforeItIsLeftHoweverLongThatTakes) {
+    EosBooth booth(fast / 2);
+    ASSERT_TRUE(booth.isLive());
+    QFile inTheWay(booth.folder.filePath("snapkiosk_raw"));
+    ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
+    for (int shot = 0; shot < 4; ++shot)
+        EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
+    inTheWay.remove();
+    booth.camera.addFault(readFakeEosScript("0x101B times 100 delay 3000").first());
+    booth.end();
+    EXPECT_EQ(booth.photosOnDisk().size(), 4);
 }
 
 TEST(EosCamera, ComesBackAfterTheCableWasPulledAnywhere) {
@@ -153,6 +168,10 @@ TEST(EosCamera, ComesBackAfterTheCableWasPulledAnywhere) {
     EXPECT_EQ(booth.call("iccListDevices").toList().size(), 0);
     EXPECT_EQ(booth.failureOf("iccStartLiveView"), "ICC_LV_START_FAILED: 没有连接的相机");
     booth.bus.plug(booth.camera);
+    EXPECT_TRUE(booth.isLive());
+    booth.camera.addFault(readFakeEosScript("0x9117 unplug 50").first());
+    EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
+    EXPECT_TRUE(booth.events.contains("iccPhotoRescued")) << "it had arrived";
     EXPECT_TRUE(booth.isLive());
     booth.bus.raiseFalseAlarm(booth.camera);
     EXPECT_TRUE(booth.isLive()) << "the system missed it, and it was there";
