@@ -53,7 +53,7 @@ void PrintJobList::show(std::vector<PrintJobRef> jobs) {
     for (int row = 0; row < int(jobs.size()); ++row) {
         const PrintJobRef &job = jobs[size_t(row)];
         const bool isChanged = std::exchange(jobs_[size_t(row)], job) != job;
-        if (isChanged || job->hasFailed()) emit dataChanged(index(row), index(row)); // it may have a reprint now
+        if (isChanged || job->mayBeOrderedAnew()) emit dataChanged(index(row), index(row)); // it may have a reprint now
     }
 }
 
@@ -93,7 +93,7 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
     case CanCancel:
         return !job.isOver();
     case Reprint:
-        if (!job.hasFailed()) return QString();
+        if (!job.mayBeOrderedAnew()) return QString();
         if (ordering_.contains(recordKey(job))) return "提交中…";
         return job.status == PrintJobStatus::Unprinted ? "加印 1 张" : "重新提交";
     case CanReprint:

@@ -42,9 +42,10 @@ PrinterStatus statusOf(const CupsQueue &queue) {
                std::any_of(queue.reasons.begin(), queue.reasons.end(),
                            [&](const std::string &reason) { return reason.starts_with(word); });
     };
+    const bool isPaused = queue.state == CupsQueue::Stopped && has("paused"); // more paper would not help
+    if (isPaused || has("offline") || has("connecting-to-device") || !queue.accepting) return PrinterStatus::Offline;
     if (has("media-empty") || has("media-needed")) return PrinterStatus::PaperOut;
-    if (has("offline") || has("connecting-to-device") || !queue.accepting) return PrinterStatus::Offline;
-    if (queue.state == CupsQueue::Stopped) return has("paused") ? PrinterStatus::Offline : PrinterStatus::Error;
+    if (queue.state == CupsQueue::Stopped) return PrinterStatus::Error;
     return queue.state == CupsQueue::Processing ? PrinterStatus::Printing : PrinterStatus::Ready;
 }
 

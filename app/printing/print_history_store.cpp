@@ -53,7 +53,7 @@ void removeOldPrints(const QString &folder, const PrintHistory &history, const Q
                      const std::function<qint64()> &freeBytes) {
     QSet<QString> needed;
     for (const PrintJobRef &job : history.records())
-        if ((job->hasFailed() && !history.isDismissed(recordKey(*job))) || !job->isOver())
+        if ((job->mayBeOrderedAnew() && !history.isDismissed(recordKey(*job))) || !job->isOver())
             needed << job->srcAsset << job->documentAsset;
     for (const char *kind : {"src", "documents"}) {
         const auto prints = QDir(folder + "/" + kind).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed);

@@ -55,6 +55,10 @@ struct PrintJob {
 
     bool isOver() const { return status != PrintJobStatus::Queued && status != PrintJobStatus::Printing; }
     bool hasFailed() const { return status == PrintJobStatus::Unprinted || status == PrintJobStatus::Error; }
+    // A cancelled reprint is ordered from its original, or both would print.
+    bool mayBeOrderedAnew() const {
+        return hasFailed() || (status == PrintJobStatus::Cancelled && reprintOf.isEmpty());
+    }
 };
 
 using PrintJobRef = std::shared_ptr<const PrintJob>; // a change makes a new record, so everybody may hold one

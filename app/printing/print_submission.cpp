@@ -24,7 +24,8 @@ QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job) {
     const bool isNamed = !id.startsWith("pj-"); // the printer's answer was put on the record
     QCoro::Task<DriverJobState> asking = isNamed ? driver.jobState(printerId, id) : driver.stateOfOrder(printerId, id);
     const DriverJobState state = co_await asking;
-    const bool isOther = state.takenAt > job->finishedAt; // a new print server gives its numbers again
+    // A new print server gives its numbers again. But our clock may have been wrong when the booth started.
+    const bool isOther = job->finishedAt >= job->createdAt && state.takenAt > job->finishedAt;
     co_return state.status == PrintJobStatus::Printing && !isOther;
 }
 
@@ -261,9 +262,8 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
     qInfo().noquote() << "[PrinterService] ⏱ 提交完成" << run->jobRef << "→" << systemJob
                       << QString::number(run->sinceOrdered.elapsed()) + "ms";
     if (!jobTimer_.isActive()) jobTimer_.start();
-    const Edit printing = [systemJob, used = run->used](PrintJob &job) {
+    const Edit printing = [systemJob](PrintJob &job) {
         job.id = systemJob;
-        job.submittedProfile = used;
         job.status = PrintJobStatus::Printing;
         job.paperAttempted = true;
     };
@@ -280,8 +280,10 @@ QCoro::Task<> PrintSubmission::end(RunRef run, DriverJobState state) {
         runs_.erase(run->key);
         dispatcher_.finish(run->key);
     }
-    const Edit finish = [state](PrintJob &job) {
+    // What failed is reprinted as it was ordered, with the settings that the printer has by then.
+    const Edit finish = [state, used = run->used](PrintJob &job) {
         job.status = state.status;
+        if (state.status == PrintJobStatus::Done) job.submittedProfile = used;
         job.finishedAt = QDateTime::currentDateTime();
         job.awaitingDispatch = false;
         job.outputMessage = state.message;

@@ -31,6 +31,14 @@ QString titleOf(const QString &templateName, int copy, int copies) {
     return copies < 2 ? title : title + QString(" · 第 %1/%2 份").arg(copy).arg(copies);
 }
 
+// Not one that only needs paper.
+bool isBroken(const QString &printerId, const QList<PrinterInfo> &printers) {
+    return std::none_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
+        return printerKey(printer.id) == printerKey(printerId) &&
+               (printer.canPrint() || printer.status == PrinterStatus::PaperOut);
+    });
+}
+
 // The outcome of an order is the outcome of all its copies.
 QCoro::Task<DispatchOutcome> joined(QList<QFuture<DispatchOutcome>> copies) {
     DispatchOutcome outcome;
@@ -111,7 +119,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
 QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     surroundings_.refuseDuringUpdate();
     co_await store_.load();
-    if (request.reprintOf && request.reprintOf->hasFailed() && !canReprint(*request.reprintOf))
+    if (request.reprintOf && request.reprintOf->status != PrintJobStatus::Done && !canReprint(*request.reprintOf))
         throw std::runtime_error("此任务已重新提交，不会重复打印"); // two taps within a second
     const QString requestKey = requestKeyOf(request);
     const std::vector<PrintJobRef> known =
@@ -323,10 +331,14 @@ QCoro::Task<> PrinterService::removeJob(QString recordKey) {
 }
 
 bool PrinterService::canReprint(const PrintJob &job) const {
-    const auto reprints = store_.history().ofRequest(recordKey(job));
-    return job.hasFailed() && std::all_of(reprints.begin(), reprints.end(), [](const PrintJobRef &reprint) {
-               return reprint->status == PrintJobStatus::Cancelled;
-           });
+    const PrintHistory &history = store_.history();
+    const auto reprints = history.ofRequest(recordKey(job));
+    // A failed reprint that is no longer on the list leaves its place to the original.
+    const auto isGivenUp = [&](const PrintJobRef &reprint) {
+        return reprint->status == PrintJobStatus::Cancelled ||
+               (history.isDismissed(recordKey(*reprint)) && canReprint(*reprint));
+    };
+    return job.mayBeOrderedAnew() && std::all_of(reprints.begin(), reprints.end(), isGivenUp);
 }
 
 QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
@@ -344,6 +356,13 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
     request.eventId = job->eventId;
     request.eventName = job->eventName;
     request.reprintOf = job;
+    co_await lookForPrinters(); // before the old job goes: an idle printer seems well
+    if (isBroken(job->submittedProfile->printerId, printers_.printers())) {
+        PrinterProfile spare = request.profiles.first();
+        spare.printerId = "pending:auto";
+        spare.ppdOverrides.clear(); // they are the broken printer's
+        request.profiles << spare;
+    }
     co_await submission_.settle(recordKey); // or the old job might print as well
     co_return co_await submitPrint(request);
 }

@@ -77,7 +77,8 @@ public:
     QCoro::Task<> cancelJob(QString recordKey);
     QCoro::Task<> removeJob(QString recordKey); // from the list; the record stays
 
-    // Orders a failed job anew, from its stored picture. Only once: if that fails too, the new job can be reprinted.
+    // Orders a failed or cancelled job anew, from its stored picture. Only once: if that fails too, the new job can be
+    // reprinted. Any printer may take it if its own is broken.
     bool canReprint(const PrintJob &job) const;
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey);
 

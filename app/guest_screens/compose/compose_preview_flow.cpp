@@ -14,12 +14,20 @@ void logProblem(const QString &problem) { qWarning().noquote() << "[ComposePrevi
 } // namespace
 
 ComposePreviewFlow::ComposePreviewFlow(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
-                                       CompositeVariants &variants, NoticeService &notices)
+                                       CompositeVariants &variants, NoticeService &notices,
+                                       std::chrono::milliseconds patience)
     : session_(session), folder_(folder), composition_(composition), variants_(variants), notices_(notices),
       design_(session.design()), shots_(session.shots()), recordId_(session.recordId()), group_(folder.group()) {
     slow_.setSingleShot(true);
     slow_.setInterval(650ms);
     connect(&slow_, &QTimer::timeout, this, [this] { say("processing"); });
+    tooSlow_.setSingleShot(true);
+    tooSlow_.setInterval(patience);
+    connect(&tooSlow_, &QTimer::timeout, this, [this] {
+        composing_ = false;
+        if (!print_.isEmpty()) ++run_; // the guest is told that the earlier one stays
+        fail("合成时间过长");
+    });
 }
 
 void ComposePreviewFlow::compose() {
@@ -29,6 +37,7 @@ void ComposePreviewFlow::compose() {
     composing_ = true;
     error_.clear();
     slow_.start();
+    tooSlow_.start();
     emit changed();
     async::detach(this, run(shared_from_this(), run_), logProblem);
 }
@@ -37,6 +46,7 @@ void ComposePreviewFlow::leave() {
     leftWhileComposing_ = composing_;
     isOpen_ = false;
     slow_.stop();
+    tooSlow_.stop();
 }
 
 QStringList ComposePreviewFlow::taskIds() const {
@@ -51,22 +61,22 @@ QCoro::Task<> ComposePreviewFlow::run(Self self, int run) {
     QImage picture;
     QString problem;
     try {
-        auto taking = async::withTimeout(takePrint(self), 1min);
+        auto taking = takePrint(self);
         print = co_await taking;
         auto reading = async::inWorker([print] { return screenPicture(print, {}, screenSide); });
         picture = co_await reading;
-    } catch (const async::TimedOut &) {
-        problem = "合成时间过长";
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
     }
     if (run != self->run_) co_return;
     self->composing_ = false;
     self->slow_.stop();
+    self->tooSlow_.stop();
     if (!problem.isEmpty()) {
         self->fail(problem);
         co_return;
     }
+    self->error_.clear(); // it came late
     self->print_ = print;
     self->picture_ = picture;
     self->stored_.emplace(store(self));

@@ -10,9 +10,10 @@ class ComposePreviewFlow : public QObject, public std::enable_shared_from_this<C
     Q_OBJECT
 
 public:
-    // Takes the photos that the session has now.
+    // Takes the photos that the session has now. A guest waits no longer than `patience`, but the work goes on.
     ComposePreviewFlow(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
-                       CompositeVariants &variants, NoticeService &notices);
+                       CompositeVariants &variants, NoticeService &notices,
+                       std::chrono::milliseconds patience = std::chrono::minutes(1));
 
     void compose(); // a later call replaces the result of the one before, unless it fails
     void leave();   // nobody looks at it any more: notices tell how it ends
@@ -60,5 +61,5 @@ private:
     QByteArray print_;
     QImage picture_;
     std::optional<async::Shared<QString>> stored_;
-    QTimer slow_;
+    QTimer slow_, tooSlow_;
 };

@@ -75,8 +75,9 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         }
         ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready && flow.isComplete(); }));
     }
-    ComposePreviewModel &openPage() {
-        const auto print = std::make_shared<ComposePreviewFlow>(flow, sessionFolder, composition, variants, notices);
+    ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
+        const auto print =
+            std::make_shared<ComposePreviewFlow>(flow, sessionFolder, composition, variants, notices, patience);
         const ComposeReviewPrinting::Services services{printing, profiles, sidecars, records, notices};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
@@ -235,6 +236,23 @@ TEST_F(ComposePreviewTest, KeepsThePrintWhenItCannotBeMadeAgain) {
     EXPECT_TRUE(model->error().isEmpty());
     model->orderPrint();
     EXPECT_TRUE(waitFor([this] { return isHome(); }));
+}
+
+TEST_F(ComposePreviewTest, ShowsAndKeepsAPrintThatComesLate) {
+    takePhotos(weddingTemplate(1));
+    QPromise<QByteArray> retouch;
+    retouch.start();
+    const QByteArray photo = flow.shots()[0]->photo;
+    flow.shots()[0]->retouch = retouch.future();
+    composition.drop();
+    openPage(50ms);
+    ASSERT_TRUE(waitFor([this] { return model->error() == "合成时间过长"; }));
+    EXPECT_FALSE(model->isComposing());
+    retouch.addResult(photo);
+    retouch.finish();
+    ASSERT_TRUE(waitFor([this] { return model->error().isEmpty(); }));
+    EXPECT_FALSE(model->print().value<QImage>().isNull());
+    EXPECT_TRUE(waitFor([this] { return !records.records()[0].compositePath.isEmpty(); }));
 }
 
 // The next guest is there before the print is made: it must neither be lost nor get among the other one's photos.

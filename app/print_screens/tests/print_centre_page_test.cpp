@@ -83,6 +83,7 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
     ASSERT_TRUE(page::click(*view, "cancelJob2"));
     ASSERT_TRUE(sees("需处理（1）"));
     model.setTab(2);
+    EXPECT_EQ(model.jobs()->index(0, 0).data(PrintJobList::Reprint).toString(), "重新提交");
     ASSERT_TRUE(page::click(*view, "removeJob0"));
     ASSERT_TRUE(sees("需处理（0）"));
     EXPECT_EQ(store.history().records().size(), 4u);

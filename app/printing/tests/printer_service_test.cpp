@@ -167,6 +167,8 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     const SubmissionReceipt again = async::wait(next.service.submitPrint(request("never-sent", {"not-there-yet"})));
     EXPECT_TRUE(again.orderedBefore);
     EXPECT_NE(again.outcome.result().error, "");
+    // The machine's clock was wrong when it started.
+    async::wait(next.store.change(key, [](PrintJob &job) { job.finishedAt = QDateTime::fromSecsSinceEpoch(60); }));
     async::wait(next.service.removeJob(key));
     QFile::remove(server.folder("photo") + "/paper-out");
     const auto idle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
@@ -215,6 +217,61 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
     EXPECT_TRUE(async::finishAll(5s));
 }
 
+// The operator puts other paper in, and tries once more from the row that is left.
+TEST_F(PrinterServiceTest, PrintsAFailedJobWithTheQueuesPresentSettings) {
+    makeTrouble("photo", "exit-code", "1");
+    submit(request("wrong-paper"));
+    const QString original = recordKey(newest());
+    EXPECT_EQ(waitForEnd(original).status, PrintJobStatus::Error);
+    async::wait(service.reprint(original));
+    const QString second = recordKey(newest());
+    EXPECT_EQ(waitForEnd(second).status, PrintJobStatus::Error);
+    EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
+    async::wait(service.removeJob(second));
+    EXPECT_TRUE(service.canReprint(*store.history().byKey(original)));
+
+    QFile::remove(server.folder("photo") + "/exit-code");
+    ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "PageSize=w432h576"}), 0);
+    async::wait(service.reprint(original));
+    const PrintJob job = waitForEnd(recordKey(newest()));
+    EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "PageSize=w288h432"}), 0);
+    EXPECT_EQ(job.status, PrintJobStatus::Done);
+    EXPECT_EQ(job.submittedProfile->paperSize, "6x8");
+    EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
+}
+
+TEST_F(PrinterServiceTest, PrintsACancelledJobOnTheSpareOfABrokenPrinter) {
+    makeTrouble("photo", "paper-out");
+    submit(request("broken"));
+    const QString original = recordKey(newest());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(original)->id.startsWith("photo-"); }, 10'000));
+    async::wait(service.cancelJob(original));
+    waitForEnd(original);
+    ASSERT_EQ(QProcess::execute("cupsdisable", {"photo"}), 0);
+    async::wait(printers.refresh(0ms));
+    async::wait(service.reprint(original));
+    const PrintJob reprint = waitForEnd(recordKey(newest()));
+    EXPECT_EQ(QProcess::execute("cupsenable", {"photo"}), 0);
+    EXPECT_EQ(reprint.status, PrintJobStatus::Done);
+    EXPECT_EQ(reprint.printerId, "mac_cups:second");
+    EXPECT_THROW(async::wait(service.reprint(original)), std::runtime_error);
+}
+
+// Both rows would print otherwise.
+TEST_F(PrinterServiceTest, OrdersACancelledReprintFromItsOriginalOnly) {
+    makeTrouble("photo", "paper-out");
+    submit(request("regretted"));
+    const PrintJobRef original = store.history().records().back();
+    async::wait(service.cancelJob(recordKey(*original)));
+    waitForEnd(recordKey(*original));
+    async::wait(service.reprint(recordKey(*original)));
+    const QString reprint = recordKey(newest());
+    async::wait(service.cancelJob(reprint));
+    const PrintJob cancelled = waitForEnd(reprint);
+    EXPECT_FALSE(service.canReprint(cancelled));
+    EXPECT_TRUE(service.canReprint(*store.history().byKey(recordKey(*original))));
+}
+
 TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {
     const auto event = [](const QString &id) { return PrinterService::Event{id.isEmpty() ? "today" : id, {}, 7}; };
     PrinterService other(store, printers, {.event = event});
@@ -235,7 +292,7 @@ TEST_F(PrinterServiceTest, TakesOldJobsOutWithoutTouchingNewOnes) {
     PrintJob old = newest();
     old.recordId = "same number";
     old.status = PrintJobStatus::Error;
-    old.finishedAt = QDateTime::currentDateTime().addDays(-1);
+    old.createdAt = old.finishedAt = QDateTime::currentDateTime().addDays(-1);
     async::wait(store.add(old));
     async::wait(service.removeJob(old.recordId));
     old.recordId = "no queue";
