@@ -8,6 +8,7 @@
 #include <QQuickWindow>
 #include <QSocketNotifier>
 #include <csignal>
+#include <malloc.h>
 #include <sys/eventfd.h>
 
 using namespace std::chrono_literals;
@@ -15,6 +16,15 @@ using namespace std::chrono_literals;
 namespace {
 
 const int endSignal = ::eventfd(0, EFD_CLOEXEC);
+
+// Photos come and go in blocks of many megabytes. Between small things on many heaps they would let the booth grow with
+// each guest: so they get pages of their own, which go back to the system, and few heaps serve all threads.
+void keepMemorySmall() {
+    constexpr int large = 4 << 20;
+    ::mallopt(M_MMAP_THRESHOLD, large);
+    ::mallopt(M_TRIM_THRESHOLD, 2 * large);
+    ::mallopt(M_ARENA_MAX, 4);
+}
 
 // When the machine shuts down or the session ends, the booth ends as cleanly as when its window is closed. A signal
 // handler may do almost nothing, so the event loop does it.
@@ -32,6 +42,7 @@ void onEndSignals(const std::function<void()> &end) {
 } // namespace
 
 int main(int argc, char **argv) {
+    keepMemorySmall();
     QGuiApplication gui(argc, argv);
     QGuiApplication::setQuitOnLastWindowClosed(false); // the devices come first
     const AppPaths paths = AppPaths::ofThisUser();

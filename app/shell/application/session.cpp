@@ -1,9 +1,7 @@
 #include "shell/application/session.h"
 
-#include "base/worker.h"
 #include "guest_screens/capture_screen_model.h"
 #include "guest_screens/compose/compose_preview_model.h"
-#include "shell/core/process_status.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
                          BeautyRoom &beauty, PrintingRoom &printing)
@@ -36,19 +34,6 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                                                     event ? event->name : QString());
     });
     addPrintPage(core, events, printing);
-    tidyMemory();
-}
-
-// A booth that runs for days must not grow with each guest. By then the print is on its way, and the next guest has
-// hardly begun.
-void SessionRoom::tidyMemory() {
-    pause_.setSingleShot(true);
-    pause_.setInterval(std::chrono::seconds(1));
-    QObject::connect(&flow, &SessionFlow::changed, &pause_, [this] {
-        if (flow.stage() == SessionFlow::Stage::Closed) pause_.start();
-    });
-    QObject::connect(&pause_, &QTimer::timeout, &pause_,
-                     [this] { async::detach(&pause_, async::inWorker(returnFreeMemory), [](const QString &) {}); });
 }
 
 bool SessionRoom::open(const QVariantMap &arguments, const Template *design) {

@@ -21,10 +21,7 @@ struct SessionRoom {
     SessionFlow flow;
 
 private:
-    void tidyMemory();
     void addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing);
     // Begins a session, or goes on with the running one to take a photo again; false if it lacks a template.
     bool open(const QVariantMap &arguments, const Template *design);
-
-    QTimer pause_; // after a guest
 };

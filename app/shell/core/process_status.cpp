@@ -3,7 +3,6 @@
 #include <QFile>
 #include <QRegularExpression>
 #include <ctime>
-#include <malloc.h>
 #include <unistd.h>
 
 std::optional<ProcessMemory> readProcessMemory() {
@@ -16,8 +15,6 @@ std::optional<ProcessMemory> readProcessMemory() {
     };
     return ProcessMemory{bytes("VmRSS"), bytes("VmHWM")};
 }
-
-void returnFreeMemory() { ::malloc_trim(0); }
 
 std::chrono::milliseconds processAge() {
     QFile file("/proc/self/stat");
