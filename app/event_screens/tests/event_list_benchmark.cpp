@@ -12,18 +12,13 @@
 
 namespace {
 
-QGuiApplication &application() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
-    static QGuiApplication application(count, arguments);
-    return application;
-}
-
 // From the tap on "活动" until the cards can be drawn, with 200 events.
 void openList(benchmark::State &state) {
-    application();
+    int count = 1;
+    char name[] = "benchmark", *arguments[] = {name};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QUICK_BACKEND", "software");
+    const QGuiApplication application(count, arguments);
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences.sqlite"));
     AppConfig config(preferences);

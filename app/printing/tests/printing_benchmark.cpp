@@ -1,6 +1,5 @@
 #include "base/wait.h"
 #include "printing/print_history_store.h"
-#include "printing/test_page.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -78,13 +77,7 @@ void historyAdd(benchmark::State &state) {
     state.counters["goal"] = 5;
 }
 
-void testPage(benchmark::State &state) {
-    for (auto _ : state)
-        renderPrinterTestPage({.id = "mac_cups:DS620", .name = "DS620"}, QDateTime::currentDateTime());
-}
-
 } // namespace
 
 BENCHMARK(historyLoad)->Name("printing/history_load_50000")->Unit(benchmark::kMillisecond);
 BENCHMARK(historyAdd)->Name("printing/history_add")->Unit(benchmark::kMillisecond);
-BENCHMARK(testPage)->Name("printing/test_page")->Unit(benchmark::kMillisecond);
