@@ -9,7 +9,7 @@ namespace {
 
 constexpr int default_preview = 1280, default_capture = 4096, largest_side = 8192, most_reuses = 30;
 constexpr int deserted_after = 25, live_search_interval = 5; // frames
-constexpr int widest_live_frame = 1024; // exclusive
+constexpr int widest_live_frame = 1024;                      // exclusive
 
 bool in_range(int value, int largest) { return value >= 0 && value <= largest; }
 
