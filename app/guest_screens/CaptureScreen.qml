@@ -9,7 +9,7 @@ Rectangle {
     required property CaptureScreenModel model
 
     property bool panelOpen: false
-    readonly property real zoom: Math.max(1, Math.min(width, height) / 800) // guests stand two metres away
+    readonly property real zoom: Math.max(1, Theme.guestZoom(page)) // guests stand two metres away
 
     function askToLeave() {
         if (!page.model.busy && !page.model.review.shown)

@@ -70,14 +70,8 @@ void SessionCamera::hold(bool held) {
 
 QCoro::Task<> SessionCamera::finishLastShot() {
     if (!shot_.isRunning()) co_return;
-    auto ending = async::withTimeout(shot_.settled(), 45s);
-    bool late = false;
-    try {
-        co_await ending;
-    } catch (const async::TimedOut &) {
-        late = true;
-    }
-    if (late) throw std::runtime_error("相机仍在处理上一张照片");
+    auto ending = async::withTimeout(shot_.settled(), 45s, "相机仍在处理上一张照片");
+    co_await ending;
 }
 
 QCoro::Task<QByteArray> SessionCamera::shoot() {

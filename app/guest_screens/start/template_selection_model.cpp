@@ -13,6 +13,11 @@ TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveC
     async::detach(this, load(&templates_, this), [](const QString &) {});
 }
 
+QVariantMap TemplateSelectionModel::argumentsFor(const Event *event) {
+    return {{"templateIds", event ? event->templateIds : QStringList()},
+            {"activeTemplateId", event ? event->activeTemplateId : QString()}};
+}
+
 QCoro::Task<> TemplateSelectionModel::load(TemplateService *templates, QPointer<TemplateSelectionModel> self) {
     auto loading = templates->ensureLoaded();
     co_await loading;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "events/event.h"
 #include "guest_screens/start/guest_camera.h"
 #include "shell/core/navigator.h"
 #include "shell/core/sound/sound_service.h"
@@ -21,6 +22,7 @@ public:
     TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera, SoundService &sounds,
                            Navigator &navigator, const QVariantMap &arguments,
                            std::chrono::milliseconds patience = std::chrono::minutes(2));
+    static QVariantMap argumentsFor(const Event *event); // nullptr: there is no event
 
     GuestCamera *camera() { return &camera_; }
     QVariantList templates() const { return shown_; }

@@ -1,5 +1,7 @@
 #include "guest_screens/start/welcome_model.h"
 
+#include "guest_screens/start/template_selection_model.h"
+
 #include <QFileInfo>
 
 static QString firstCamera(const CameraList &cameras) { return cameras.empty() ? QString() : cameras.front().id; }
@@ -24,7 +26,5 @@ QUrl WelcomeModel::picture() const {
 void WelcomeModel::start() {
     const QString route = navigator_.currentRoute();
     if (route != "/dashboard" && route != "/") return; // a second tap
-    const Event *event = events_.activeEvent();
-    navigator_.openRoute("/template-select", {{"templateIds", event ? event->templateIds : QStringList()},
-                                              {"activeTemplateId", event ? event->activeTemplateId : QString()}});
+    navigator_.openRoute("/template-select", TemplateSelectionModel::argumentsFor(events_.activeEvent()));
 }

@@ -2,6 +2,7 @@
 
 #include "guest_screens/capture_screen_model.h"
 #include "guest_screens/compose/compose_preview_model.h"
+#include "guest_screens/start/template_selection_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
                          BeautyRoom &beauty, PrintingRoom &printing)
@@ -27,9 +28,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         const Event *event = events.events.activeEvent();
         const QString usual = event ? event->activeTemplateId : QString();
         if (!open(arguments, templates.templates.findTemplate(arguments.value("templateId", usual).toString())))
-            core.navigator.replaceRoute(
-                "/template-select",
-                {{"templateIds", event ? event->templateIds : QStringList()}, {"activeTemplateId", usual}});
+            core.navigator.replaceRoute("/template-select", TemplateSelectionModel::argumentsFor(event));
         return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
