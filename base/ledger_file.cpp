@@ -1,6 +1,7 @@
 #include "base/ledger_file.h"
 
 #include "base/json.h"
+#include "base/problem.h"
 
 #include <QFile>
 #include <fcntl.h>
@@ -12,7 +13,7 @@ namespace {
 
 void require(bool done, const QString &path) {
     if (done) return;
-    throw std::runtime_error(QStringLiteral("无法访问 %1：%2").arg(path, qt_error_string(errno)).toStdString());
+    throw Problem(QStringLiteral("无法访问 %1：%2").arg(path, qt_error_string(errno)));
 }
 
 } // namespace

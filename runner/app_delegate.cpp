@@ -35,7 +35,7 @@ void AppDelegate::terminate() {
     if (std::exchange(terminating_, true)) return;
     QTimer::singleShot(3s, qApp, &QCoreApplication::quit);
     async::detach(this, releaseDevices(),
-                  [](const QString &problem) { qWarning().noquote() << "[runner]" << problem; });
+                  [](const Problem &problem) { qWarning().noquote() << "[runner]" << problem.logged(); });
 }
 
 QCoro::Task<> AppDelegate::releaseDevices() {

@@ -1,5 +1,7 @@
 #include "beauty/beauty_config.h"
 
+#include "base/problem.h"
+
 #include <algorithm>
 #include <cmath>
 #include <stdexcept>
@@ -62,7 +64,7 @@ constexpr double least = 0.001; // smaller differences can't be seen
 bool isMissing(const QJsonValue &value) { return value.isUndefined() || value.isNull(); }
 
 void requireType(bool right, const char *key) {
-    if (!right) throw std::runtime_error(std::string("美颜参数无效：") + key);
+    if (!right) throw Problem(QString("美颜参数无效：") + key);
 }
 
 } // namespace

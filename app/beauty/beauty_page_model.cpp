@@ -5,7 +5,7 @@
 BeautyPageModel::BeautyPageModel(BeautySettings &settings, BeautyService &beauty, NoticeService &notices)
     : settings_(settings), notices_(notices) {
     connect(&settings_, &BeautySettings::changed, this, &BeautyPageModel::changed);
-    async::detach(this, askEngine(beauty), [](const QString &) {});
+    async::detach(this, askEngine(beauty), [](const Problem &) {});
 }
 
 QCoro::Task<> BeautyPageModel::askEngine(BeautyService &beauty) {
@@ -59,5 +59,5 @@ void BeautyPageModel::save(QCoro::Task<bool> change, const QString &done) {
             notices.success(done);
     };
     async::detach(&notices_, tell(notices_, std::move(change), done),
-                  [&notices = notices_](const QString &problem) { notices.problem(problem); });
+                  [&notices = notices_](const Problem &problem) { notices.problem(problem.text()); });
 }

@@ -1,11 +1,13 @@
 #include "beauty/beauty_preset.h"
 
+#include "base/problem.h"
+
 #include <stdexcept>
 
 namespace {
 
 void requireType(bool right) {
-    if (!right) throw std::runtime_error("预设数据无效");
+    if (!right) throw Problem("预设数据无效");
 }
 
 bool isMissing(const QJsonValue &value) { return value.isUndefined() || value.isNull(); }

@@ -43,7 +43,7 @@ QMap<QString, FilmEffects> filmsFromJson(const QJsonObject &films) {
     QMap<QString, FilmEffects> result;
     for (const QString &id : films.keys())
         guarded("胶片参数读取失败 " + id, [&] {
-            if (!films[id].isObject()) throw std::runtime_error("不是有效的数据");
+            if (!films[id].isObject()) throw Problem("不是有效的数据");
             result[id] = filmEffectsFromJson(films[id].toObject());
         });
     return result;
@@ -73,7 +73,7 @@ BeautyChoices readChoices(const PreferencesStore &store) {
     guarded("SP加载 beautyCfg 失败", [&] {
         if (!store.contains("cfg.beautyCfg")) return;
         const auto object = json::parseObject(text("cfg.beautyCfg"));
-        if (!object) throw std::runtime_error("不是有效的数据");
+        if (!object) throw Problem("不是有效的数据");
         choices.config = beautyConfigFromJson(*object);
     });
     guarded("胶片参数读取失败，使用胶片默认值", [&] {

@@ -1,5 +1,7 @@
 #include "beauty/engine_binding.h"
 
+#include "base/problem.h"
+
 #include <QDebug>
 #include <stdexcept>
 
@@ -53,7 +55,7 @@ std::shared_ptr<const EngineBinding> EngineBinding::load() {
     try {
         return std::shared_ptr<const EngineBinding>(new EngineBinding);
     } catch (const std::exception &error) {
-        throw std::runtime_error(std::string("美颜引擎加载失败: ") + error.what());
+        throw Problem(QString("美颜引擎加载失败: ") + error.what());
     }
 }
 

@@ -47,7 +47,7 @@ QCoro::Task<Result> EngineWorker::run(int side, QString source, std::function<Re
 
 template <class Result>
 QCoro::Task<Result> EngineWorker::runNow(int side, QString source, std::function<Result(EngineContext &)> job) {
-    if (!latest_.isFinished()) throw std::runtime_error("引擎仍停在之前的一张照片上");
+    if (!latest_.isFinished()) throw Problem("引擎仍停在之前的一张照片上");
     if (!thread_) thread_ = std::make_unique<Thread>();
     const auto promise = std::make_shared<QPromise<Result>>();
     promise->start();

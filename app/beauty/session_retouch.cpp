@@ -30,5 +30,5 @@ QCoro::Task<QByteArray> SessionRetouch::retouch(QByteArray jpeg) {
 }
 
 void SessionRetouch::warm() {
-    if (isWanted() && !isRunning()) async::detach(this, beauty_.warmUp(), [](const QString &) {});
+    if (isWanted() && !isRunning()) async::detach(this, beauty_.warmUp(), [](const Problem &) {});
 }

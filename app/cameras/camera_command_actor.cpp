@@ -68,7 +68,7 @@ QCoro::Task<QByteArray> CameraCommandActor::enqueue(Command command, Body body) 
     const auto result = std::make_shared<QPromise<QByteArray>>();
     result->start();
     auto turn = queue_.run([this, command, body, result] { return execute(command, body, result); });
-    async::detach(this, std::move(turn), [](const QString &) {}); // `result` carries the failure
+    async::detach(this, std::move(turn), [](const Problem &) {}); // `result` carries the failure
     QFuture<QByteArray> answer = result->future();
     co_return co_await answer;
 }
@@ -112,7 +112,7 @@ QCoro::Task<QByteArray> CameraCommandActor::outcome(Command command, QFuture<QBy
     if (!co_await ending) {
         lastError_ = command.name + " 超时，等待底层操作结束，禁止并发重试";
         if (command.checksEpoch && command.context.epoch == epoch_) ++epoch_;
-        if (!command.drains) throw async::TimedOut("timed out");
+        if (!command.drains) throw async::TimedOut("操作超时，请重试");
         setState(LinkState::error);
     }
     co_return co_await running;
@@ -123,7 +123,7 @@ void CameraCommandActor::considerRecovery(const CameraError &error) {
     if (!isBroken || recovering_.isRunning() || awaitsDevice_) return;
     if (state_ == LinkState::disconnecting || state_ == LinkState::disconnected) return;
     logRecovery("scheduled", "reason=" + error.code);
-    async::detach(this, recover(), [this](const QString &problem) { logRecovery("recover-failed", problem); });
+    async::detach(this, recover(), [this](const Problem &problem) { logRecovery("recover-failed", problem.logged()); });
 }
 
 QCoro::Task<> CameraCommandActor::ensureConnected() {
@@ -303,8 +303,8 @@ QCoro::Task<QByteArray> CameraCommandActor::captureNow(CommandContext context, b
     checkEpoch(context, "capture");
     if (hadPreview && !frames_) { // unless the camera ended it
         setState(LinkState::connected);
-        async::detach(this, startPreview(), [this, context](const QString &problem) {
-            if (context.epoch == epoch_) lastError_ = "成片已接收，预览尚未恢复: " + problem;
+        async::detach(this, startPreview(), [this, context](const Problem &problem) {
+            if (context.epoch == epoch_) lastError_ = "成片已接收，预览尚未恢复: " + problem.logged();
         });
     }
     co_return std::move(photo);

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/single_flight.h"
 #include "cameras/core/camera_driver.h"
-#include "cameras/core/single_flight.h"
 
 // The camera drivers that the booth has, and one listing at a time for each. Drivers may join at any moment.
 class CameraDriverRegistry : public QObject {

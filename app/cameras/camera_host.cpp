@@ -49,7 +49,7 @@ std::unique_ptr<LiveFrames> ServiceCameraHost::startPreview() {
             emit listener->ended();
     });
     async::detach(frames.get(), startRunnerPreview(listener),
-                  [listener](const QString &problem) { emit listener->failed(problem); });
+                  [listener](const Problem &problem) { emit listener->failed(problem.text()); });
     return frames;
 }
 

@@ -25,7 +25,7 @@ void CameraCommandActor::onLost(const CameraError &error) {
     if (recovering_.isRunning() || !isInUse) return; // nothing to end first
     logRecovery("usb-lost", "err=" + error.code + " restorePreview=" + (restoresPreview_ ? "true" : "false"));
     async::detach(this, recovering_.run([this] { return followLoss(); }),
-                  [this](const QString &problem) { logRecovery("soft-failed", problem); });
+                  [this](const Problem &problem) { logRecovery("soft-failed", problem.logged()); });
 }
 
 QCoro::Task<> CameraCommandActor::followLoss() {
@@ -44,8 +44,8 @@ void CameraCommandActor::reconnectWhenPresent() {
         lastError_.clear();
         return setState(LinkState::disconnected);
     }
-    async::detach(this, reconnect(), [this](const QString &problem) {
-        logRecovery("err:" + problem, QString("attempt=%1 mode=usb-soft").arg(++attempts_));
+    async::detach(this, reconnect(), [this](const Problem &problem) {
+        logRecovery("err:" + problem.logged(), QString("attempt=%1 mode=usb-soft").arg(++attempts_));
         retry_.start(pauseAfter(attempts_));
     });
 }
@@ -56,7 +56,7 @@ QCoro::Task<> CameraCommandActor::reconnect() {
     logRecovery("ok", "mode=usb-soft");
     if (!std::exchange(restoresPreview_, false)) co_return;
     async::detach(this, startPreview(),
-                  [this](const QString &problem) { logRecovery("restore-preview-err", problem); });
+                  [this](const Problem &problem) { logRecovery("restore-preview-err", problem.logged()); });
 }
 
 QCoro::Task<> CameraCommandActor::recover() {

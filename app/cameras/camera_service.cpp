@@ -8,6 +8,7 @@ using namespace camera;
 using namespace std::chrono_literals;
 
 static void note(const QString &line) { qInfo().noquote() << "[CameraService]" << line; }
+static void noteProblem(const Problem &problem) { note(problem.logged()); }
 
 CameraService::CameraService(Channels &channels, CameraDriverRegistry &registry, QString photoFolder,
                              std::function<bool()> isRetouching)
@@ -18,7 +19,7 @@ void CameraService::initialise() {
     if (std::exchange(initialised_, true)) return;
     channels_.cameraEvents.listen([this](const QVariant &event) { onEvent(event.toMap()); });
     connect(this, &QObject::destroyed, [&events = channels_.cameraEvents] { events.cancel(); });
-    async::detach(this, readState(), note);
+    async::detach(this, readState(), noteProblem);
     connect(&registry_, &CameraDriverRegistry::driverAdded, this, &CameraService::watchDriver);
     for (CameraDriver *driver : registry_.drivers())
         watchDriver(driver);
@@ -29,7 +30,7 @@ void CameraService::watchDriver(CameraDriver *driver) {
         ++news_[driver];
         applyDriverList(driver, cameras);
     });
-    async::detach(this, refreshDriver(driver), note);
+    async::detach(this, refreshDriver(driver), noteProblem);
 }
 
 void CameraService::applyDriverList(CameraDriver *driver, const CameraList &cameras) {

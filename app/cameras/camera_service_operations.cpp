@@ -12,6 +12,7 @@ using namespace std::chrono_literals;
 namespace {
 
 void note(const QString &line) { qInfo().noquote() << "[CameraService]" << line; }
+void noteProblem(const Problem &problem) { note(problem.logged()); }
 
 // Writes how the work ended, and passes its outcome on.
 template <class T>
@@ -188,7 +189,7 @@ QCoro::Task<QByteArray> CameraService::shootWithDriver(CameraDriver *driver, QSt
         throw CameraError(*problem);
     }
     setStage(ServiceStage::previewRunning);
-    async::detach(this, driver->resumeLiveView(deviceKey), note);
+    async::detach(this, driver->resumeLiveView(deviceKey), noteProblem);
     co_return std::move(photo);
 }
 
@@ -216,7 +217,7 @@ QCoro::Task<QByteArray> CameraService::shootWithRunner(QString deviceKey) {
     const auto end = qScopeGuard([this] { runnerShoots_ = false; });
     if (currentKey() != deviceKey) {
         auto connection = connectCamera(deviceKey);
-        if (!co_await connection) throw std::runtime_error("拍照失败: " + lastError_->message.toStdString());
+        if (!co_await connection) throw Problem("拍照失败: " + lastError_->message);
     }
     if (stage_ != ServiceStage::previewRunning) {
         auto start = startPreview();
@@ -226,10 +227,10 @@ QCoro::Task<QByteArray> CameraService::shootWithRunner(QString deviceKey) {
     }
     auto capture = capturePhoto();
     const QString path = co_await capture;
-    if (path.isEmpty()) throw std::runtime_error("拍照失败");
+    if (path.isEmpty()) throw Problem("拍照失败");
     auto reading = async::inWorker([path] { return readFile(path); });
     QByteArray photo = co_await reading;
-    if (photo.isEmpty()) throw std::runtime_error("拍照失败");
+    if (photo.isEmpty()) throw Problem("拍照失败");
     co_return std::move(photo);
 }
 
@@ -237,7 +238,7 @@ QCoro::Task<QString> CameraService::saveToLocal(QByteArray photo) {
     countCompatCall("saveToLocal");
     lastPhotoName_ = std::max(QDateTime::currentMSecsSinceEpoch(), lastPhotoName_ + 1);
     auto writing = async::inWorker([photo, folder = photoFolder_, name = lastPhotoName_] {
-        if (!QDir().mkpath(folder)) throw std::runtime_error("无法创建文件夹 " + folder.toStdString());
+        if (!QDir().mkpath(folder)) throw Problem("无法创建文件夹 " + folder);
         QString path;
         for (qint64 number = name; path.isEmpty() || QFileInfo::exists(path); ++number)
             path = folder + QString("/capture_%1.jpg").arg(number);

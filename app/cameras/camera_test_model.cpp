@@ -99,9 +99,9 @@ bool CameraTestModel::canPreview() const {
 }
 
 void CameraTestModel::start(QCoro::Task<> task, const QString &failure) {
-    async::detach(this, std::move(task), [this, failure](const QString &problem) {
+    async::detach(this, std::move(task), [this, failure](const Problem &problem) {
         setConnecting(false);
-        write("[错误] " + failure + ": " + problem);
+        write("[错误] " + failure + ": " + problem.logged());
     });
 }
 

@@ -2,7 +2,7 @@
 
 #include "cameras/camera_hub.h"
 #include "cameras/uvc_webcam_driver.h"
-#include "shell/core/preview_display_settings.h"
+#include "core/preview_display_settings.h"
 #include "ui/bright_preview_store.h"
 
 #include <QQmlEngine>

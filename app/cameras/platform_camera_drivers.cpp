@@ -5,6 +5,7 @@
 using namespace std::chrono_literals;
 
 static void note(const QString &line) { qInfo().noquote() << "[PlatformCameraDriverRegistry]" << line; }
+static void noteProblem(const Problem &problem) { note(problem.logged()); }
 
 PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams,
                                              CameraDriverRegistry &registry)
@@ -13,10 +14,10 @@ PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices 
     connect(&watcher_, &UsbWatcherClient::happened, this, &PlatformCameraDrivers::onUsbEvent);
     polling_.setInterval(500ms);
     connect(&polling_, &QTimer::timeout, this,
-            [this] { async::detach(this, discarded(tethered_.discover()), [](const QString &) {}); });
+            [this] { async::detach(this, discarded(tethered_.discover()), [](const Problem &) {}); });
     connect(&watcher_, &UsbWatcherClient::gaveUp, this, [this] {
         // Its last word may have been that there is no camera. The runner would believe that for ever.
-        async::detach(this, lookAtOnce(), note);
+        async::detach(this, lookAtOnce(), noteProblem);
         polling_.start();
     });
 }
@@ -36,7 +37,7 @@ void PlatformCameraDrivers::onUsbEvent(UsbWatcherClient::UsbEvent event) {
         return tethered_.handleUsbDetach();
     }
     note("🔌 USB 事件: 相机插入，立即检测");
-    async::detach(this, lookAtOnce(), note);
+    async::detach(this, lookAtOnce(), noteProblem);
 }
 
 QCoro::Task<> PlatformCameraDrivers::lookAtOnce() {

@@ -13,7 +13,7 @@ static QString keyOf(const QString &deviceKey) { return deviceKey.mid(deviceKey.
 UvcWebcamDriver::UvcWebcamDriver(CaptureDevices &devices) : devices_(devices) {
     const auto lookAnew = [this] {
         async::detach(this, discarded(discover()),
-                      [](const QString &problem) { qWarning().noquote() << "[UvcWebcamDriver]" << problem; });
+                      [](const Problem &problem) { qWarning().noquote() << "[UvcWebcamDriver]" << problem.logged(); });
     };
     connect(&devices_, &CaptureDevices::attached, this, lookAnew);
     connect(&devices_, &CaptureDevices::detached, this, lookAnew);
@@ -60,7 +60,7 @@ QCoro::Task<UvcWebcamDriver::Session> UvcWebcamDriver::openSession(QString devic
 }
 
 void UvcWebcamDriver::requireCurrent(const QString &key, int generation) const {
-    if (generations_.value(key) != generation) throw std::runtime_error("摄像头已停止或断开，请重新选择设备");
+    if (generations_.value(key) != generation) throw Problem("摄像头已停止或断开，请重新选择设备");
 }
 
 QCoro::Task<UvcWebcamDriver::Session> UvcWebcamDriver::openNow(QString key, int generation) {
@@ -68,7 +68,7 @@ QCoro::Task<UvcWebcamDriver::Session> UvcWebcamDriver::openNow(QString key, int 
     if (open_ && openKey_ == key && open_->isRunning()) co_return Session(open_);
     closeSession();
     if (devices_.permission() == CaptureDevices::Denied || devices_.permission() == CaptureDevices::Restricted)
-        throw std::runtime_error("摄像头未返回预览画面，请检查系统相机权限");
+        throw Problem("摄像头未返回预览画面，请检查系统相机权限");
     Session session = devices_.open(key);
     auto starting = session->start();
     co_await starting;
@@ -109,7 +109,7 @@ QCoro::Task<QByteArray> UvcWebcamDriver::capture(QString deviceKey) {
 }
 
 QCoro::Task<QByteArray> UvcWebcamDriver::shootNow(QString key, Session session) {
-    if (openKey_ != key || open_ != session) throw std::runtime_error("所选摄像头已切换");
+    if (openKey_ != key || open_ != session) throw Problem("所选摄像头已切换");
     auto shot = async::withTimeout(session->takePhoto(), 20s);
     QByteArray photo;
     bool late = false;
@@ -119,7 +119,7 @@ QCoro::Task<QByteArray> UvcWebcamDriver::shootNow(QString key, Session session) 
         late = true;
     }
     if (late) throw async::TimedOut("摄像头拍照超时，请检查连接后重试");
-    if (photo.isEmpty()) throw std::runtime_error("拍照返回空数据");
+    if (photo.isEmpty()) throw Problem("拍照返回空数据");
     co_return std::move(photo);
 }
 
@@ -141,7 +141,7 @@ private:
         last_.start();
         encoding_ = true;
         async::detach(this, encode(session_->picture(), this),
-                      [](const QString &problem) { qWarning().noquote() << "[UvcWebcamDriver]" << problem; });
+                      [](const Problem &problem) { qWarning().noquote() << "[UvcWebcamDriver]" << problem.logged(); });
     }
     static QCoro::Task<> encode(QImage picture, QPointer<WebcamFrames> self) {
         auto work = async::inWorker([picture] { return encodeLiveFrame(picture); });
@@ -161,7 +161,7 @@ private:
 std::unique_ptr<LiveFrames> UvcWebcamDriver::liveViewFrames(const QString &deviceKey) {
     auto frames = std::make_unique<WebcamFrames>();
     async::detach(frames.get(), followSession(deviceKey, frames.get()),
-                  [listener = frames.get()](const QString &problem) { emit listener->failed(problem); });
+                  [listener = frames.get()](const Problem &problem) { emit listener->failed(problem.text()); });
     return frames;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/chain.h"
+#include "base/single_flight.h"
 #include "cameras/core/camera_driver.h"
-#include "cameras/core/single_flight.h"
 #include "platform/capture_devices/capture_devices.h"
 
 #include <QPointer>

@@ -39,8 +39,8 @@ void WebcamPreviewModel::restart() {
     show({}); // it may be another webcam's
     error_.clear();
     emit changed();
-    async::detach(this, open(driver_, cameraId(), this), [this, start = start_](const QString &problem) {
-        if (start == start_) fail(problem);
+    async::detach(this, open(driver_, cameraId(), this), [this, start = start_](const Problem &problem) {
+        if (start == start_) fail(problem.text());
     });
 }
 

@@ -10,7 +10,7 @@ DeviceSummary::DeviceSummary(const CameraService &cameras, PrinterList &printers
 }
 
 void DeviceSummary::refreshPrinters() {
-    async::detach(&printers_, printers_.refresh(std::chrono::seconds(4)), [](const QString &) {});
+    async::detach(&printers_, printers_.refresh(std::chrono::seconds(4)), [](const Problem &) {});
 }
 
 int DeviceSummary::printers() const {

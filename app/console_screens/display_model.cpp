@@ -11,7 +11,7 @@ DisplayModel::DisplayModel(ScreenLayoutService &layout, PreviewDisplaySettings &
 
 void DisplayModel::chooseLayout(int layout) {
     if (layout == this->layout()) return;
-    async::detach(this, saveLayout(ScreenLayout(layout)), [this](const QString &) {
+    async::detach(this, saveLayout(ScreenLayout(layout)), [this](const Problem &) {
         notices_.show(locale_.text("layout_save_error", "屏幕布局未能保存，请重试"), NoticeService::Problem, 4s);
     });
 }
@@ -28,12 +28,12 @@ QCoro::Task<> DisplayModel::saveLayout(ScreenLayout layout) {
 
 void DisplayModel::choosePreviewScale(int scale) {
     async::detach(this, preview_.setScale(PreviewDisplaySettings::Scale(scale)),
-                  [this](const QString &) { showPreviewProblem(); });
+                  [this](const Problem &) { showPreviewProblem(); });
 }
 
 void DisplayModel::choosePreviewRotation(int rotation) {
     async::detach(this, preview_.setRotation(PreviewDisplaySettings::Rotation(rotation)),
-                  [this](const QString &) { showPreviewProblem(); });
+                  [this](const Problem &) { showPreviewProblem(); });
 }
 
 void DisplayModel::showPreviewProblem() {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "shell/core/locale_service.h"
-#include "shell/core/preview_display_settings.h"
-#include "shell/core/screen_layout_service.h"
+#include "core/locale_service.h"
+#include "core/preview_display_settings.h"
+#include "core/screen_layout_service.h"
 #include "ui/notice_service.h"
 
 // How the pages stand on the screen, and how the live picture is drawn there. Each choice is the place of an enum

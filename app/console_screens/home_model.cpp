@@ -15,5 +15,5 @@ void HomeModel::openConsole() {
 }
 
 void HomeModel::toggleWindow() {
-    async::detach(this, window_.toggleKiosk(), [](const QString &) {});
+    async::detach(this, window_.toggleKiosk(), [](const Problem &) {});
 }

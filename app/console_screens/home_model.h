@@ -2,8 +2,8 @@
 
 #include "console_screens/device_summary.h"
 #include "console_screens/display_model.h"
+#include "core/window_service.h"
 #include "guest_screens/start/welcome_model.h"
-#include "shell/core/window_service.h"
 
 #include <QtQml/qqmlregistration.h>
 

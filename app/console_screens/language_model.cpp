@@ -15,7 +15,7 @@ QString LanguageModel::shownLanguage() const {
 
 void LanguageModel::choose(const QString &preference) {
     if (saving_ || preference == locale_.preference()) return;
-    async::detach(this, save(preference), [](const QString &) {});
+    async::detach(this, save(preference), [](const Problem &) {});
 }
 
 QCoro::Task<> LanguageModel::save(QString preference) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shell/core/locale_service.h"
+#include "core/locale_service.h"
 #include "ui/notice_service.h"
 
 // The choice of the interface's language.

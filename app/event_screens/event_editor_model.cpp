@@ -25,7 +25,7 @@ void EventEditorModel::save() {
     if (!canSave()) return;
     isSaving_ = true;
     emit changed();
-    async::detach(this, isNew() ? create() : update(), [this](const QString &problem) { end(problem); });
+    async::detach(this, isNew() ? create() : update(), [this](const Problem &problem) { end(problem.text()); });
 }
 
 QCoro::Task<> EventEditorModel::create() {

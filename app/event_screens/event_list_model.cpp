@@ -25,7 +25,7 @@ EventListModel::EventListModel(EventService &events, EventFolders &folders, Noti
     connect(&events_, &EventService::changed, this, &EventListModel::update);
     connect(&folders_, &EventFolders::problemChanged, this, &EventListModel::changed);
     update();
-    async::detach(this, events_.load(), [this](const QString &problem) { notices_.problem(problem); });
+    async::detach(this, events_.load(), [this](const Problem &problem) { notices_.problem(problem.text()); });
 }
 
 int EventListModel::rowCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(rows_.size()); }
@@ -146,7 +146,7 @@ void EventListModel::closeEditor() {
 void EventListModel::start(const QString &eventId) {
     if (busy_.contains(eventId)) return;
     async::detach(this, startNow(eventId),
-                  [this](const QString &problem) { notices_.problem("活动启动失败：" + problem); });
+                  [this](const Problem &problem) { notices_.problem("活动启动失败：" + problem.text()); });
 }
 
 QCoro::Task<> EventListModel::startNow(QString eventId) {
@@ -160,7 +160,7 @@ void EventListModel::setStatus(const QString &eventId, const QString &statusKey)
     const auto status = statusOf(statusKey);
     if (!event || !status || event->status == *status || busy_.contains(eventId)) return;
     async::detach(this, setStatusNow(eventId, *status),
-                  [this](const QString &problem) { notices_.problem("活动状态修改失败：" + problem); });
+                  [this](const Problem &problem) { notices_.problem("活动状态修改失败：" + problem.text()); });
 }
 
 QCoro::Task<> EventListModel::setStatusNow(QString eventId, EventStatus status) {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "core/navigator.h"
 #include "event_screens/event_editor_model.h"
 #include "events/event_folders.h"
-#include "shell/core/navigator.h"
 
 #include <QAbstractListModel>
 

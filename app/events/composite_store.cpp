@@ -22,7 +22,7 @@ bool isCompositeExtension(const QString &extension) {
 void makeFolder(const QString &folder, const QString &eventId, bool isOwn) {
     const QString shared = QFileInfo(folder).path();
     const bool isThere = QDir(shared).exists() || isOwn || QDir().mkdir(shared);
-    if (!isThere) throw std::runtime_error(("无法访问 " + shared).toStdString());
+    if (!isThere) throw Problem(("无法访问 " + shared));
     QDir().mkpath(folder + "/.photo-info");
     if (readEventManifest(folder) != EventManifest{eventId, {}}) writeEventManifest(folder, {eventId, {}});
 }
@@ -132,8 +132,8 @@ void removeComposites(const QStringList &folders, const QString &eventId, const 
 } // namespace
 
 void CompositeStore::checkEvent(const QString &eventId) const {
-    if (events_.isDeleted(eventId)) throw std::runtime_error("该活动已删除，停止保存");
-    if (!events_.find(eventId)) throw std::runtime_error("活动不存在或已删除");
+    if (events_.isDeleted(eventId)) throw Problem("该活动已删除，停止保存");
+    if (!events_.find(eventId)) throw Problem("活动不存在或已删除");
 }
 
 QStringList CompositeStore::foldersOf(const QString &eventId) const {
@@ -143,7 +143,7 @@ QStringList CompositeStore::foldersOf(const QString &eventId) const {
 }
 
 QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
-    if (!isCompositeExtension(composite.extension)) throw std::runtime_error("不支持的成片格式");
+    if (!isCompositeExtension(composite.extension)) throw Problem("不支持的成片格式");
     co_await events_.load();
     checkEvent(composite.eventId);
     auto numbering = numbersFor(composite);
@@ -167,7 +167,7 @@ QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
             log("[EventService] ⚠️ 合成图无法保存到 " + folder + ": " + problem);
         }
     }
-    throw std::runtime_error(("合成图保存失败：" + problem).toStdString());
+    throw Problem(("合成图保存失败：" + problem));
 }
 
 QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite,

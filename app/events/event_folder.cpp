@@ -2,6 +2,7 @@
 
 #include "base/file_names.h"
 #include "base/files.h"
+#include "base/problem.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -16,7 +17,7 @@
 namespace {
 
 [[noreturn]] void fail(const QString &folder, int error) {
-    throw std::runtime_error(QStringLiteral("无法写入 %1：%2").arg(folder, fileProblem(error)).toStdString());
+    throw Problem(QStringLiteral("无法写入 %1：%2").arg(folder, fileProblem(error)));
 }
 
 // Only a real write tells whether a disk is full, read-only or gone.
@@ -127,7 +128,7 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
         };
         if (isUsable(make)) return {folder, root.path, diskOf(root.path), problem};
     }
-    throw std::runtime_error(("没有可写的拍摄目录。" + problem).toStdString());
+    throw Problem(("没有可写的拍摄目录。" + problem));
 }
 
 QStringList findEventFolders(const QString &eventId, const QStringList &roots) {

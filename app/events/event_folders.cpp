@@ -61,7 +61,7 @@ QStringList EventFolders::photoRoots() const {
 QCoro::Task<QString> EventFolders::ensure(EventManifest event) {
     co_await config_.load();
     co_await events_.load();
-    if (events_.isDeleted(event.eventId)) throw std::runtime_error("活动已删除");
+    if (events_.isDeleted(event.eventId)) throw Problem("活动已删除");
     const QString first = this->roots().first(); // where the operator wants them
     const PhotoRoot preferred = ownChoice().isEmpty() ? PhotoRoot{first, true} : PhotoRoot{first, false, diskOf(first)};
     const QList<PhotoRoot> roots{preferred, {fallback(), true}};

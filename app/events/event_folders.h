@@ -1,9 +1,9 @@
 #pragma once
 
+#include "core/app_config.h"
 #include "events/event_folder.h"
 #include "events/event_service.h"
 #include "events/photo_search.h"
-#include "shell/core/app_config.h"
 
 // Where the photos of each event lie. New ones go below the root that the operator has set; if that can't be written,
 // below the booth's own one, and `problem` says so. Readers go through all roots that were ever used.

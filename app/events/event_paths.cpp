@@ -1,6 +1,7 @@
 #include "events/event_paths.h"
 
 #include "base/file_names.h"
+#include "base/problem.h"
 #include "platform/app_paths/app_paths.h"
 
 #include <QDir>
@@ -21,7 +22,7 @@ QString compositeFolderOf(const Event &event) {
 void makeNegativeFolder(const QString &folder) {
     const QString path = expandHome(folder);
     const bool isUsable = QDir().mkpath(path) && QFileInfo(path).isWritable();
-    if (!isUsable) throw std::runtime_error(("无法写入文件夹 " + path).toStdString());
+    if (!isUsable) throw Problem(("无法写入文件夹 " + path));
 }
 
 bool followMovedFolders(Event &event, const QString &dataFolder) {

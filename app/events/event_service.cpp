@@ -43,7 +43,8 @@ EventService::EventService(PreferencesStore &preferences, QString dataFolder)
     countsTimer_.setSingleShot(true);
     countsTimer_.setInterval(10s);
     connect(&countsTimer_, &QTimer::timeout, this, [this] {
-        async::detach(this, change([](State &) {}), [](const QString &problem) { log("计数保存失败: " + problem); });
+        async::detach(this, change([](State &) {}),
+                      [](const Problem &problem) { log("计数保存失败: " + problem.logged()); });
     });
 }
 
@@ -170,7 +171,7 @@ QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
 Event &EventService::get(State &state, const QString &eventId) {
     for (Event &event : state.events)
         if (event.id == eventId) return event;
-    throw std::runtime_error("活动不存在或已删除");
+    throw Problem("活动不存在或已删除");
 }
 
 QCoro::Task<> EventService::change(std::function<void(State &)> edit) {
@@ -185,7 +186,7 @@ QCoro::Task<> EventService::changeNow(std::function<void(State &)> edit) {
     keepCounts(state.events);
     auto saving = preferences_.writeAll(toPreferences(state));
     const bool isSaved = co_await saving;
-    if (!isSaved) throw std::runtime_error("活动保存失败，请检查磁盘空间");
+    if (!isSaved) throw Problem("活动保存失败，请检查磁盘空间");
     keepCounts(state.events); // photos were taken meanwhile
     const bool isActiveNew = state.activeEventId != state_.activeEventId;
     state_ = state;

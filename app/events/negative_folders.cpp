@@ -12,8 +12,7 @@ namespace {
 
 QByteArray readWhole(const QString &photo) {
     const QByteArray content = readFile(photo);
-    if (content.isEmpty() || content.size() != QFileInfo(photo).size())
-        throw std::runtime_error(("无法读取 " + photo).toStdString());
+    if (content.isEmpty() || content.size() != QFileInfo(photo).size()) throw Problem(("无法读取 " + photo));
     return content;
 }
 
@@ -22,7 +21,7 @@ QByteArray readWhole(const QString &photo) {
 void keep(const QString &photo, const QString &folder, const QString &name, bool isOwn) {
     if (!QFile::exists(photo)) return; // deleted meanwhile
     const bool isThere = QDir(folder).exists() || (isOwn ? QDir().mkpath(folder) : QDir().mkdir(folder));
-    if (!isThere) throw std::runtime_error(("无法访问 " + folder).toStdString());
+    if (!isThere) throw Problem(("无法访问 " + folder));
     const QString target = folder + "/" + name, fresh = target + ".new";
     const QByteArray from = QFile::encodeName(photo), to = QFile::encodeName(fresh);
     QFile::remove(fresh);
@@ -57,7 +56,7 @@ void NegativeFolders::copy(const SavedPhoto &photo) {
         nameWithoutNumber(photo.group.batch, photo.kind, photo.index, {}, "." + QFileInfo(photo.path).suffix());
     ++running_;
     const auto inTurn = [this, photo, folder, name] { return copyNow(photo, folder, name); };
-    async::detach(this, copies_.run(folder, inTurn), [](const QString &) {});
+    async::detach(this, copies_.run(folder, inTurn), [](const Problem &) {});
 }
 
 // Waits as long as the disk takes, or a late copy could replace a newer one.

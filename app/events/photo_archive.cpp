@@ -15,9 +15,9 @@ void log(const QString &line) { qInfo().noquote() << "[PhotoArchive]" << line; }
 
 void check(const PhotoGroup &group, const NewPhoto &photo) {
     static const QRegularExpression extension("\\A\\.[a-zA-Z0-9]+\\z");
-    if (!isBatchId(group.batch)) throw std::runtime_error("照片批次无效");
-    if (photo.index < 1) throw std::runtime_error("照片序号无效");
-    if (!extension.match(photo.extension).hasMatch()) throw std::runtime_error("照片分类或格式无效");
+    if (!isBatchId(group.batch)) throw Problem("照片批次无效");
+    if (photo.index < 1) throw Problem("照片序号无效");
+    if (!extension.match(photo.extension).hasMatch()) throw Problem("照片分类或格式无效");
 }
 
 // The id is taken by making its record, so that no other process gets it in the same second.
@@ -27,12 +27,12 @@ QDateTime reserveBatch(const QString &folder, QDateTime time) {
         const QByteArray file = QFile::encodeName(batchRecordFile(folder, batchIdOf(time)));
         const int handle = ::open(file.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
         if (handle < 0 && errno == EEXIST) continue;
-        if (handle < 0) throw std::runtime_error(("无法写入 " + folder).toStdString());
+        if (handle < 0) throw Problem(("无法写入 " + folder));
         const bool isWritten = ::write(handle, "{}", 2) == 2;
         ::close(handle);
         if (isWritten) return time;
         ::unlink(file.constData());
-        throw std::runtime_error(("无法写入 " + folder).toStdString());
+        throw Problem(("无法写入 " + folder));
     }
 }
 
@@ -64,7 +64,7 @@ PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPh
                                             const PhotoNumbering::Numbers &numbers) {
     const QString folder = group.folder + "/" + photoKindLabel(photo.kind);
     if (!QDir(folder).exists() && !QDir(group.folder).mkdir(photoKindLabel(photo.kind)))
-        throw std::runtime_error(("拍摄目录不可用：" + group.folder).toStdString());
+        throw Problem(("拍摄目录不可用：" + group.folder));
     const auto isPresent = [](const QString &path) { return QFileInfo(path).size() > 0; };
 
     const QString plain =

@@ -1,6 +1,7 @@
 #include "events/photo_number_mark.h"
 
 #include "base/json.h"
+#include "base/problem.h"
 #include "events/jpeg_segments.h"
 
 #include <QStringDecoder>
@@ -37,14 +38,14 @@ std::optional<PhotoNumber> readPhotoNumber(const QByteArray &jpeg) {
 QByteArray embedPhotoNumber(const PhotoNumber &number, const QByteArray &jpeg) {
     if (const auto present = readPhotoNumber(jpeg)) {
         if (*present == number) return jpeg;
-        throw std::runtime_error("成片已经绑定其他照片编号");
+        throw Problem("成片已经绑定其他照片编号");
     }
-    if (!jpeg.startsWith("\xFF\xD8")) throw std::runtime_error("编号成片必须为JPEG");
+    if (!jpeg.startsWith("\xFF\xD8")) throw Problem("编号成片必须为JPEG");
     // Written by hand, since other readers of these files expect the keys in this order.
     const QByteArray payload = signature.toByteArray() + "{\"id\":" + quoted(number.id) +
                                ",\"number\":" + quoted(number.number) + ",\"eventId\":" + quoted(number.eventId) + "}";
     const qsizetype length = payload.size() + 2;
-    if (length > 0xFFFF || !isPhotoNumber(number.number)) throw std::runtime_error("照片编号无效");
+    if (length > 0xFFFF || !isPhotoNumber(number.number)) throw Problem("照片编号无效");
     const char head[] = {char(0xFF), char(0xD8), char(0xFF), app15, char(length >> 8), char(length & 0xFF)};
     QByteArray marked;
     marked.reserve(jpeg.size() + 4 + payload.size());

@@ -32,9 +32,9 @@ QString cameraSuffix(const QString &originalName) {
 }
 
 void check(const PhotoPlace &place) {
-    if (place.eventId.isEmpty()) throw std::runtime_error("照片缺少活动归属");
-    if (!isBatchId(place.batch)) throw std::runtime_error("照片批次无效");
-    if (place.index < 1) throw std::runtime_error("照片序号无效");
+    if (place.eventId.isEmpty()) throw Problem("照片缺少活动归属");
+    if (!isBatchId(place.batch)) throw Problem("照片批次无效");
+    if (place.index < 1) throw Problem("照片序号无效");
 }
 
 // A damaged record is set aside: the allocator still knows the numbers in it.

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "base/chain.h"
+#include "core/app_config.h"
 #include "events/photo_number_allocator.h"
 #include "events/photo_records.h"
-#include "shell/core/app_config.h"
 
 // Where a batch's photos came from: each source has its own prefix.
 enum class PhotoSource { Desktop, Photographer, Cloud, Composed };

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "base/problem.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -153,5 +154,5 @@ std::optional<BatchRecord> readBatchRecord(const QString &folder, const BatchId 
     const QByteArray content = readFile(path);
     if (const auto object = json::parseObject(content)) return BatchRecord(*object);
     if (!QFile::exists(path)) return {};
-    throw std::runtime_error(QStringLiteral("照片批次记录已损坏：%1").arg(path).toStdString());
+    throw Problem(QStringLiteral("照片批次记录已损坏：%1").arg(path));
 }

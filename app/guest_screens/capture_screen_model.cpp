@@ -71,7 +71,7 @@ void CaptureScreenModel::shoot(QQuickItem *button) {
 }
 
 void CaptureScreenModel::searchCameras() {
-    async::detach(&camera_, camera_.find(), [](const QString &) {});
+    async::detach(&camera_, camera_.find(), [](const Problem &) {});
 }
 
 void CaptureScreenModel::stay() {

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "cameras/live_cameras.h"
+#include "core/navigator.h"
 #include "guest_screens/capture/crop_guide.h"
 #include "guest_screens/capture/shot_review_model.h"
-#include "shell/core/navigator.h"
 
 // The page on which guests are photographed. The session decides what happens; this tells it to the page, and leads on
 // to the finished print. Whoever closes the page before ends the session.

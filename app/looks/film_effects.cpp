@@ -1,6 +1,6 @@
 #include "looks/film_effects.h"
 
-#include <stdexcept>
+#include "base/problem.h"
 
 namespace {
 
@@ -26,16 +26,14 @@ QJsonObject toJson(const FilmEffects &effects) {
 
 FilmEffects filmEffectsFromJson(const QJsonObject &object) {
     const QJsonValue monochrome = object["monochrome"];
-    if (!monochrome.isBool() && !monochrome.isNull() && !monochrome.isUndefined())
-        throw std::runtime_error("胶片黑白参数无效");
+    if (!monochrome.isBool() && !monochrome.isNull() && !monochrome.isUndefined()) throw Problem("胶片黑白参数无效");
     FilmEffects effects;
     effects.monochrome = monochrome.toBool();
     for (const auto &number : numbers) {
         const QJsonValue value = object[QLatin1String(number.key)];
         if (value.isNull() || value.isUndefined()) continue;
         const double amount = value.toDouble(-1);
-        if (!(amount >= number.least && amount <= number.most))
-            throw std::runtime_error(std::string("胶片参数无效：") + number.key);
+        if (!(amount >= number.least && amount <= number.most)) throw Problem(QString("胶片参数无效：") + number.key);
         effects.*number.member = amount;
     }
     return effects;

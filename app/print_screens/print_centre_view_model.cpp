@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-void logProblem(const QString &problem) { qWarning().noquote() << "[PrintQueue]" << problem; }
+void logProblem(const Problem &problem) { qWarning().noquote() << "[PrintQueue]" << problem.logged(); }
 
 QString kindOf(const PrinterInfo &printer) {
     if (printer.isVirtual()) return "仅保存到本地";

@@ -70,8 +70,9 @@ PrintHistoryStore::PrintHistoryStore(QString folder, std::function<QString()> ea
     quiet_.setSingleShot(true);
     quiet_.setInterval(5000);
     connect(&quiet_, &QTimer::timeout, this, [this] {
-        async::detach(this, fold(),
-                      [](const QString &error) { qWarning().noquote() << "[PrintHistoryStore]" << error; });
+        async::detach(this, fold(), [](const Problem &problem) {
+            qWarning().noquote() << "[PrintHistoryStore]" << problem.logged();
+        });
     });
 }
 
@@ -94,7 +95,7 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
     const QByteArray earlier = earlierIndex_().toUtf8();
     const auto read = [folder, earlier] {
         for (const char *name : {"ledger", "thumbs", "src", "documents"})
-            if (!QDir().mkpath(folder + "/" + name)) throw std::runtime_error("打印账本目录不可用");
+            if (!QDir().mkpath(folder + "/" + name)) throw Problem("打印账本目录不可用");
         const QString index = folder + "/ledger/index.json";
         const auto aside = std::make_shared<QString>();
         const Ledger::Form form{PrintHistory::fromJson, &PrintHistory::toJson, apply,

@@ -1,7 +1,7 @@
 #include "printing/print_job.h"
 
 #include "base/json.h"
-#include "printing/stored_record.h"
+#include "base/stored_record.h"
 
 using namespace Qt::StringLiterals;
 
@@ -12,44 +12,44 @@ const QStringList statusNames{"queued", "printing", "done", "unprinted", "cancel
 
 template <class Job, class Visitor>
 void visitPlainFields(Job &job, Visitor &&visit) {
-    visit("id"_L1, job.id);
-    visit("copyIndex"_L1, job.copyIndex);
-    visit("copyTotal"_L1, job.copyTotal);
-    visit("assignmentConfirmed"_L1, job.assignmentConfirmed);
-    visit("auditVersion"_L1, job.auditVersion);
-    visit("title"_L1, job.title);
-    visit("templateName"_L1, job.templateName);
-    visit("copies"_L1, job.copies);
-    visit("priority"_L1, job.priority);
-    visit("createdAt"_L1, job.createdAt);
-    visit("finishedAt"_L1, job.finishedAt);
-    visit("pageProgress"_L1, job.pageProgress);
-    visit("pageTotal"_L1, job.pageTotal);
-    visit("completedCopies"_L1, job.completedCopies);
-    visit("paperUncertainUnits"_L1, job.paperUncertainUnits);
+    visit("id", job.id);
+    visit("copyIndex", job.copyIndex);
+    visit("copyTotal", job.copyTotal);
+    visit("assignmentConfirmed", job.assignmentConfirmed);
+    visit("auditVersion", job.auditVersion);
+    visit("title", job.title);
+    visit("templateName", job.templateName);
+    visit("copies", job.copies);
+    visit("priority", job.priority);
+    visit("createdAt", job.createdAt);
+    visit("finishedAt", job.finishedAt);
+    visit("pageProgress", job.pageProgress);
+    visit("pageTotal", job.pageTotal);
+    visit("completedCopies", job.completedCopies);
+    visit("paperUncertainUnits", job.paperUncertainUnits);
 }
 
 template <class Job, class Visitor>
 void visitOptionalTexts(Job &job, Visitor &&visit) {
-    visit("recordId"_L1, job.recordId);
-    visit("photoId"_L1, job.photoId);
-    visit("photoNumber"_L1, job.photoNumber);
-    visit("reprintOf"_L1, job.reprintOf);
-    visit("requestKey"_L1, job.requestKey);
-    visit("copyGroupId"_L1, job.copyGroupId);
-    visit("sourceMachineId"_L1, job.sourceMachineId);
-    visit("printerId"_L1, job.printerId);
-    visit("printerName"_L1, job.printerName);
-    visit("sessionRef"_L1, job.sessionRef);
-    visit("previewAsset"_L1, job.previewAsset);
-    visit("srcAsset"_L1, job.srcAsset);
-    visit("inputAsset"_L1, job.inputAsset);
-    visit("documentAsset"_L1, job.documentAsset);
-    visit("documentSha256"_L1, job.documentSha256);
-    visit("eventId"_L1, job.eventId);
-    visit("eventName"_L1, job.eventName);
-    visit("profileId"_L1, job.profileId);
-    visit("outputMessage"_L1, job.outputMessage);
+    visit("recordId", job.recordId);
+    visit("photoId", job.photoId);
+    visit("photoNumber", job.photoNumber);
+    visit("reprintOf", job.reprintOf);
+    visit("requestKey", job.requestKey);
+    visit("copyGroupId", job.copyGroupId);
+    visit("sourceMachineId", job.sourceMachineId);
+    visit("printerId", job.printerId);
+    visit("printerName", job.printerName);
+    visit("sessionRef", job.sessionRef);
+    visit("previewAsset", job.previewAsset);
+    visit("srcAsset", job.srcAsset);
+    visit("inputAsset", job.inputAsset);
+    visit("documentAsset", job.documentAsset);
+    visit("documentSha256", job.documentSha256);
+    visit("eventId", job.eventId);
+    visit("eventName", job.eventName);
+    visit("profileId", job.profileId);
+    visit("outputMessage", job.outputMessage);
 }
 
 PrintJob readJob(const QJsonObject &object, RecordedProfiles &profiles) {

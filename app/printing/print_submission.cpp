@@ -101,7 +101,7 @@ bool PrintSubmission::isHeldUp(const QString &recordKey) const {
 
 void PrintSubmission::work(QCoro::Task<> task) {
     async::detach(this, std::move(task),
-                  [](const QString &error) { qWarning().noquote() << "[PrinterService]" << error; });
+                  [](const Problem &problem) { qWarning().noquote() << "[PrinterService]" << problem.logged(); });
 }
 
 QCoro::Task<> PrintSubmission::lookForPrinters() { co_await printers_.refresh(0ms); }
@@ -228,7 +228,7 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
     };
     stopIfCancelled();
     PrintDriver *driver = printers_.driverOf(profile.printerId);
-    if (!driver) throw std::runtime_error(("未找到打印机 " + profile.printerId + " 的驱动").toStdString());
+    if (!driver) throw Problem(("未找到打印机 " + profile.printerId + " 的驱动"));
     const PrintJobRef job = store_.history().byKey(run->key);
 
     PrintOrder order{.profile = {},
@@ -365,7 +365,7 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     if (driver && co_await isAtWork(*driver, job)) {
         co_await driver->cancel(printerId, id);
         const bool goesOn = co_await isAtWork(*driver, job);
-        if (goesOn) throw std::runtime_error("系统尚未确认取消，任务已保留，请稍后重试");
+        if (goesOn) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
     }
     const auto found = runs_.find(recordKey);
     if (found == runs_.end()) co_return;

@@ -1,7 +1,7 @@
 #include "printing/printer_profile.h"
 
 #include "base/json.h"
-#include "printing/stored_record.h"
+#include "base/stored_record.h"
 
 #include <QJsonArray>
 #include <QRegularExpression>
@@ -13,39 +13,39 @@ namespace {
 
 template <class Profile, class Visitor>
 void visitPlainFields(Profile &profile, Visitor &&visit) {
-    visit("id"_L1, profile.id);
-    visit("displayName"_L1, profile.displayName);
-    visit("printerId"_L1, profile.printerId);
-    visit("printerName"_L1, profile.printerName);
-    visit("paperSize"_L1, profile.paperSize);
-    visit("followDriverPaper"_L1, profile.followDriverPaper);
-    visit("copies"_L1, profile.copies);
-    visit("colorPrint"_L1, profile.colorPrint);
-    visit("quality"_L1, profile.quality);
-    visit("duplex"_L1, profile.duplex);
-    visit("marginTop"_L1, profile.marginTop);
-    visit("marginBottom"_L1, profile.marginBottom);
-    visit("marginLeft"_L1, profile.marginLeft);
-    visit("marginRight"_L1, profile.marginRight);
-    visit("outputDpi"_L1, profile.outputDpi);
-    visit("scalePercent"_L1, profile.scalePercent);
-    visit("offsetX"_L1, profile.offsetX);
-    visit("offsetY"_L1, profile.offsetY);
-    visit("printMode"_L1, profile.printMode);
-    visit("autoRotate"_L1, profile.autoRotate);
-    visit("iccFile"_L1, profile.iccFile);
-    visit("iccName"_L1, profile.iccName);
-    visit("isDefault"_L1, profile.isDefault);
-    visit("createdAt"_L1, profile.createdAt);
-    visit("updatedAt"_L1, profile.updatedAt);
+    visit("id", profile.id);
+    visit("displayName", profile.displayName);
+    visit("printerId", profile.printerId);
+    visit("printerName", profile.printerName);
+    visit("paperSize", profile.paperSize);
+    visit("followDriverPaper", profile.followDriverPaper);
+    visit("copies", profile.copies);
+    visit("colorPrint", profile.colorPrint);
+    visit("quality", profile.quality);
+    visit("duplex", profile.duplex);
+    visit("marginTop", profile.marginTop);
+    visit("marginBottom", profile.marginBottom);
+    visit("marginLeft", profile.marginLeft);
+    visit("marginRight", profile.marginRight);
+    visit("outputDpi", profile.outputDpi);
+    visit("scalePercent", profile.scalePercent);
+    visit("offsetX", profile.offsetX);
+    visit("offsetY", profile.offsetY);
+    visit("printMode", profile.printMode);
+    visit("autoRotate", profile.autoRotate);
+    visit("iccFile", profile.iccFile);
+    visit("iccName", profile.iccName);
+    visit("isDefault", profile.isDefault);
+    visit("createdAt", profile.createdAt);
+    visit("updatedAt", profile.updatedAt);
 }
 
 // Texts that are null in the file while they are empty.
 template <class Profile, class Visitor>
 void visitOptionalTexts(Profile &profile, Visitor &&visit) {
-    visit("customMedia"_L1, profile.customMedia);
-    visit("templateId"_L1, profile.templateId);
-    visit("windowsDevmodeB64"_L1, profile.windowsDevmodeB64);
+    visit("customMedia", profile.customMedia);
+    visit("templateId", profile.templateId);
+    visit("windowsDevmodeB64", profile.windowsDevmodeB64);
 }
 
 QMap<QString, QString> readOverrides(const QJsonValue &stored) {

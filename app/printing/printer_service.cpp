@@ -101,10 +101,10 @@ QCoro::Task<> PrinterService::warmUp() {
 
 QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request) {
     const int copies = request.profiles.isEmpty() ? 0 : request.profiles.first().copies;
-    if (copies < 1 || copies > 999) throw std::runtime_error("打印份数须为1–999");
-    if (request.image.size() < 2) throw std::runtime_error("打印照片或份数无效");
+    if (copies < 1 || copies > 999) throw Problem("打印份数须为1–999");
+    if (request.image.size() < 2) throw Problem("打印照片或份数无效");
     if (request.place && request.place->cancelled) throw PrintCancelled();
-    if (request.place && std::exchange(request.place->used, true)) throw std::runtime_error("打印顺序预留已失效");
+    if (request.place && std::exchange(request.place->used, true)) throw Problem("打印顺序预留已失效");
     if (request.eventId.isEmpty() && !request.reprintOf) {
         const Event active = surroundings_.event({});
         request.eventId = active.id;
@@ -120,7 +120,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     surroundings_.refuseDuringUpdate();
     co_await store_.load();
     if (request.reprintOf && request.reprintOf->status != PrintJobStatus::Done && !canReprint(*request.reprintOf))
-        throw std::runtime_error("此任务已重新提交，不会重复打印"); // two taps within a second
+        throw Problem("此任务已重新提交，不会重复打印"); // two taps within a second
     const QString requestKey = requestKeyOf(request);
     const std::vector<PrintJobRef> known =
         requestKey.isEmpty() ? std::vector<PrintJobRef>() : store_.history().ofRequest(requestKey);
@@ -157,8 +157,9 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
         records << recordKey(job);
         if (isCancelled()) co_await submission_.cancel(records.last());
     }
-    async::detach(this, makePreview(records, order->firstId, request.image), [](const QString &error) {
-        qWarning().noquote() << "[PrintHistoryStore] ⚠️ 生成缩略图失败(不影响打印):" << error;
+    async::detach(this, makePreview(records, order->firstId, request.image), [](const Problem &problem) {
+        qWarning().noquote() << "[PrintHistoryStore] ⚠️ 生成缩略图失败(不影响打印):"
+                             << problem.logged();
     });
     const async::Shared<DispatchOutcome> outcome(joined(outcomes));
     const QString jobId = known.empty() ? order->firstId : known.back()->id;
@@ -304,7 +305,7 @@ std::vector<PrintJobRef> PrinterService::jobs() const {
 
 PrintJobRef PrinterService::jobOf(const QString &recordKey) const {
     const PrintJobRef job = store_.history().byKey(recordKey);
-    if (!job) throw std::runtime_error("打印任务已移除");
+    if (!job) throw Problem("打印任务已移除");
     return job;
 }
 
@@ -315,16 +316,16 @@ QCoro::Task<> PrinterService::cancelJob(QString recordKey) {
         releasePlace(place);
         co_return;
     }
-    if (jobOf(recordKey)->isOver()) throw std::runtime_error("打印任务已结束");
+    if (jobOf(recordKey)->isOver()) throw Problem("打印任务已结束");
     co_await submission_.cancel(recordKey);
 }
 
 QCoro::Task<> PrinterService::removeJob(QString recordKey) {
     const PrintJobRef job = jobOf(recordKey);
-    if (job->status == PrintJobStatus::Printing) throw std::runtime_error("任务正在打印，请先取消并等待系统确认");
+    if (job->status == PrintJobStatus::Printing) throw Problem("任务正在打印，请先取消并等待系统确认");
     if (job->status == PrintJobStatus::Queued) {
         co_await submission_.cancel(recordKey);
-        if (!jobOf(recordKey)->isOver()) throw std::runtime_error("任务已下发，等待系统确认取消后再删除");
+        if (!jobOf(recordKey)->isOver()) throw Problem("任务已下发，等待系统确认取消后再删除");
     }
     co_await submission_.settle(recordKey);
     co_await store_.dismiss(recordKey);
@@ -343,12 +344,12 @@ bool PrinterService::canReprint(const PrintJob &job) const {
 
 QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
     const PrintJobRef job = jobOf(recordKey);
-    if (!job->submittedProfile) throw std::runtime_error("该打印记录缺少打印机信息，无法补打");
+    if (!job->submittedProfile) throw Problem("该打印记录缺少打印机信息，无法补打");
     const QString picture = store_.sourcePath(job->srcAsset);
     const auto read = [picture] { return readFile(picture); };
     PrintRequest request;
     request.image = co_await async::inWorker(read);
-    if (request.image.isEmpty()) throw std::runtime_error("打印原图已不存在（可能已被清理），无法补打");
+    if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.profiles = {*job->submittedProfile};
     request.profiles.first().copies = 1; // old records hold the number that was ordered
     request.templateName = job->templateName;

@@ -26,7 +26,7 @@ QCoro::Task<QList<PrinterInfo>> VirtualPrintDriver::listPrinters() {
 
 QCoro::Task<QString> VirtualPrintDriver::submit(PrintOrder order) {
     if (isPanoramaMode(order.profile.printMode) || isPanoramaPaper(order.profile.paperSize))
-        throw std::runtime_error("虚拟打印机不能执行 DS620 连续全景打印");
+        throw Problem("虚拟打印机不能执行 DS620 连续全景打印");
     const QString name = folder_ + "/" + virtualPrintName(order, QDateTime::currentMSecsSinceEpoch());
     co_await QCoro::sleepFor(400ms + order.copies * 200ms); // as a printer would
     const QString source = order.file, folder = folder_;
@@ -35,7 +35,7 @@ QCoro::Task<QString> VirtualPrintDriver::submit(PrintOrder order) {
         for (int copy = 2; QFile::exists(path); ++copy)
             path = name + "_" + QString::number(copy) + ".png";
         QFile document(source);
-        if (!QDir().mkpath(folder) || !document.open(QIODevice::ReadOnly)) throw std::runtime_error("无法保存打印输出");
+        if (!QDir().mkpath(folder) || !document.open(QIODevice::ReadOnly)) throw Problem("无法保存打印输出");
         replaceFile(path, document.readAll());
         return path;
     };

@@ -196,9 +196,9 @@ void DriverPreview::route(const QByteArray &jpeg, qint64 arrival) {
         ++statistics_.droppedThrottled;
         return;
     }
-    async::detach(this, retouchFrame(jpeg, arrival), [this](const QString &problem) {
+    async::detach(this, retouchFrame(jpeg, arrival), [this](const Problem &problem) {
         retouching_ = false;
-        note("美颜异步失败: " + problem);
+        note("美颜异步失败: " + problem.logged());
     });
 }
 

@@ -10,6 +10,7 @@ using namespace std::chrono_literals;
 namespace {
 
 void note(const QString &line) { qInfo().noquote() << "[IccPtpDriver]" << line; }
+void noteProblem(const Problem &problem) { note(problem.logged()); }
 
 // The runner ends every call by itself, some only after its own repairs. This is for an answer that got lost.
 constexpr auto lostAnswer = 120s;
@@ -18,9 +19,9 @@ constexpr auto lostAnswer = 120s;
 
 IccPtpDriver::IccPtpDriver(MethodChannel &methods, EventChannel &events) : methods_(methods), events_(events) {
     discovering_.setInterval(2s);
-    connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, discarded(discover()), note); });
+    connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, discarded(discover()), noteProblem); });
     stopping_.setSingleShot(true);
-    connect(&stopping_, &QTimer::timeout, this, [this] { async::detach(this, endLiveView(), [](const QString &) {}); });
+    connect(&stopping_, &QTimer::timeout, this, [this] { async::detach(this, endLiveView(), [](const Problem &) {}); });
     restarting_.setSingleShot(true);
     connect(&restarting_, &QTimer::timeout, this, [this] {
         if (!listeners_.empty()) requestLiveView(liveViewDevice_);
@@ -38,7 +39,7 @@ void IccPtpDriver::startPolling() {
     if (discovering_.isActive()) return;
     listen();
     discovering_.start();
-    async::detach(this, discarded(discover()), note);
+    async::detach(this, discarded(discover()), noteProblem);
 }
 
 QCoro::Task<QVariant> IccPtpDriver::call(QString method, QVariantMap arguments, std::chrono::milliseconds limit) {
@@ -132,7 +133,7 @@ std::unique_ptr<LiveFrames> IccPtpDriver::liveViewFrames(const QString &deviceKe
 
 void IccPtpDriver::requestLiveView(const QString &deviceKey) {
     starting_.forget(); // that was for another camera, or has failed
-    async::detach(this, starting_.run([this, deviceKey] { return startLiveView(deviceKey); }), note);
+    async::detach(this, starting_.run([this, deviceKey] { return startLiveView(deviceKey); }), noteProblem);
 }
 
 QCoro::Task<> IccPtpDriver::startLiveView(QString deviceKey) {
@@ -197,7 +198,7 @@ void IccPtpDriver::onEvent(const QVariant &event) {
     const QVariantMap fields = event.toMap();
     const QString name = fields.value("event").toString();
     if (name == "iccDeviceListChanged") {
-        async::detach(this, discarded(discover()), note);
+        async::detach(this, discarded(discover()), noteProblem);
     } else if (name == "iccDeviceConnected") {
         frameSource_ = fields.value("deviceId").toString();
     } else if (name == "iccDeviceDisconnected") {
@@ -262,7 +263,7 @@ QCoro::Task<> IccPtpDriver::attachNow() {
 void IccPtpDriver::handleUsbDetach() {
     handleDisconnect();
     async::detach(this, discarded(call("iccUsbPresence", {{"present", false}}, lostAnswer)),
-                  [](const QString &problem) { note("USB detach notification: " + problem); });
+                  [](const Problem &problem) { note("USB detach notification: " + problem.logged()); });
 }
 
 QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey) {
@@ -271,15 +272,14 @@ QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey) {
     const int generation = generation_;
     auto shot = call("iccCapturePhoto", {}, lostAnswer);
     const QVariantMap answer = (co_await shot).toMap();
-    if (generation != generation_) throw std::runtime_error("相机会话已变化，本次拍摄结果已作废");
-    if (answer.isEmpty()) throw std::runtime_error("ICC 拍照无返回");
+    if (generation != generation_) throw Problem("相机会话已变化，本次拍摄结果已作废");
+    if (answer.isEmpty()) throw Problem("ICC 拍照无返回");
     const QString path = answer.value("rawPath").toString();
-    if (!answer.value("success").toBool() || path.isEmpty()) throw std::runtime_error("ICC 拍照失败");
+    if (!answer.value("success").toBool() || path.isEmpty()) throw Problem("ICC 拍照失败");
     auto reading = async::inWorker([path] { return readFile(path); });
     QByteArray photo = co_await reading;
-    if (photo.isEmpty()) throw std::runtime_error("ICC 拍照失败: 无法读取 " + path.toStdString());
-    if (!photo.startsWith("\xFF\xD8"))
-        throw std::runtime_error("相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");
+    if (photo.isEmpty()) throw Problem("ICC 拍照失败: 无法读取 " + path);
+    if (!photo.startsWith("\xFF\xD8")) throw Problem("相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");
     note("📸 拍照成功 → " + path);
     co_return std::move(photo);
 }

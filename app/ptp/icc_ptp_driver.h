@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/single_flight.h"
 #include "cameras/core/camera_driver.h"
-#include "cameras/core/single_flight.h"
 #include "platform/channel/channels.h"
 
 #include <QPointer>

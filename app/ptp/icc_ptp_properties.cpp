@@ -89,7 +89,7 @@ QCoro::Task<> IccPtpDriver::setProperty(QString deviceKey, quint32 code, qint64 
     const bool applied = (co_await writing).toBool();
     qInfo().noquote()
         << QString("[IccPtpDriver] setProperty(0x%1=%2) → %3").arg(*eosCode, 0, 16).arg(value).arg(applied);
-    if (!applied) throw std::runtime_error("相机未应用写入（读回值与目标不符，可能 LV 下该参数不可改）");
+    if (!applied) throw Problem("相机未应用写入（读回值与目标不符，可能 LV 下该参数不可改）");
 
     QVariant current = value;
     try {

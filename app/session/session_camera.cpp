@@ -43,7 +43,7 @@ void SessionCamera::choose() {
     if (camera) searching_ = false;
     if (key != key_ && camera && !standsIn_) {
         const auto remember = [name = camera->name](CameraConfig &config) { config.cameraName = name; };
-        async::detach(this, config_.change(remember), [](const QString &) {});
+        async::detach(this, config_.change(remember), [](const Problem &) {});
     }
     key_ = key;
     emit changed();
@@ -55,12 +55,13 @@ ShotView SessionCamera::view() const {
 
 void SessionCamera::warmUp() {
     if (key_.isEmpty()) return;
-    async::detach(this, cameras_.warmUp(key_),
-                  [](const QString &problem) { qWarning().noquote() << "[SessionFlow] 对焦准备失败:" << problem; });
+    async::detach(this, cameras_.warmUp(key_), [](const Problem &problem) {
+        qWarning().noquote() << "[SessionFlow] 对焦准备失败:" << problem.logged();
+    });
 }
 
 void SessionCamera::cancelWarmUp() {
-    if (!key_.isEmpty()) async::detach(this, cameras_.service().cancelPreFocus(key_), [](const QString &) {});
+    if (!key_.isEmpty()) async::detach(this, cameras_.service().cancelPreFocus(key_), [](const Problem &) {});
 }
 
 void SessionCamera::hold(bool held) {
@@ -78,7 +79,7 @@ QCoro::Task<QByteArray> SessionCamera::shoot() {
     const int press = press_;
     auto waiting = finishLastShot();
     co_await waiting;
-    if (press != press_) throw std::runtime_error("客人已离开");
+    if (press != press_) throw Problem("客人已离开");
     const QString key = key_;
     auto shooting = shot_.run([this, key] { return cameras_.capture(key, newRequestId()); });
     const QByteArray photo = co_await shooting;

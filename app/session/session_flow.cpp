@@ -307,5 +307,5 @@ void SessionFlow::setStage(Stage stage) {
 
 void SessionFlow::detach(QCoro::Task<> task) {
     async::detach(this, std::move(task),
-                  [](const QString &problem) { qWarning().noquote() << "[SessionFlow]" << problem; });
+                  [](const Problem &problem) { qWarning().noquote() << "[SessionFlow]" << problem.logged(); });
 }

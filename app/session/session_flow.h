@@ -1,11 +1,11 @@
 #pragma once
 
 #include "beauty/session_retouch.h"
+#include "core/app_config.h"
 #include "session/pre_composition.h"
 #include "session/session_camera.h"
 #include "session/session_cues.h"
 #include "session/session_records.h"
-#include "shell/core/app_config.h"
 #include "ui/countdown_ticker.h"
 
 #include <QElapsedTimer>

@@ -23,7 +23,7 @@ SessionFolder::SessionFolder(EventService &events, PhotoArchive &archive, Captur
     : events_(events), archive_(archive), tasks_(tasks) {
     pause_.setSingleShot(true);
     pause_.setInterval(pause);
-    connect(&pause_, &QTimer::timeout, this, [this] { async::detach(this, saveHeld(), [](const QString &) {}); });
+    connect(&pause_, &QTimer::timeout, this, [this] { async::detach(this, saveHeld(), [](const Problem &) {}); });
 }
 
 QCoro::Task<> SessionFolder::start() {
@@ -34,7 +34,7 @@ QCoro::Task<> SessionFolder::start() {
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::groupAt(Place place) {
-    if (!place) throw std::runtime_error("没有进行中的拍摄");
+    if (!place) throw Problem("没有进行中的拍摄");
     const QFuture<PhotoGroup> earlier = place->future();
     const bool hasFailed = earlier.isFinished() && earlier.resultCount() == 0;
     if (hasFailed) *place = async::Shared<PhotoGroup>(startNow()); // a full disk may have room again
@@ -65,7 +65,7 @@ QCoro::Task<PhotoGroup> SessionFolder::startNow() {
                                     id + ")";
     }
     const Event *event = events_.activeEvent();
-    if (!event) throw std::runtime_error("没有可用的活动");
+    if (!event) throw Problem("没有可用的活动");
     const EventManifest manifest{event->id, event->name};
     const PhotoGroup group = co_await archive_.startGroup(manifest);
     qInfo().noquote() << "[SessionFolder] 📁 活动目录:" << group.folder;
@@ -87,7 +87,7 @@ QCoro::Task<QString> SessionFolder::registerShot(PhotoGroup group, int number, Q
 }
 
 void SessionFolder::deliver(const Delivery &delivery) {
-    async::detach(this, save(delivery), [this, delivery](const QString &problem) { hold(delivery, problem); });
+    async::detach(this, save(delivery), [this, delivery](const Problem &problem) { hold(delivery, problem.logged()); });
 }
 
 QCoro::Task<> SessionFolder::save(Delivery delivery) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cameras/core/single_flight.h"
+#include "base/single_flight.h"
 #include "events/capture_task_store.h"
 #include "events/photo_archive.h"
 #include "session/session_shot.h"

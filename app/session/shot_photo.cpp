@@ -1,5 +1,6 @@
 #include "session/shot_photo.h"
 
+#include "base/problem.h"
 #include "platform/photo_jpeg/photo_jpeg.h"
 
 namespace {
@@ -49,7 +50,7 @@ QImage screenPicture(const QByteArray &jpeg, const ShotView &view, int side) {
     const photo_jpeg::DecodeOptions options{.max_side = side, .turn = turnFor(jpeg, view)};
     const photo_jpeg::Size size = decoded_size(photo_jpeg::read_info(viewOf(jpeg)), options);
     QImage picture(size.width, size.height, QImage::Format_RGB32);
-    if (picture.isNull()) throw std::runtime_error("内存不足");
+    if (picture.isNull()) throw Problem("内存不足");
     photo_jpeg::decode_into(viewOf(jpeg), options, picture.bits(), picture.bytesPerLine());
     return picture;
 }

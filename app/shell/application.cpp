@@ -1,6 +1,6 @@
 #include "shell/application.h"
 
-#include "shell/core/process_status.h"
+#include "core/process_status.h"
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
 #include "ui/typing.h"
@@ -34,7 +34,8 @@ Application::Application(const AppPaths &paths, Channels &channels, CaptureDevic
     QObject::connect(&core_.windowControl, &WindowControl::closeRequested, &window_, [this] { requestExit(); });
     // Whoever still waits for a page's answer gets none.
     QObject::connect(&core_.windowControl, &WindowControl::closed, &core_.navigator, &Navigator::closeAll);
-    async::detach(&window_, start(), [](const QString &problem) { qCritical().noquote() << "[启动]" << problem; });
+    async::detach(&window_, start(),
+                  [](const Problem &problem) { qCritical().noquote() << "[启动]" << problem.logged(); });
 }
 
 QCoro::Task<> Application::start() {
@@ -81,5 +82,5 @@ void Application::showRootView() {
 }
 
 void Application::requestExit() {
-    async::detach(&window_, core_.exit.run(), [](const QString &) {});
+    async::detach(&window_, core_.exit.run(), [](const Problem &) {});
 }

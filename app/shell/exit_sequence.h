@@ -1,8 +1,8 @@
 #pragma once
 
+#include "core/app_log.h"
+#include "core/window_trace.h"
 #include "platform/window_control/window_control.h"
-#include "shell/core/app_log.h"
-#include "shell/core/window_trace.h"
 
 // The orderly end: what must last is saved, then the window goes, and with it the program. Nothing can hold it up.
 class ExitSequence : public QObject {

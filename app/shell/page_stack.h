@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shell/core/navigator.h"
+#include "core/navigator.h"
 #include "shell/route_table.h"
 
 #include <QPointer>

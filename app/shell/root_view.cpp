@@ -14,9 +14,9 @@ bool RootView::isBare() const {
 }
 
 void RootView::toggleWindow() {
-    async::detach(this, shown_.window.toggleKiosk(), [](const QString &) {});
+    async::detach(this, shown_.window.toggleKiosk(), [](const Problem &) {});
 }
 
 void RootView::exit() {
-    async::detach(this, shown_.exit.run(), [](const QString &) {});
+    async::detach(this, shown_.exit.run(), [](const Problem &) {});
 }

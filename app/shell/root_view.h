@@ -1,8 +1,8 @@
 #pragma once
 
-#include "shell/core/locale_service.h"
-#include "shell/core/screen_layout_service.h"
-#include "shell/core/window_service.h"
+#include "core/locale_service.h"
+#include "core/screen_layout_service.h"
+#include "core/window_service.h"
 #include "shell/exit_sequence.h"
 #include "shell/page_stack.h"
 

@@ -71,7 +71,7 @@ QCoro::Task<> StartupSequence::run() {
         const auto action = actions_.find(row.step);
         if (action == actions_.end()) continue;
         if (row.way == Row::Started)
-            async::detach(qApp, runStep(row, action->second), [](const QString &) {});
+            async::detach(qApp, runStep(row, action->second), [](const Problem &) {});
         else
             co_await runStep(row, action->second);
     }

@@ -1,5 +1,6 @@
 #include "templates/composition.h"
 
+#include "base/problem.h"
 #include "platform/worker_pool/worker_pool.h"
 #include "templates/canvas_geometry.h"
 #include "templates/element_painter.h"
@@ -95,7 +96,7 @@ void refuseTooMuch(const std::vector<PictureJob> &jobs) {
     qint64 pixels = 0;
     for (const PictureJob &job : jobs)
         pixels += qint64(job.size.width()) * job.size.height();
-    if (pixels > mostPixels) throw std::runtime_error("模板图片过多或过大，无法合成");
+    if (pixels > mostPixels) throw Problem("模板图片过多或过大，无法合成");
 }
 
 void decodePhotos(std::vector<PictureJob> &jobs, PictureCache &cache) {
@@ -134,7 +135,7 @@ QImage emptyCanvas(QSize size, const QColor &background) {
     constexpr qint64 mostPixels = 100'000'000;
     QImage canvas;
     if (qint64(size.width()) * size.height() <= mostPixels) canvas = QImage(size, QImage::Format_RGB32);
-    if (canvas.isNull()) throw std::runtime_error("模板画布过大，无法合成");
+    if (canvas.isNull()) throw Problem("模板画布过大，无法合成");
     canvas.fill(background);
     return canvas;
 }
@@ -219,7 +220,7 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
     QMap<int, QImage> pictures;
     for (const std::vector<PictureJob> *jobs : {&photos, &assets})
         for (const PictureJob &job : *jobs) {
-            if (job.lacksMemory) throw std::runtime_error("内存不足，无法合成");
+            if (job.lacksMemory) throw Problem("内存不足，无法合成");
             for (const int element : job.elements)
                 pictures[element] = job.picture;
         }

@@ -40,7 +40,7 @@ QList<FontEntry> registerFonts() {
 
 QList<FontEntry> fontsFromJson(const QByteArray &catalogue) {
     const std::optional<QJsonObject> object = json::parseObject(catalogue);
-    if (!object) throw std::runtime_error("字体目录无法读取");
+    if (!object) throw Problem("字体目录无法读取");
     QList<FontEntry> fonts;
     for (const QJsonValue &entry : json::array(*object, u"fonts")) {
         const QJsonObject font = entry.toObject();
@@ -57,7 +57,7 @@ QList<FontEntry> fontsFromJson(const QByteArray &catalogue) {
     for (const FontEntry &font : fonts) {
         const bool valid = font.number >= 1 && !numbers.contains(font.number) && !font.family.isEmpty() &&
                            !families.contains(font.family) && fontFile.match(font.fileName).hasMatch();
-        if (!valid) throw std::runtime_error("字体目录包含无效或重复标识");
+        if (!valid) throw Problem("字体目录包含无效或重复标识");
         numbers << font.number;
         families << font.family;
     }

@@ -91,9 +91,8 @@ QMap<QString, QString> PrintComposer::qrContentsFor(const Template &design, cons
         const bool ofEvent = element.qrContent == QrContent::Event;
         const QString &code = ofEvent ? eventCode : photoCode;
         if (code.isEmpty())
-            throw std::runtime_error(QString("无法生成%1：请先连接云相册并确保当前活动或照片编号有效")
-                                         .arg(ofEvent ? "活动总二维码" : "单张照片二维码")
-                                         .toStdString());
+            throw Problem(QString("无法生成%1：请先连接云相册并确保当前活动或照片编号有效")
+                              .arg(ofEvent ? "活动总二维码" : "单张照片二维码"));
         contents[element.id] = code;
     }
     return contents;

@@ -1,5 +1,6 @@
 #include "templates/template_image.h"
 
+#include "base/problem.h"
 #include "ui/jpeg_codec.h"
 #include "ui/photo_codec.h"
 
@@ -19,7 +20,7 @@ QByteArray encodePng(const QImage &picture) {
     QByteArray bytes;
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::WriteOnly);
-    if (!picture.save(&buffer, "PNG")) throw std::runtime_error("模板图片保存失败");
+    if (!picture.save(&buffer, "PNG")) throw Problem("模板图片保存失败");
     return bytes;
 }
 
@@ -31,7 +32,7 @@ TemplateImage limitTemplateImageSize(const QByteArray &bytes) {
     buffer.setData(bytes);
     QImageReader header(&buffer, format);
     const QSize stored = format.isEmpty() ? QSize() : header.size();
-    if (stored.isEmpty()) throw std::runtime_error("模板图片无法解析，请使用完整的 PNG、JPG 或 WebP 图片");
+    if (stored.isEmpty()) throw Problem("模板图片无法解析，请使用完整的 PNG、JPG 或 WebP 图片");
     const QString extension = extensionFor(format);
     if (std::max(stored.width(), stored.height()) <= longestSide) return {bytes, extension, stored, stored};
 
@@ -39,7 +40,7 @@ TemplateImage limitTemplateImageSize(const QByteArray &bytes) {
     try {
         picture = decodePhoto(bytes, longestSide);
     } catch (const std::exception &) {
-        throw std::runtime_error("模板图片解码失败");
+        throw Problem("模板图片解码失败");
     }
     const bool isJpeg = extension == "jpg";
     return {isJpeg ? compressJpeg(picture, 97) : encodePng(picture), isJpeg ? "jpg" : "png", picture.size(),

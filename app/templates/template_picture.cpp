@@ -33,7 +33,8 @@ void TemplatePicture::setPreview(const TemplatePreview &preview) {
     if (preview_ == preview) return;
     preview_ = preview;
     pictures_.clear();
-    async::detach(this, loadPictures(), [](const QString &error) { qWarning().noquote() << "[Template]" << error; });
+    async::detach(this, loadPictures(),
+                  [](const Problem &problem) { qWarning().noquote() << "[Template]" << problem.logged(); });
     redraw();
 }
 

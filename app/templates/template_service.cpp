@@ -99,7 +99,7 @@ QCoro::Task<> TemplateService::readStore() {
         changes.insert(libraryDifference(withoutTemplates, library, files_));
     }
     const bool saved = changes.isEmpty() || co_await store_.writeAll(changes);
-    if (!saved && movesAside) throw std::runtime_error("损坏的数据无法另存，请检查存储空间");
+    if (!saved && movesAside) throw Problem("损坏的数据无法另存，请检查存储空间");
     if (!saved) log("内置模板未能保存，下次启动时重试");
 
     library_ = library;
@@ -159,7 +159,7 @@ QCoro::Task<> TemplateService::saveTemplateWithAsset(Template design, TemplateAs
     const TemplateAsset prepared = co_await async::inWorker(prepare);
     const auto append = [design, prepared](TemplateLibrary &library) {
         if (findById(library.templates, design.id) || findById(library.assets, prepared.id))
-            throw std::runtime_error("模板已保存，请返回模板库查看");
+            throw Problem("模板已保存，请返回模板库查看");
         library.templates << design;
         library.assets << prepared;
     };
@@ -180,7 +180,7 @@ QCoro::Task<> TemplateService::change(std::function<void(TemplateLibrary &)> edi
 
 QCoro::Task<> TemplateService::changeNow(std::function<void(TemplateLibrary &)> edit) {
     co_await ensureLoaded();
-    if (!loaded_) throw std::runtime_error("模板库无法读取，未保存任何修改");
+    if (!loaded_) throw Problem("模板库无法读取，未保存任何修改");
     TemplateLibrary after = library_;
     edit(after);
     const auto compare = [before = library_, after, files = files_] { return libraryDifference(before, after, files); };
@@ -199,5 +199,5 @@ QCoro::Task<> TemplateService::changeNow(std::function<void(TemplateLibrary &)> 
                            kept = saved ? newAssets : oldAssets] { files.removeUnused(dropped, kept); };
         co_await async::inWorker(tidy);
     }
-    if (!saved) throw std::runtime_error("模板保存失败，请检查存储空间");
+    if (!saved) throw Problem("模板保存失败，请检查存储空间");
 }

@@ -31,7 +31,7 @@ void BrightPreviewMeter::frameArrived(const QImage &picture, bool isBusy) {
     if (!store_.isOn(cameraKey_) || isBusy || measuring_ || (last_.isValid() && last_.elapsed() < 2000)) return;
     measuring_ = true;
     last_.start();
-    async::detach(this, measure(picture, this), [this](const QString &) { measuring_ = false; });
+    async::detach(this, measure(picture, this), [this](const Problem &) { measuring_ = false; });
 }
 
 QCoro::Task<> BrightPreviewMeter::measure(QImage picture, QPointer<BrightPreviewMeter> self) {

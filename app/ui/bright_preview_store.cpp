@@ -36,7 +36,7 @@ QCoro::Task<> BrightPreviewStore::save(QString cameraKey, bool on) {
     const QStringList cameras(wanted.begin(), wanted.end());
     const QString text = QString::fromUtf8(json::compact(QJsonArray::fromStringList(cameras)));
     auto writing = store_.writeText(key, text);
-    if (!co_await writing) throw std::runtime_error("明亮预览设置未保存，请重试");
+    if (!co_await writing) throw Problem("明亮预览设置未保存，请重试");
     on_ = wanted;
     emit changed();
 }

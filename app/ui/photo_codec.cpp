@@ -1,5 +1,7 @@
 #include "ui/photo_codec.h"
 
+#include "base/problem.h"
+
 #include "platform/photo_jpeg/photo_jpeg.h"
 
 #include <QBuffer>
@@ -44,7 +46,7 @@ public:
         buffer_.setData(photo);
         buffer_.open(QIODevice::ReadOnly);
         const QByteArray format = photoFormat(photo);
-        if (format.isEmpty()) throw std::runtime_error("无法识别照片格式");
+        if (format.isEmpty()) throw Problem("无法识别照片格式");
         reader_.setDevice(&buffer_);
         reader_.setFormat(format);
         reader_.setAutoDetectImageFormat(false);

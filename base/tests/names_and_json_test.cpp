@@ -1,5 +1,6 @@
 #include "base/file_names.h"
 #include "base/json.h"
+#include "base/stored_record.h"
 
 #include <gtest/gtest.h>
 
@@ -35,4 +36,35 @@ TEST(Json, FallsBackOnWrongTypes) {
     EXPECT_EQ(json::texts(object, u"l"), (QStringList{"a", "b"}));
     EXPECT_FALSE(json::parseObject("[1]"));
     EXPECT_FALSE(json::parseArray("[1"));
+}
+
+TEST(StoredRecord, OneListOfFieldsServesBothDirectionsAndNothingIsHalfRead) {
+    struct Record {
+        QString name = "?";
+        int copies = 1;
+        std::optional<qint64> size;
+        std::optional<QDateTime> endedAt;
+        QStringList tags;
+        bool operator==(const Record &) const = default;
+    };
+    const auto eachField = [](auto &record, const auto &visit) {
+        visit("name", record.name);
+        visit("copies", record.copies);
+        visit("size", record.size);
+        visit("endedAt", record.endedAt);
+        visit("tags", record.tags);
+    };
+    const Record written{"婚礼", 3, 5'000'000'000, QDateTime({2026, 5, 1}, {20, 0}), {"a", "b"}};
+    QJsonObject object;
+    eachField(written, RecordWriter(object));
+    Record read;
+    eachField(read, RecordReader(object));
+    EXPECT_EQ(read, written);
+
+    const QJsonObject unclear{
+        {"name", QJsonValue()}, {"copies", 1e300}, {"endedAt", "soon"}, {"tags", QJsonArray{"a", 1}}};
+    Record forgiven;
+    eachField(forgiven, RecordReader(unclear, RecordReader::Forgiving));
+    EXPECT_EQ(forgiven, Record());
+    EXPECT_THROW(eachField(forgiven, RecordReader(unclear)), Problem);
 }

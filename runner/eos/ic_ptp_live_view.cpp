@@ -23,7 +23,7 @@ ICPtpLiveView::ICPtpLiveView(Setup setup) : setup_(std::move(setup)), log_(setup
     recoveryTimer_.setSingleShot(true);
     connect(&recoveryTimer_, &QTimer::timeout, this, [this] {
         async::detach(this, recoverPreview(recoveryReason_, recoveryRun_),
-                      [this](const QString &error) { writeDiag("CAM_RECOVERY ended error=" + error); });
+                      [this](const Problem &problem) { writeDiag("CAM_RECOVERY ended error=" + problem.logged()); });
     });
     QTimer::singleShot(0, this, [this] { startBrowserIfNeeded(); });
 }

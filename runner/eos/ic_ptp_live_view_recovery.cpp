@@ -9,7 +9,7 @@
 void ICPtpLiveView::primePreview(const QString &uid) {
     if (primingIn_ == generation() || connection_) return;
     primingIn_ = generation();
-    async::detach(this, prime(uid), [](const QString &) {});
+    async::detach(this, prime(uid), [](const Problem &) {});
 }
 
 QCoro::Task<> ICPtpLiveView::prime(QString uid) {

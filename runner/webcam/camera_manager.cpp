@@ -5,6 +5,7 @@
 namespace runner {
 
 static void note(const QString &line) { qInfo().noquote() << "📷 [CameraManager]" << line; }
+static void noteProblem(const Problem &problem) { note(problem.logged()); }
 
 CameraManager::CameraManager(CaptureDevices &devices, const QString &saveFolder)
     : devices_(devices), photos_(saveFolder) {
@@ -111,8 +112,8 @@ void CameraManager::report(const CameraErrorInfo &error) {
 void CameraManager::startPreview() {
     if (deviceId_.isEmpty()) return report(CameraError::noDevice().info);
     state_.setState(CameraState::previewStarting);
-    async::detach(this, showPreview(), [this](const QString &problem) {
-        report({"PREVIEW_START_FAILED", problem, "preview", true, deviceId_});
+    async::detach(this, showPreview(), [this](const Problem &problem) {
+        report({"PREVIEW_START_FAILED", problem.logged(), "preview", true, deviceId_});
     });
 }
 
@@ -125,7 +126,7 @@ QCoro::Task<> CameraManager::showPreview() {
     emit happened("previewStarted", device());
 }
 
-void CameraManager::runSession() { async::detach(this, session_.start(), note); }
+void CameraManager::runSession() { async::detach(this, session_.start(), noteProblem); }
 
 void CameraManager::stopPreview() {
     session_.stop();

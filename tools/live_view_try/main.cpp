@@ -135,7 +135,7 @@ int main(int argc, char **argv) {
         QTest::qWait(4000);
         arrival.push_back(page.arrivalMs);
         oldest.push_back(page.oldestMs);
-        async::detach(&driver, driver.release("webcam:simulated-webcam-1"), [](const QString &) {});
+        async::detach(&driver, driver.release("webcam:simulated-webcam-1"), [](const Problem &) {});
         QTest::qWait(100);
     }
 
@@ -144,7 +144,7 @@ int main(int argc, char **argv) {
     window.releaseResources();
     LivePicture picture;
     QObject::connect(feed.get(), &CameraFeed::pictureArrived, &picture, [&] { picture.show(feed->picture()); });
-    async::detach(&driver, feed->start(), [](const QString &) {});
+    async::detach(&driver, feed->start(), [](const Problem &) {});
     for (int run = 0; run < 5; ++run) {
         QTest::qWait(200);
         const double before = processorSeconds();

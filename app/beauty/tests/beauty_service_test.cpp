@@ -77,7 +77,7 @@ TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
             return error.what();
         }
     };
-    EXPECT_EQ(problem(), "timed out");
+    EXPECT_EQ(problem(), "操作超时，请重试");
     EXPECT_EQ(problem(), "引擎仍停在之前的一张照片上");
     runs.release();
     EXPECT_TRUE(QTest::qWaitFor([&] { return problem().isEmpty(); }));

@@ -58,7 +58,7 @@ private:
         const auto end = qScopeGuard([this] { --script_.running; });
         const auto delay = script_.delays[name];
         co_await QCoro::sleepFor(delay);
-        if (!script_.present) throw std::runtime_error("相机不在");
+        if (!script_.present) throw Problem("相机不在");
         if (const auto failure = script_.failures.extract(name))
             throw std::runtime_error(failure.mapped().toStdString());
     }

@@ -39,7 +39,7 @@ struct EventListPageTest : testing::Test {
             isDone = true;
         };
         async::detach(&events, create(events, wish, status, isDone),
-                      [](const QString &problem) { FAIL() << problem.toStdString(); });
+                      [](const Problem &problem) { FAIL() << problem.what(); });
         ASSERT_TRUE(QTest::qWaitFor([&] { return isDone; }));
     }
     void type(const QString &text) {

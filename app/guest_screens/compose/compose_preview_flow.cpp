@@ -9,7 +9,8 @@ namespace {
 
 constexpr int screenSide = 1600;
 
-void logProblem(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
+void log(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
+void logProblem(const Problem &problem) { log(problem.logged()); }
 
 } // namespace
 
@@ -86,7 +87,7 @@ QCoro::Task<> ComposePreviewFlow::run(Self self, int run) {
 
 QCoro::Task<QByteArray> ComposePreviewFlow::takePrint(Self self) {
     const PreComposition::Shots &shots = self->shots_;
-    if (shots.empty() || std::count(shots.begin(), shots.end(), nullptr)) throw std::runtime_error("还没有拍摄照片");
+    if (shots.empty() || std::count(shots.begin(), shots.end(), nullptr)) throw Problem("还没有拍摄照片");
     const QFuture<PhotoGroup> ready = self->group_.future();
     const PhotoGroup group = co_await ready;
     auto taking = self->composition_.take(self->design_, shots, group);
@@ -102,7 +103,7 @@ QCoro::Task<QString> ComposePreviewFlow::store(Self self) {
         auto storing = self->variants_.store(print);
         path = co_await storing;
     } catch (const std::exception &error) {
-        logProblem(QStringLiteral("合成图落盘失败(non-fatal): ") + error.what());
+        log(QStringLiteral("合成图落盘失败(non-fatal): ") + error.what());
     }
     if (path.isEmpty())
         self->notices_.problem("后台照片保存失败，请查看日志");
@@ -112,7 +113,7 @@ QCoro::Task<QString> ComposePreviewFlow::store(Self self) {
 }
 
 void ComposePreviewFlow::fail(const QString &reason) {
-    logProblem("❌ 合成失败: " + reason);
+    log("❌ 合成失败: " + reason);
     if (print_.isEmpty()) error_ = reason;
     emit changed();
     say("composeFailed");

@@ -62,7 +62,7 @@ void ComposePreviewModel::orderPrint() {
         return;
     }
     async::detach(this, submit(),
-                  [](const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; });
+                  [](const Problem &problem) { qWarning().noquote() << "[ComposePreview]" << problem.logged(); });
 }
 
 QCoro::Task<> ComposePreviewModel::submit() {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/navigator.h"
 #include "guest_screens/compose/compose_review_printing.h"
-#include "shell/core/navigator.h"
 
 #include <QtQml/qqmlregistration.h>
 

@@ -8,7 +8,8 @@ namespace {
 
 using Services = ComposeReviewPrinting::Services;
 
-void logProblem(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
+void log(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
+void logProblem(const Problem &problem) { log(problem.logged()); }
 
 // Those that the template is bound to, else the first real printer. While that one can't print, another photo printer
 // or one of its kind stands in: no guest's photo goes to an office printer because the paper is out.
@@ -22,11 +23,11 @@ QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template desig
         auto looking = async::withTimeout(services.printers.printers().refresh(), 5s);
         co_await looking;
     } catch (const async::TimedOut &) { // what was known before
-        logProblem("打印机没有及时答复");
+        log("打印机没有及时答复");
     }
     QList<PrinterInfo> printers = services.printers.printers().printers();
     printers.removeIf([](const PrinterInfo &printer) { return printer.isVirtual(); });
-    if (printers.isEmpty()) throw std::runtime_error("未检测到可用打印机，请先连接打印机");
+    if (printers.isEmpty()) throw Problem("未检测到可用打印机，请先连接打印机");
     const PrinterInfo &first = printers.first();
     const auto isSuitable = [&first](const PrinterInfo &printer) {
         return printer.canPrint() && (printer.type == first.type || printer.type == PrinterType::DyeSublimation);
@@ -87,7 +88,7 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
         profiles = co_await finding;
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
-        logProblem("打印配置加载失败: " + problem);
+        log("打印配置加载失败: " + problem);
     }
     if (!self) co_return;
     profiles_ = profiles;
@@ -138,9 +139,9 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePrev
         const bool printsNow = !receipt.orderedBefore && !receipt.isHeldUp;
         services.notices.show(answerTo(receipt, copies), printsNow ? NoticeService::Success : NoticeService::Info, 6s);
         if (!receipt.orderedBefore)
-            async::detach(&services.notices,
-                          follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
-                          [](const QString &error) { logProblem("已提交打印，统计/相册标记更新失败: " + error); });
+            async::detach(
+                &services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
+                [](const Problem &problem) { log("已提交打印，统计/相册标记更新失败: " + problem.logged()); });
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
         services.printers.releasePlace(request.place);

@@ -3,7 +3,7 @@
 GuestCamera::GuestCamera(LiveCameras &live, SessionCamera &camera, Choose choose)
     : live_(live), camera_(camera), choose_(choose ? std::move(choose) : [&camera] { return camera.key(); }) {
     connect(&camera_, &SessionCamera::changed, this, &GuestCamera::changed);
-    async::detach(this, find(&camera_, this), [](const QString &) {});
+    async::detach(this, find(&camera_, this), [](const Problem &) {});
 }
 
 QCoro::Task<> GuestCamera::find(SessionCamera *camera, QPointer<GuestCamera> self) {
@@ -17,7 +17,7 @@ QCoro::Task<> GuestCamera::find(SessionCamera *camera, QPointer<GuestCamera> sel
 void GuestCamera::rescan() {
     if (std::exchange(rescanning_, true)) return;
     emit changed();
-    async::detach(this, lookAnew(&live_.service(), this), [](const QString &) {});
+    async::detach(this, lookAnew(&live_.service(), this), [](const Problem &) {});
 }
 
 QCoro::Task<> GuestCamera::lookAnew(CameraService *cameras, QPointer<GuestCamera> self) {

@@ -10,7 +10,7 @@ TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveC
     patience_.setSingleShot(true);
     connect(&patience_, &QTimer::timeout, this, &TemplateSelectionModel::goBack);
     patience_.start(patience);
-    async::detach(this, load(&templates_, this), [](const QString &) {});
+    async::detach(this, load(&templates_, this), [](const Problem &) {});
 }
 
 QVariantMap TemplateSelectionModel::argumentsFor(const Event *event) {

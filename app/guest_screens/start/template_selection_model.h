@@ -1,9 +1,9 @@
 #pragma once
 
+#include "core/navigator.h"
+#include "core/sound/sound_service.h"
 #include "events/event.h"
 #include "guest_screens/start/guest_camera.h"
-#include "shell/core/navigator.h"
-#include "shell/core/sound/sound_service.h"
 #include "templates/template_service.h"
 
 // The guest chooses how the print will look, among the event's templates.

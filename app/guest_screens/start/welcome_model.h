@@ -1,8 +1,8 @@
 #pragma once
 
+#include "core/navigator.h"
 #include "events/event_service.h"
 #include "guest_screens/start/guest_camera.h"
-#include "shell/core/navigator.h"
 
 #include <QUrl>
 

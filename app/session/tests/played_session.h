@@ -35,7 +35,7 @@ public:
     QCoro::Task<QByteArray> capture(QString) override {
         ++shots;
         co_await QCoro::sleepFor(delay);
-        if (failures-- > 0) throw std::runtime_error("相机忙");
+        if (failures-- > 0) throw Problem("相机忙");
         const QByteArray taken = photo; // co_return would empty the member
         co_return taken;
     }

@@ -2,7 +2,7 @@
 
 #include "cameras/camera_test_model.h"
 #include "cameras/core/camera_op_log.h"
-#include "shell/core/process_status.h"
+#include "core/process_status.h"
 
 using namespace std::chrono_literals;
 
@@ -33,7 +33,7 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
         drivers.start();
         registry.add(mock);
         service.initialise();
-        async::detach(&bright, bright.load(), [](const QString &) {}); // never fails
+        async::detach(&bright, bright.load(), [](const Problem &) {}); // never fails
         return discarded(config.load());
     });
     QObject::connect(&memoryLog, &QTimer::timeout, logMemory);

@@ -12,8 +12,8 @@ EventsRoom::EventsRoom(Core &core)
         return std::make_unique<EventListModel>(events, folders, core.notices, core.navigator);
     });
     core.startup.add(StartupStep::EventStore, [this] {
-        async::detach(&events, folders.recountShots(), [](const QString &problem) {
-            qWarning().noquote() << "[EventService] 回填拍摄张数失败 (non-fatal):" << problem;
+        async::detach(&events, folders.recountShots(), [](const Problem &problem) {
+            qWarning().noquote() << "[EventService] 回填拍摄张数失败 (non-fatal):" << problem.logged();
         });
         return events.load();
     });

@@ -71,14 +71,13 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
         if (!job.eventId.isEmpty())
             events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
     });
-    QObject::connect(&service, &PrinterService::sourcesMarked, &service,
-                     [this, &events](const QStringList &ids, PrintMark mark, const QString &message) {
-                         const auto inTurn = [&events, ids, mark, message] {
-                             return markTasks(events.tasks, ids, mark, message);
-                         };
-                         async::detach(&service, marks_.run(inTurn),
-                                       [](const QString &problem) { qWarning().noquote() << "[打印]" << problem; });
-                     });
+    QObject::connect(
+        &service, &PrinterService::sourcesMarked, &service,
+        [this, &events](const QStringList &ids, PrintMark mark, const QString &message) {
+            const auto inTurn = [&events, ids, mark, message] { return markTasks(events.tasks, ids, mark, message); };
+            async::detach(&service, marks_.run(inTurn),
+                          [](const Problem &problem) { qWarning().noquote() << "[打印]" << problem.logged(); });
+        });
     const auto tellDamage = [&core](const QString &kept) {
         core.notices.problem("打印数据已损坏，原数据保留在 " + kept + "，请联系技术支持");
     };

@@ -24,7 +24,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     // A disk that hangs must not keep the rest from being saved.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
     core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](const QVariantMap &arguments) {
-        async::detach(&core.window, core.window.enterKiosk(), [](const QString &) {});
+        async::detach(&core.window, core.window.enterKiosk(), [](const Problem &) {});
         const Event *event = events.events.activeEvent();
         const QString usual = event ? event->activeTemplateId : QString();
         if (!open(arguments, templates.templates.findTemplate(arguments.value("templateId", usual).toString())))

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "core/sound/page_announcer.h"
 #include "session/session_cues.h"
 #include "shell/application/core.h"
-#include "shell/core/sound/page_announcer.h"
 
 // What guests hear: sounds, the voice, and the greeting of each page.
 struct SoundRoom {

@@ -8,7 +8,7 @@ WelcomeRoom::WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates
           [&] { return std::make_unique<WelcomeModel>(events.events, cameras.live, session.camera, core.navigator); }) {
     core.routes.setPage(
         "/template-select", "GuestScreens/start/TemplateSelectionPage", [&](const QVariantMap &arguments) {
-            async::detach(&core.window, core.window.enterKiosk(), [](const QString &) {});
+            async::detach(&core.window, core.window.enterKiosk(), [](const Problem &) {});
             return std::make_unique<TemplateSelectionModel>(templates.templates, cameras.live, session.camera,
                                                             sounds.sounds, core.navigator, arguments);
         });

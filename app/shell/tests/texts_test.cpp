@@ -1,5 +1,5 @@
+#include "core/localized_texts.h"
 #include "platform/app_paths/app_paths.h"
-#include "shell/core/localized_texts.h"
 
 #include <QDirIterator>
 #include <QFile>

@@ -1,0 +1,66 @@
+#include "core/app_config.h"
+
+#include "core/server_address.h"
+
+using namespace std::chrono_literals;
+
+AppConfig::AppConfig(PreferencesStore &store) : store_(store) {
+    notification_.setSingleShot(true);
+    connect(&notification_, &QTimer::timeout, this, [this] {
+        sinceNotification_.start();
+        emit changed();
+    });
+}
+
+QCoro::Task<> AppConfig::load() {
+    return loading_.run([this] { return loadNow(); });
+}
+
+QCoro::Task<> AppConfig::loadNow() {
+    co_await store_.load();
+    settings_ = readSettings(store_, [](const QString &line) { qWarning().noquote() << line; });
+
+    // The old "classic" voice became "natural" once; whoever chooses "classic" after that keeps it.
+    const char *const migrated = "cfg.naturalVoicePackMigrated";
+    if (!store_.contains(migrated)) {
+        PreferencesStore::Changes changes{{migrated, true}};
+        if (settings_.voicePack == "classic") changes["cfg.voicePack"] = settings_.voicePack = "natural";
+        co_await store_.writeAll(changes);
+    }
+    auto cleaning = changeNow([](Settings &settings) {
+        settings.vendorApiBase = canonicalServerAddress(settings.vendorApiBase);
+        settings.vendorPublicBase = canonicalServerAddress(settings.vendorPublicBase);
+        if (!isValidApiBase(settings.vendorApiBase)) settings.vendorApiBase.clear();
+    });
+    co_await cleaning;
+    notifyChanged();
+}
+
+QCoro::Task<bool> AppConfig::change(std::function<void(Settings &)> edit) {
+    co_await load(); // or the defaults would be saved over what it reads
+    auto changing = changes_.run([this, edit] { return changeNow(edit); });
+    co_return co_await changing;
+}
+
+QCoro::Task<bool> AppConfig::changeNow(std::function<void(Settings &)> edit) {
+    Settings after = settings_;
+    edit(after);
+    const PreferencesStore::Changes changes = settingsDifference(settings_, after);
+    if (changes.isEmpty()) co_return true;
+    const bool saved = co_await store_.writeAll(changes);
+    if (!saved) co_return false;
+    settings_ = after;
+    notifyChanged();
+    co_return true;
+}
+
+void AppConfig::notifyChanged() {
+    constexpr auto pause = 120ms;
+    if (!sinceNotification_.isValid() || sinceNotification_.hasExpired(pause.count())) {
+        notification_.stop();
+        sinceNotification_.start();
+        emit changed();
+    } else if (!notification_.isActive()) {
+        notification_.start(pause);
+    }
+}

@@ -1,0 +1,125 @@
+#include "base/files.h"
+#include "base/wait.h"
+#include "core/sound/page_announcer.h"
+#include "platform/app_paths/app_paths.h"
+
+#include "core/sound/voice_cues.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+#include <csignal>
+#include <gtest/gtest.h>
+
+namespace {
+
+// The player is one that notes what it plays. Long prompts play until they are stopped.
+struct SoundTest : testing::Test {
+    QTemporaryDir folder;
+    const QByteArray path = qgetenv("PATH");
+    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
+    AppConfig config{preferences};
+    SoundService sounds{AppPaths::shipped("assets/sounds"), config};
+    VoiceService voice{AppPaths::shipped("assets/voice"), config, sounds};
+
+    void SetUp() override {
+        async::wait(config.load());
+        QFile player(folder.filePath("paplay"));
+        ASSERT_TRUE(player.open(QFile::WriteOnly));
+        player.write("#!/bin/sh\necho \"$(basename \"$1\" .wav) $$\" >>\"$0.log\"\n"
+                     "case ${1##*/} in *welcome*|*template*) exec sleep 60 ;; esac\n");
+        player.setPermissions(QFile::ReadUser | QFile::ExeUser);
+        qputenv("PATH", folder.path().toUtf8() + ":" + path);
+    }
+    void TearDown() override { qputenv("PATH", path); }
+
+    QStringList played() const {
+        return QString(readFile(folder.filePath("paplay.log"))).split('\n', Qt::SkipEmptyParts);
+    }
+    int playerOf(const QString &name) const {
+        const QStringList found = played().filter(QRegularExpression("^" + name + " "));
+        return found.isEmpty() ? 0 : found.last().section(' ', 1).toInt();
+    }
+    bool hears(const QString &name) {
+        return QTest::qWaitFor([&] { return playerOf(name) > 0; });
+    }
+};
+
+} // namespace
+
+TEST_F(SoundTest, APromptEndsWhenThePageChanges) {
+    AppModeHolder mode;
+    Navigator navigator(mode);
+    navigator.setRoutes({"/dashboard", "/events", "/template-select"});
+    const PageAnnouncer announcer(navigator, mode, voice);
+    navigator.enterKioskHome();
+    ASSERT_TRUE(hears("natural_welcome"));
+    EXPECT_TRUE(hears("enter"));
+    navigator.openRoute("/events");
+    navigator.replaceRoute("/template-select");
+    ASSERT_TRUE(hears("natural_template"));
+    EXPECT_NE(kill(playerOf("natural_welcome"), 0), 0);
+    mode.set(AppMode::admin);
+    navigator.replaceRoute("/dashboard");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return kill(playerOf("natural_template"), 0) != 0; }));
+}
+
+TEST_F(SoundTest, SaysOneThingAfterAnotherUntilSomethingNewerComes) {
+    voice.cue({"phototaken", "photoReview"});
+    EXPECT_TRUE(hears("natural_review"));
+    EXPECT_TRUE(hears("natural_shot"));
+    EXPECT_TRUE(hears("review"));
+    voice.cue({"welcome", "retake"});
+    ASSERT_TRUE(hears("natural_welcome"));
+    for (int left = 5; left > 0; --left)
+        voice.count(left);
+    ASSERT_TRUE(hears("natural_countdown1"));
+    EXPECT_FALSE(playerOf("natural_countdown3"));
+    EXPECT_FALSE(playerOf("natural_retake"));
+}
+
+TEST_F(SoundTest, IsSilentWhenSwitchedOff) {
+    voice.cue({"welcome"});
+    ASSERT_TRUE(hears("natural_welcome"));
+    async::wait(config.change([](Settings &settings) { settings.voiceEnabled = settings.soundEnabled = false; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return kill(playerOf("natural_welcome"), 0) != 0; }));
+    voice.cue({"templateSelect"});
+    async::wait(config.change([](Settings &settings) { settings.voiceEnabled = true; }));
+    voice.cue({"photoReview"});
+    EXPECT_TRUE(hears("natural_review"));
+    EXPECT_FALSE(playerOf("natural_template"));
+    EXPECT_FALSE(playerOf("review"));
+}
+
+TEST(Sounds, HaveAFileForEveryCue) {
+    const QString assets = AppPaths::shipped("assets");
+    for (const VoiceCue &cue : voiceCues()) {
+        for (const QString &prompt : cue.prompts)
+            EXPECT_TRUE(QFile::exists(assets + "/voice/natural/natural_" + prompt + ".wav")) << prompt.toStdString();
+        EXPECT_TRUE(cue.sound.isEmpty() || QFile::exists(assets + "/sounds/" + cue.sound + ".wav"));
+    }
+}
+
+// On a sound server of its own, whose output is recorded instead of played.
+TEST(Sounds, AreHeard) {
+    QTemporaryDir folder;
+    const QString socket = folder.filePath("socket"), record = folder.filePath("heard");
+    qputenv("PULSE_SERVER", ("unix:" + socket).toUtf8());
+    QProcess server, recorder;
+    server.start("pulseaudio",
+                 {"-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no", "-L", "module-null-sink", "-L",
+                  "module-native-protocol-unix auth-anonymous=1 socket=" + socket});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); }));
+    recorder.setStandardOutputFile(record);
+    recorder.start("parec", {"-d", "@DEFAULT_MONITOR@", "--latency-msec=20"});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFileInfo(record).size() > 0; }));
+
+    AudioPlayerSlot player;
+    player.play(AppPaths::shipped("assets/sounds/shutter.wav"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !readFile(record).replace('\0', "").isEmpty(); }));
+    recorder.kill();
+    recorder.waitForFinished();
+    server.terminate();
+    server.waitForFinished();
+    qunsetenv("PULSE_SERVER");
+}
