@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/page_handle.h"
 #include "print_screens/print_job_list.h"
 #include "printing/printer_service.h"
 #include "ui/notice_service.h"
@@ -37,7 +38,7 @@ class PrintCentreViewModel : public QObject {
     Q_PROPERTY(int tab MEMBER tab_ WRITE setTab NOTIFY jobsChanged)
 
 public:
-    PrintCentreViewModel(PrinterService &service, NoticeService &notices);
+    PrintCentreViewModel(PrinterService &service, NoticeService &notices, const PageHandle &page);
 
     QList<PrinterRow> printers() const;
     QAbstractItemModel *jobs() { return &jobs_; }
@@ -74,5 +75,5 @@ private:
     int tab_ = Waiting;
     bool listing_ = false;
     QSet<QString> testing_; // printers whose test page is on its way
-    QTimer sorting_, refreshing_;
+    QTimer sorting_;
 };

@@ -4,15 +4,14 @@
 
 RouteTable::RouteTable()
     : routes_{
-          {"/", {"nav_dashboard", "工作台"}},
-          {"/dashboard", {"nav_dashboard", "工作台"}},
+          {Navigator::startPage, {"nav_dashboard", "工作台"}},
           {"/hardware-test", {"page_hardware_test", "闭环测试"}},
           {"/capture", {"page_camera_test", "相机测试"}},
-          {"/compose", {"compose_title", "合成预览", FullWindow}},
-          {"/print-result", {"page_print_result", "打印结果", FullWindow}},
+          {"/compose", {"compose_title", "合成预览", Guests}},
+          {"/print-result", {"page_print_result", "打印结果", Guests}},
           {"/events", {"nav_events", "活动"}},
-          {"/session-flow", {"nav_camera", "拍摄", FullWindow}},
-          {"/template-select", {"page_template_select", "选择模板", FullWindow}},
+          {"/session-flow", {"nav_camera", "拍摄", Guests}},
+          {"/template-select", {"page_template_select", "选择模板", Guests}},
           {"/template-library", {"nav_templates", "模板库"}},
           {"/cloud-templates", {"nav_cloud_templates", "云模板"}},
           {"/gallery", {"nav_gallery", "相册"}},
@@ -36,6 +35,7 @@ RouteTable::RouteTable()
 
 void RouteTable::setPage(const QString &route, const QString &page, MakeModel makeModel) {
     Route &known = routes_.at(route);
+    if (!known.page.isEmpty()) throw std::logic_error("two pages for " + route.toStdString());
     known.page = page;
     known.makeModel = std::move(makeModel);
 }
@@ -47,13 +47,20 @@ std::set<QString> RouteTable::names() const {
     return names;
 }
 
+QStringList RouteTable::built() const {
+    QStringList built;
+    for (const auto &[name, route] : routes_)
+        if (!route.page.isEmpty()) built << name;
+    return built;
+}
+
 QString RouteTable::initialRoute() const {
-    const QString wish = qEnvironmentVariable("SK_ROUTE");
+    const QString wish = Navigator::nameOf(qEnvironmentVariable("SK_ROUTE"));
     if (routes_.contains(wish)) {
         qInfo().noquote() << QStringLiteral("[启动] initialRoute=%1（来自环境变量 SK_ROUTE）").arg(wish);
         return wish;
     }
     if (!wish.isEmpty()) qWarning().noquote() << "[启动] 没有这个页面，SK_ROUTE 被忽略:" << wish;
     qInfo("[启动] initialRoute=/dashboard（默认欢迎屏）");
-    return "/dashboard";
+    return Navigator::startPage;
 }

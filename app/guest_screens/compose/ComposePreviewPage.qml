@@ -42,7 +42,6 @@ Rectangle {
             anchors.centerIn: parent
             width: Math.min(parent.width, 640)
             visible: page.failed
-            reason: page.model.error
             onRetry: page.model.recompose()
             onLeave: page.model.finish()
         }

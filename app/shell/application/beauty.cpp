@@ -8,8 +8,9 @@ BeautyRoom::BeautyRoom(Core &core, TemplateRoom &templates)
         ++revision_;
         if (!settings.choices().previewFollow) live.stop();
     });
+    core.startup.add(StartupStep::Configuration, [this] { return settings.load(); });
     core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmUp(); });
-    core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](const QVariantMap &) {
+    core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](PageHandle &) {
         return std::make_unique<BeautyPageModel>(settings, service, core.notices);
     });
 }

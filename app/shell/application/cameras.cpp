@@ -22,12 +22,7 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
       live(hub, core.previewDisplay, bright, core.channels.views) {
     service.setLiveRetouch(beauty.liveRetouch());
     QObject::connect(&drivers.tethered(), &IccPtpDriver::photoRescued, &core.notices, [&core](const QString &path) {
-        const auto tell = [&core, path] {
-            core.notices.show("相机补传了一张照片，已保存到 " + path, NoticeService::Info, 10s);
-        };
-        if (!core.mode.isKiosk()) return tell();
-        // Guests have no use for it: it waits for the operator.
-        QObject::connect(&core.mode, &AppModeHolder::changed, &core.notices, tell, Qt::SingleShotConnection);
+        core.notices.show("相机补传了一张照片，已保存到 " + path, NoticeService::Info, 10s);
     });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
@@ -42,5 +37,5 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
         memoryLog.start(30s);
     });
     core.routes.setPage("/capture", "Cameras/CameraTestPage",
-                        [this](const QVariantMap &) { return std::make_unique<CameraTestModel>(live); });
+                        [this](PageHandle &) { return std::make_unique<CameraTestModel>(live); });
 }

@@ -54,8 +54,8 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
               {.event = [&events](const QString &id) { return eventOf(events.events, id); },
                .identify = [&events](QByteArray image,
                                      QString eventId) { return identify(events.numbering, image, eventId); }}) {
-    core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core](const QVariantMap &) {
-        return std::make_unique<PrintCentreViewModel>(service, core.notices);
+    core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core](PageHandle &page) {
+        return std::make_unique<PrintCentreViewModel>(service, core.notices, page);
     });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
     core.startup.add(StartupStep::PrintPath, [this] { return service.warmUp(); });
