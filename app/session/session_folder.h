@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/single_flight.h"
+#include "events/event_service.h"
 #include "photos/capture_task_store.h"
 #include "photos/photo_archive.h"
 #include "session/session_shot.h"
