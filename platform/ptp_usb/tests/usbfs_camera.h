@@ -170,6 +170,7 @@ inline int UsbfsCamera::answer(unsigned long request, UMockdevIoctlData *argumen
     case USBDEVFS_SUBMITURB:
         return submit(umockdev_ioctl_data_resolve(argument, 0, sizeof(usbdevfs_urb), nullptr));
     case USBDEVFS_DISCARDURB:
+        feed(); // what has come is not lost, however late the program was to look
         for (Transfer &transfer : transfers_)
             if (!transfer.done && transfer.urb->client_addr == *reinterpret_cast<gulong *>(argument->data))
                 return finish(transfer, -ENOENT), 0;
