@@ -12,27 +12,27 @@ enum class StartupStep {
     CameraDrivers,
     EventStore,
     Language,
-    Screensaver,
+    Screensaver, // to come
     Configuration,
     ScreenLayout,
     PreviewDisplay,
-    Account,
+    Account, // to come
     CaptureSounds,
     VoiceService,
     MemoryLog,
-    UploadQueue,
-    PhotographerJobs,
-    PhotographerInbox,
-    MachineIdentity,
-    FilmLooks,
-    CustomLooks,
+    UploadQueue, // to come
+    PhotographerJobs, // to come
+    PhotographerInbox, // to come
+    MachineIdentity, // to come
+    FilmLooks, // to come
+    CustomLooks, // to come
     Fonts,
     Printers,
     BeautyPreview,
     RootView, // from here on people see pages
-    ReleaseChecker,
+    ReleaseChecker, // to come
     PrintPath,
-    CloudAlbum,
+    CloudAlbum, // to come
 };
 
 // Each room adds the steps whose service it makes; a step without a service doesn't exist, and several rooms may share

@@ -11,6 +11,7 @@
 #include "core/window_service.h"
 #include "platform/app_paths/app_paths.h"
 #include "platform/channel/channels.h"
+#include "platform/secure_store/secure_store.h"
 #include "shell/card_table.h"
 #include "shell/exit_sequence.h"
 #include "shell/guest_window.h"
@@ -45,6 +46,7 @@ struct Core {
     QueuedFileWriter writer;
     StabilityMonitor stability{log, writer};
     PreferencesStore preferences;
+    SecureStore secrets; // for the account, cloud and photographer rooms to come
     AppConfig config{preferences};
     LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     ScreenLayoutService screenLayout{preferences};

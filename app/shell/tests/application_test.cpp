@@ -143,6 +143,13 @@ TEST_F(ApplicationTest, ASecondTapMeansThePageBefore) {
 
 namespace {
 
+PageStack *pagesBelow(QQuickItem &item) {
+    if (auto *pages = qobject_cast<PageStack *>(&item)) return pages;
+    for (QQuickItem *child : item.childItems())
+        if (PageStack *pages = pagesBelow(*child)) return pages;
+    return nullptr;
+}
+
 // A row of a list that makes all its rows anew when one is chosen.
 struct Row : QQuickItem {
     int &presses;
@@ -165,10 +172,8 @@ TEST_F(ApplicationTest, AnOperatorMayDoubleClickWhatChangesUnderIt) {
     Core &core = start();
     core.mode.set(AppMode::admin);
     core.navigator.openRoute("/settings");
-    const auto *pages = window.contentItem()->findChild<PageStack *>();
-    ASSERT_TRUE(pages);
     int presses = 0;
-    new Row(pages->childItems().last(), presses);
+    new Row(pagesBelow(*window.contentItem())->childItems().last(), presses);
     for (const quint64 time : {1'000'000, 1'000'200})
         tap({600, 400}, time);
     EXPECT_EQ(presses, 2);
