@@ -14,6 +14,10 @@ struct PhotoNumber {
 QJsonObject toJson(const PhotoNumber &number);
 std::optional<PhotoNumber> photoNumberFromJson(const QJsonObject &object);
 
+// What people read: the number, or that it is still to come. Stored texts hold the latter too.
+QString numberText(const QString &number);
+bool isNumberKnown(const QString &text);
+
 // Up to 8 capital letters, Chinese characters or "_", then 4 to 9 digits.
 bool isPhotoNumber(const QString &text);
 
