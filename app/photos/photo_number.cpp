@@ -12,11 +12,6 @@ std::optional<PhotoNumber> photoNumberFromJson(const QJsonObject &object) {
     return PhotoNumber{object["id"].toString(), object["number"].toString(), object["eventId"].toString()};
 }
 
-static const QString pending = QStringLiteral("编号生成中");
-
-QString numberText(const QString &number) { return number.isEmpty() ? pending : number; }
-bool isNumberKnown(const QString &text) { return !text.isEmpty() && text != pending; }
-
 bool isPhotoNumber(const QString &text) {
     static const QRegularExpression form("\\A(?:[A-Z\\x{4e00}-\\x{9fff}_]{1,8})?\\d{4,9}\\z");
     return form.match(text).hasMatch();

@@ -14,9 +14,8 @@ struct PhotoNumber {
 QJsonObject toJson(const PhotoNumber &number);
 std::optional<PhotoNumber> photoNumberFromJson(const QJsonObject &object);
 
-// What people read: the number, or that it is still to come. Stored texts hold the latter too.
-QString numberText(const QString &number);
-bool isNumberKnown(const QString &text);
+// What people read while a photo has no number yet. Old records hold it too.
+inline const QString photoNumberPending = QStringLiteral("编号生成中");
 
 // Up to 8 capital letters, Chinese characters or "_", then 4 to 9 digits.
 bool isPhotoNumber(const QString &text);

@@ -37,6 +37,7 @@ void check(const PhotoPlace &place) {
     if (place.index < 1) throw Problem("照片序号无效");
 }
 
+const QJsonObject partial{{"isPartial", true}};
 const QString outOfReach = "record_out_of_reach"; // the code of a Problem with a batch's record that is no damage
 
 // A damaged record is set aside: the allocator still knows the numbers in it.
@@ -51,12 +52,11 @@ BatchRecord recordOf(const PhotoPlace &place) {
         qWarning().noquote() << "[PhotoNumbering] 照片批次记录已损坏，保留为" << aside;
     }
     BatchRecord rest;
-    rest.setPartial();
+    rest.setFacts(partial);
     return rest;
 }
 
-void write(const PhotoPlace &place, BatchRecord record) {
-    if (place.isRecordPartial) record.setPartial();
+void write(const PhotoPlace &place, const BatchRecord &record) {
     QDir(place.folder).mkdir(".batches");
     try {
         replaceFile(batchRecordFile(place.folder, place.batch), json::compact(record.json()));
@@ -156,8 +156,12 @@ template <class Work>
 auto PhotoNumbering::runFor(PhotoPlace place, Work work)
     -> QCoro::Task<std::invoke_result_t<Work, const PhotoPlace &, const PhotoNumberPrefixes &>> {
     const QString record = batchRecordFile(place.folder, place.batch);
-    place.isRecordPartial = partialRecords_.contains(record);
     try {
+        if (partialRecords_.contains(record)) {
+            auto marking = addFacts(place, partial);
+            co_await marking;
+            partialRecords_.remove(record);
+        }
         auto working = run(place.folder, [=](const PhotoNumberPrefixes &prefixes) { return work(place, prefixes); });
         co_return co_await working;
     } catch (const async::TimedOut &) { // it goes on, and notes the number when the disk answers

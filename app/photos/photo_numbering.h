@@ -18,7 +18,6 @@ struct PhotoPlace {
     BatchId batch;
     int index = 1;
     PhotoSource source = PhotoSource::Desktop; // counts where the batch's record names none
-    bool isRecordPartial = false;              // a photo could not be noted there
 };
 
 // Ties numbers to photos. A number, once given, is kept in the record of the photo's batch; asking again gives the

@@ -74,7 +74,6 @@ public:
 
     // It lacks photos: earlier ones after a damage, or one that came while it couldn't be written.
     bool isPartial() const { return json_["isPartial"].toBool(); }
-    void setPartial() { json_["isPartial"] = true; }
 
     void setPhoto(int index, const Photo &photo, const QString &numberSource);
     void setFacts(const QJsonObject &facts);
