@@ -1,5 +1,6 @@
 #pragma once
 
+#include "events/shot_counter.h"
 #include "session/composite_variants.h"
 #include "session/session_flow.h"
 
@@ -77,6 +78,7 @@ struct PlayedSession {
     EventFolders folders{config, preferences, events, folder.path()};
     PhotoNumbering numbering{folder.path(), config, [this] { return folders.photoRoots(); }};
     PhotoArchive archive{config, folders, numbering};
+    ShotCounter shots{events, folders, archive};
     CaptureTaskStore tasks{folder.path()};
 
     PlayedCamera played;
