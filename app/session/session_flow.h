@@ -65,6 +65,8 @@ private:
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
     QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);
+    QCoro::Task<> keepLatePhoto(SessionFolder::Place place, std::shared_ptr<int> number, QString cameraKey,
+                                QByteArray raw);
     QCoro::Task<QImage> showNewShot(int run, QByteArray raw);
     QCoro::Task<QByteArray> upright(QByteArray raw);
     QCoro::Task<> followRetouch(SessionShotPtr shot);
@@ -91,7 +93,7 @@ private:
     int run_ = 0; // raised by each press and each end: what an older one still does changes nothing
     Template design_;
     std::vector<SessionShotPtr> shots_;
-    int shotCount_ = 0;        // of this guest, with those that were rejected or came too late
+    std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
     std::optional<int> again_; // a kept photo to be taken again
     QString record_;
 

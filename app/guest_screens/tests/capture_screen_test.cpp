@@ -13,7 +13,7 @@ namespace {
 struct CaptureScreen : testing::Test, PlayedSession {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
-    LiveCameras live{hub, display, bright, channels.views};
+    LiveCameras live{hub, display, bright};
     AppModeHolder mode;
     Navigator navigator{mode};
     std::unique_ptr<CaptureScreenModel> model;

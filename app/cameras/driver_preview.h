@@ -2,9 +2,9 @@
 
 #include "cameras/core/camera_driver.h"
 #include "cameras/core/live_frame_cache.h"
+#include "cameras/preview_statistics.h"
 #include "platform/live_jpeg/live_jpeg.h"
 #include "platform/serial_queue/serial_queue.h"
-#include "ptp/preview_statistics.h"
 
 #include <QTimer>
 
@@ -36,8 +36,8 @@ public:
 
     const QImage &picture() const { return picture_; }
     bool isLoading() const { return loading_; }
-    QString error() const { return error_; }
-    bool isUnsupported() const;             // by the camera, which shoots all the same
+    QString error() const { return error_ ? error_->text() : QString(); }
+    bool isUnsupported() const; // by the camera, which shoots all the same
     bool isStale() const { return stale_; } // no frame for 3 s
     QSize frameSize() const { return frameSize_; }
 
@@ -55,7 +55,7 @@ private:
     void startFresh();
     void start();
     void onFrame(const QByteArray &jpeg);
-    void onEnd(const QString &error);
+    void onEnd(const std::optional<Problem> &error);
     void endStream();
     void scheduleRestart(const QString &reason);
     void watch();
@@ -84,7 +84,7 @@ private:
 
     QImage picture_;
     bool loading_ = true;
-    QString error_;
+    std::optional<Problem> error_;
     bool stale_ = false;
     QSize frameSize_;
     qint64 lastFrameAt_ = 0, lastShootingAt_ = 0;

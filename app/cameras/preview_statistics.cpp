@@ -1,4 +1,4 @@
-#include "ptp/preview_statistics.h"
+#include "cameras/preview_statistics.h"
 
 #include <algorithm>
 

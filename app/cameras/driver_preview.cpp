@@ -1,4 +1,4 @@
-#include "ptp/driver_preview.h"
+#include "cameras/driver_preview.h"
 
 #include <QDebug>
 
@@ -12,7 +12,7 @@ DriverPreview::DriverPreview(QString deviceKey, CameraDriver &driver, LiveFrameC
     restart_.setSingleShot(true);
     connect(&restart_, &QTimer::timeout, this, [this] {
         if (viewers_ < 1) return;
-        if (!isUnsupported()) error_.clear();
+        if (!isUnsupported()) error_.reset();
         start();
     });
     watchdog_.setInterval(500ms);
@@ -72,12 +72,12 @@ void DriverPreview::stop() {
 
 void DriverPreview::cameraIsBack() {
     if (viewers_ < 1 || frames_) return;
-    error_.clear();
+    error_.reset();
     start();
 }
 
 void DriverPreview::startFresh() {
-    error_.clear();
+    error_.reset();
     stale_ = false;
     restarts_ = 0;
     lastShown_.reset();
@@ -89,15 +89,15 @@ void DriverPreview::startFresh() {
 void DriverPreview::start() {
     restart_.stop();
     ++generation_;
-    loading_ = error_.isEmpty();
+    loading_ = !error_;
     live_ = false;
     startedAt_ = lastFrameAt_ = now();
     watchdog_.start();
     note("startLiveView deviceId=" + deviceKey_ + " driver=" + driver_.id());
     frames_ = driver_.liveViewFrames(deviceKey_);
     connect(frames_.get(), &LiveFrames::frame, this, &DriverPreview::onFrame);
-    connect(frames_.get(), &LiveFrames::failed, this, [this](const QString &error) {
-        note("帧流错误: " + error);
+    connect(frames_.get(), &LiveFrames::failed, this, [this](const Problem &error) {
+        note("帧流错误: " + error.logged());
         onEnd(error);
     });
     connect(frames_.get(), &LiveFrames::ended, this, [this] {
@@ -107,7 +107,7 @@ void DriverPreview::start() {
     connect(frames_.get(), &LiveFrames::takenOver, this, [this] {
         endStream();
         loading_ = false;
-        error_ = "预览已切换到另一台相机";
+        error_.emplace("预览已切换到另一台相机");
         emit changed();
     });
     emit changed();
@@ -121,19 +121,16 @@ void DriverPreview::endStream() {
     clearPicture();
 }
 
-void DriverPreview::onEnd(const QString &error) {
+void DriverPreview::onEnd(const std::optional<Problem> &error) {
     endStream();
     error_ = error;
     loading_ = !isUnsupported();
-    if (viewers_ > 0) scheduleRestart(error.isEmpty() ? "帧流已结束，%1s 后自动重启" : "%1s 后自动重试");
+    if (viewers_ > 0) scheduleRestart(error ? "%1s 后自动重试" : "帧流已结束，%1s 后自动重启");
     emit changed();
 }
 
 // It is tried again all the same: the camera may only have been busy.
-bool DriverPreview::isUnsupported() const {
-    const QStringList signs{"EVF", "rc=-5", "rc=-6", "rc=-7", "不支持实时预览"};
-    return std::any_of(signs.begin(), signs.end(), [this](const QString &sign) { return error_.contains(sign); });
-}
+bool DriverPreview::isUnsupported() const { return error_ && error_->code() == LiveFrames::unsupported; }
 
 void DriverPreview::scheduleRestart(const QString &reason) {
     const int seconds = std::min(++restarts_, 3);
@@ -272,8 +269,8 @@ void DriverPreview::show(const QImage &picture, std::optional<qint64> arrival) {
                  .arg(deviceKey_));
         startedAt_.reset();
     }
-    if (!loading_ && error_.isEmpty()) return;
+    if (!loading_ && !error_) return;
     loading_ = false;
-    error_.clear();
+    error_.reset();
     emit changed();
 }

@@ -1,4 +1,4 @@
-#include "ptp/driver_preview.h"
+#include "cameras/driver_preview.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -22,7 +22,7 @@ public:
     QCoro::Task<CameraList> listDevices() override { co_return CameraList(); }
     QCoro::Task<CameraList> discover() override { co_return CameraList(); }
     QCoro::Task<> connectCamera(QString) override { co_return; }
-    QCoro::Task<QByteArray> capture(QString) override { co_return QByteArray(); }
+    QCoro::Task<QByteArray> capture(QString, QString) override { co_return QByteArray(); }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override {
         ++starts;
         auto frames = std::make_unique<LiveFrames>();
@@ -78,7 +78,7 @@ TEST_F(Preview, AnEndedStreamStartsAgainOnlyWhileSomebodyLooks) {
     const QPointer<LiveFrames> first = camera.stream;
     emit first->frame(coloured(Qt::red));
     ASSERT_TRUE(shows(Qt::red));
-    emit first->failed("相机没有回答");
+    emit first->failed(Problem("相机没有回答"));
     EXPECT_EQ(preview.error(), "相机没有回答");
     EXPECT_TRUE(preview.picture().isNull());
     EXPECT_TRUE(cache.frame("played:1").isEmpty());
@@ -97,12 +97,12 @@ TEST_F(Preview, AnEndedStreamStartsAgainOnlyWhileSomebodyLooks) {
 
 TEST_F(Preview, ACameraWithoutALivePictureSaysSoUntilItHasOne) {
     preview.acquire();
-    emit camera.stream->failed("EVF output 0x2005");
+    emit camera.stream->failed(Problem("此机型没有实时预览", LiveFrames::unsupported));
     EXPECT_TRUE(preview.isUnsupported());
     bool blinks = false;
     QObject::connect(&preview, &DriverPreview::changed, [&] { blinks |= preview.isLoading(); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return camera.starts == 2; }));
-    emit camera.stream->failed("EVF output 0x2005");
+    emit camera.stream->failed(Problem("此机型没有实时预览", LiveFrames::unsupported));
     ASSERT_TRUE(QTest::qWaitFor([&] { return camera.starts == 3; }));
     EXPECT_FALSE(blinks);
     emit camera.stream->frame(coloured(Qt::red));
