@@ -5,7 +5,7 @@
 #include "templates/canvas_geometry.h"
 #include "templates/element_painter.h"
 #include "templates/text_painter.h"
-#include "ui/jpeg_codec.h"
+#include "pictures/jpeg_codec.h"
 
 #include <QDebug>
 #include <QElapsedTimer>

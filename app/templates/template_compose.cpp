@@ -2,7 +2,7 @@
 
 #include "base/worker.h"
 #include "templates/canvas_geometry.h"
-#include "ui/photo_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QDebug>
 #include <algorithm>

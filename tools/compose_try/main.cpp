@@ -7,7 +7,7 @@
 #include "templates/built_in_templates.h"
 #include "templates/print_composer.h"
 #include "templates/template_json.h"
-#include "ui/photo_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QGuiApplication>
 #include <QTemporaryDir>

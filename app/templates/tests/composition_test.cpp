@@ -2,8 +2,8 @@
 
 #include "templates/built_in_templates.h"
 #include "templates/canvas_geometry.h"
-#include "ui/jpeg_codec.h"
-#include "ui/photo_codec.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QBuffer>
 #include <QPainter>
