@@ -36,8 +36,8 @@ public:
         const bool isTransparent = heif_image_handle_has_alpha_channel(photo_.get());
         int stride = 0;
         const uint8_t *const rows = heif_image_get_plane_readonly(decoded, heif_channel_interleaved, &stride);
-        const QImage picture(rows, heif_image_get_primary_width(decoded), heif_image_get_primary_height(decoded), stride,
-                             isTransparent ? QImage::Format_RGBA8888 : QImage::Format_RGBX8888);
+        const QImage picture(rows, heif_image_get_primary_width(decoded), heif_image_get_primary_height(decoded),
+                             stride, isTransparent ? QImage::Format_RGBA8888 : QImage::Format_RGBX8888);
         return picture.convertToFormat(isTransparent ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     }
 
@@ -49,9 +49,9 @@ private:
 } // namespace
 
 bool isHeif(const QByteArray &file) {
-    return file.size() >= 12 && heif_check_filetype(reinterpret_cast<const uint8_t *>(file.constData()),
-                                                    int(std::min<qsizetype>(file.size(), 4096))) ==
-                                    heif_filetype_yes_supported;
+    return file.size() >= 12 &&
+           heif_check_filetype(reinterpret_cast<const uint8_t *>(file.constData()),
+                               int(std::min<qsizetype>(file.size(), 4096))) == heif_filetype_yes_supported;
 }
 
 QSize heifSize(const QByteArray &photo) { return HeifFile(photo).size(); }

@@ -3,6 +3,7 @@
 #include "core/process_status.h"
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
+#include "ui/thumbnail_provider.h"
 #include "ui/typing.h"
 
 #include <QGuiApplication>
@@ -58,6 +59,8 @@ QCoro::Task<> Application::loadSettings() {
 
 void Application::showRootView() {
     engine_.addImportPath("qrc:/qt/qml");
+    engine_.addImageProvider(ThumbnailProvider::name,
+                             new ThumbnailProvider(core_.paths.cacheFolder() + "/gallery_previews_v1"));
     QObject::connect(&engine_, &QQmlEngine::warnings, &window_, [this](const QList<QQmlError> &errors) {
         for (const QQmlError &error : errors)
             core_.stability.recordCrash("ToolkitError", error.toString());
