@@ -1,9 +1,9 @@
 #include "templates/composition.h"
 
-#include "templates/built_in_templates.h"
-#include "templates/canvas_geometry.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
+#include "templates/built_in_templates.h"
+#include "templates/canvas_geometry.h"
 
 #include <QBuffer>
 #include <QPainter>
