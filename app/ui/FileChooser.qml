@@ -186,7 +186,7 @@ Dialog {
                 minimumWidth: 140
                 implicitHeight: 48
                 danger: files.replaces
-                text: files.replaces ? Texts.get("files_replace", "替换") : dialog.makesFile ? Texts.get("files_save", "保存") : dialog.wanted === FileChooserModel.Folder ? Texts.get("files_folder", "选择此文件夹") : Texts.get("files_choose", "选择")
+                text: files.replaces ? Texts.get("files_replace", "替换") : dialog.makesFile ? Texts.get("action_save", "保存") : dialog.wanted === FileChooserModel.Folder ? Texts.get("files_folder", "选择此文件夹") : Texts.get("files_choose", "选择")
                 onClicked: {
                     const paths = files.answer;
                     dialog.close();
