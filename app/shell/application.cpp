@@ -4,6 +4,7 @@
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
 #include "shell/shown_pictures.h"
+#include "ui/thumbnail_provider.h"
 #include "ui/typing.h"
 
 #include <QGuiApplication>
@@ -49,6 +50,8 @@ QCoro::Task<> Application::start() {
 
 void Application::showRootView() {
     engine_.addImportPath("qrc:/qt/qml");
+    engine_.addImageProvider(ThumbnailProvider::name,
+                             new ThumbnailProvider(core_.paths.cacheFolder() + "/gallery_previews_v1"));
     QObject::connect(&engine_, &QQmlEngine::warnings, &window_, [this](const QList<QQmlError> &errors) {
         for (const QQmlError &error : errors)
             core_.stability.recordCrash("ToolkitError", error.toString());

@@ -1,4 +1,4 @@
-#include "ui/jpeg_codec.h"
+#include "pictures/jpeg_codec.h"
 
 #include "platform/photo_jpeg/photo_jpeg.h"
 

@@ -1,19 +1,23 @@
-#include "ui/photo_codec.h"
+#include "pictures/photo_codec.h"
 
 #include "base/problem.h"
-
+#include "pictures/heif_photo.h"
 #include "platform/photo_jpeg/photo_jpeg.h"
 
 #include <QBuffer>
+#include <QColorSpace>
 #include <QImageReader>
 #include <memory>
-#include <stdexcept>
 
 namespace {
 
 constexpr qint64 mostPixels = 100'000'000;
 
-std::runtime_error undecodable() { return std::runtime_error("照片解码失败"); }
+Problem undecodable(const QString &reason = {}) { return Problem("照片解码失败", "undecodable_photo", reason); }
+
+void refuseLarge(QSize size) {
+    if (qint64(size.width()) * size.height() > mostPixels) throw undecodable("too large");
+}
 
 bool isJpeg(const QByteArray &photo) { return photo.startsWith("\xFF\xD8\xFF"); }
 
@@ -31,9 +35,19 @@ QImage decodeJpeg(const QByteArray &photo, int longSide) {
             [](void *kept) { delete static_cast<photo_jpeg::Picture *>(kept); }, picture.get());
         picture.release();
         return result;
-    } catch (const photo_jpeg::Error &) {
-        throw undecodable();
+    } catch (const photo_jpeg::Error &error) {
+        throw undecodable(error.what());
     }
+}
+
+QImage inSrgb(QImage picture, const QByteArray &profile) {
+    const bool isTransparent = picture.hasAlphaChannel();
+    picture.convertTo(isTransparent ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    photo_jpeg::to_srgb(view(profile), picture.bits(), {picture.width(), picture.height()},
+                        size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra);
+    picture.setColorSpace({});
+    if (isTransparent) picture.convertTo(QImage::Format_ARGB32_Premultiplied);
+    return picture;
 }
 
 // Qt's readers for everything else.
@@ -46,13 +60,12 @@ public:
         buffer_.setData(photo);
         buffer_.open(QIODevice::ReadOnly);
         const QByteArray format = photoFormat(photo);
-        if (format.isEmpty()) throw Problem("无法识别照片格式");
+        if (format.isEmpty()) throw Problem("无法识别照片格式", "no_photo");
         reader_.setDevice(&buffer_);
         reader_.setFormat(format);
         reader_.setAutoDetectImageFormat(false);
         reader_.setAutoTransform(true);
-        const QSize stored = reader_.size();
-        if (qint64(stored.width()) * stored.height() > mostPixels) throw undecodable();
+        refuseLarge(reader_.size());
     }
     QSize size() {
         const QSize stored = reader_.size();
@@ -61,9 +74,8 @@ public:
     }
     QImage read() {
         const QImage picture = reader_.read();
-        if (picture.isNull()) throw undecodable();
-        return picture.convertToFormat(picture.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
-                                                                 : QImage::Format_RGB32);
+        if (picture.isNull()) throw undecodable(reader_.errorString());
+        return inSrgb(picture, picture.colorSpace().iccProfile());
     }
 
 private:
@@ -71,9 +83,17 @@ private:
     QImageReader reader_;
 };
 
+QImage readWhole(const QByteArray &photo) {
+    if (!isHeif(photo)) return Reader(photo).read();
+    refuseLarge(heifSize(photo));
+    const HeifPicture picture = decodeHeif(photo);
+    return inSrgb(picture.pixels, picture.colour);
+}
+
 } // namespace
 
 QByteArray photoFormat(const QByteArray &photo) {
+    if (isHeif(photo)) return "heic";
     QBuffer buffer;
     buffer.setData(photo);
     buffer.open(QIODevice::ReadOnly);
@@ -82,18 +102,19 @@ QByteArray photoFormat(const QByteArray &photo) {
 }
 
 QSize photoSize(const QByteArray &photo) {
+    if (isHeif(photo)) return heifSize(photo);
     if (!isJpeg(photo)) return Reader(photo).size();
     try {
         const photo_jpeg::Size size = photo_jpeg::read_info(view(photo)).upright();
         return {size.width, size.height};
-    } catch (const photo_jpeg::Error &) {
-        throw undecodable();
+    } catch (const photo_jpeg::Error &error) {
+        throw undecodable(error.what());
     }
 }
 
 QImage decodePhoto(const QByteArray &photo, int longSide) {
     if (isJpeg(photo)) return decodeJpeg(photo, longSide);
-    const QImage picture = Reader(photo).read();
+    const QImage picture = readWhole(photo);
     if (longSide <= 0 || std::max(picture.width(), picture.height()) <= longSide) return picture;
     return picture.scaled(longSide, longSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
 }
