@@ -4,10 +4,7 @@
 
 BeautyRoom::BeautyRoom(Core &core, TemplateRoom &templates)
     : settings(core.preferences), composer_(templates.composer) {
-    QObject::connect(&settings, &BeautySettings::changed, &settings, [this] {
-        ++revision_;
-        if (!settings.choices().previewFollow) live.stop();
-    });
+    core.exit.add([this] { return settings.saveAdjusted(); });
     core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmUp(); });
     core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](const QVariantMap &) {
         return std::make_unique<BeautyPageModel>(settings, service, core.notices);
@@ -15,11 +12,7 @@ BeautyRoom::BeautyRoom(Core &core, TemplateRoom &templates)
 }
 
 LiveRetouch BeautyRoom::liveRetouch() {
-    return {.settings = [this]() -> quint64 {
-                const BeautyChoices &choices = settings.choices();
-                return choices.autoBeauty && choices.previewFollow && hasBeauty(choices.config) ? revision_ : 0;
-            },
+    return {.settings = [this] { return follow.revision(); },
             .isBusy = [this] { return session.isRunning() || composer_.isBusy() || live.isBusy(); },
-            .retouch = [this](QByteArray jpeg,
-                              QString stream) { return live.request(jpeg, settings.choices().config, stream); }};
+            .retouch = [this](QByteArray jpeg, QString stream) { return follow.retouch(jpeg, stream); }};
 }
