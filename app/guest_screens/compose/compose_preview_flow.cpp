@@ -18,7 +18,8 @@ ComposePreviewFlow::ComposePreviewFlow(SessionFlow &session, SessionFolder &fold
                                        CompositeVariants &variants, NoticeService &notices,
                                        std::chrono::milliseconds patience)
     : session_(session), folder_(folder), composition_(composition), variants_(variants), notices_(notices),
-      design_(session.design()), shots_(session.shots()), recordId_(session.recordId()), group_(folder.group()) {
+      design_(session.design()), shots_(session.shots()), look_(session.look()), recordId_(session.recordId()),
+      group_(folder.group()) {
     slow_.setSingleShot(true);
     slow_.setInterval(650ms);
     connect(&slow_, &QTimer::timeout, this, [this] { say("processing"); });
@@ -90,7 +91,7 @@ QCoro::Task<QByteArray> ComposePreviewFlow::takePrint(Self self) {
     if (shots.empty() || std::count(shots.begin(), shots.end(), nullptr)) throw Problem("还没有拍摄照片");
     const QFuture<PhotoGroup> ready = self->group_.future();
     const PhotoGroup group = co_await ready;
-    auto taking = self->composition_.take(self->design_, shots, group);
+    auto taking = self->composition_.take(self->design_, shots, self->look_, group);
     co_return co_await taking;
 }
 
