@@ -18,12 +18,12 @@ Rectangle {
 
         PageHeader {
             Layout.fillWidth: true
-            title: "相机拍照测试"
+            title: Texts.get("camera_test_title")
 
             IconButton {
                 objectName: "refreshCameras"
                 icon.name: "refresh"
-                text: "刷新设备"
+                text: Texts.get("camera_test_refresh")
                 onClicked: page.model.refresh()
             }
         }

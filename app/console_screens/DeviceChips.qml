@@ -21,11 +21,11 @@ Row {
     Chip {
         icon: "radiobox-marked"
         iconColour: chips.devices.cameras > 0 ? Theme.success : Theme.gold
-        label: Texts.get("home_system_online", "系统在线")
+        label: Texts.get("home_system_online")
     }
     Chip {
         icon: "cellphone-link"
         iconColour: chips.count > 0 ? Theme.brand : Theme.textMuted
-        label: chips.count + " " + Texts.get("home_devices_count", "台设备")
+        label: chips.count + " " + Texts.get("home_devices_count")
     }
 }

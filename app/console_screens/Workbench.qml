@@ -11,17 +11,17 @@ Column {
     signal openRoute(string route)
 
     readonly property var entries: [
-        ["/session-flow", "camera", "home_new_session", "新的拍摄"],
-        ["/events", "calendar-text", "event_list", "活动列表"],
-        ["/beauty-filter", "face", "nav_beauty", "美颜与滤镜"],
-        ["/settings", "settings", "home_system_settings", "系统设置"]
+        ["/session-flow", "camera", "home_new_session"],
+        ["/events", "calendar-text", "event_list"],
+        ["/beauty-filter", "face", "nav_beauty"],
+        ["/settings", "settings", "home_system_settings"]
     ]
 
     spacing: 24
 
     PageHeader {
-        title: Texts.get("nav_dashboard", "工作台")
-        subtitle: Texts.get("nav_dashboard_sub", "现场状态 · 快捷开始")
+        title: Texts.get("nav_dashboard")
+        subtitle: Texts.get("nav_dashboard_sub")
 
         DeviceChips {
             devices: bench.devices
@@ -48,7 +48,7 @@ Column {
                 implicitHeight: 72
                 font.pixelSize: 16
                 icon.name: modelData[1]
-                text: Texts.get(modelData[2], modelData[3])
+                text: Texts.get(modelData[2])
                 onClicked: bench.openRoute(modelData[0])
             }
         }

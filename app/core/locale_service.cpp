@@ -46,14 +46,7 @@ QString LocaleService::displayLocale() const {
 
 QCoro::Task<> LocaleService::show() {
     const QString locale = displayLocale();
-    const auto reading = async::inWorker([folder = folder_, locale] {
-        const auto read = [&](QString tag) {
-            return readLanguageFile(folder + "/app_" + tag.replace('-', '_') + ".arb");
-        };
-        QVariantMap table = read("zh-CN"); // what a language lacks is shown in Chinese
-        if (locale != "zh-CN") table.insert(read(locale));
-        return table;
-    });
+    const auto reading = async::inWorker([folder = folder_, locale] { return readTexts(folder, locale); });
     const QVariantMap table = co_await reading;
     if (locale != displayLocale()) co_return; // chosen anew meanwhile
     texts_ = LocalizedTexts(table);

@@ -42,7 +42,10 @@ Dialog {
             AppText {
                 Layout.fillWidth: true
                 role: AppText.Strong
-                text: days.year + " 年 " + (days.month + 1) + " 月"
+                text: Texts.get("event_month", {
+                    year: days.year,
+                    month: days.month + 1
+                })
                 horizontalAlignment: Text.AlignHCenter
             }
             IconButton {
@@ -67,7 +70,7 @@ Dialog {
 
                 width: days.cell
                 role: AppText.Caption
-                text: "日一二三四五六"[day]
+                text: Texts.get("event_weekdays")[day]
                 horizontalAlignment: Text.AlignHCenter
             }
         }
@@ -118,7 +121,9 @@ Dialog {
                 Layout.fillWidth: true
                 model: Array.from({
                     length: 24
-                }, (_, hour) => String(hour).padStart(2, "0") + " 时")
+                }, (_, hour) => Texts.get("event_hour", {
+                        hour: String(hour).padStart(2, "0")
+                    }))
                 currentIndex: dialog.value.getHours()
                 onActivated: index => dialog.setTime(index, dialog.value.getMinutes())
             }
@@ -127,7 +132,9 @@ Dialog {
                 Layout.fillWidth: true
                 model: Array.from({
                     length: 60
-                }, (_, minute) => String(minute).padStart(2, "0") + " 分")
+                }, (_, minute) => Texts.get("event_minute", {
+                        minute: String(minute).padStart(2, "0")
+                    }))
                 currentIndex: dialog.value.getMinutes()
                 onActivated: index => dialog.setTime(dialog.value.getHours(), index)
             }
@@ -137,12 +144,12 @@ Dialog {
 
             AppButton {
                 kind: AppButton.Plain
-                text: "取消"
+                text: Texts.get("action_cancel")
                 onClicked: dialog.close()
             }
             AppButton {
                 objectName: "takeTime"
-                text: "确定"
+                text: Texts.get("action_confirm")
                 onClicked: {
                     dialog.close();
                     dialog.chosen(dialog.value);

@@ -36,7 +36,7 @@ Rectangle {
         AppText {
             Layout.fillWidth: true
             role: AppText.Label
-            text: row.isSet ? Qt.formatDateTime(row.value, "yyyy/MM/dd HH:mm") : "点击选择"
+            text: row.isSet ? Qt.formatDateTime(row.value, "yyyy/MM/dd HH:mm") : Texts.get("event_time_unset")
             color: row.isSet ? Theme.text : Theme.textMuted
             elide: Text.ElideRight
         }

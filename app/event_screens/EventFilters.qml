@@ -31,7 +31,7 @@ WrappingRow {
 
                 anchors.centerIn: parent
                 role: AppText.Secondary
-                text: chip.modelData.text
+                text: Texts.get("event_status_" + chip.modelData.key) + " (" + chip.modelData.count + ")"
                 color: chip.modelData.selected ? Theme.brandText : Theme.text
             }
             TapHandler {
@@ -42,7 +42,7 @@ WrappingRow {
     SyncedTextField {
         objectName: "event-search"
         width: 280
-        placeholder: "搜索活动名称 / 日期 / 地点"
+        placeholder: Texts.get("event_search")
         value: row.query
         onEdited: text => row.queryTyped(text)
     }

@@ -8,18 +8,6 @@ Rectangle {
 
     required property string status
 
-    readonly property var labels: ({
-            ongoing: "进行中",
-            upcoming: "待开始",
-            completed: "已结束",
-            cancelled: "已取消"
-        })
-    readonly property var actions: ({
-            ongoing: "设为进行中",
-            upcoming: "设为待开始",
-            completed: "结束活动",
-            cancelled: "取消活动"
-        })
     readonly property bool isOpen: status === "upcoming" || status === "ongoing"
     readonly property color ink: isOpen ? Theme.success : Theme.textMuted
 
@@ -47,7 +35,7 @@ Rectangle {
         AppText {
             role: AppText.Secondary
             font.bold: true
-            text: menu.labels[menu.status]
+            text: Texts.get("event_status_" + menu.status)
             color: menu.ink
         }
         Icon {
@@ -83,7 +71,9 @@ Rectangle {
                     height: 48
                     kind: AppButton.Plain
                     enabled: modelData !== menu.status
-                    text: enabled ? menu.actions[modelData] : menu.labels[modelData] + "（当前）"
+                    text: enabled ? Texts.get("event_set_" + modelData) : Texts.get("event_status_current", {
+                        status: Texts.get("event_status_" + modelData)
+                    })
                     onClicked: {
                         choices.close();
                         menu.chosen(modelData);

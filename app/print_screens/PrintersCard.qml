@@ -21,7 +21,7 @@ Rectangle {
 
         AppText {
             role: AppText.Section
-            text: "打印机"
+            text: Texts.get("print_printers")
         }
         ListView {
             id: list
@@ -76,7 +76,7 @@ Rectangle {
                         objectName: "testPage" + printer.index
                         kind: AppButton.Outlined
                         icon.name: "printer"
-                        text: "打印测试页"
+                        text: Texts.get("print_test_page")
                         busy: printer.modelData.testing
                         onClicked: card.model.printTestPage(printer.modelData.id)
                     }

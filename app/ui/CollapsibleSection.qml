@@ -67,7 +67,7 @@ Rectangle {
                     objectName: section.objectName + "Reset"
                     visible: section.count > 0 && section.resettable
                     kind: AppButton.Plain
-                    text: "复位"
+                    text: Texts.get("action_reset")
                     onClicked: section.resetAsked()
                 }
                 Icon {

@@ -7,8 +7,8 @@ Dialog {
 
     property string title
     property string message
-    property string confirmLabel: Texts.get("action_confirm", "确定")
-    property string cancelLabel: Texts.get("action_cancel", "取消")
+    property string confirmLabel: Texts.get("action_confirm")
+    property string cancelLabel: Texts.get("action_cancel")
     property bool danger: false
 
     readonly property int buttonHeight: dark ? 56 : 42 // guests stand

@@ -15,7 +15,7 @@ Rectangle {
     property var details: []
     property bool selected: false
 
-    readonly property string statusText: ["已就绪", "忙碌中", "已发现", "已离线", "异常"][status]
+    readonly property string statusText: [Texts.get("device_ready"), Texts.get("device_busy"), Texts.get("device_found"), Texts.get("device_offline"), Texts.get("device_error")][status]
     readonly property color statusColour: status === DeviceStatusCard.Error ? Theme.danger : status === DeviceStatusCard.Offline ? Theme.textSecondary : Theme.success
 
     signal tapped

@@ -12,7 +12,7 @@ IconButton {
 
     objectName: "previewScale"
     icon.name: "crop-free"
-    text: Texts.get("preview_settings_title", "相机预览显示")
+    text: Texts.get("preview_settings_title")
     highlighted: menu.visible
     onClicked: menu.open()
 
@@ -34,7 +34,7 @@ IconButton {
                 width: parent.width
 
                 Repeater {
-                    model: [Texts.get("preview_scale_auto", "自动适配"), Texts.get("preview_scale_fill", "铺满屏幕"), Texts.get("preview_scale_complete", "完整画面")]
+                    model: [Texts.get("preview_scale_auto"), Texts.get("preview_scale_fill"), Texts.get("preview_scale_complete")]
                     delegate: CheckOption {
                         required property string modelData
                         required property int index

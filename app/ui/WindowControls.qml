@@ -27,7 +27,7 @@ Rectangle {
         Control {
             objectName: "windowMinimize"
             icon.name: "window-minimize"
-            text: Texts.get("window_minimize", "最小化")
+            text: Texts.get("window_minimize")
             onClicked: group.minimize()
         }
         Rectangle {
@@ -38,7 +38,7 @@ Rectangle {
         Control {
             objectName: "windowToggle"
             icon.name: group.canMaximize ? "window-maximize" : "window-restore"
-            text: group.canMaximize ? Texts.get("window_maximize", "最大化") : Texts.get("window_restore", "还原窗口")
+            text: group.canMaximize ? Texts.get("window_maximize") : Texts.get("window_restore")
             onClicked: group.toggleMaximized()
         }
         Rectangle {
@@ -49,7 +49,7 @@ Rectangle {
         Control {
             objectName: "windowExit"
             icon.name: "close"
-            text: Texts.get("exit_title", "退出软件")
+            text: Texts.get("exit_title")
             onClicked: group.exit()
         }
     }

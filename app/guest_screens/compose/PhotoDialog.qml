@@ -26,7 +26,7 @@ Dialog {
             AppText {
                 Layout.fillWidth: true
                 role: AppText.Title
-                text: Texts.get("compose_photo_number", "第 {number} 张照片", {
+                text: Texts.get("compose_photo_number", {
                     number: dialog.photo + 1
                 })
             }
@@ -55,7 +55,7 @@ Dialog {
                 implicitHeight: 64
                 kind: AppButton.Outlined
                 font.pixelSize: 20
-                text: Texts.get("compose_keep", "保留")
+                text: Texts.get("compose_keep")
                 onClicked: dialog.close()
             }
             AppButton {
@@ -65,7 +65,7 @@ Dialog {
                 implicitHeight: 64
                 font.pixelSize: 20
                 icon.name: "camera"
-                text: Texts.get("compose_retake", "重拍")
+                text: Texts.get("compose_retake")
                 onClicked: {
                     dialog.close();
                     dialog.retake(dialog.photo);

@@ -53,7 +53,7 @@ T.AbstractButton {
 
             AppText {
                 role: AppText.Section
-                text: Texts.get("compose_slot", "照片 {number}", {
+                text: Texts.get("compose_slot", {
                     number: photo.index + 1
                 })
             }
@@ -69,7 +69,7 @@ T.AbstractButton {
                 AppText {
                     font.pixelSize: 16
                     color: Theme.brand
-                    text: Texts.get("capture_view_retake", "查看 / 重拍")
+                    text: Texts.get("capture_view_retake")
                 }
             }
         }

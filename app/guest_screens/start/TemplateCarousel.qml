@@ -46,14 +46,14 @@ Item {
     Arrow {
         objectName: "previousTemplate"
         icon.name: "chevron-left"
-        text: Texts.get("template_previous", "向左选择模板")
+        text: Texts.get("template_previous")
         onClicked: carousel.choose(carousel.selected - 1)
     }
     Arrow {
         objectName: "nextTemplate"
         anchors.right: parent.right
         icon.name: "chevron-right"
-        text: Texts.get("template_next", "向右选择模板")
+        text: Texts.get("template_next")
         onClicked: carousel.choose(carousel.selected + 1)
     }
     ListView {

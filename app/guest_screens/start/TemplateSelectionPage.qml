@@ -62,13 +62,13 @@ Rectangle {
             role: AppText.Section
             color: "white"
             rightPadding: 14
-            text: Texts.get("brand_name", "晴岚映像")
+            text: Texts.get("brand_name")
         }
         AppText {
             anchors.verticalCenter: parent.verticalCenter
             visible: page.width >= 1100
             color: "white"
-            text: Texts.get("capture_template_hint", "选择喜欢的模板，准备拍摄")
+            text: Texts.get("capture_template_hint")
         }
     }
     Column {
@@ -88,7 +88,7 @@ Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
             role: AppText.Section
             color: "#D9FFFFFF"
-            text: page.model.camera.searching ? Texts.get("template_camera_connecting", "正在连接相机...") : Texts.get("template_camera_off", "预览未启动")
+            text: page.model.camera.searching ? Texts.get("template_camera_connecting") : Texts.get("template_camera_off")
         }
         RescanButton {
             anchors.horizontalCenter: parent.horizontalCenter
@@ -111,9 +111,9 @@ Rectangle {
         selected: page.model.selected
         onSelect: index => page.model.select(index)
 
-        Accessible.name: page.chosen ? Texts.get("capture_selected_template", "当前模板：{name}", {
+        Accessible.name: page.chosen ? Texts.get("capture_selected_template", {
             name: page.chosen.name
-        }) : Texts.get("capture_swipe_templates", "左右滑动选择模板")
+        }) : Texts.get("capture_swipe_templates")
     }
     Rectangle {
         anchors.centerIn: strip
@@ -130,7 +130,7 @@ Rectangle {
             anchors.centerIn: parent
             role: AppText.Section
             color: "white"
-            text: page.model.loaded ? Texts.get("template_none", "暂无可用模板，请在后台模板库中添加。") : Texts.get("template_loading", "正在加载模板…")
+            text: page.model.loaded ? Texts.get("template_none") : Texts.get("template_loading")
         }
     }
     Row {
@@ -149,7 +149,7 @@ Rectangle {
             font.pixelSize: 16
             enabled: !page.model.leaving
             icon.name: "arrow-left"
-            text: Texts.get("capture_return_home", "返回欢迎页")
+            text: Texts.get("capture_return_home")
             onClicked: page.model.goBack()
         }
         AppButton {
@@ -160,7 +160,7 @@ Rectangle {
             enabled: page.model.selected >= 0
             busy: page.model.leaving
             icon.name: "arrow-right"
-            text: page.model.leaving ? Texts.get("capture_opening", "正在进入拍摄…") : Texts.get("capture_use_template", "使用此模板 · 开始拍摄")
+            text: page.model.leaving ? Texts.get("capture_opening") : Texts.get("capture_use_template")
             onClicked: page.model.proceed()
         }
     }

@@ -101,14 +101,12 @@ TEST_F(ControlTest, SyncedTextFieldKeepsTheCaret) {
     EXPECT_EQ(input->property("cursorPosition"), 2);
 }
 
-TEST_F(ControlTest, TextsFallBackAndFillPlaceholders) {
-    QQuickItem *item = make(R"(Item { property string shown: Texts.get("shots", "第 {shot} / {total} 张", {shot: 2})
-                                       Component.onCompleted: Texts.table = {title: "Booth", raw: "raw"}
-                                       property string title: Texts.get("title", "照相亭")
-                                       property string raw: Texts.get("raw", "原文") })");
+TEST_F(ControlTest, TextsFillTheirPlaces) {
+    QQuickItem *item = make(R"(Item { property string shown: Texts.get("shots", {shot: 2})
+                                       property string title: Texts.get("title")
+                                       Component.onCompleted: Texts.table = {title: "Booth", shots: "第 {shot} / {total} 张"} })");
     EXPECT_EQ(item->property("shown"), "第 2 / {total} 张");
     EXPECT_EQ(item->property("title"), "Booth");
-    EXPECT_EQ(item->property("raw"), "原文");
 }
 
 TEST(ControlGallery, ShowsEveryControl) {
