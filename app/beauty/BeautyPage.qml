@@ -12,6 +12,7 @@ Rectangle {
 
     PageColumn {
         anchors.fill: parent
+        widest: 840
 
         PageHeader {
             title: Texts.get("beauty_title")

@@ -65,7 +65,7 @@ Rectangle {
     Rectangle {
         anchors.fill: parent
         visible: model.recovering
-        color: "#8A000000"
+        color: Theme.guestBar
 
         LiveHint {
             busy: true

@@ -8,6 +8,8 @@ PageColumn {
 
     required property SettingsModel model
 
+    widest: 840
+
     PageHeader {
         title: Texts.get("settings_title")
         subtitle: Texts.get("settings_subtitle_en")

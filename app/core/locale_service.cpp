@@ -15,6 +15,10 @@ QString displayLocaleFor(const QString &tag) {
     return "zh-CN";
 }
 
+QStringList fontsFor(const QString &displayLocale) {
+    return {"Noto Sans", displayLocale == "zh-TW" ? "Noto Sans CJK TC" : "Noto Sans CJK SC"};
+}
+
 QCoro::Task<> LocaleService::load() {
     QString stored = "zh-CN";
     try {

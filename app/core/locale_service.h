@@ -36,5 +36,8 @@ private:
     LocalizedTexts texts_;
 };
 
+// The same characters look different in Beijing, Taipei and Tokyo, and Tokyo's are what the system takes by itself.
+QStringList fontsFor(const QString &displayLocale);
+
 // The language shown for any tag of a system or a person, such as "en_GB" or "zh-Hant-HK".
 QString displayLocaleFor(const QString &tag);

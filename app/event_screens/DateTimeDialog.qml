@@ -28,7 +28,7 @@ Dialog {
         value = new Date(year, month, day, value.getHours(), value.getMinutes());
     }
 
-    width: 380
+    widest: 380
 
     contentItem: ColumnLayout {
         spacing: 12
@@ -90,7 +90,7 @@ Dialog {
                     delegate: days.delegate
                 }
             }
-            delegate: Rectangle {
+            delegate: T.AbstractButton {
                 id: cell
 
                 required property var model
@@ -99,17 +99,21 @@ Dialog {
                 objectName: "day-" + model.month + "-" + model.day
                 width: days.cell
                 height: 40
-                radius: 10
-                color: isChosen ? Theme.brand : "transparent"
+                text: model.day
+                onClicked: dialog.setDay(model.year, model.month, model.day)
 
-                AppText {
-                    anchors.centerIn: parent
-                    role: AppText.Secondary
-                    text: cell.model.day
-                    color: cell.isChosen ? Theme.brandText : cell.model.month === days.month ? Theme.text : Theme.trackOff
+                background: Rectangle {
+                    radius: 10
+                    color: cell.isChosen ? Theme.brand : cell.down ? Theme.brandTint : "transparent"
+                    border.width: cell.visualFocus ? 2 : 0
+                    border.color: Theme.brandDark
                 }
-                TapHandler {
-                    onTapped: dialog.setDay(cell.model.year, cell.model.month, cell.model.day)
+                contentItem: AppText {
+                    horizontalAlignment: Text.AlignHCenter
+                    verticalAlignment: Text.AlignVCenter
+                    role: AppText.Secondary
+                    text: cell.text
+                    color: cell.isChosen ? Theme.brandText : cell.model.month === days.month ? Theme.text : Theme.trackOff
                 }
             }
         }

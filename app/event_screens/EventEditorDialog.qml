@@ -9,11 +9,13 @@ Dialog {
 
     required property EventEditorModel model
 
-    width: Math.min(640, parent ? parent.width - 48 : 640)
+    widest: 640
     closePolicy: Dialog.CloseOnEscape
 
     contentItem: ColumnLayout {
         spacing: 18
+        Keys.onReturnPressed: dialog.model.save()
+        Keys.onEnterPressed: dialog.model.save()
 
         RowLayout {
             ColumnLayout {
@@ -70,13 +72,13 @@ Dialog {
 
             DateTimeRow {
                 objectName: "eventStart"
-                label: Texts.get("event_begin")
+                text: Texts.get("event_begin")
                 value: dialog.model.start
                 onChosen: time => dialog.model.start = time
             }
             DateTimeRow {
                 objectName: "eventEnd"
-                label: Texts.get("event_end")
+                text: Texts.get("event_end")
                 value: dialog.model.end
                 onChosen: time => dialog.model.end = time
             }

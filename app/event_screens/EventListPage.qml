@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.EventScreens
 
@@ -24,8 +25,8 @@ Rectangle {
                 onClicked: page.model.edit("")
             }
             HeaderChip {
-                icon: "calendar-check"
-                label: page.model.total + " " + Texts.get("nav_events")
+                icon.name: "calendar-check"
+                text: page.model.total + " " + Texts.get("nav_events")
             }
         }
         Repeater {
@@ -58,6 +59,7 @@ Rectangle {
             visible: page.model.shown > 0
             clip: true
             boundsBehavior: Flickable.StopAtBounds
+            T.ScrollBar.vertical: ScrollHandle {}
             cellWidth: Math.floor(width / columns)
             cellHeight: 268
             model: page.model

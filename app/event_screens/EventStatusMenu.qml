@@ -3,7 +3,7 @@ import QtQuick.Templates as T
 import Kiosk.Ui
 
 // Shows an event's status and offers the others.
-Rectangle {
+T.AbstractButton {
     id: menu
 
     required property string status
@@ -13,49 +13,58 @@ Rectangle {
 
     signal chosen(string key)
 
-    implicitWidth: row.implicitWidth + 24
-    implicitHeight: 34
-    radius: 17
-    color: isOpen ? Theme.successTint : Theme.brandTint
+    implicitWidth: implicitContentWidth + 24
+    implicitHeight: 44
+    topInset: 5
+    bottomInset: 5
     opacity: enabled ? 1 : 0.5
+    text: Texts.get("event_status_" + status)
+    onClicked: choices.open()
 
-    Row {
-        id: row
+    background: Rectangle {
+        radius: 17
+        color: menu.isOpen ? Theme.successTint : Theme.brandTint
+        border.width: menu.visualFocus || menu.down ? 2 : 0
+        border.color: menu.ink
+    }
+    contentItem: Item {
+        implicitWidth: row.implicitWidth
 
-        anchors.centerIn: parent
-        spacing: 6
+        Row {
+            id: row
 
-        Rectangle {
-            anchors.verticalCenter: parent.verticalCenter
-            width: 6
-            height: 6
-            radius: 3
-            color: menu.ink
-        }
-        AppText {
-            role: AppText.Secondary
-            font.bold: true
-            text: Texts.get("event_status_" + menu.status)
-            color: menu.ink
-        }
-        Icon {
-            anchors.verticalCenter: parent.verticalCenter
-            name: "chevron-down"
-            size: 16
-            color: menu.ink
+            anchors.centerIn: parent
+            spacing: 6
+
+            Rectangle {
+                anchors.verticalCenter: parent.verticalCenter
+                width: 6
+                height: 6
+                radius: 3
+                color: menu.ink
+            }
+            AppText {
+                role: AppText.Secondary
+                font.bold: true
+                text: menu.text
+                color: menu.ink
+            }
+            Icon {
+                anchors.verticalCenter: parent.verticalCenter
+                name: "chevron-down"
+                size: 16
+                color: menu.ink
+            }
         }
     }
-    TapHandler {
-        onTapped: choices.open()
-    }
-    T.Popup {
+
+    MenuPopup {
         id: choices
 
-        y: menu.height + 4
+        y: menu.height
         width: 180
         height: column.implicitHeight + 8
-        padding: 4
-        margins: 8
+        focus: true
 
         contentItem: Column {
             id: column
@@ -80,11 +89,6 @@ Rectangle {
                     }
                 }
             }
-        }
-        background: Rectangle {
-            radius: 10
-            color: Theme.surface
-            border.color: Theme.outline
         }
     }
 }

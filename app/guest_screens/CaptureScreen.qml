@@ -87,7 +87,7 @@ Rectangle {
     ExitQuestion {
         id: exitQuestion
 
-        scale: page.zoom
+        zoom: page.zoom
         model: page.model
     }
 }

@@ -19,8 +19,8 @@ Rectangle {
             subtitle: Texts.get("print_subtitle")
 
             HeaderChip {
-                icon: "printer"
-                label: page.model.summary
+                icon.name: "printer"
+                text: page.model.summary
             }
             AppButton {
                 objectName: "refreshPrinters"

@@ -79,9 +79,9 @@ Item {
             AppText {
                 Layout.fillWidth: true
                 visible: text !== ""
-                role: AppText.Small
+                role: AppText.Label
                 text: row.message
-                color: Theme.brandDark
+                color: Theme.danger
                 wrapMode: Text.Wrap
             }
         }

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.PrintScreens
 
@@ -32,6 +33,7 @@ Rectangle {
             spacing: 12
             clip: true
             boundsBehavior: Flickable.StopAtBounds
+            T.ScrollBar.vertical: ScrollHandle {}
 
             delegate: Rectangle {
                 id: printer

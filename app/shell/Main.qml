@@ -38,10 +38,12 @@ Rectangle {
                 Component.onCompleted: root.view.showPages(pages)
             }
         }
-        NoticeHost {
-            service: root.notices
-            large: root.view.bare
-        }
+    }
+    NoticeHost {
+        parent: root.Window.contentItem
+        z: 2000000 // above the dialogs
+        service: root.notices
+        large: root.view.bare
     }
     ConfirmDialog {
         id: exitDialog

@@ -7,8 +7,8 @@ Dialog {
 
     property var document: ({})
 
-    width: Math.min(760, parent ? parent.width - 32 : 760)
-    height: Math.min(720, parent ? parent.height - 32 : 720)
+    widest: 760
+    height: Math.min(720, room.height)
     padding: 0
 
     contentItem: ColumnLayout {

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 
 // How the live picture fills the screen, chosen from a small menu. `chosen` is 0 for automatic, 1 for the filled screen,
 // 2 for the whole picture.
@@ -16,15 +15,13 @@ IconButton {
     highlighted: menu.visible
     onClicked: menu.open()
 
-    T.Popup {
+    MenuPopup {
         id: menu
 
         x: button.width - width
         y: button.height + 6
         width: 200
         height: entries.height + 8
-        padding: 4
-        margins: 8
         focus: true
 
         contentItem: Item {
@@ -53,11 +50,6 @@ IconButton {
                     }
                 }
             }
-        }
-        background: Rectangle {
-            radius: 10
-            color: Theme.surface
-            border.color: Theme.outline
         }
     }
 }

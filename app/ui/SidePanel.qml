@@ -52,7 +52,8 @@ Rectangle {
         anchors.top: brand.bottom
         anchors.topMargin: 2
         x: 20
-        role: AppText.Tiny
+        role: AppText.Caption
+        color: Theme.text
         text: Texts.get("menu_label")
     }
     ListView {

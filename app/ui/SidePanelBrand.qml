@@ -45,6 +45,7 @@ T.AbstractButton {
             AppText {
                 width: parent.width
                 role: AppText.Caption
+                color: Theme.text
                 text: brand.storeName || Texts.get("account_sign_in")
                 elide: Text.ElideRight
             }

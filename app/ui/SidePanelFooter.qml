@@ -44,7 +44,8 @@ Item {
         }
         AppText {
             width: parent.width
-            role: AppText.Tiny
+            role: AppText.Caption
+            color: Theme.text
             text: Texts.get("admin_mode_sub")
             elide: Text.ElideRight
         }
@@ -54,7 +55,7 @@ Item {
 
         objectName: "leaveConsole"
         anchors.right: parent.right
-        anchors.rightMargin: 14
+        anchors.rightMargin: 10
         anchors.verticalCenter: parent.verticalCenter
         icon.name: "exit-to-app"
         text: Texts.get("compose_home")

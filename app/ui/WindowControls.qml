@@ -19,6 +19,7 @@ Rectangle {
     component Control: IconButton {
         implicitWidth: 40
         implicitHeight: 30
+        inset: 0
     }
 
     Row {

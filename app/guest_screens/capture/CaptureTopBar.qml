@@ -45,7 +45,7 @@ RowLayout {
         implicitWidth: chip.implicitWidth + 36
         implicitHeight: 48
         radius: 24
-        color: "#94000000"
+        color: Theme.guestBar
 
         AppText {
             id: chip
@@ -53,7 +53,7 @@ RowLayout {
             anchors.centerIn: parent
             role: AppText.Section
             text: bar.progress
-            color: "white"
+            color: Theme.guestText
         }
     }
     Item {

@@ -31,7 +31,7 @@ Rectangle {
             text: Texts.get("capture_crop_slot", {
                 shot: caption.shot
             })
-            color: "white"
+            color: Theme.guestText
         }
         AppText {
             anchors.horizontalCenter: parent.horizontalCenter
@@ -41,7 +41,7 @@ Rectangle {
                     return Texts.get("capture_crop_outside");
                 return caption.guide.count > 1 ? Texts.get("capture_crop_multiple") : Texts.get("capture_crop_hint");
             }
-            color: "#B3FFFFFF"
+            color: Theme.guestHint
         }
     }
 }

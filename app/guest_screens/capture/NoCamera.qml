@@ -12,21 +12,21 @@ Column {
         anchors.horizontalCenter: parent.horizontalCenter
         name: "video-off"
         size: 72
-        color: "#61FFFFFF"
+        color: Theme.guestHint
     }
     AppText {
         anchors.horizontalCenter: parent.horizontalCenter
         topPadding: 20
         role: AppText.Title
         text: Texts.get("capture_no_camera")
-        color: "white"
+        color: Theme.guestText
     }
     AppText {
         anchors.horizontalCenter: parent.horizontalCenter
         topPadding: 8
         bottomPadding: 24
         text: Texts.get("capture_no_camera_hint")
-        color: "#B3FFFFFF"
+        color: Theme.guestHint
     }
     AppButton {
         objectName: "searchCameras"

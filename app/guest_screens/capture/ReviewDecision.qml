@@ -36,7 +36,7 @@ Rectangle {
             AppText {
                 anchors.horizontalCenter: parent.horizontalCenter
                 topPadding: 12
-                role: AppText.Strong
+                role: AppText.Section
                 color: Theme.brand
                 text: Texts.get("capture_shot_progress", {
                     shot: card.review.shot,
@@ -49,7 +49,7 @@ Rectangle {
                 bottomPadding: 26
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
-                color: Theme.textSecondary
+                font.pixelSize: card.compact ? 16 : 18
                 text: card.review.decidable ? Texts.get("capture_review_hint") : Texts.get("capture_wait_photo")
             }
             AppButton {
@@ -85,7 +85,7 @@ Rectangle {
                 topPadding: 20
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
-                color: Theme.textSecondary
+                font.pixelSize: card.compact ? 16 : 18
                 opacity: card.review.decidable ? 1 : 0 // keeps its room
                 text: card.review.secondsLeft > 0 ? Texts.get("capture_auto_continue", {
                     seconds: card.review.secondsLeft

@@ -16,8 +16,8 @@ Dialog {
         open();
     }
 
-    width: Math.min(960, parent ? parent.width - 64 : 960)
-    height: parent ? Math.min(parent.height - 80, width * 0.8) : 0
+    widest: 960
+    height: Math.min(room.height - 32, width * 0.8)
 
     contentItem: ColumnLayout {
         spacing: 20

@@ -35,12 +35,12 @@ T.AbstractButton {
                 visible: !photo.labelled
                 width: 24
                 height: 24
-                color: "#99252622"
+                color: Theme.guestBar
 
                 AppText {
                     anchors.centerIn: parent
                     role: AppText.Label
-                    color: "white"
+                    color: Theme.guestText
                     text: photo.index + 1
                 }
             }

@@ -30,16 +30,17 @@ Item {
         anchors.verticalCenter: parent.verticalCenter
         width: 40
         height: 96
+        inset: 0
         enabled: carousel.templates.length > 3
         visible: enabled
         contentItem: Icon {
             name: arrow.icon.name
             size: 32
-            color: "white"
+            color: Theme.guestText
         }
         background: Rectangle {
             radius: Theme.radius
-            color: "#66000000"
+            color: Theme.guestBar
         }
     }
 
@@ -117,7 +118,7 @@ Item {
             width: track.width / carousel.templates.length
             height: parent.height
             radius: 2
-            color: "white"
+            color: Theme.guestText
         }
     }
 }

@@ -14,7 +14,7 @@ Rectangle {
     readonly property real stripHeight: Math.min(Math.max(230, Math.min(620, (width >= height ? 0.5 : 0.34) * height)), Math.max(height - headerHeight - 110 * zoom, 0))
     readonly property var chosen: model.templates[model.selected]
 
-    color: "#1E1B19"
+    color: Theme.guestPage
 
     PointHandler {
         onActiveChanged: page.model.stay()
@@ -35,12 +35,16 @@ Rectangle {
                 color: "#00000000"
             }
             GradientStop {
-                position: 0.45
+                position: 0.4
                 color: "#1A000000"
+            }
+            GradientStop { // the templates stand out from the faces behind them
+                position: 0.55
+                color: "#A6000000"
             }
             GradientStop {
                 position: 1
-                color: "#A6000000"
+                color: "#CC000000"
             }
         }
     }
@@ -55,19 +59,19 @@ Rectangle {
             anchors.verticalCenter: parent.verticalCenter
             name: "camera"
             size: 24
-            color: "white"
+            color: Theme.guestText
         }
         AppText {
             anchors.verticalCenter: parent.verticalCenter
             role: AppText.Section
-            color: "white"
+            color: Theme.guestText
             rightPadding: 14
             text: Texts.get("brand_name")
         }
         AppText {
             anchors.verticalCenter: parent.verticalCenter
             visible: page.width >= 1100
-            color: "white"
+            color: Theme.guestText
             text: Texts.get("capture_template_hint")
         }
     }
@@ -82,12 +86,12 @@ Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
             name: "video-off"
             size: 44
-            color: "#B3FFFFFF"
+            color: Theme.guestHint
         }
         AppText {
             anchors.horizontalCenter: parent.horizontalCenter
             role: AppText.Section
-            color: "#D9FFFFFF"
+            color: Theme.guestText
             text: page.model.camera.searching ? Texts.get("template_camera_connecting") : Texts.get("template_camera_off")
         }
         RescanButton {
@@ -121,7 +125,7 @@ Rectangle {
         width: message.width + 64
         height: message.height + 40
         radius: Theme.cardRadius
-        color: "#B3000000"
+        color: Theme.guestBar
         scale: page.zoom
 
         AppText {
@@ -129,7 +133,7 @@ Rectangle {
 
             anchors.centerIn: parent
             role: AppText.Section
-            color: "white"
+            color: Theme.guestText
             text: page.model.loaded ? Texts.get("template_none") : Texts.get("template_loading")
         }
     }

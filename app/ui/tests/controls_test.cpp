@@ -109,6 +109,32 @@ TEST_F(ControlTest, TextsFillTheirPlaces) {
     EXPECT_EQ(item->property("title"), "Booth");
 }
 
+TEST_F(ControlTest, KeysReachWhatFingersReach) {
+    QQuickItem *item = make(R"(Item { property string option; property int tab: -1; property int yes; property int no
+                                       OptionSelector { options: ["a", "b"]; value: "a"; onChosen: option => parent.option = option }
+                                       TabStrip { y: 50; tabs: ["一", "二"]; onChosen: index => parent.tab = index }
+                                       ConfirmDialog { objectName: "question"; onConfirmed: ++item.yes; onClosed: ++item.no }
+                                       id: item })");
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    const auto press = [this](Qt::Key key) { QTest::keyClick(&view, key); };
+    press(Qt::Key_Tab);
+    press(Qt::Key_Tab);
+    press(Qt::Key_Space);
+    EXPECT_EQ(item->property("option"), "b");
+    press(Qt::Key_Tab);
+    press(Qt::Key_Return);
+    EXPECT_EQ(item->property("tab"), 0);
+
+    auto *const question = item->findChild<QObject *>("question");
+    for (const auto &[key, yes, no] : {std::tuple(Qt::Key_Escape, 0, 1), std::tuple(Qt::Key_Return, 1, 2)}) {
+        QMetaObject::invokeMethod(question, "open");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return question->property("opened").toBool(); }));
+        press(key);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return item->property("no") == no; }));
+        EXPECT_EQ(item->property("yes"), yes);
+    }
+}
+
 TEST(ControlGallery, ShowsEveryControl) {
     for (const QString page : {"ControlGallery", "FrameGallery"}) {
         QQuickView view;
