@@ -1,6 +1,6 @@
 #pragma once
 
-#include "events/photo_numbering.h"
+#include "photos/photo_numbering.h"
 #include "session/session_folder.h"
 #include "session/session_shot.h"
 #include "templates/print_composer.h"

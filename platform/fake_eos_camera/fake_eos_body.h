@@ -27,6 +27,7 @@ public:
     // `pace` shortens the camera's own delays for tests.
     FakeEosBody(FakeEosPictures pictures, double pace);
 
+    void switchOn() { pictures_.drawAhead(); }
     Answer handle(quint16 operation, const QList<quint32> &parameters, const QByteArray &dataOut);
 
     // What the next shot will do otherwise than usual.

@@ -58,7 +58,9 @@ private:
 
 FakeEosCamera::FakeEosCamera(Setup setup)
     : setup_(std::move(setup)), faults_(setup_.faults),
-      body_(FakeEosPictures(setup_.photoFolder, setup_.firstNumber), setup_.pace) {}
+      body_(FakeEosPictures(setup_.photoFolder, setup_.firstNumber), setup_.pace) {
+    queue_.post([this] { body_.switchOn(); });
+}
 
 PtpCamera FakeEosCamera::plug() {
     unplug();

@@ -85,11 +85,16 @@ QByteArray FakeEosPictures::shoot() {
     next_.clear();
     scene_ = {};
     frames_.clear();
+    drawAhead();
     return photo;
 }
 
-QByteArray FakeEosPictures::liveFrame() {
+void FakeEosPictures::drawAhead() {
     if (scene_.isNull()) scene_ = sceneOf(nextPhoto());
+}
+
+QByteArray FakeEosPictures::liveFrame() {
+    drawAhead();
     const int index = frame_++ % framesInALoop;
     if (index < frames_.size()) return frames_[index];
 

@@ -11,8 +11,10 @@ class FakeEosPictures {
 public:
     explicit FakeEosPictures(const QString &folder, int firstNumber = 1);
 
-    // The photo of the next shot, byte for byte.
+    // The photo of the next shot, byte for byte. Drawing takes a while on a busy machine, and a live picture is awaited
+    // for a moment only: so the first scene is drawn ahead, and each later one with the shot before it.
     QByteArray shoot();
+    void drawAhead();
 
     // A moving live picture (1024 × 683) that shows the photo that comes next.
     QByteArray liveFrame();

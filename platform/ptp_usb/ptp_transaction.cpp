@@ -5,6 +5,7 @@
 
 namespace {
 
+constexpr size_t firstPiece = 0x4000; // most answers end there, and a large transfer costs more to prepare
 constexpr size_t pieceSize = 0x100000;
 constexpr size_t largestContainer = 0x40000000;
 
@@ -29,7 +30,7 @@ public:
     PtpBytes next() {
         for (;;) {
             PtpBytes container = std::exchange(rest_, {});
-            if (container.empty() && !readMore(container, pieceSize)) return {};
+            if (container.empty() && !readMore(container, firstPiece)) return {};
             const auto header = PtpContainer::parse(container);
             if (!isStart(header)) continue; // the end of something that was broken off
             const size_t size = header.length > largestContainer ? container.size() : header.length;

@@ -112,6 +112,16 @@ int PtpUsbPipe::transfer(uint8_t endpoint, uint8_t *bytes, size_t size, Limit li
     return count > 0 || result == LIBUSB_ERROR_TIMEOUT ? count : result;
 }
 
+PtpBytes PtpUsbPipe::readEvent(Limit limit) {
+    PtpBytes event(64);
+    int count = 0;
+    if (endpoints_.interruptIn)
+        libusb_interrupt_transfer(usb_->handle, endpoints_.interruptIn, event.data(), int(event.size()), &count,
+                                  milliseconds(limit));
+    event.resize(size_t(count)); // also at the limit: an event may fill its last packet
+    return event.size() < PtpContainer::headerSize ? PtpBytes() : event;
+}
+
 void PtpUsbPipe::cancelTransaction(uint32_t transactionId) {
     constexpr uint8_t cancelRequest = 0x64, getStatus = 0x67;
     constexpr uint8_t toInterface = 0x21, fromInterface = 0xA1;

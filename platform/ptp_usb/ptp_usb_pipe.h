@@ -16,6 +16,9 @@ public:
     virtual ~PtpPipe() = default;
     virtual int write(PtpView bytes, Limit limit) = 0;
     virtual int read(std::span<uint8_t> bytes, Limit limit) = 0;
+    // The next event of the camera, as a whole container; empty when none came in time. May be asked for on a thread of
+    // its own beside the transactions.
+    virtual PtpBytes readEvent(Limit limit) = 0;
     // Makes the camera drop a transaction that got stuck, so that the next one starts clean.
     virtual void cancelTransaction(uint32_t transactionId) = 0;
 };
@@ -30,7 +33,7 @@ struct PtpCameraTaken : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// A camera claimed over libusb. It is this process's alone until the object dies. One thread at a time.
+// A camera claimed over libusb. It is this process's alone until the object dies. One thread at a time but for events.
 class PtpUsbPipe : public PtpPipe {
 public:
     // Throws one of the above, or another std::runtime_error when the camera is gone or can't be used.
@@ -39,6 +42,7 @@ public:
 
     int write(PtpView bytes, Limit limit) override;
     int read(std::span<uint8_t> bytes, Limit limit) override;
+    PtpBytes readEvent(Limit limit) override;
     void cancelTransaction(uint32_t transactionId) override;
 
     const PtpUsbEndpoints &endpoints() const { return endpoints_; }

@@ -39,6 +39,12 @@ std::chrono::milliseconds ICPtpLiveView::paced(double seconds) const {
 
 void ICPtpLiveView::pause(double seconds) const { std::this_thread::sleep_for(paced(seconds)); }
 
+// How many seconds to wait for what should come by itself. A test's camera is fast, its machine may be busy.
+double ICPtpLiveView::patience(double seconds) const {
+    constexpr double whatABusyMachineNeeds = 2;
+    return std::max(seconds * setup_.pace, std::min(seconds, whatABusyMachineNeeds));
+}
+
 double ICPtpLiveView::uptime() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }

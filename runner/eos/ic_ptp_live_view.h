@@ -121,6 +121,7 @@ private:
     // Helpers
     std::chrono::milliseconds paced(double seconds) const;
     void pause(double seconds) const; // on the PTP queue
+    double patience(double seconds) const;
     static double uptime();
     static QString deviceId(const QString &uid);
     static QString uidOf(const QString &deviceId); // empty when it is no id of ours
@@ -220,7 +221,7 @@ private:
 
     // Focus
     void requireCaptureTransport();
-    bool awaitReport(double limit, double interval, const std::function<bool()> &reported);
+    bool awaitReport(double seconds, double interval, const std::function<bool()> &reported);
     void prepareCaptureSync();
     void directPhotosToComputer();
     void announceCapacity();
@@ -294,11 +295,11 @@ private:
     std::atomic<bool> captureActive_ = false;
     std::atomic<bool> firstFramePending_ = true;
     std::atomic<int> frameCount_ = 0;
-    std::atomic<double> answeredAt_ = 0; // uptime of the latest answer
 
     // The PTP queue's
     Session session_;
     std::optional<quint64> operationEpoch_; // of the running job
+    std::optional<double> longestAnswer_;   // in seconds, for commands that would wait longer
     quint64 pullLoop_ = 0;                  // pulls of an older loop end
     int failedPulls_ = 0;
     int emptyPulls_ = 0;

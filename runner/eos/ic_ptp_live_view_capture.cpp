@@ -100,7 +100,7 @@ void ICPtpLiveView::awaitFocus() {
     const double window = (mode == manualFocus ? 0.1 : 2.0) * setup_.pace;
     const double remaining = std::max(0.0, *focus.startedAt + window - uptime());
     writeDiag(QString("CAM_CAPTURE remaining_af_ms=%1").arg(qint64(remaining * 1000)));
-    awaitReport(remaining / setup_.pace, 0.03, [&focus] { return focus.outcome != FocusOutcome::Pending; });
+    awaitReport(remaining, 0.03, [&focus] { return focus.outcome != FocusOutcome::Pending; });
     writeDiag("CAM_CAPTURE focus_result mode=" + asText(mode) + " status=" + asText(session_.lastFocusStatus));
     if (focus.outcome == FocusOutcome::Failed) throw ICPtpError(14, "相机未能合焦，请检查镜头、光线和拍摄距离");
 }
@@ -135,7 +135,7 @@ bool ICPtpLiveView::isPhotoAnnounced() const { return std::ranges::any_of(sessio
 // What is announced before the shutter fires belongs to an earlier shot. When that was given up a moment ago, its photo
 // may still be on the way, and must not be taken for the new one.
 void ICPtpLiveView::settleEarlierShot() {
-    if (session_.owed->shotIsOpen) awaitReport(2, 0.03, [this] { return isPhotoAnnounced(); });
+    if (session_.owed->shotIsOpen) awaitReport(2 * setup_.pace, 0.03, [this] { return isPhotoAnnounced(); });
     rescueOwedPhotos();
     session_.owed->shotIsOpen = false;
 }
@@ -144,7 +144,7 @@ void ICPtpLiveView::settleEarlierShot() {
 void ICPtpLiveView::awaitPhoto() {
     constexpr double longest = 15, moment = 2;
     std::optional<double> firstAt;
-    awaitReport(longest, 0.03, [&] {
+    awaitReport(patience(longest), 0.03, [&] {
         if (session_.owed->notices.isEmpty()) return false;
         if (!firstAt) firstAt = uptime();
         return isPhotoAnnounced() || uptime() > *firstAt + moment * setup_.pace;

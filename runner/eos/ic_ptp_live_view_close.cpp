@@ -19,7 +19,7 @@ std::shared_ptr<ICPtpLiveView::Closing> ICPtpLiveView::requestClose(const PtpCam
 // Without an answer in time it counts as failed, though it may still succeed.
 QCoro::Task<> ICPtpLiveView::awaitClose(std::shared_ptr<Closing> closing) {
     const quint64 epoch = generation();
-    const double deadline = uptime() + 8 * setup_.pace;
+    const double deadline = uptime() + patience(8);
     while (!closing->answered && uptime() < deadline && generation() == epoch) {
         const auto moment = 10ms;
         co_await QCoro::sleepFor(moment);
@@ -107,23 +107,17 @@ QCoro::Task<> ICPtpLiveView::releaseForAnother() {
     invalidateSession(true, true);
 }
 
-// Before a camera is left. One that hangs must be freed all the same, so it may not fall silent for long.
+// Before a camera is left. One that hangs must be freed all the same, so no answer may take long.
 QCoro::Task<> ICPtpLiveView::fetchOwedPhotos() {
     const PtpCamera device = ptpCamera_;
-    const auto nothing = [] {};
-    co_await tryOnPtpQueue(nothing); // what runs already may take its time
     const auto fetch = [this] {
+        longestAnswer_ = 5;
+        const auto end = qScopeGuard([this] { longestAnswer_.reset(); });
         if (session_.owed) session_.owed->retryAt = 0;
         rescueOwedPhotos();
     };
-    const async::Shared<bool> fetching(tryOnPtpQueue(fetch));
-    const double start = uptime();
-    while (!fetching.future().isFinished() && uptime() < std::max(start, answeredAt_.load()) + 5 * setup_.pace) {
-        const auto moment = 10ms;
-        co_await QCoro::sleepFor(moment);
-    }
-    const bool hangs = !fetching.future().isFinished();
-    if (ptpCamera_ == device && (hangs || gate_->quarantined())) gate_->reset();
+    co_await tryOnPtpQueue(fetch);
+    if (ptpCamera_ == device) liftQuarantine();
 }
 
 // An end needs commands too, and a camera that missed one answer may well give the next.

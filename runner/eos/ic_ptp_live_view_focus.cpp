@@ -19,8 +19,8 @@ void ICPtpLiveView::requireCaptureTransport() {
 bool ICPtpLiveView::isFocusPrepared() const { return session_.focus.epoch == generation() && session_.focus.startedAt; }
 
 // Reads events until the camera has reported what we wait for.
-bool ICPtpLiveView::awaitReport(double limit, double interval, const std::function<bool()> &reported) {
-    for (const double deadline = uptime() + limit * setup_.pace; !reported();) {
+bool ICPtpLiveView::awaitReport(double seconds, double interval, const std::function<bool()> &reported) {
+    for (const double deadline = uptime() + seconds; !reported();) {
         if (uptime() >= deadline) return false;
         requireCaptureTransport();
         pumpEosEvents(3);
@@ -48,7 +48,7 @@ void ICPtpLiveView::directPhotosToComputer() {
     if (current() == toComputer) return;
     if (current() && !originalDestinations_.contains(uid)) originalDestinations_[uid] = *current();
     requirePTP(writeProperty(destination, toComputer, 3).code, "设置电脑传图目标");
-    if (!awaitReport(2, 0.03, [&] { return current() == toComputer; }))
+    if (!awaitReport(patience(2), 0.03, [&] { return current() == toComputer; }))
         throw ICPtpError(12, "相机未确认电脑传图目标，已停止拍摄");
 }
 
@@ -64,7 +64,7 @@ void ICPtpLiveView::announceCapacity() {
         session_.capacityAcknowledgedIn = operationEpoch_;
         writeDiag("CAM_PREPARE host_capacity_acknowledged");
     }
-    if (!awaitReport(3, 0.05, [&] { return available() > 0; }))
+    if (!awaitReport(patience(3), 0.05, [&] { return available() > 0; }))
         throw ICPtpError(12, "相机尚未接受电脑可用容量，请重新连接后重试");
 }
 

@@ -88,7 +88,7 @@ void ICPtpLiveView::switchLiveViewOn() {
 
 void ICPtpLiveView::awaitFirstFrame(const std::function<void()> &requireCurrent) {
     const double budget = session_.profile.firstFrameBudget;
-    const double deadline = uptime() + budget * setup_.pace;
+    const double deadline = uptime() + patience(budget);
     writeDiag(QString("CAM_LATENCY stage=evf_enabled first_frame_budget_ms=%1").arg(budget * 1000));
     for (;;) {
         requireCurrent();

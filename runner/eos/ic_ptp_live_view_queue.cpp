@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr std::chrono::milliseconds shortestLimit{500}; // what a busy machine needs, in tests as well
 constexpr quint16 getEvents = 0x9116;
 constexpr quint16 getViewFinder = 0x9153;
 constexpr quint16 startLiveFocus = 0x9154;
@@ -57,8 +56,9 @@ ICPtpLiveView::Reply ICPtpLiveView::sendPTP(quint16 operation, const QList<quint
     const bool logged =
         firstFramePending_ || captureActive_ || operation == startLiveFocus || operation == endLiveFocus;
     const double start = uptime();
+    const double limit = patience(std::min(timeout, longestAnswer_.value_or(timeout)));
     const auto result =
-        ICCameraPTPTransport::exchange(gate_, epoch, std::max(paced(timeout), shortestLimit), this,
+        ICCameraPTPTransport::exchange(gate_, epoch, std::chrono::milliseconds(qint64(limit * 1000)), this,
                                        [camera = session_.camera, operation, parameters, dataOut,
                                         lateEvents = lateEvents_](const ICCameraPTPTransport::Answer &answer) {
                                            submit(camera, operation, parameters, dataOut, lateEvents, answer);
@@ -73,8 +73,6 @@ ICPtpLiveView::Reply ICPtpLiveView::sendPTP(quint16 operation, const QList<quint
         if (result.submitted || quarantined)
             QMetaObject::invokeMethod(
                 this, [this, epoch, operation] { recoverFromTimeout(epoch, operation); }, Qt::QueuedConnection);
-    } else {
-        answeredAt_ = uptime();
     }
     // Not in a capture, whose photo may be here already: the next command finds out as well.
     if (result.code == PtpCode::SessionNotOpen && !captureActive_)

@@ -1,14 +1,15 @@
 #pragma once
 
-#include "platform/ptp_usb/tests/usbfs_camera.h" // before Qt, whose keywords are names in GLib
+#include "platform/played_usb/played_usb_device.h" // before Qt, whose keywords are names in GLib
 
 #include "platform/fake_eos_camera/fake_eos_body.h"
+#include "platform/ptp_usb/ptp_container.h"
 
 // The scripted body at the end of a USB cable, as the kernel shows it.
-class EosOnUsb : public UsbfsCamera {
+class EosOnUsb : public PlayedUsbCamera {
 public:
-    EosOnUsb() {
-        received = [this](const PtpBytes &bytes) { obey(bytes); };
+    explicit EosOnUsb(uint8_t address = 0) : PlayedUsbCamera(0x04A9, 0x32F1, "1", address) {
+        received = [this](uint8_t, const PtpBytes &bytes) { obey(bytes); };
     }
 
     std::atomic<bool> silent = false;
@@ -32,11 +33,11 @@ private:
         if (!answer.data.isEmpty()) {
             PtpBytes data = ptpDataHeader(header.code, header.transactionId, size_t(answer.data.size()));
             data.insert(data.end(), answer.data.begin(), answer.data.end());
-            send(data);
+            send(pictures, data);
         }
         PtpBytes response = ptpCommand(answer.code, header.transactionId);
         response[4] = PtpContainer::Response;
-        send(response);
+        send(pictures, response);
     }
 
     FakeEosBody body_{FakeEosPictures(""), 0.01};

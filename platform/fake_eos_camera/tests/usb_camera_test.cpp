@@ -5,6 +5,9 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
+#include <QImage>
+#include <QProcess>
+#include <QTemporaryDir>
 #include <future>
 #include <gtest/gtest.h>
 
@@ -31,8 +34,8 @@ protected:
         return answer.get_future().get();
     }
 
-    EosOnUsb eos_;
-    UsbPtpCamera camera_{"uid", 1, [] { return std::make_unique<PtpUsbPipe>(EosOnUsb::bus, EosOnUsb::address); }};
+    EosOnUsb eos_{9};
+    UsbPtpCamera camera_{"uid", 1, [] { return std::make_unique<PtpUsbPipe>(1, 9); }};
 };
 
 } // namespace
@@ -103,4 +106,18 @@ TEST(FakeEosScript, NamesTheLineItDoesNotUnderstand) {
     EXPECT_EQ(faults[1].step, FakeEosFault::Notice);
     EXPECT_THROW(readFakeEosScript("0x9153 explode"), std::runtime_error);
     EXPECT_THROW(readFakeEosScript("9z silent"), std::runtime_error);
+}
+
+// An independent program that knows hundreds of cameras takes the played one for real.
+TEST(PlayedEos, ShootsForOthersToo) {
+    const EosOnUsb eos;
+    const QTemporaryDir folder;
+    QProcess gphoto2;
+    gphoto2.setWorkingDirectory(folder.path());
+    gphoto2.start("umockdev-wrapper", {"gphoto2", "--set-config", "iso=400", "--get-config", "iso", "--filename",
+                                       "shot.jpg", "--capture-image-and-download"});
+    EXPECT_TRUE(gphoto2.waitForFinished(60000));
+    const QByteArray said = gphoto2.readAllStandardOutput() + gphoto2.readAllStandardError();
+    EXPECT_TRUE(said.contains("Current: 400")) << said.toStdString();
+    EXPECT_EQ(QImage(folder.filePath("shot.jpg")).width(), 3000) << said.toStdString();
 }

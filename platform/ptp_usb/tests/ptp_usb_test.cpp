@@ -26,6 +26,7 @@ public:
         std::copy(transfer.begin(), transfer.end(), bytes.begin());
         return int(transfer.size());
     }
+    PtpBytes readEvent(Limit) override { return {}; }
     void cancelTransaction(uint32_t) override {}
 };
 

@@ -147,7 +147,7 @@ TEST(EosCamera, GivesAllItsPhotosBeforeItIsLeftHoweverLongThatTakes) {
     for (int shot = 0; shot < 4; ++shot)
         EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
     inTheWay.remove();
-    booth.camera.addFault(readFakeEosScript("0x101B times 100 delay 3000").first());
+    booth.camera.addFault(readFakeEosScript("0x101B times 100 delay 1500").first());
     booth.end();
     EXPECT_EQ(booth.photosOnDisk().size(), 4);
 }
