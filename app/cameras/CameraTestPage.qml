@@ -13,7 +13,6 @@ Rectangle {
 
     ColumnLayout {
         anchors.fill: parent
-        anchors.margins: 24
         spacing: 16
 
         PageHeader {

@@ -49,7 +49,7 @@ Rectangle {
                 bottomPadding: 26
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
-                font.pixelSize: card.compact ? 16 : 18
+                font.pixelSize: width < 400 ? 16 : 20 // in one line
                 text: card.review.decidable ? Texts.get("capture_review_hint") : Texts.get("capture_wait_photo")
             }
             AppButton {
@@ -85,7 +85,7 @@ Rectangle {
                 topPadding: 20
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
-                font.pixelSize: card.compact ? 16 : 18
+                font.pixelSize: width < 400 ? 16 : 20 // in one line
                 opacity: card.review.decidable ? 1 : 0 // keeps its room
                 text: card.review.secondsLeft > 0 ? Texts.get("capture_auto_continue", {
                     seconds: card.review.secondsLeft
