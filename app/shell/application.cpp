@@ -9,10 +9,9 @@
 
 #include <QGuiApplication>
 
-// The same characters look different in Beijing, Taipei and Tokyo, and Tokyo's are what the system takes by itself.
 static void chooseLetterShapes(const LocaleService &locale) {
     QFont font;
-    font.setFamilies({"Noto Sans", locale.displayLocale() == "zh-TW" ? "Noto Sans CJK TC" : "Noto Sans CJK SC"});
+    font.setFamilies(fontsFor(locale.displayLocale()));
     QGuiApplication::setFont(font);
 }
 

@@ -51,7 +51,7 @@ Dialog {
             IconButton {
                 objectName: "closeFiles"
                 icon.name: "close"
-                text: Texts.get("action_close", "关闭")
+                text: Texts.get("action_close")
                 onClicked: dialog.close()
             }
         }
@@ -82,7 +82,7 @@ Dialog {
                     width: ListView.view.orientation === ListView.Vertical ? ListView.view.width : 150
                     height: 48
                     icon.name: modelData.icon
-                    text: Texts.get(modelData.key, modelData.name)
+                    text: modelData.key ? Texts.get(modelData.key) : modelData.name
                     selected: modelData.path === files.folder
                     onClicked: files.enter(modelData.path)
                 }
@@ -95,7 +95,7 @@ Dialog {
                         objectName: "folderUp"
                         enabled: files.canGoUp
                         icon.name: "arrow-up"
-                        text: Texts.get("files_up", "上一级")
+                        text: Texts.get("files_up")
                         onClicked: files.goUp()
                     }
                     AppText {
@@ -110,7 +110,7 @@ Dialog {
                         visible: dialog.wanted === FileChooserModel.Files
                         kind: AppButton.Plain
                         icon.name: "check-all"
-                        text: Texts.get("files_all", "全选")
+                        text: Texts.get("files_all")
                         onClicked: files.chooseAll()
                     }
                 }
@@ -139,7 +139,7 @@ Dialog {
                         anchors.centerIn: parent
                         visible: files.count === 0 && !files.reading
                         icon: "folder-outline"
-                        title: Texts.get("files_none", "这里没有可选的文件")
+                        title: Texts.get("files_none")
                     }
                 }
             }
@@ -164,20 +164,20 @@ Dialog {
                 AppText {
                     role: AppText.Small
                     color: Theme.danger
-                    text: files.replaces ? Texts.get("files_taken", "这里已有同名文件，保存会替换它") : ""
+                    text: files.replaces ? Texts.get("files_taken") : ""
                 }
             }
             AppText {
                 Layout.fillWidth: true
                 visible: !dialog.makesFile
                 role: AppText.Secondary
-                text: dialog.wanted === FileChooserModel.Files && files.answer.length > 0 ? Texts.get("files_chosen", "已选 {count} 个", {
+                text: dialog.wanted === FileChooserModel.Files && files.answer.length > 0 ? Texts.get("files_chosen", {
                     count: files.answer.length
                 }) : ""
             }
             AppButton {
                 kind: AppButton.Plain
-                text: Texts.get("action_cancel", "取消")
+                text: Texts.get("action_cancel")
                 onClicked: dialog.close()
             }
             AppButton {
@@ -186,7 +186,7 @@ Dialog {
                 minimumWidth: 140
                 implicitHeight: 48
                 danger: files.replaces
-                text: files.replaces ? Texts.get("files_replace", "替换") : dialog.makesFile ? Texts.get("action_save", "保存") : dialog.wanted === FileChooserModel.Folder ? Texts.get("files_folder", "选择此文件夹") : Texts.get("files_choose", "选择")
+                text: files.replaces ? Texts.get("files_replace") : dialog.makesFile ? Texts.get("action_save") : dialog.wanted === FileChooserModel.Folder ? Texts.get("files_folder") : Texts.get("files_choose")
                 onClicked: {
                     const paths = files.answer;
                     dialog.close();
