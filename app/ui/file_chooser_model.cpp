@@ -28,18 +28,18 @@ QString unescaped(const QByteArray &path) {
 QList<FilePlace> ownPlaces() {
     const struct {
         QStandardPaths::StandardLocation location;
-        const char *key, *name, *icon;
-    } known[] = {{QStandardPaths::PicturesLocation, "place_pictures", "图片", "image"},
-                 {QStandardPaths::DocumentsLocation, "place_documents", "文稿", "file-document"},
-                 {QStandardPaths::DownloadLocation, "place_downloads", "下载", "download"},
-                 {QStandardPaths::DesktopLocation, "place_desktop", "桌面", "monitor"}};
+        const char *key, *icon;
+    } known[] = {{QStandardPaths::PicturesLocation, "place_pictures", "image"},
+                 {QStandardPaths::DocumentsLocation, "place_documents", "file-document"},
+                 {QStandardPaths::DownloadLocation, "place_downloads", "download"},
+                 {QStandardPaths::DesktopLocation, "place_desktop", "monitor"}};
     const QString home = QDir::homePath();
     QList<FilePlace> places;
-    for (const auto &[location, key, name, icon] : known) {
+    for (const auto &[location, key, icon] : known) {
         const QString path = QStandardPaths::writableLocation(location);
-        if (path != home && QFileInfo(path).isDir()) places.append({key, name, icon, path});
+        if (path != home && QFileInfo(path).isDir()) places.append({key, {}, icon, path});
     }
-    return places << FilePlace{"place_home", "个人文件夹", "home", home};
+    return places << FilePlace{"place_home", {}, "home", home};
 }
 
 } // namespace

@@ -32,10 +32,10 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
-    addPrintPage(core, events, printing);
+    addPrintPage(core, printing);
 }
 
-void SessionRoom::addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing) {
+void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing) {
     const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices};
     // "Sent" is not "printed": a guest may be waiting at the printer.
     QObject::connect(&printing.service, &PrinterService::jobEnded, &core.notices, [&core](const PrintJob &job) {
