@@ -109,6 +109,16 @@ TEST_F(ApplicationTest, TellsOnlyTheOperatorOfALatePhoto) {
     end();
 }
 
+TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
+    Core &core = start();
+    ASSERT_TRUE(page::click(window, "consoleSettings"));
+    async::wait(core.window.toggleKiosk());
+    ASSERT_FALSE(core.window.isFullScreenOrMaximized());
+    core.navigator.enterKioskHome(); // as an event does that is started from its list
+    EXPECT_TRUE(QTest::qWaitFor([&] { return core.window.isFullScreenOrMaximized(); }, 60'000));
+    end();
+}
+
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
     core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
