@@ -17,7 +17,7 @@ Grid {
         ["/settings", "settings", "home_system_settings"],
         ["/screensaver", "image-album", "nav_screensaver"],
         ["/beauty-filter", "face", "nav_beauty"]
-    ].filter(entry => model.routes.includes(entry[0]))
+    ]
     readonly property real entryWidth: (width - (columns - 1) * spacing) / columns
 
     columns: width < 1000 ? 2 : 4
@@ -30,6 +30,7 @@ Grid {
             required property int index
 
             objectName: "quick" + modelData[0]
+            visible: grid.model.routes.includes(modelData[0])
             kind: index === 0 ? AppButton.Filled : AppButton.Outlined
             width: grid.entryWidth
             implicitHeight: 72

@@ -20,16 +20,16 @@ enum class StartupStep {
     CaptureSounds,
     VoiceService,
     MemoryLog,
-    UploadQueue, // to come
-    PhotographerJobs, // to come
+    UploadQueue,       // to come
+    PhotographerJobs,  // to come
     PhotographerInbox, // to come
-    MachineIdentity, // to come
-    FilmLooks, // to come
-    CustomLooks, // to come
+    MachineIdentity,   // to come
+    FilmLooks,         // to come
+    CustomLooks,       // to come
     Fonts,
     Printers,
     BeautyPreview,
-    RootView, // from here on people see pages
+    RootView,       // from here on people see pages
     ReleaseChecker, // to come
     PrintPath,
     CloudAlbum, // to come

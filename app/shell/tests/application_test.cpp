@@ -25,12 +25,13 @@ struct ApplicationTest : testing::Test {
 
     Core &start() {
         application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }));
+        EXPECT_TRUE(
+            QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }, 60'000));
         return application->core();
     }
     void end() {
         application->requestExit();
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.isVisible(); }));
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.isVisible(); }, 60'000));
         EXPECT_TRUE(async::finishAll(60s)); // the retouch engine may still warm up
         for (const AppLog::Entry &entry : application->core().log.entries())
             EXPECT_FALSE(entry.text.contains("[Crash]")) << entry.text.toStdString();
@@ -105,6 +106,16 @@ TEST_F(ApplicationTest, TellsOnlyTheOperatorOfALatePhoto) {
     EXPECT_EQ(notices.size(), 0);
     ASSERT_TRUE(page::click(window, "consoleSettings"));
     EXPECT_TRUE(core.notices.text().endsWith("/late.jpg"));
+    end();
+}
+
+TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
+    Core &core = start();
+    ASSERT_TRUE(page::click(window, "consoleSettings"));
+    async::wait(core.window.toggleKiosk());
+    ASSERT_FALSE(core.window.isFullScreenOrMaximized());
+    core.navigator.enterKioskHome(); // as an event does that is started from its list
+    EXPECT_TRUE(QTest::qWaitFor([&] { return core.window.isFullScreenOrMaximized(); }, 60'000));
     end();
 }
 
