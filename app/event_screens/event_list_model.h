@@ -2,7 +2,7 @@
 
 #include "core/navigator.h"
 #include "event_screens/event_editor_model.h"
-#include "events/event_folders.h"
+#include "photos/event_folders.h"
 
 #include <QAbstractListModel>
 

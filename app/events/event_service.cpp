@@ -98,6 +98,18 @@ const Event *EventService::find(const QString &eventId) const {
     return nullptr;
 }
 
+std::optional<QString> EventService::compositeFolderOf(const QString &eventId) const {
+    const Event *const event = find(eventId);
+    return event ? std::optional(::compositeFolderOf(*event)) : std::nullopt;
+}
+
+QStringList EventService::compositeFolders() const {
+    QStringList folders;
+    for (const Event &event : state_.events)
+        if (const QString folder = ::compositeFolderOf(event); !folder.isEmpty()) folders << folder;
+    return folders;
+}
+
 // Two weddings of one name don't share it: their photos would go together when one is deleted.
 QString EventService::ownFolderFor(const Event &event, const QList<Event> &others) const {
     const QString folder = defaultNegativeFolder(dataFolder_, event.name);
@@ -118,7 +130,7 @@ QCoro::Task<Event> EventService::create(Event wish) {
         event.status = EventStatus::Upcoming;
         event.shotCount = event.printedCount = 0;
         if (event.negativeFolder.isEmpty()) event.negativeFolder = ownFolderFor(event, state.events);
-        if (event.compositeFolder.isEmpty()) event.compositeFolder = compositeFolderOf(event);
+        if (event.compositeFolder.isEmpty()) event.compositeFolder = ::compositeFolderOf(event);
         if (event.activeTemplateId.isEmpty()) event.activeTemplateId = event.templateIds.value(0);
         state.events.prepend(event);
         created = event;

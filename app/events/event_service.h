@@ -3,6 +3,7 @@
 #include "base/chain.h"
 #include "base/once.h"
 #include "events/event.h"
+#include "photos/known_events.h"
 #include "platform/preferences/preferences_store.h"
 
 #include <QMap>
@@ -12,19 +13,21 @@
 
 // The booth's events, and the one that guests are served under. What it shows is on the disk: a change counts only
 // when it is saved, and one that can't be saved throws with a message for the operator.
-class EventService : public QObject {
+class EventService : public QObject, public KnownEvents {
     Q_OBJECT
 
 public:
     EventService(PreferencesStore &preferences, QString dataFolder);
 
     // Everybody who asks meanwhile waits for the same reading; after a failure the next call tries anew.
-    QCoro::Task<> load();
+    QCoro::Task<> load() override;
 
     const QList<Event> &events() const { return state_.events; }
     const Event *find(const QString &eventId) const;
     const Event *activeEvent() const { return find(state_.activeEventId); }
-    bool isDeleted(const QString &eventId) const { return state_.deleted.contains(eventId); }
+    bool isDeleted(const QString &eventId) const override { return state_.deleted.contains(eventId); }
+    std::optional<QString> compositeFolderOf(const QString &eventId) const override;
+    QStringList compositeFolders() const override;
 
     // What the operator must know about the stored events and the settings beside them; empty if all could be read.
     QString problem() const;

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "events/photo_archive.h"
+#include "events/event_service.h"
+#include "photos/photo_archive.h"
 
 // Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over.
 // On the same disk this takes no room. Trouble becomes one of the folders' problems until no photo is missing any more;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "events/capture_task_store.h"
-#include "events/composite_store.h"
+#include "photos/capture_task_store.h"
+#include "photos/composite_store.h"
 #include "session/session_records.h"
 
 // Keeps a guest's finished print where people look for it: beside the session's photos, and among the event's prints.

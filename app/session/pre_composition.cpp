@@ -1,6 +1,6 @@
 #include "session/pre_composition.h"
 
-#include "events/photo_number_mark.h"
+#include "photos/photo_number_mark.h"
 
 #include <QElapsedTimer>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "beauty/photo_look.h"
-#include "events/photo_numbering.h"
+#include "photos/photo_numbering.h"
 #include "session/session_folder.h"
 #include "session/session_shot.h"
 #include "templates/print_composer.h"

@@ -1,6 +1,6 @@
 #include "session/session_camera.h"
 
-#include "events/jpeg_header.h"
+#include "photos/jpeg_header.h"
 
 using namespace std::chrono_literals;
 

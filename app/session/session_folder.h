@@ -1,8 +1,9 @@
 #pragma once
 
 #include "base/single_flight.h"
-#include "events/capture_task_store.h"
-#include "events/photo_archive.h"
+#include "events/event_service.h"
+#include "photos/capture_task_store.h"
+#include "photos/photo_archive.h"
 #include "session/session_shot.h"
 
 #include <QTimer>

@@ -1,6 +1,6 @@
 #include "templates/print_composer.h"
 
-#include "events/photo_number_mark.h"
+#include "photos/photo_number_mark.h"
 
 #include <QScopeGuard>
 #include <QUrlQuery>

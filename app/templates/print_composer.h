@@ -1,6 +1,6 @@
 #pragma once
 
-#include "events/photo_number.h"
+#include "photos/photo_number.h"
 #include "templates/template_compose.h"
 
 #include <QUrl>

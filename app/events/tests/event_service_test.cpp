@@ -1,6 +1,6 @@
 #include "base/json.h"
 #include "events/event_paths.h"
-#include "events/tests/booth.h"
+#include "photos/tests/booth.h"
 
 #include <QDir>
 #include <QTemporaryDir>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "events/gallery_sidecars.h"
 #include "guest_screens/compose/compose_preview_flow.h"
+#include "photos/gallery_sidecars.h"
 #include "printing/printer_profile_service.h"
 #include "printing/printer_service.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "events/shot_counter.h"
 #include "session/composite_variants.h"
 #include "session/session_flow.h"
 
@@ -75,6 +76,7 @@ struct PlayedSession {
     EventFolders folders{config, preferences, events, folder.path()};
     PhotoNumbering numbering{folder.path(), config, [this] { return folders.photoRoots(); }};
     PhotoArchive archive{config, folders, numbering};
+    ShotCounter shots{events, folders, archive};
     CaptureTaskStore tasks{folder.path()};
 
     Channels channels;

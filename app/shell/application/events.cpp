@@ -6,13 +6,14 @@ EventsRoom::EventsRoom(Core &core)
     : events(core.preferences, core.paths.dataFolder()),
       folders(core.config, core.preferences, events, core.paths.dataFolder()),
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
-      archive(core.config, folders, numbering), negatives(events, folders, archive, core.paths.dataFolder()),
+      archive(core.config, folders, numbering), shots(events, folders, archive),
+      negatives(events, folders, archive, core.paths.dataFolder()),
       composites(events, folders, numbering, core.paths.dataFolder()), tasks(core.paths.dataFolder()) {
     core.routes.setPage("/events", "EventScreens/EventListPage", [this, &core](const QVariantMap &) {
         return std::make_unique<EventListModel>(events, folders, core.notices, core.navigator);
     });
     core.startup.add(StartupStep::EventStore, [this] {
-        async::detach(&events, folders.recountShots(), [](const Problem &problem) {
+        async::detach(&events, shots.recount(), [](const Problem &problem) {
             qWarning().noquote() << "[EventService] 回填拍摄张数失败 (non-fatal):" << problem.logged();
         });
         return events.load();

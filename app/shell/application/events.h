@@ -1,9 +1,10 @@
 #pragma once
 
-#include "events/capture_task_store.h"
-#include "events/composite_store.h"
-#include "events/gallery_sidecars.h"
 #include "events/negative_folders.h"
+#include "events/shot_counter.h"
+#include "photos/capture_task_store.h"
+#include "photos/composite_store.h"
+#include "photos/gallery_sidecars.h"
 #include "shell/application/core.h"
 
 // The booth's events with their photos, and the pages on which the operator keeps them.
@@ -14,6 +15,7 @@ struct EventsRoom {
     EventFolders folders;
     PhotoNumbering numbering;
     PhotoArchive archive;
+    ShotCounter shots;
     NegativeFolders negatives;
     CompositeStore composites;
     GallerySidecars sidecars;

@@ -1,6 +1,6 @@
 #include "shell/application/printing.h"
 
-#include "events/photo_number_mark.h"
+#include "photos/photo_number_mark.h"
 #include "print_screens/print_centre_view_model.h"
 #include "printing/cups_driver.h"
 #include "printing/virtual_print_driver.h"

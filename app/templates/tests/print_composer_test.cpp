@@ -1,7 +1,7 @@
 #include "templates/print_composer.h"
 
 #include "base/wait.h"
-#include "events/photo_number_mark.h"
+#include "photos/photo_number_mark.h"
 #include "ui/jpeg_codec.h"
 #include "ui/photo_codec.h"
 

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "events/event_service.h"
+#include "photos/photo_archive.h"
+
+// Keeps the events' shot counts equal to the photos in their folders.
+class ShotCounter : public QObject {
+public:
+    ShotCounter(EventService &events, EventFolders &folders, PhotoArchive &archive);
+
+    // By what lies on the disks: photos may have come or gone while the booth was off.
+    QCoro::Task<> recount();
+
+private:
+    EventService &events_;
+    EventFolders &folders_;
+};

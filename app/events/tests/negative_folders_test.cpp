@@ -1,0 +1,95 @@
+#include "events/negative_folders.h"
+
+#include "photos/tests/booth.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct NegativeFoldersTest : testing::Test {
+    QTemporaryDir folder;
+    std::unique_ptr<Booth> booth;
+
+    void start(std::chrono::milliseconds diskPatience) {
+        booth = std::make_unique<Booth>(folder.path(), "preferences.sqlite", diskPatience);
+        booth->setRoot(folder.filePath("photos"));
+    }
+};
+
+} // namespace
+
+TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
+    start(std::chrono::seconds(10));
+    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    QStringList problems;
+    QObject::connect(&booth->folders, &EventFolders::problemChanged, [&](const QString &problem) {
+        if (!problem.isEmpty()) problems << problem;
+    });
+    const auto inFolder = [](const QString &path) { return QDir(path).entryInfoList(QDir::Files, QDir::Name); };
+    const auto settle = [] { ASSERT_TRUE(async::finishAll(std::chrono::seconds(10))); };
+
+    const Event usual = booth->add("婚礼"), sameName = booth->add("婚礼");
+    EXPECT_NE(usual.negativeFolder, sameName.negativeFolder);
+    const PhotoGroup guest = booth->start(usual);
+    const QString photo = booth->save(guest, "rejected").path;
+    emit booth->archive.photoSaved(booth->save(guest, "kept")); // told twice
+    booth->save(guest, "pretty", 1, PhotoKind::Beauty);
+    settle();
+    ASSERT_EQ(inFolder(usual.negativeFolder).size(), 1);
+    EXPECT_EQ(inFolder(usual.negativeFolder)[0].fileName(), guest.batch + "_original_01.jpg");
+    EXPECT_EQ(readFile(inFolder(usual.negativeFolder)[0].filePath()), "kept");
+    EXPECT_FALSE(inFolder(usual.negativeFolder)[0].permissions() & QFile::WriteOwner); // it is the archive's photo too
+
+    const QTemporaryDir stick("/dev/shm/stick"); // another disk
+    async::wait(
+        booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.filePath("negatives"); }));
+    booth->save(guest, "two", 2);
+    settle();
+    ASSERT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+    EXPECT_EQ(readFile(inFolder(stick.filePath("negatives"))[0].filePath()), "two");
+    EXPECT_TRUE(problems.isEmpty());
+
+    booth->setRoot(stick.filePath("photos")); // then the usual folder gets no copies
+    booth->save(booth->start(sameName), "far away");
+    settle();
+    ASSERT_EQ(inFolder(sameName.negativeFolder).size(), 1);
+    EXPECT_TRUE(inFolder(sameName.negativeFolder)[0].isSymLink());
+    EXPECT_EQ(readFile(inFolder(sameName.negativeFolder)[0].filePath()), "far away");
+
+    async::wait(booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = "/media/pulled/negatives"; }));
+    booth->save(guest, "three", 3);
+    booth->save(guest, "four", 4);
+    settle();
+    EXPECT_EQ(problems.size(), 1);
+    EXPECT_EQ(readFile(photo), "kept");
+
+    async::wait(
+        booth->events.edit(usual.id, [&](Event &event) { event.negativeFolder = stick.filePath("negatives"); }));
+    replaceFile(folder.filePath("unreadable.jpg"), "");
+    emit booth->archive.photoSaved({folder.filePath("unreadable.jpg"), guest});
+    settle();
+    EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
+}
+
+TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
+    start(std::chrono::milliseconds(50));
+    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    const QTemporaryDir media;
+    const QDir away(media.filePath("stick/negatives"));
+    const Event event = booth->add("婚礼"), other = booth->add("生日");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = away.path(); }));
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    booth->save(guest, "two", 2);
+    booth->save(booth->start(other), "three"); // whose folder is there
+    const auto isTold = [&] { return !booth->folders.problems().filter("底片").isEmpty(); };
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_TRUE(isTold());
+
+    QDir(media.path()).mkdir("stick");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !isTold(); }, 10'000));
+    EXPECT_EQ(away.entryList(QDir::Files).size(), 2);
+}

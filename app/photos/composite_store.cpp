@@ -1,0 +1,238 @@
+#include "photos/composite_store.h"
+
+#include "base/files.h"
+#include "base/worker.h"
+#include "photos/gallery_sidecars.h"
+#include "photos/photo_number_mark.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QUuid>
+
+namespace {
+
+void log(const QString &line) { qInfo().noquote() << line; }
+
+bool isCompositeExtension(const QString &extension) {
+    return QStringList{".jpg", ".png", ".webp", ".heic", ".gif"}.contains(extension);
+}
+
+// The folder for all prints that the operator chose isn't made together with those above it: their disk may be pulled.
+void makeFolder(const QString &folder, const QString &eventId, bool isOwn) {
+    const QString shared = QFileInfo(folder).path();
+    const bool isThere = QDir(shared).exists() || isOwn || QDir().mkdir(shared);
+    if (!isThere) throw Problem(("无法访问 " + shared));
+    QDir().mkpath(folder + "/.photo-info");
+    if (readEventManifest(folder) != EventManifest{eventId, {}}) writeEventManifest(folder, {eventId, {}});
+}
+
+// Everything below `folder` except what lies in the subfolders of other events.
+QStringList filesOfEvent(const QString &folder, const QString &eventId) {
+    QStringList found;
+    const auto collect = [&](const QString &from, QDirIterator::IteratorFlag depth) {
+        QDirIterator files(from, QDir::Files, depth);
+        while (files.hasNext())
+            found << files.next();
+    };
+    collect(folder, QDirIterator::NoIteratorFlags);
+    QDirIterator below(folder, QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
+    while (below.hasNext()) {
+        const QString path = below.next();
+        const auto event = readEventManifest(path);
+        if (!event || event->eventId == eventId) collect(path, QDirIterator::Subdirectories);
+    }
+    return found;
+}
+
+bool isPrintOf(const QString &eventId, const QString &path) {
+    const QString extension = path.mid(path.lastIndexOf('.')).toLower();
+    if (!isPhotoExtension(extension) && extension != ".gif") return false;
+    if (path.contains("/" + sha256Hex(eventId) + "/")) return true;
+    const auto info = readPhotoInfo(path); // from a release that kept all events side by side
+    return !info || info->eventId.isEmpty() || info->eventId == eventId;
+}
+
+PhotoInfo describe(const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers) {
+    PhotoInfo info;
+    info.isEventComposite = true;
+    info.eventId = composite.eventId;
+    info.number = numbers.number;
+    info.sourceNumber = composite.batch.isEmpty() ? QString() : numbers.sourceNumber;
+    info.printNumber = numbers.print ? numbers.print->number : QString();
+    info.templateId = composite.templateId;
+    info.capturedAt = composite.capturedAt.value_or(QDateTime::currentMSecsSinceEpoch());
+    info.batch = composite.batch;
+    info.groupFolder = composite.folder;
+    info.variant = composite.variant;
+    info.identityKey = composite.identityKey;
+    return info;
+}
+
+// What goes to the disk, and where.
+struct Prepared {
+    QString path;
+    QByteArray content, info;
+    bool isSaved = false; // the same import lies there already
+};
+
+Prepared prepare(const QString &folder, const NewComposite &composite, const PhotoNumbering::PrintNumbers &numbers,
+                 bool isOwn) {
+    const BatchId batch = composite.batch.isEmpty() ? photoIdFor(QUuid::createUuid().toString()) : composite.batch;
+    const QString unnumbered =
+        folder + "/" + nameWithoutNumber(batch, PhotoKind::Composed, 1, composite.variant, composite.extension);
+    makeFolder(folder, composite.eventId, isOwn);
+    if (numbers.number.isEmpty()) return {unnumbered, composite.content, {}};
+
+    const PhotoInfo info = describe(composite, numbers);
+    const QString path =
+        folder + "/" + PhotoName{numbers.number, 1, effectCode(composite.variant), composite.extension}.text();
+    if (QFileInfo(path).size() > 0) {
+        const auto present = readPhotoInfo(path);
+        const bool isSameImport = present && !info.identityKey.isEmpty() && present->identityKey == info.identityKey &&
+                                  present->templateId == info.templateId;
+        if (isSameImport) return {path, {}, {}, true};
+        // After a loss of the numbers another guest's print may have this one.
+        const auto owner = readPhotoNumber(readFile(path));
+        if (owner && numbers.print && owner->id != numbers.print->id) return {unnumbered, composite.content, {}};
+    }
+    const bool needsMark = numbers.print && composite.extension == ".jpg" && !readPhotoNumber(composite.content);
+    return {path, needsMark ? embedPhotoNumber(*numbers.print, composite.content) : composite.content, toJson(info)};
+}
+
+// Its facts come first, so that no crash leaves a print that its batch doesn't know.
+void write(const Prepared &print, const GroupReference &group, QDeadlineTimer deadline) {
+    if (!print.info.isEmpty()) replaceFile(photoInfoFile(print.path), print.info, deadline);
+    if (!group.batch.isEmpty()) GallerySidecars::writeGroupReference(print.path, group);
+    replaceFile(print.path, print.content, deadline);
+}
+
+void removeComposites(const QStringList &folders, const QString &eventId, const GroupReference &group,
+                      const QStringList &keep, QDeadlineTimer deadline) {
+    QString number;
+    try {
+        const auto record = readBatchRecord(group.folder, group.batch);
+        if (record && record->version() >= 3) number = record->text("compositeNumber");
+    } catch (const std::exception &) { // then every print is looked at
+    }
+    for (const QString &folder : folders)
+        for (const QString &sidecar : filesOfEvent(folder, eventId)) {
+            if (!sidecar.endsWith(".groupdir")) continue;
+            const QString photo = sidecar.chopped(9);
+            const auto name = PhotoName::parse(QFileInfo(photo).fileName());
+            if (name && !number.isEmpty() && name->number != number) continue; // spares reading thousands of them
+            if (keep.contains(QDir::cleanPath(photo)) || GallerySidecars::readGroupReference(photo) != group) continue;
+            if (deadline.hasExpired()) return; // it may be a newer one by now
+            for (const char *ending : {"", ".groupdir", ".aiframes.json"})
+                QFile::remove(photo + ending);
+            log("[GalleryService] 🧹 已删除本批次旧合成图: " + photo);
+        }
+}
+
+} // namespace
+
+void CompositeStore::checkEvent(const QString &eventId) const {
+    if (events_.isDeleted(eventId)) throw Problem("该活动已删除，停止保存");
+    if (!events_.compositeFolderOf(eventId)) throw Problem("活动不存在或已删除");
+}
+
+QStringList CompositeStore::foldersOf(const QString &eventId) const {
+    const QString own = events_.compositeFolderOf(eventId).value_or(QString());
+    return own.isEmpty() ? QStringList{fallback_} : QStringList{own, fallback_};
+}
+
+QCoro::Task<QString> CompositeStore::save(NewComposite composite) {
+    if (!isCompositeExtension(composite.extension)) throw Problem("不支持的成片格式");
+    co_await events_.load();
+    checkEvent(composite.eventId);
+    auto numbering = numbersFor(composite);
+    const PhotoNumbering::PrintNumbers numbers = co_await numbering;
+    checkEvent(composite.eventId); // it may have been deleted meanwhile
+    QString problem;
+    for (const QString &shared : foldersOf(composite.eventId)) {
+        const QString folder = shared + "/" + sha256Hex(composite.eventId); // two events may have the same one
+        try {
+            const std::chrono::milliseconds patience = 3 * folders_.diskPatience(); // as for photos
+            const bool isLast = shared == fallback_;
+            const QDeadlineTimer deadline = isLast ? QDeadlineTimer(QDeadlineTimer::Forever) : QDeadlineTimer(patience);
+            auto saving = saveIn(folder, composite, numbers, deadline);
+            if (!isLast) saving = async::withTimeout(std::move(saving), patience, "磁盘没有响应");
+            const QString path = co_await saving;
+            if (!problem.isEmpty()) problem = "成片正保存到备用文件夹 " + folder + "（" + problem + "）";
+            folders_.setProblem(EventFolders::Prints, problem);
+            co_return path;
+        } catch (const std::exception &error) {
+            problem = QString::fromUtf8(error.what());
+            log("[EventService] ⚠️ 合成图无法保存到 " + folder + ": " + problem);
+        }
+    }
+    throw Problem(("合成图保存失败：" + problem));
+}
+
+QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composite,
+                                            PhotoNumbering::PrintNumbers numbers, QDeadlineTimer deadline) {
+    const bool isOwn = folder.startsWith(QFileInfo(fallback_).path() + "/");
+    const auto store = [=] {
+        const Prepared print = prepare(folder, composite, numbers, isOwn);
+        if (!print.isSaved) write(print, {composite.folder, composite.batch}, deadline);
+        return print;
+    };
+    auto storing = async::inOwnThread(store);
+    const Prepared print = co_await storing;
+    if (print.isSaved) co_return print.path;
+    log("[EventService] 合成图已保存: " + print.path);
+    emit compositeSaved(composite.eventId, print.path);
+    co_return print.path;
+}
+
+// Without a number a print still has to be saved; only a wrong one is refused.
+QCoro::Task<PhotoNumbering::PrintNumbers> CompositeStore::numbersFor(NewComposite composite) {
+    try {
+        if (!composite.batch.isEmpty()) {
+            auto numbering =
+                numbering_.numberOfPrint({composite.folder, composite.eventId, composite.batch}, composite.content);
+            co_return co_await numbering;
+        }
+        auto numbering = numbering_.numberOfPicture(composite.content, composite.eventId, composite.identityKey);
+        const PhotoNumber number = co_await numbering;
+        PhotoNumbering::PrintNumbers numbers;
+        numbers.number = number.number;
+        numbers.print = number;
+        co_return numbers;
+    } catch (const PhotoNumberConflict &) {
+        throw;
+    } catch (const std::exception &error) {
+        log(QStringLiteral("[EventService] 照片编号分配失败，使用兼容文件名: ") + error.what());
+    }
+    co_return PhotoNumbering::PrintNumbers();
+}
+
+QCoro::Task<> CompositeStore::removeBatchComposites(PhotoGroup group, QStringList keep) {
+    if (group.batch.isEmpty()) {
+        log("[GalleryService] ⏭ 无批次号，跳过旧合成图清理（保护历史记录）");
+        co_return;
+    }
+    for (QString &path : keep)
+        path = QDir::cleanPath(path);
+    const std::chrono::milliseconds patience = folders_.diskPatience();
+    const auto remove = [group, keep, folders = foldersOf(group.event.eventId), deadline = QDeadlineTimer(patience)] {
+        removeComposites(folders, group.event.eventId, {group.folder, group.batch}, keep, deadline);
+    };
+    try {
+        auto removing = async::withTimeout(async::inOwnThread(remove), patience, "磁盘没有响应");
+        co_await removing;
+    } catch (const std::exception &error) {
+        log(QStringLiteral("[GalleryService] ⚠️ 旧合成图清理失败: ") + error.what());
+    }
+}
+
+QCoro::Task<QStringList> CompositeStore::compositesOf(QString eventId) {
+    const auto search = [eventId, folders = foldersOf(eventId)] {
+        QStringList found;
+        for (const QString &folder : folders)
+            for (const QString &path : filesOfEvent(folder, eventId))
+                if (isPrintOf(eventId, path)) found << path;
+        found.sort();
+        return found;
+    };
+    return async::inOwnThread(search);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "photos/photo_archive.h"
+
+// A finished print on its way into its event.
+struct NewComposite {
+    QByteArray content;
+    QString eventId;
+    QString templateId = {};
+    QString folder = {}; // of the event's photos, with the batch; both empty for a picture that has none
+    BatchId batch = {};
+    QString extension = QStringLiteral(".jpg");
+    QString variant = {};     // "ai", or another effect
+    QString identityKey = {}; // of an import: saving the same one again changes nothing
+    std::optional<qint64> capturedAt = {};
+};
+
+// Keeps an event's finished prints, each under the number of the photos in it. Where an event's own folder can't be
+// written, they go to the booth's data, and the operator is told.
+class CompositeStore : public QObject {
+    Q_OBJECT
+
+public:
+    CompositeStore(KnownEvents &events, EventFolders &folders, PhotoNumbering &numbering, const QString &dataFolder)
+        : events_(events), folders_(folders), numbering_(numbering), fallback_(dataFolder + "/composites") {}
+
+    // The path it got.
+    QCoro::Task<QString> save(NewComposite composite);
+
+    // Deletes the batch's earlier prints, except those to keep. Never fails; a disk that hangs keeps them.
+    QCoro::Task<> removeBatchComposites(PhotoGroup group, QStringList keep);
+
+    // All prints of the event, wherever they are.
+    QCoro::Task<QStringList> compositesOf(QString eventId);
+
+signals:
+    void compositeSaved(const QString &eventId, const QString &path);
+
+private:
+    QCoro::Task<QString> saveIn(QString folder, NewComposite composite, PhotoNumbering::PrintNumbers numbers,
+                                QDeadlineTimer deadline);
+    QCoro::Task<PhotoNumbering::PrintNumbers> numbersFor(NewComposite composite);
+    void checkEvent(const QString &eventId) const;
+    QStringList foldersOf(const QString &eventId) const;
+
+    KnownEvents &events_;
+    EventFolders &folders_;
+    PhotoNumbering &numbering_;
+    QString fallback_;
+};

@@ -1,0 +1,125 @@
+#include "photos/event_folders.h"
+
+#include "base/worker.h"
+#include "platform/app_paths/app_paths.h"
+
+#include <QStandardPaths>
+
+namespace {
+
+const QString rootsKey = "kio_photo_roots"; // all that ever held photos, each with its disk in a second line
+const QString rootName = QStringLiteral("晴岚映像拍摄记录");
+
+} // namespace
+
+EventFolders::EventFolders(AppConfig &config, PreferencesStore &preferences, KnownEvents &events,
+                           const QString &dataFolder, std::chrono::milliseconds diskPatience)
+    : config_(config), preferences_(preferences), events_(events), dataFolder_(dataFolder),
+      diskPatience_(diskPatience) {}
+
+QString EventFolders::ownChoice() const { return expandHome(config_.settings().storageRoot.trimmed()); }
+
+QString EventFolders::fallback() const { return dataFolder_ + "/" + rootName; }
+
+QStringList EventFolders::usedRoots() const {
+    QStringList roots = preferences_.readTextList(rootsKey).value_or(QStringList());
+    for (QString &root : roots)
+        root = root.section('\n', 0, 0);
+    return roots;
+}
+
+QString EventFolders::diskOf(const QString &root) const {
+    const QStringList known = preferences_.readTextList(rootsKey).value_or(QStringList());
+    return known.value(usedRoots().indexOf(root)).section('\n', 1);
+}
+
+QCoro::Task<> EventFolders::remember(QString root, QString disk) {
+    if (usedRoots().contains(root) && diskOf(root) == disk) co_return;
+    QStringList known = preferences_.readTextList(rootsKey).value_or(QStringList());
+    known.removeIf([&](const QString &other) { return other.section('\n', 0, 0) == root; });
+    auto remembering = preferences_.writeTextList(rootsKey, known << root + "\n" + disk);
+    co_await remembering;
+}
+
+QStringList EventFolders::roots() const {
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    QStringList roots{ownChoice().isEmpty() ? documents + "/" + rootName : ownChoice(), fallback()};
+    roots += usedRoots();
+    roots.removeDuplicates();
+    return roots;
+}
+
+QStringList EventFolders::photoRoots() const {
+    QStringList roots = this->roots() << dataFolder_ + "/composites";
+    roots += events_.compositeFolders();
+    roots.removeDuplicates();
+    return roots;
+}
+
+QCoro::Task<QString> EventFolders::ensure(EventManifest event) {
+    co_await config_.load();
+    co_await events_.load();
+    if (events_.isDeleted(event.eventId)) throw Problem("活动已删除");
+    const QString first = this->roots().first(); // where the operator wants them
+    const PhotoRoot preferred = ownChoice().isEmpty() ? PhotoRoot{first, true} : PhotoRoot{first, false, diskOf(first)};
+    const QList<PhotoRoot> roots{preferred, {fallback(), true}};
+    const char *const problem = "磁盘没有响应";
+    try {
+        auto making = async::withTimeout(ensureIn(event, roots, QString()), diskPatience_, problem);
+        co_return co_await making;
+    } catch (const async::TimedOut &) { // it goes on, and when the disk answers, the next guest's photos go there
+    }
+    auto making = ensureFallback(event, problem);
+    co_return co_await making;
+}
+
+QCoro::Task<QString> EventFolders::ensureFallback(EventManifest event, QString reason) {
+    const QList<PhotoRoot> roots{{fallback(), true}};
+    auto making = ensureIn(event, roots, reason);
+    co_return co_await making;
+}
+
+QCoro::Task<QString> EventFolders::ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason) {
+    const auto make = [event, roots] { return ensureEventFolder(event, roots); };
+    auto making = making_.run(roots.first().path, [make] { return async::inOwnThread(make); });
+    const EventFolder folder = co_await making;
+    auto remembering = remember(folder.root, folder.disk);
+    co_await remembering;
+    const QString problem = reason.isEmpty() ? folder.problem : reason;
+    setProblem(Photos, problem.isEmpty() ? QString() : "照片正保存到备用文件夹 " + folder.path + "（" + problem + "）");
+    co_return folder.path;
+}
+
+void EventFolders::setProblem(Place place, const QString &problem) {
+    if (problem == problems_.value(place)) return;
+    if (problem.isEmpty()) {
+        problems_.remove(place);
+    } else {
+        problems_[place] = problem;
+        qWarning().noquote() << "[EventFolders] ⚠️" << problem;
+    }
+    emit problemChanged(problem);
+}
+
+QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<PhotoKind> kinds) {
+    const auto search = [eventId, kinds, roots = roots()] {
+        QList<FoundPhoto> found;
+        for (const QString &folder : findEventFolders(eventId, roots))
+            found += photosIn(folder, kinds);
+        return found;
+    };
+    return async::inOwnThread(search);
+}
+
+QCoro::Task<QList<AlbumFolder>> EventFolders::album(QList<PhotoKind> kinds) {
+    co_await events_.load();
+    const auto scan = [kinds, roots = roots()] { return albumFolders(roots, kinds); };
+    auto scanning = async::inOwnThread(scan);
+    QList<AlbumFolder> folders = co_await scanning;
+    folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
+    co_return folders;
+}
+
+QCoro::Task<QHash<QString, qint64>> EventFolders::countShots() {
+    return async::inOwnThread([roots = roots()] { return ::countShots(roots); });
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "core/app_config.h"
+#include "photos/event_folder.h"
+#include "photos/known_events.h"
+#include "photos/photo_search.h"
+#include "platform/preferences/preferences_store.h"
+
+// Where the photos of each event lie. New ones go below the root that the operator has set; if that can't be written,
+// below the booth's own one, and `problem` says so. Readers go through all roots that were ever used.
+class EventFolders : public QObject {
+    Q_OBJECT
+
+public:
+    // A disk that takes longer than `diskPatience` counts as away. External ones wake up slowly.
+    EventFolders(AppConfig &config, PreferencesStore &preferences, KnownEvents &events, const QString &dataFolder,
+                 std::chrono::milliseconds diskPatience = std::chrono::seconds(10));
+    std::chrono::milliseconds diskPatience() const { return diskPatience_; }
+
+    QStringList roots() const;      // the current one first
+    QStringList photoRoots() const; // and the folders of finished prints: wherever photos have numbers
+
+    // The folder for new photos of this event, made if there is none. Fails for a deleted event.
+    QCoro::Task<QString> ensure(EventManifest event);
+    // The same in the booth's own root, for photos whose folder has failed. The guests' photos come first: an event
+    // that was deleted under them still gets them.
+    QCoro::Task<QString> ensureFallback(EventManifest event, QString reason);
+
+    // What the operator must know about the places of new files.
+    enum Place { Photos, Unsaved, Prints, Negatives };
+    QStringList problems() const { return problems_.values(); }
+    void setProblem(Place place, const QString &problem); // empty: all is well again
+
+    QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
+    QCoro::Task<QList<AlbumFolder>> album(QList<PhotoKind> kinds);
+
+    // How many photos were shot at each event.
+    QCoro::Task<QHash<QString, qint64>> countShots();
+
+signals:
+    void problemChanged(const QString &problem); // empty: all is well again
+
+private:
+    QString ownChoice() const; // empty: the usual place
+    QString fallback() const;
+    QStringList usedRoots() const;
+    QString diskOf(const QString &root) const; // on which it lay; empty if it was never used
+    QCoro::Task<> remember(QString root, QString disk);
+    QCoro::Task<QString> ensureIn(EventManifest event, QList<PhotoRoot> roots, QString reason);
+
+    AppConfig &config_;
+    PreferencesStore &preferences_;
+    KnownEvents &events_;
+    QString dataFolder_;
+    std::chrono::milliseconds diskPatience_;
+    async::Chains making_; // by root: two guests of a new event must not get two folders
+    QMap<Place, QString> problems_;
+};

@@ -1,0 +1,74 @@
+#include "photos/gallery_sidecars.h"
+
+#include "base/files.h"
+#include "base/json.h"
+#include "base/worker.h"
+
+#include <QFile>
+
+namespace {
+
+qint64 readCount(const QString &photo) {
+    return QString::fromUtf8(readFile(photo + ".printed")).trimmed().toLongLong();
+}
+
+void writeCount(const QString &photo, qint64 count) {
+    try {
+        if (count > 0)
+            replaceFile(photo + ".printed", QByteArray::number(count));
+        else
+            QFile::remove(photo + ".printed");
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[GalleryService] ⚠️ 写 printed sidecar 失败:" << error.what();
+    }
+}
+
+QJsonValue orNull(const QString &text) { return text.isEmpty() ? QJsonValue() : QJsonValue(text); }
+
+} // namespace
+
+QCoro::Task<qint64> GallerySidecars::printedCount(QString photo) {
+    return async::inWorker([photo] { return readCount(photo); });
+}
+
+QCoro::Task<> GallerySidecars::addPrintedCount(QString photo, qint64 copies) {
+    return counts_.run(
+        [photo, copies] { return async::inWorker([photo, copies] { writeCount(photo, readCount(photo) + copies); }); });
+}
+
+QCoro::Task<> GallerySidecars::setPrintedCount(QString photo, qint64 count) {
+    return counts_.run([photo, count] { return async::inWorker([photo, count] { writeCount(photo, count); }); });
+}
+
+std::optional<PrintReference> GallerySidecars::readPrintReference(const QString &photo) {
+    const auto object = json::parseObject(readFile(photo + ".printref"));
+    if (!object) return {};
+    PrintReference reference{json::text(*object, u"eventId"),
+                             json::text(*object, u"sessionRef"),
+                             {},
+                             json::text(*object, u"sourceNumber"),
+                             json::text(*object, u"photoNumber")};
+    if ((*object)["photoId"].isString()) reference.photoId = json::text(*object, u"photoId");
+    const bool namesJobs = reference.photoId || !reference.sessionRef.isEmpty();
+    return namesJobs ? std::optional(reference) : std::nullopt;
+}
+
+void GallerySidecars::writePrintReference(const QString &photo, const PrintReference &reference) {
+    const QJsonObject object{{"eventId", orNull(reference.eventId)},
+                             {"sessionRef", reference.sessionRef},
+                             {"photoId", reference.photoId.value_or(QString(""))},
+                             {"sourceNumber", orNull(reference.sourceNumber)},
+                             {"photoNumber", orNull(reference.photoNumber)}};
+    replaceFile(photo + ".printref", json::compact(object));
+}
+
+std::optional<GroupReference> GallerySidecars::readGroupReference(const QString &photo) {
+    const QStringList lines = QString::fromUtf8(readFile(photo + ".groupdir")).trimmed().split('\n');
+    if (lines.size() < 2) return {};
+    return GroupReference{lines[0].trimmed(), lines[1].trimmed()};
+}
+
+void GallerySidecars::writeGroupReference(const QString &photo, const GroupReference &reference) {
+    const QString batch = reference.batch.isEmpty() ? QString() : "\n" + reference.batch;
+    replaceFile(photo + ".groupdir", (reference.folder + batch).toUtf8());
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "base/chain.h"
+#include "photos/photo_names.h"
+
+// Which print jobs belong to a photographer's print.
+struct PrintReference {
+    QString eventId;
+    QString sessionRef;
+    std::optional<QString> photoId; // an empty one counts as known
+    QString sourceNumber, photoNumber;
+    bool operator==(const PrintReference &) const = default;
+};
+
+// Which batch a finished print came from.
+struct GroupReference {
+    QString folder;
+    BatchId batch;
+    bool operator==(const GroupReference &) const = default;
+};
+
+// Facts about a photo that its file can't hold, in small files beside it. What can't be read counts as not there.
+class GallerySidecars {
+public:
+    // How many copies were printed. Two additions at once never lose one.
+    QCoro::Task<qint64> printedCount(QString photo);
+    QCoro::Task<> addPrintedCount(QString photo, qint64 copies);
+    QCoro::Task<> setPrintedCount(QString photo, qint64 count); // 0 removes the file
+
+    static std::optional<PrintReference> readPrintReference(const QString &photo);
+    static void writePrintReference(const QString &photo, const PrintReference &reference);
+
+    static std::optional<GroupReference> readGroupReference(const QString &photo);
+    static void writeGroupReference(const QString &photo, const GroupReference &reference);
+
+private:
+    async::Chain counts_;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QCoroTask>
+#include <QStringList>
+#include <optional>
+
+// What photos must know of the events that they belong to. Whoever keeps the events answers.
+class KnownEvents {
+public:
+    virtual ~KnownEvents() = default;
+
+    virtual QCoro::Task<> load() = 0; // before it the others know of no event
+    virtual bool isDeleted(const QString &eventId) const = 0;
+
+    // Where the event wants its finished prints; empty: nowhere. Nothing if there is no such event.
+    virtual std::optional<QString> compositeFolderOf(const QString &eventId) const = 0;
+    virtual QStringList compositeFolders() const = 0; // of all events
+};

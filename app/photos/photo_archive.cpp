@@ -1,0 +1,228 @@
+#include "photos/photo_archive.h"
+
+#include "base/json.h"
+#include "base/worker.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QScopeGuard>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+void log(const QString &line) { qInfo().noquote() << "[PhotoArchive]" << line; }
+
+void check(const PhotoGroup &group, const NewPhoto &photo) {
+    static const QRegularExpression extension("\\A\\.[a-zA-Z0-9]+\\z");
+    if (!isBatchId(group.batch)) throw Problem("照片批次无效");
+    if (photo.index < 1) throw Problem("照片序号无效");
+    if (!extension.match(photo.extension).hasMatch()) throw Problem("照片分类或格式无效");
+}
+
+// The id is taken by making its record, so that no other process gets it in the same second.
+QDateTime reserveBatch(const QString &folder, QDateTime time) {
+    QDir(folder).mkdir(".batches");
+    for (;; time = time.addSecs(1)) {
+        const QByteArray file = QFile::encodeName(batchRecordFile(folder, batchIdOf(time)));
+        const int handle = ::open(file.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (handle < 0 && errno == EEXIST) continue;
+        if (handle < 0) throw Problem(("无法写入 " + folder));
+        const bool isWritten = ::write(handle, "{}", 2) == 2;
+        ::close(handle);
+        if (isWritten) return time;
+        ::unlink(file.constData());
+        throw Problem(("无法写入 " + folder));
+    }
+}
+
+PhotoInfo describe(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers) {
+    PhotoInfo info;
+    info.number = numbers.number;
+    info.batch = group.batch;
+    info.kind = photo.kind;
+    info.index = photo.index;
+    info.sourceNumber = numbers.sourceNumber;
+    info.originalName = photo.originalName;
+    info.variant = photo.variant;
+    return info;
+}
+
+const QString incomingName = QStringLiteral(".incoming-"); // begins the name of a photo that is being written
+
+// What crashes left behind. A photo that is still being written is younger.
+void removeOldIncoming(const QString &folder) {
+    const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
+    for (const QFileInfo &file : QDir(folder).entryInfoList({incomingName + "*"}, QDir::Files | QDir::Hidden))
+        if (file.lastModified() < hourAgo) QFile::remove(file.filePath());
+}
+
+} // namespace
+
+// Chooses the photo's name and writes its record.
+PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPhoto &photo,
+                                            const PhotoNumbering::Numbers &numbers) {
+    const QString folder = group.folder + "/" + photoKindLabel(photo.kind);
+    if (!QDir(folder).exists() && !QDir(group.folder).mkdir(photoKindLabel(photo.kind)))
+        throw Problem(("拍摄目录不可用：" + group.folder));
+    const auto isPresent = [](const QString &path) { return QFileInfo(path).size() > 0; };
+
+    const QString plain =
+        folder + "/" + nameWithoutNumber(group.batch, photo.kind, photo.index, photo.variant, photo.extension);
+    if (numbers.number.isEmpty() || isPresent(plain)) return {plain, isPresent(plain)};
+
+    const PhotoName name{numbers.number, photo.index, effectCode(photo.variant), photo.extension};
+    const QString path = folder + "/" + name.text();
+    if (isPresent(path)) {
+        const auto info = readPhotoInfo(path);
+        const bool isSame = info && info->batch == group.batch && info->index == photo.index;
+        if (isSame) return {path, true};
+        // Numbers were lost, or somebody copied files here.
+        log("⚠️ 编号已被其他照片使用，改用兼容文件名: " + path);
+        return {plain, false};
+    }
+    QDir(folder).mkdir(".photo-info");
+    replaceFile(photoInfoFile(path), toJson(describe(group, photo, numbers)));
+    return {path, false};
+}
+
+// Works in the folder or, where that fails or hangs, in the booth's own one.
+template <class Work>
+auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work)
+    -> decltype(work(folder, QDeadlineTimer())) {
+    QString problem;
+    const std::chrono::milliseconds patience = 3 * folders_.diskPatience(); // photos are large, and sticks are slow
+    try {
+        auto working = async::withTimeout(work(folder, QDeadlineTimer(patience)), patience, "磁盘没有响应");
+        co_return co_await working;
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+    }
+    auto finding = folders_.ensureFallback(event, problem);
+    const QString fallback = co_await finding;
+    auto working = work(fallback, QDeadlineTimer(QDeadlineTimer::Forever));
+    co_return co_await working;
+}
+
+QCoro::Task<PhotoGroup> PhotoArchive::startGroup(EventManifest event) {
+    auto finding = folders_.ensure(event);
+    const QString found = co_await finding;
+    auto starting = orInFallback(event, found, [this, event](const QString &folder, QDeadlineTimer) {
+        return startIn({event, folder, {}});
+    });
+    co_return co_await starting;
+}
+
+QCoro::Task<PhotoGroup> PhotoArchive::startIn(PhotoGroup group) {
+    QDateTime time = QDateTime::currentDateTime();
+    if (lastBatch_.isValid()) time = std::max(time, lastBatch_.addSecs(1));
+    lastBatch_ = time;
+    auto reserving = async::inOwnThread([folder = group.folder, time] {
+        removeOldIncoming(folder);
+        return reserveBatch(folder, time);
+    });
+    const QDateTime reserved = co_await reserving;
+    lastBatch_ = std::max(lastBatch_, reserved);
+    group.batch = batchIdOf(reserved);
+    co_return group;
+}
+
+QCoro::Task<SavedPhoto> PhotoArchive::save(PhotoGroup group, NewPhoto photo) {
+    check(group, photo);
+    const auto saveInFolder = [this, group, photo](const QString &folder, QDeadlineTimer deadline) {
+        return saveIn({group.event, folder, group.batch}, photo, deadline);
+    };
+    const QString key =
+        QStringList{group.batch, photoKindKey(photo.kind), QString::number(photo.index), photo.variant, photo.extension}
+            .join('/');
+    const auto inTurn = [this, group, saveInFolder] { return orInFallback(group.event, group.folder, saveInFolder); };
+    auto saving = saving_.run(key, inTurn);
+    const SavedPhoto saved = co_await saving;
+    const bool hasChanged = saved.isNew || photo.ifPresent == NewPhoto::Replace;
+    if (hasChanged) announce(saved);
+    co_return saved;
+}
+
+// The photo goes to the disk while its number is looked up and its record written: together they take little longer
+// than the photo alone.
+QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo, QDeadlineTimer deadline) {
+    const async::Shared<Target> placing(place(group, photo));
+    QFuture<Target> placed = placing.future();
+    if (photo.ifPresent == NewPhoto::Keep) {
+        const Target target = co_await placed;
+        if (target.isPresent) co_return SavedPhoto{target.path, group, photo.kind, photo.index, false};
+    }
+    const QString incoming = // no arg(): a folder's name may hold "%1"
+        group.folder + "/" + incomingName + QString::number(::getpid()) + "-" + QString::number(++saves_);
+    const auto write = [incoming, content = photo.content, placed, deadline] {
+        const auto removal = qScopeGuard([&] { QFile::remove(incoming); }); // the other folder may need its room
+        writeSynced(incoming, content);
+        const Target target = placed.result();
+        if (deadline.hasExpired()) throw std::runtime_error("the photo lies elsewhere by now");
+        moveSynced(incoming, target.path);
+        return target;
+    };
+    auto writing = async::inOwnThread(write);
+    const Target target = co_await writing;
+    log(QStringLiteral("💾 %1 (%2B)").arg(target.path, QString::number(photo.content.size())));
+    co_return SavedPhoto{target.path, group, photo.kind, photo.index, !target.isPresent};
+}
+
+// Its record comes first, so that no crash leaves a photo whose batch is unknown.
+QCoro::Task<PhotoArchive::Target> PhotoArchive::place(PhotoGroup group, NewPhoto photo) {
+    photo.content.clear();
+    auto numbering = numbersFor(group, photo);
+    const PhotoNumbering::Numbers numbers = co_await numbering;
+    auto choosing = async::inOwnThread([=] { return targetOf(group, photo, numbers); });
+    co_return co_await choosing;
+}
+
+// No numbers if there is trouble with them: the photo comes first.
+QCoro::Task<PhotoNumbering::Numbers> PhotoArchive::numbersFor(PhotoGroup group, NewPhoto photo) {
+    try {
+        const PhotoPlace place{group.folder, group.event.eventId, group.batch, photo.index};
+        auto numbering = numbering_.numberOf(place, photo.kind, photo.originalName);
+        co_return co_await numbering;
+    } catch (const std::exception &error) {
+        log(QStringLiteral("照片编号分配失败，使用兼容文件名: ") + error.what());
+    }
+    co_return PhotoNumbering::Numbers();
+}
+
+void PhotoArchive::announce(const SavedPhoto &photo) {
+    emit photoSaved(photo);
+    const Settings &settings = config_.settings();
+    if (uploads_ && settings.vendorCloudEnabled && settings.vendorUploadKinds.contains(photoKindKey(photo.kind)))
+        uploads_->add(photo);
+}
+
+QCoro::Task<> PhotoArchive::addFacts(PhotoGroup group, QJsonObject facts) {
+    return numbering_.addFacts({group.folder, group.event.eventId, group.batch}, facts);
+}
+
+QCoro::Task<int> PhotoArchive::clear(PhotoGroup group, PhotoKind kind, QStringList keep) {
+    for (QString &path : keep)
+        path = QDir::cleanPath(path);
+    const std::chrono::milliseconds patience = folders_.diskPatience();
+    const auto remove = [group, kind, keep, deadline = QDeadlineTimer(patience)] {
+        int removed = 0;
+        for (const FoundPhoto &photo : photosOfBatch(group.folder, group.batch, {kind})) {
+            if (deadline.hasExpired()) break; // it may be a new one by now
+            if (keep.contains(QDir::cleanPath(photo.path)) || !QFile::remove(photo.path)) continue;
+            QFile::remove(photoInfoFile(photo.path));
+            ++removed;
+        }
+        return removed;
+    };
+    int removed = 0;
+    try {
+        auto removing = async::withTimeout(async::inOwnThread(remove), patience, "磁盘没有响应");
+        removed = co_await removing;
+    } catch (const async::TimedOut &error) {
+        log(QStringLiteral("⚠️ 旧照片清理失败: ") + error.what());
+    }
+    log(QStringLiteral("🧹 已清空本批次 %1/ %2（%3 个，保留历史批次）")
+            .arg(photoKindLabel(kind), group.batch)
+            .arg(removed));
+    co_return removed;
+}

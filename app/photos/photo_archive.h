@@ -1,0 +1,93 @@
+#pragma once
+
+#include "photos/event_folders.h"
+#include "photos/photo_numbering.h"
+
+#include <QDeadlineTimer>
+
+// One guest session, import or delivery while its photos come in. It keeps its folder, whatever happens to the event.
+struct PhotoGroup {
+    EventManifest event;
+    QString folder;
+    BatchId batch;
+};
+
+struct NewPhoto {
+    enum IfPresent { Replace, Keep };
+
+    QByteArray content;
+    PhotoKind kind = PhotoKind::Original;
+    int index = 1;
+    QString extension = QStringLiteral(".jpg");
+    QString variant = {};      // of an effect
+    QString originalName = {}; // in the camera
+    IfPresent ifPresent = Replace;
+};
+
+struct SavedPhoto {
+    QString path;
+    PhotoGroup group; // with the folder where it really is
+    PhotoKind kind = PhotoKind::Original;
+    int index = 1;
+    bool isNew = true; // it replaced none
+};
+
+// Who brings saved photos to the cloud.
+class UploadSink {
+public:
+    virtual ~UploadSink() = default;
+    virtual void add(const SavedPhoto &photo) = 0;
+};
+
+// Brings photos to their place on the disk. A photo that can't go there, or not in time, goes into the booth's own
+// folder, and one that gets no number gets a name without: it is lost only if save() throws.
+class PhotoArchive : public QObject {
+    Q_OBJECT
+
+public:
+    PhotoArchive(AppConfig &config, EventFolders &folders, PhotoNumbering &numbering)
+        : config_(config), folders_(folders), numbering_(numbering) {}
+
+    // The kinds that the operator has chosen go there, while the cloud is on.
+    void setUploadSink(UploadSink *sink) { uploads_ = sink; }
+
+    // A batch with an id that no other one has.
+    QCoro::Task<PhotoGroup> startGroup(EventManifest event);
+
+    // Ends when the photo would survive a power cut. Of two that are the same photo the later call stays, however long
+    // the first one takes.
+    QCoro::Task<SavedPhoto> save(PhotoGroup group, NewPhoto photo);
+
+    // Adds what is known about a batch to its record, such as "source" and "createdAt".
+    QCoro::Task<> addFacts(PhotoGroup group, QJsonObject facts);
+
+    // Removes the batch's photos of one kind, before they are made anew, and says how many there were. A disk that
+    // hangs keeps them.
+    QCoro::Task<int> clear(PhotoGroup group, PhotoKind kind, QStringList keep = {});
+
+signals:
+    void photoSaved(const SavedPhoto &photo);
+
+private:
+    struct Target {
+        QString path;
+        bool isPresent = false; // a photo lies there already, and it is this one
+    };
+
+    template <class Work>
+    auto orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder, QDeadlineTimer()));
+    QCoro::Task<PhotoGroup> startIn(PhotoGroup group);
+    QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo, QDeadlineTimer deadline);
+    QCoro::Task<Target> place(PhotoGroup group, NewPhoto photo);
+    static Target targetOf(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers);
+    QCoro::Task<PhotoNumbering::Numbers> numbersFor(PhotoGroup group, NewPhoto photo);
+    void announce(const SavedPhoto &photo);
+
+    AppConfig &config_;
+    EventFolders &folders_;
+    PhotoNumbering &numbering_;
+    UploadSink *uploads_ = nullptr;
+    async::Chains saving_; // by photo
+    QDateTime lastBatch_;
+    int saves_ = 0;
+};

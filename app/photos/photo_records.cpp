@@ -1,0 +1,158 @@
+#include "photos/photo_records.h"
+
+#include "base/files.h"
+#include "base/json.h"
+#include "base/problem.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <stdexcept>
+
+std::optional<EventManifest> readEventManifest(const QString &folder) {
+    const auto object = json::parseObject(readFile(folder + "/event.json"));
+    if (!object || json::text(*object, u"eventId").isEmpty()) return {};
+    return EventManifest{json::text(*object, u"eventId"),
+                         json::text(*object, u"eventName", json::text(*object, u"name"))};
+}
+
+void writeEventManifest(const QString &folder, const EventManifest &manifest) {
+    QJsonObject object{{"eventId", manifest.eventId}};
+    if (!manifest.eventName.isEmpty()) object["eventName"] = manifest.eventName;
+    replaceFile(folder + "/event.json", json::compact(object));
+}
+
+QString photoInfoFile(const QString &photo) {
+    const QFileInfo file(photo);
+    return file.path() + "/.photo-info/" + file.fileName() + ".json";
+}
+
+std::optional<PhotoInfo> readPhotoInfo(const QString &photo) {
+    if (!PhotoName::parse(QFileInfo(photo).fileName())) return {};
+    const auto object = json::parseObject(readFile(photoInfoFile(photo)));
+    if (!object) return {};
+    const auto text = [&](QStringView key) { return json::text(*object, key); };
+    PhotoInfo info;
+    info.number = text(u"number");
+    info.batch = text(u"batch");
+    info.kind = photoKindFromKey(text(u"sub"));
+    info.index = int(std::clamp<qint64>(json::integer(*object, u"index"), 0, 1'000'000));
+    info.sourceNumber = text(u"sourceNumber");
+    info.originalName = text(u"originalName");
+    info.variant = text(u"variant");
+    info.isEventComposite = text(u"kind") == "eventComposite";
+    info.eventId = text(u"eventId");
+    info.groupFolder = text(u"groupDir");
+    info.templateId = text(u"templateId");
+    info.identityKey = text(u"identityKey");
+    info.printNumber = text(u"printNumber");
+    if (object->contains(u"capturedAtMs")) info.capturedAt = json::integer(*object, u"capturedAtMs");
+    return info;
+}
+
+QByteArray toJson(const PhotoInfo &info) {
+    QJsonObject object;
+    const auto add = [&](const char *key, const QString &text) {
+        if (!text.isEmpty()) object[QLatin1String(key)] = text;
+    };
+    add("number", info.number);
+    add("batch", info.batch);
+    if (info.kind) add("sub", photoKindKey(*info.kind));
+    if (info.index > 0) object["index"] = info.index;
+    add("sourceNumber", info.sourceNumber);
+    add("originalName", info.originalName);
+    add("variant", info.variant);
+    if (info.isEventComposite) add("kind", "eventComposite");
+    add("eventId", info.eventId);
+    add("groupDir", info.groupFolder);
+    add("templateId", info.templateId);
+    add("identityKey", info.identityKey);
+    add("printNumber", info.printNumber);
+    if (info.capturedAt) object["capturedAtMs"] = *info.capturedAt;
+    return json::compact(object);
+}
+
+QString displayNameOf(const QString &photo) {
+    static const QRegularExpression inside("-n(\\d{4,})(?:-|$)");
+    static const QRegularExpression first("^([A-Za-z\\x{4e00}-\\x{9fff}_]{0,8}\\d{4,})(?:-|_|$)");
+    const QFileInfo file(photo);
+    const QString ending = file.suffix().isEmpty() ? QString() : "." + file.suffix();
+    if (const auto info = readPhotoInfo(photo); info && !info->number.isEmpty()) return info->number + ending;
+    for (const QRegularExpression &form : {inside, first})
+        if (const auto match = form.match(file.completeBaseName()); match.hasMatch()) return match.captured(1) + ending;
+    return file.fileName();
+}
+
+std::optional<BatchId> importedCompositeBatch(const QString &photo, const QString &eventId,
+                                              const QString &groupFolder) {
+    const auto info = readPhotoInfo(photo);
+    if (!info || !info->isEventComposite || info->identityKey.isEmpty()) return {};
+    if (info->eventId != eventId || info->groupFolder != groupFolder) return {};
+    const BatchId batch = photoIdFor("import:" + eventId + ":" + info->identityKey);
+    return info->batch == batch ? std::optional(batch) : std::nullopt;
+}
+
+std::optional<BatchId> batchOfPhoto(const QString &photo) {
+    const auto info = readPhotoInfo(photo);
+    return info && !info->batch.isEmpty() ? info->batch : batchInFileName(QFileInfo(photo).fileName());
+}
+
+std::optional<int> originalIndexInBatch(const QString &photo, const BatchId &batch) {
+    if (batchOfPhoto(photo) != batch) return {};
+    if (const auto info = readPhotoInfo(photo))
+        return info->kind == PhotoKind::Original && info->index > 0 ? std::optional(info->index) : std::nullopt;
+    return originalIndexInFileName(QFileInfo(photo).fileName(), batch);
+}
+
+int BatchRecord::version() const { return int(json::integer(json_, u"numberingVersion")); }
+
+std::optional<BatchRecord::Photo> BatchRecord::photo(int index) const {
+    const QJsonObject entry = json_["photoNumbers"][QString::number(index)].toObject();
+    const Photo photo{json::text(entry, u"id"), json::text(entry, u"number"), json::text(entry, u"originalName"),
+                      json::text(entry, u"cameraSuffix")};
+    return photo.id.isEmpty() || photo.number.isEmpty() ? std::nullopt : std::optional(photo);
+}
+
+QString BatchRecord::sourceNumber(int index) const {
+    if (version() == 4) return photo(index).value_or(Photo()).number;
+    return version() == 3 ? text("sourceNumber") : QString();
+}
+
+std::optional<PhotoNumber> BatchRecord::compositeNumber(const QString &eventId) const {
+    const Photo first = version() == 4   ? photo(1).value_or(Photo())
+                        : version() == 3 ? Photo{text("compositePhotoId"), text("compositeNumber"), {}, {}}
+                                         : Photo();
+    if (first.id.isEmpty() || first.number.isEmpty() || eventId.isEmpty()) return {};
+    return PhotoNumber{first.id, first.number, eventId};
+}
+
+void BatchRecord::setPhoto(int index, const Photo &photo, const QString &numberSource) {
+    QJsonObject entry{{"id", photo.id}, {"number", photo.number}, {"originalName", photo.originalName}};
+    if (!photo.cameraSuffix.isEmpty()) entry["cameraSuffix"] = photo.cameraSuffix;
+    QJsonObject photos = json_["photoNumbers"].toObject();
+    photos[QString::number(index)] = entry;
+    json_["photoNumbers"] = photos;
+    json_["numberingVersion"] = 4;
+    json_["numberSource"] = numberSource;
+
+    // The first photo stands for the whole batch: composites carry its number.
+    const Photo first = this->photo(1).value_or(photo);
+    json_["originalName"] = first.originalName;
+    if (!first.cameraSuffix.isEmpty()) json_["cameraSuffix"] = first.cameraSuffix;
+    json_["sourcePhotoId"] = json_["compositePhotoId"] = first.id;
+    json_["sourceNumber"] = json_["compositeNumber"] = first.number;
+}
+
+void BatchRecord::setFacts(const QJsonObject &facts) {
+    for (auto fact = facts.begin(); fact != facts.end(); ++fact)
+        json_[fact.key()] = fact.value();
+}
+
+QString batchRecordFile(const QString &folder, const BatchId &batch) { return folder + "/.batches/" + batch + ".json"; }
+
+std::optional<BatchRecord> readBatchRecord(const QString &folder, const BatchId &batch) {
+    const QString path = batchRecordFile(folder, batch);
+    const QByteArray content = readFile(path);
+    if (const auto object = json::parseObject(content)) return BatchRecord(*object);
+    if (!QFile::exists(path)) return {};
+    throw Problem(QStringLiteral("照片批次记录已损坏：%1").arg(path));
+}

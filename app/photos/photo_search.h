@@ -1,0 +1,42 @@
+#pragma once
+
+#include "photos/photo_records.h"
+
+// Finds photos in the folders of events, as the album, the gallery and the uploads need them. The files themselves are
+// the only index. All of this blocks: call it in a worker. What can't be read is left out.
+
+struct FoundPhoto {
+    QString path;
+    PhotoKind kind;
+    bool operator==(const FoundPhoto &) const = default;
+};
+
+// The folder of a kind by its label, or by its key as older releases wrote it, also one level further down. Empty if
+// there is none.
+QString kindFolderIn(const QString &folder, PhotoKind kind);
+
+// In the order of the kinds, then of the names.
+QList<FoundPhoto> photosIn(const QString &folder, const QList<PhotoKind> &kinds);
+// In the order in which they were taken.
+QList<FoundPhoto> photosOfBatch(const QString &folder, const BatchId &batch, const QList<PhotoKind> &kinds);
+
+// The camera's photo that this one was made from; empty if it is gone. Numbers repeat in every event, so it goes by
+// batch and place, within the photo's own event.
+QString originalOf(const QString &photo);
+
+// The event of the nearest manifest above the file.
+std::optional<EventManifest> eventOfFile(const QString &path);
+
+// One entry of the album: the folder of an event, or of a single session as older releases kept them.
+struct AlbumFolder {
+    QString path;
+    QDateTime date;
+    int photoCount = 0;
+    EventManifest event; // empty for some of the old ones
+};
+
+// Newest first.
+QList<AlbumFolder> albumFolders(const QStringList &roots, const QList<PhotoKind> &kinds);
+
+// How many photos were shot at each event.
+QHash<QString, qint64> countShots(const QStringList &roots);

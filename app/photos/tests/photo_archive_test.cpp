@@ -1,0 +1,385 @@
+#include "photos/gallery_sidecars.h"
+#include "photos/photo_number_mark.h"
+#include "photos/tests/booth.h"
+
+#include <QBuffer>
+#include <QDir>
+#include <QImage>
+#include <QTemporaryDir>
+#include <csignal>
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+struct PhotoArchiveTest : testing::Test {
+    QTemporaryDir folder;
+    QString root = folder.filePath("disk/photos");
+    std::unique_ptr<Booth> booth;
+
+    PhotoArchiveTest() {
+        QDir(folder.path()).mkdir("disk");
+        restart();
+        booth->setRoot(root);
+    }
+    void restart(std::chrono::milliseconds diskPatience = std::chrono::seconds(10)) {
+        booth.reset();
+        booth = std::make_unique<Booth>(folder.path(), "preferences.sqlite", diskPatience);
+    }
+    QString fallback() const { return folder.filePath("晴岚映像拍摄记录"); }
+};
+
+// A file that stops everybody who opens it, as on a disk that no longer answers. At its end it answers with an error.
+class HangingFile {
+public:
+    explicit HangingFile(const QString &path) : path_(QFile::encodeName(path)) {
+        std::signal(SIGPIPE, SIG_IGN);
+        QFile::remove(path);
+        ::mkfifo(path_.constData(), 0600);
+    }
+    ~HangingFile() {
+        const int otherEnd = ::open(path_.constData(), O_RDWR);
+        ::unlink(path_.constData());
+        ::close(otherEnd);
+    }
+
+private:
+    QByteArray path_;
+};
+
+QByteArray jpeg(int shade) {
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(qRgb(shade, shade, shade));
+    image.save(&buffer, "jpg");
+    return bytes;
+}
+
+} // namespace
+
+TEST_F(PhotoArchiveTest, AGuestsPhotosAreFoundAgainAfterARestart) {
+    const Event event = booth->add("小满 的婚礼");
+    const PhotoGroup guest = booth->start(event), next = booth->start(event);
+    EXPECT_EQ(guest.folder, root + "/小满_的婚礼");
+    EXPECT_LT(guest.batch, next.batch);
+    EXPECT_EQ(booth->save(guest, "one").path, guest.folder + "/原图/D0001.jpg");
+    EXPECT_EQ(booth->save(guest, "two", 2).path, guest.folder + "/原图/D0002-第2张.jpg");
+    EXPECT_EQ(booth->save(next, "three").path, guest.folder + "/原图/D0003.jpg");
+    const QString beauty = booth->save(guest, "pretty", 2, PhotoKind::Beauty).path;
+    EXPECT_EQ(beauty, guest.folder + "/美颜图/D0002-第2张.jpg");
+    EXPECT_FALSE(booth->save(guest, "two again", 2).isNew);
+
+    restart();
+    EXPECT_EQ(booth->start(event).folder, guest.folder);
+    const auto found = async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original, PhotoKind::Beauty}));
+    ASSERT_EQ(found.size(), 4);
+    EXPECT_EQ(readFile(found[1].path), "two again");
+    EXPECT_EQ(batchOfPhoto(found[1].path), guest.batch);
+    EXPECT_EQ(photosOfBatch(guest.folder, guest.batch, {PhotoKind::Original}).size(), 2);
+    EXPECT_EQ(originalOf(beauty), found[1].path);
+    EXPECT_EQ(eventOfFile(beauty)->eventId, event.id);
+    async::wait(booth->shots.recount());
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 3);
+    auto recounting = booth->shots.recount();
+    booth->events.countShot(event.id); // a guest's photo comes meanwhile
+    async::wait(std::move(recounting));
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 4);
+    EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Original)), 2);
+    EXPECT_EQ(readFile(next.folder + "/原图/D0003.jpg"), "three");
+    EXPECT_TRUE(QDir(guest.folder).entryList({".capture*"}, QDir::Files | QDir::Hidden).isEmpty());
+}
+
+TEST_F(PhotoArchiveTest, EveryEventNameGetsAFolderOfItsOwn) {
+    const QStringList names{"..",
+                            ".",
+                            "",
+                            "   ",
+                            "a/b c",
+                            "a\\b c",
+                            QString(300, QChar(u'囍')),
+                            "🎉派对🎉",
+                            "a_b_c",
+                            "con\ttrol\n",
+                            "../../etc",
+                            "满意度100%1周年"};
+    QStringList folders;
+    for (const QString &name : names) {
+        const Event event = booth->add(name);
+        const SavedPhoto photo = booth->save(booth->start(event), name.toUtf8() + "!");
+        EXPECT_EQ(readFile(photo.path), name.toUtf8() + "!");
+        EXPECT_EQ(QFileInfo(photo.group.folder).path(), root) << name.toStdString();
+        folders << photo.group.folder;
+    }
+    EXPECT_EQ(folders.removeDuplicates(), 0);
+    EXPECT_EQ(booth->folders.problems(), QStringList());
+}
+
+TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
+    const QTemporaryDir stick("/dev/shm/stick"); // another disk, which comes and goes as this link
+    const Event early = booth->add("彩排");
+    booth->start(early); // before the disk was there
+    QDir(folder.path()).rename("disk", "mount point");
+    ASSERT_TRUE(QFile::link(stick.path(), folder.filePath("disk")));
+    EXPECT_EQ(booth->start(early).folder, root + "/彩排");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one");
+    ASSERT_TRUE(QDir(folder.path()).rename("disk", "pulled"));
+    const SavedPhoto second = booth->save(guest, "two", 2);
+    EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains(fallback()))
+        << booth->folders.problems().join(" ").toStdString();
+    EXPECT_FALSE(QDir(folder.filePath("disk")).exists());
+    auto numbering = booth->numbering.numberOfPrint({guest.folder, event.id, guest.batch}, jpeg(10));
+    EXPECT_EQ(async::wait(std::move(numbering)).print->number, "D0001"); // the guest still gets a print
+    EXPECT_EQ(booth->save(booth->start(event), "three").path, fallback() + "/婚礼/原图/D0003.jpg");
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘可能已拔出")) << "the next guest changes nothing";
+
+    // The mount point stays where a disk is pulled. Nothing may be hidden behind it when the disk comes back.
+    QDir(folder.path()).rename("mount point", "disk");
+    EXPECT_TRUE(booth->start(event).folder.startsWith(fallback()));
+    EXPECT_TRUE(booth->start(early).folder.startsWith(fallback()));
+    QDir(folder.path()).rename("disk", "mount point");
+    ASSERT_TRUE(QDir(folder.path()).rename("pulled", "disk"));
+    EXPECT_EQ(booth->start(event).folder, guest.folder);
+    EXPECT_EQ(booth->folders.problems(), QStringList());
+    EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 3);
+
+    // The operator has taken all photos away; the disk is there.
+    ASSERT_TRUE(QDir(stick.path()).rename("photos", "last year"));
+    EXPECT_EQ(booth->start(booth->add("生日")).folder, root + "/生日");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
+}
+
+TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    ASSERT_EQ(guest.folder, root + "/婚礼");
+    booth->save(guest, "one");
+    restart(std::chrono::seconds(1));
+    {
+        const HangingFile photo(QStringLiteral("%1/.incoming-%2-1").arg(guest.folder).arg(::getpid()));
+        const SavedPhoto second = booth->save(guest, "two", 2);
+        EXPECT_EQ(second.path, fallback() + "/婚礼/原图/D0002-第2张.jpg");
+        EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘没有响应"))
+            << booth->folders.problems().join(" ").toStdString();
+
+        const HangingFile record(batchRecordFile(guest.folder, guest.batch));
+        auto numbering = booth->numbering.numberOfPrint({guest.folder, event.id, guest.batch}, jpeg(10));
+        EXPECT_EQ(async::wait(std::move(numbering)).print->number, "D0001");
+
+        const HangingFile manifest(guest.folder + "/event.json");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼"); // nor does the queue before it
+    }
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 1); // the second photo, and not twice
+}
+
+TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
+    const PhotoGroup other = booth->start(booth->add("生日"));
+    const Event event = booth->add("婚礼");
+    restart(std::chrono::milliseconds(200));
+    {
+        const HangingFile manifest(other.folder + "/event.json");
+        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼");
+    }
+    restart();
+    EXPECT_EQ(booth->start(event).folder, root + "/婚礼");
+    EXPECT_EQ(booth->folders.problems(), QStringList());
+}
+
+TEST_F(PhotoArchiveTest, ADiskThatHangsGetsNoSecondPrintAndLosesNone) {
+    const Event event = booth->add("婚礼");
+    async::wait(
+        booth->events.edit(event.id, [this](Event &event) { event.compositeFolder = folder.filePath("disk/prints"); }));
+    const PhotoGroup guest = booth->start(event);
+    const QString photo = booth->save(guest, "pretty", 1, PhotoKind::Beauty).path;
+    const NewComposite print{.content = jpeg(10), .eventId = event.id, .folder = guest.folder, .batch = guest.batch};
+    const QString first = async::wait(booth->composites.save(print));
+    ASSERT_TRUE(first.startsWith(folder.filePath("disk/prints")));
+    restart(std::chrono::milliseconds(200));
+    QString second;
+    {
+        const HangingFile manifest(QFileInfo(first).path() + "/event.json");
+        second = async::wait(booth->composites.save(print));
+        EXPECT_TRUE(second.startsWith(folder.filePath("composites"))) << second.toStdString();
+
+        const HangingFile record(batchRecordFile(guest.folder, guest.batch)), info(photoInfoFile(photo));
+        async::wait(booth->composites.removeBatchComposites(guest, {}));
+        EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Beauty)), 0);
+        QFile::remove(first);
+    }
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{second});
+    EXPECT_EQ(readFile(photo), "pretty");
+}
+
+TEST_F(PhotoArchiveTest, AGuestWhoseBatchCantBeNotedGoesElsewhere) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup first = booth->start(event);
+    ASSERT_TRUE(QDir(first.folder + "/.batches").removeRecursively());
+    replaceFile(first.folder + "/.batches", "a file where the folder should be");
+    const PhotoGroup next = booth->start(event);
+    EXPECT_TRUE(next.folder.startsWith(fallback())) << next.folder.toStdString();
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains(fallback()));
+}
+
+// A rejected shot may still be on its way to a slow disk when the one that replaces it comes.
+TEST_F(PhotoArchiveTest, OfTwoShotsInOnePlaceTheLaterStays) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    auto rejected = booth->archive.save(guest, {.content = QByteArray(50'000'000, 'x')});
+    auto kept = booth->archive.save(guest, {.content = "kept"});
+    const SavedPhoto photo = async::wait(std::move(kept));
+    async::wait(std::move(rejected));
+    EXPECT_EQ(readFile(photo.path), "kept");
+    EXPECT_EQ(booth->events.find(guest.event.eventId)->shotCount, 1);
+}
+
+TEST_F(PhotoArchiveTest, AFullDiskCostsNoPhoto) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    QFile::link("/dev/full", QStringLiteral("%1/.incoming-%2-1").arg(guest.folder).arg(::getpid()));
+    const SavedPhoto photo = booth->save(guest, "one");
+    EXPECT_TRUE(photo.path.startsWith(fallback()));
+    EXPECT_EQ(readFile(photo.path), "one");
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains("磁盘已满"))
+        << booth->folders.problems().join(" ").toStdString();
+
+    ASSERT_TRUE(QDir(guest.folder + "/原图/.photo-info").removeRecursively());
+    replaceFile(guest.folder + "/原图/.photo-info", "a file where the folder should be"); // no room for its record
+    EXPECT_TRUE(booth->save(guest, "two", 2).path.startsWith(fallback()));
+    EXPECT_EQ(QDir(guest.folder).entryList({".incoming-*"}, QDir::Files | QDir::Hidden), QStringList());
+}
+
+TEST_F(PhotoArchiveTest, WithoutAnyPlaceTheOperatorHearsIt) {
+    const Event event = booth->add("婚礼");
+    booth->setRoot("/proc/photos");
+    replaceFile(fallback(), "a file where the folder should be");
+    try {
+        booth->start(event);
+        FAIL();
+    } catch (const std::exception &error) {
+        EXPECT_TRUE(QString(error.what()).startsWith("没有可写的拍摄目录")) << error.what();
+    }
+}
+
+TEST_F(PhotoArchiveTest, DamagedRecordsCostNoPhotoAndNoNumber) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    const QString first = booth->save(guest, "one").path;
+    replaceFile(batchRecordFile(guest.folder, guest.batch), "{");
+    EXPECT_EQ(booth->save(guest, "two", 2).path, guest.folder + "/原图/D0002-第2张.jpg");
+    EXPECT_EQ(booth->save(guest, "one again").path, first);
+
+    // All knowledge of the numbers is gone: a new guest's photo must not replace the old one.
+    booth.reset();
+    QDir(folder.filePath("photo_numbers")).removeRecursively();
+    QDir(folder.path()).rename("disk", "pulled");
+    restart();
+    PhotoGroup next = booth->start(event);
+    next.batch = "20200101_000000"; // a restart takes longer than this one: it may still be the first guest's second
+    EXPECT_EQ(booth->save(next, "three").path, fallback() + "/婚礼/原图/D0001.jpg");
+    QDir(folder.path()).rename("pulled", "disk");
+    const SavedPhoto late = booth->save({next.event, guest.folder, next.batch}, "four");
+    EXPECT_EQ(late.path, guest.folder + "/原图/20200101_000000_original_01.jpg");
+    EXPECT_EQ(readFile(first), "one again");
+
+    replaceFile(guest.folder + "/event.json", "{");
+    EXPECT_EQ(readFile(booth->save(next, "five", 2).path), "five");
+}
+
+TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
+    struct : UploadSink {
+        QStringList paths;
+        void add(const SavedPhoto &photo) override { paths << QFileInfo(photo.path).path().section('/', -1); }
+    } cloud;
+    booth->archive.setUploadSink(&cloud);
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    booth->save(guest, "a", 1, PhotoKind::Composed);
+    async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
+    booth->save(guest, "b", 1, PhotoKind::Composed);
+    booth->save(guest, "c");
+    EXPECT_EQ(cloud.paths, QStringList{"合成图"});
+}
+
+TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    const QString photo = booth->save(guest, "one").path;
+    NewComposite print{
+        .content = jpeg(10), .eventId = event.id, .templateId = "t1", .folder = guest.folder, .batch = guest.batch};
+    const QString first = async::wait(booth->composites.save(print));
+    EXPECT_EQ(QFileInfo(first).fileName(), "D0001.jpg");
+    EXPECT_EQ(readPhotoNumber(readFile(first))->number, "D0001");
+    EXPECT_EQ(readPhotoInfo(first)->groupFolder, guest.folder);
+    EXPECT_EQ(originalOf(first), photo);
+
+    print.variant = "ai";
+    print.content = readFile(first); // already carries its number
+    const QString second = async::wait(booth->composites.save(print));
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)).size(), 2);
+    async::wait(booth->composites.removeBatchComposites(guest, {second}));
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{second});
+
+    // Without a batch, and twice the same import.
+    const NewComposite import{.content = jpeg(20), .eventId = event.id, .identityKey = "k"};
+    const QString third = async::wait(booth->composites.save(import));
+    EXPECT_EQ(QFileInfo(third).fileName(), "H0001.jpg");
+    EXPECT_EQ(async::wait(booth->composites.save(import)), third);
+
+    // Its number is lost and given again: the old print stays.
+    booth.reset();
+    QDir(folder.filePath("photo_numbers")).removeRecursively();
+    const QByteArray before = readFile(third);
+    QFile::rename(third, folder.filePath("hidden"));
+    restart();
+    auto numbering = booth->numbering.numberOfPicture(jpeg(30), event.id);
+    EXPECT_EQ(async::wait(std::move(numbering)).number, "H0001");
+    QFile::rename(folder.filePath("hidden"), third);
+    EXPECT_NE(async::wait(booth->composites.save({.content = jpeg(30), .eventId = event.id})), third);
+    EXPECT_EQ(readFile(third), before);
+
+    // A picture that belongs to another event keeps its number to itself.
+    const Event other = booth->add("生日");
+    EXPECT_EQ(
+        QFileInfo(async::wait(booth->composites.save({.content = readFile(third), .eventId = other.id}))).fileName(),
+        "H0001.jpg");
+    print.extension = ".JPG";
+    EXPECT_THROW(async::wait(booth->composites.save(print)), std::runtime_error);
+}
+
+TEST_F(PhotoArchiveTest, PrintsSurviveWithoutTheirFolder) {
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [](Event &present) { present.compositeFolder = "/proc/prints"; }));
+    const QString path = async::wait(booth->composites.save({.content = jpeg(10), .eventId = event.id}));
+    EXPECT_TRUE(path.startsWith(folder.filePath("composites")));
+    EXPECT_TRUE(booth->folders.problems().join(" ").contains("composites"));
+    EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{path});
+}
+
+TEST(GallerySidecars, CountsEveryCopy) {
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("H0001.jpg");
+    GallerySidecars sidecars;
+    auto first = sidecars.addPrintedCount(photo, 2), second = sidecars.addPrintedCount(photo, 1);
+    async::wait(std::move(second));
+    EXPECT_EQ(readFile(photo + ".printed"), "3");
+    replaceFile(photo + ".printed", " 5\n");
+    EXPECT_EQ(async::wait(sidecars.printedCount(photo)), 5);
+    replaceFile(photo + ".printed", "x");
+    async::wait(sidecars.addPrintedCount(photo, 1));
+    EXPECT_EQ(async::wait(sidecars.printedCount(photo)), 1);
+    async::wait(sidecars.setPrintedCount(photo, 0));
+    EXPECT_FALSE(QFile::exists(photo + ".printed"));
+
+    EXPECT_FALSE(GallerySidecars::readGroupReference(photo));
+    GallerySidecars::writeGroupReference(photo, {"/folder", ""});
+    EXPECT_FALSE(GallerySidecars::readGroupReference(photo)); // without a batch it matches none
+    const PrintReference reference{"evt-1", "pho_1", "p", "P0001", ""};
+    GallerySidecars::writePrintReference(photo, reference);
+    EXPECT_EQ(GallerySidecars::readPrintReference(photo), reference);
+}
