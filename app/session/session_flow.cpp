@@ -22,16 +22,20 @@ void SessionFlow::begin(const Template &design) {
     end(SessionStatus::Cancelled);
     look_ = retouch_.look();
     record_ = records_.begin(design.name);
-    shotCount_ = 0;
+    startBatch();
     useDesign(design);
-    detach(folder_.start());
     detach(findCamera(run_));
+}
+
+void SessionFlow::startBatch() {
+    hasPhotos_ = false;
+    detach(folder_.start());
 }
 
 void SessionFlow::useDesign(const Template &design) {
     design_ = design;
     shots_.assign(std::max(1, photoSlotCount(design.elements)), nullptr);
-    slot_ = 0;
+    slot_ = shotCount_ = 0;
     setStage(Stage::Ready);
     detach(composition_.prepare(design));
 }
@@ -39,11 +43,10 @@ void SessionFlow::useDesign(const Template &design) {
 void SessionFlow::changeDesign(const Template &design) {
     if (stage_ == Stage::Closed) return;
     abandonShot();
-    for (int slot = 0; slot < int(shots_.size()); ++slot)
-        put(slot, nullptr);
     dropShots();
     records_.setTemplate(record_, design.name);
     qInfo().noquote() << "[SessionFlow] 已切换到模板:" << design.name;
+    if (hasPhotos_) startBatch();
     useDesign(design);
 }
 
@@ -149,6 +152,7 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     time.start();
     setStage(Stage::Shooting);
     cues_.play("shutter");
+    hasPhotos_ = true;
     const SessionFolder::Place place = folder_.place(); // this guest's, however long the camera takes
     const QString cameraKey = camera_.key();
     const int spareNumber = int(shots_.size()) + ++shotCount_;

@@ -32,7 +32,7 @@ public:
 
     // A new guest, with the template of the print. Whatever was left of the one before is dropped.
     void begin(const Template &design);
-    // The same guest wants another template: all photos are taken anew, into the same batch.
+    // The same guest wants another template, and is photographed for that. What was taken before stays in its batch.
     void changeDesign(const Template &design);
     void end(SessionStatus how); // the guest has gone
 
@@ -79,6 +79,7 @@ private:
     bool hasCamera(); // else the press ends, and the guest reads why
     void fail(const QString &reason);
     void useDesign(const Template &design);
+    void startBatch();
     void abandonShot();
     void dropShots();
     void setStage(Stage stage);
@@ -103,6 +104,7 @@ private:
     int shotCount_ = 0;        // of this guest, with those that were rejected or came too late
     std::optional<int> again_; // a kept photo to be taken again
     QString record_;
+    bool hasPhotos_ = false; // in the present batch, or soon
 
     int slot_ = 0;
     int countdown_ = 0;
