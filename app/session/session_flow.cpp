@@ -25,8 +25,14 @@ void SessionFlow::begin(const Template &design) {
     end(SessionStatus::Cancelled);
     look_ = retouch_.look();
     record_ = records_.begin(design.name);
+    startBatch();
     useDesign(design);
     detach(findCamera(run_));
+}
+
+void SessionFlow::startBatch() {
+    hasPhotos_ = false;
+    detach(folder_.start());
 }
 
 void SessionFlow::useDesign(const Template &design) {
@@ -36,17 +42,15 @@ void SessionFlow::useDesign(const Template &design) {
     lastNumber_ = std::make_shared<int>(shots_.size());
     setStage(Stage::Ready);
     detach(composition_.prepare(design));
-    detach(folder_.start());
 }
 
 void SessionFlow::changeDesign(const Template &design) {
     if (stage_ == Stage::Closed) return;
     abandonShot();
-    for (int slot = 0; slot < int(shots_.size()); ++slot)
-        put(slot, nullptr);
     dropShots();
     records_.setTemplate(record_, design.name);
     qInfo().noquote() << "[SessionFlow] 已切换到模板:" << design.name;
+    if (hasPhotos_) startBatch();
     useDesign(design);
 }
 
@@ -152,6 +156,7 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     time.start();
     setStage(Stage::Shooting);
     cues_.play("shutter");
+    hasPhotos_ = true;
     const SessionFolder::Place place = folder_.place(); // this guest's, however long the camera takes
     const QString cameraKey = camera_.key();
     const auto number = lastNumber_;

@@ -68,7 +68,8 @@ TEST_F(SessionFlowTest, TellsWhatHappensAndGoesOnWithAnotherTemplate) {
         told << flow.recordId();
     });
     begin(2);
-    const QString batch = async::wait(sessionFolder.group()).batch;
+    flow.changeDesign(designWith(3)); // before any photo
+    const QString first = async::wait(sessionFolder.group()).batch;
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
     Template other = designWith(1);
@@ -76,6 +77,7 @@ TEST_F(SessionFlowTest, TellsWhatHappensAndGoesOnWithAnotherTemplate) {
     flow.changeDesign(other); // in the middle of the review
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
     EXPECT_FALSE(flow.shots()[0]);
+    const QString second = async::wait(sessionFolder.group()).batch;
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
     flow.keepShot();
@@ -84,8 +86,8 @@ TEST_F(SessionFlowTest, TellsWhatHappensAndGoesOnWithAnotherTemplate) {
     EXPECT_TRUE(async::finishAll(30s));
     ASSERT_EQ(records.records().size(), 1);
     EXPECT_EQ(records.records()[0].templateName, "Other");
-    EXPECT_EQ(told, QStringList({batch, "0", "0", records.records()[0].id}));
-    EXPECT_EQ(originals(), 1); // the first photo's place is taken by the new one
+    EXPECT_EQ(told, QStringList({first, "0", second, "0", records.records()[0].id}));
+    EXPECT_EQ(originals(), 2);
 }
 
 TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
