@@ -9,14 +9,14 @@ Grid {
     required property QuickEntriesModel model
 
     readonly property var entries: [
-        ["/session-flow", "camera", "home_new_session", "新的拍摄"],
-        ["/template-editor", "view-quilt", "home_edit_template", "编辑模板"],
-        ["/gallery", "image-multiple", "home_view_gallery", "查看相册"],
-        ["/device-center", "cellphone-link", "home_device_mgmt", "设备管理"],
-        ["/events", "calendar-text", "event_list", "活动列表"],
-        ["/settings", "settings", "home_system_settings", "系统设置"],
-        ["/screensaver", "image-album", "nav_screensaver", "屏保与欢迎页"],
-        ["/beauty-filter", "face", "nav_beauty", "美颜与滤镜"]
+        ["/session-flow", "camera", "home_new_session"],
+        ["/template-editor", "view-quilt", "home_edit_template"],
+        ["/gallery", "image-multiple", "home_view_gallery"],
+        ["/device-center", "cellphone-link", "home_device_mgmt"],
+        ["/events", "calendar-text", "event_list"],
+        ["/settings", "settings", "home_system_settings"],
+        ["/screensaver", "image-album", "nav_screensaver"],
+        ["/beauty-filter", "face", "nav_beauty"]
     ]
     readonly property real entryWidth: (width - (columns - 1) * spacing) / columns
 
@@ -36,7 +36,7 @@ Grid {
             implicitHeight: 72
             font.pixelSize: 16
             icon.name: modelData[1]
-            text: Texts.get(modelData[2], modelData[3])
+            text: Texts.get(modelData[2])
             onClicked: grid.model.open(modelData[0])
         }
     }

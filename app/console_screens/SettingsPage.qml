@@ -8,9 +8,11 @@ PageColumn {
 
     required property CardList model
 
+    widest: 840
+
     PageHeader {
-        title: Texts.get("settings_title", "设置")
-        subtitle: Texts.get("settings_subtitle_en", "语言 · 屏幕 · 相机预览")
+        title: Texts.get("settings_title")
+        subtitle: Texts.get("settings_subtitle_en")
     }
     CardColumn {
         width: parent.width

@@ -12,8 +12,8 @@ Column {
     spacing: 24
 
     PageHeader {
-        title: Texts.get("nav_dashboard", "工作台")
-        subtitle: Texts.get("nav_dashboard_sub", "现场状态 · 快捷开始")
+        title: Texts.get("nav_dashboard")
+        subtitle: Texts.get("nav_dashboard_sub")
 
         DeviceChips {
             devices: bench.devices

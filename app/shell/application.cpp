@@ -4,14 +4,14 @@
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
 #include "shell/shown_pictures.h"
+#include "ui/thumbnail_provider.h"
 #include "ui/typing.h"
 
 #include <QGuiApplication>
 
-// The same characters look different in Beijing, Taipei and Tokyo, and Tokyo's are what the system takes by itself.
 static void chooseLetterShapes(const LocaleService &locale) {
     QFont font;
-    font.setFamilies({"Noto Sans", locale.displayLocale() == "zh-TW" ? "Noto Sans CJK TC" : "Noto Sans CJK SC"});
+    font.setFamilies(fontsFor(locale.displayLocale()));
     QGuiApplication::setFont(font);
 }
 
@@ -49,6 +49,8 @@ QCoro::Task<> Application::start() {
 
 void Application::showRootView() {
     engine_.addImportPath("qrc:/qt/qml");
+    engine_.addImageProvider(ThumbnailProvider::name,
+                             new ThumbnailProvider(core_.paths.cacheFolder() + "/gallery_previews_v1"));
     QObject::connect(&engine_, &QQmlEngine::warnings, &window_, [this](const QList<QQmlError> &errors) {
         for (const QQmlError &error : errors)
             core_.stability.recordCrash("ToolkitError", error.toString());

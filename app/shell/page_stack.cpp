@@ -32,8 +32,7 @@ void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
         }
     }
     if (!item_) {
-        const QVariantMap properties{
-            {"titleKey", route.titleKey}, {"title", route.title}, {"broken", !route.page.isEmpty()}};
+        const QVariantMap properties{{"title", route.title}, {"broken", !route.page.isEmpty()}};
         item_ = makeItem(engine, "Shell/MissingPage", properties).release();
     }
     item_->setParentItem(&stack);

@@ -15,7 +15,7 @@ public:
     enum Frame { Console, FullWindow, Guests }; // beside the side panel, or alone in the window
 
     struct Route {
-        QString titleKey, title; // among the texts, and in Chinese
+        QString title; // its key among the texts
         Frame frame = Console;
         QString page = {}; // such as "EventScreens/EventListPage"; empty: not built yet
         MakeModel makeModel = {};

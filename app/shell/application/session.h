@@ -23,5 +23,5 @@ struct SessionRoom {
     SessionEntrance entrance;
 
 private:
-    void addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing);
+    void addPrintPage(Core &core, PrintingRoom &printing);
 };

@@ -127,14 +127,38 @@ TEST_F(ControlTest, SyncedTextFieldKeepsTheCaret) {
     EXPECT_EQ(input->property("cursorPosition"), 2);
 }
 
-TEST_F(ControlTest, TextsFallBackAndFillPlaceholders) {
-    QQuickItem *item = make(R"(Item { property string shown: Texts.get("shots", "第 {shot} / {total} 张", {shot: 2})
-                                       Component.onCompleted: Texts.table = {title: "Booth", raw: "raw"}
-                                       property string title: Texts.get("title", "照相亭")
-                                       property string raw: Texts.get("raw", "原文") })");
+TEST_F(ControlTest, TextsFillTheirPlaces) {
+    QQuickItem *item = make(R"(Item { property string shown: Texts.get("shots", {shot: 2})
+                                       property string title: Texts.get("title")
+                                       Component.onCompleted: Texts.table = {title: "Booth", shots: "第 {shot} / {total} 张"} })");
     EXPECT_EQ(item->property("shown"), "第 2 / {total} 张");
     EXPECT_EQ(item->property("title"), "Booth");
-    EXPECT_EQ(item->property("raw"), "原文");
+}
+
+TEST_F(ControlTest, KeysReachWhatFingersReach) {
+    QQuickItem *item = make(R"(Item { property string option; property int tab: -1; property int yes; property int no
+                                       OptionSelector { options: ["a", "b"]; value: "a"; onChosen: option => parent.option = option }
+                                       TabStrip { y: 50; tabs: ["一", "二"]; onChosen: index => parent.tab = index }
+                                       ConfirmDialog { objectName: "question"; onConfirmed: ++item.yes; onClosed: ++item.no }
+                                       id: item })");
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    const auto press = [this](Qt::Key key) { QTest::keyClick(&view, key); };
+    press(Qt::Key_Tab);
+    press(Qt::Key_Tab);
+    press(Qt::Key_Space);
+    EXPECT_EQ(item->property("option"), "b");
+    press(Qt::Key_Tab);
+    press(Qt::Key_Return);
+    EXPECT_EQ(item->property("tab"), 0);
+
+    auto *const question = item->findChild<QObject *>("question");
+    for (const auto &[key, yes, no] : {std::tuple(Qt::Key_Escape, 0, 1), std::tuple(Qt::Key_Return, 1, 2)}) {
+        QMetaObject::invokeMethod(question, "open");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return question->property("opened").toBool(); }));
+        press(key);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return item->property("no") == no; }));
+        EXPECT_EQ(item->property("yes"), yes);
+    }
 }
 
 TEST(ControlGallery, ShowsEveryControl) {
