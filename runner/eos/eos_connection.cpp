@@ -195,6 +195,7 @@ void EosConnection::takeOver(const PtpCamera &camera) {
         whileWanted([this, reason] { events_.previewFailed(reason); });
     };
     const QString samples = setup_.keepFrameSamples ? setup_.dataFolder : QString();
+    body_.reset(); // first, since its end takes the camera from the link
     body_ = std::make_unique<Body>(EosSession::Setup{link_, photoFolder(setup_.dataFolder), changed, rescued}, camera,
                                    memory, EosPreview::Setup{link_, live, samples, frame, failed});
 }

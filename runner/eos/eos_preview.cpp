@@ -14,7 +14,7 @@ bool isAccepted(quint16 code) { return code == PtpCode::Ok || code == PtpCode::D
 
 void require(quint16 code, const QString &operation) {
     if (code == PtpCode::OperationNotSupported)
-        throw Problem("此机型不支持电脑实时预览", EosProblem::noLiveView, operation);
+        throw Problem("此机型固件不支持 EVF 实时预览", EosProblem::noLiveView, operation);
     if (!isAccepted(code)) EosLink::require(code, operation);
 }
 
@@ -58,9 +58,8 @@ void EosPreview::switchOn() {
     link.log(QString("CAM_LATENCY stage=evf_config output=%1 advertised=%2").arg(output_).arg(asText(options)));
 }
 
-void EosPreview::switchOff() {
-    EosLink::require(setup_.link.write(CanonProperty::LiveOutput, 0, 3).code, "关闭实时预览");
-}
+// A camera that refuses shoots all the same.
+void EosPreview::switchOff() { setup_.link.write(CanonProperty::LiveOutput, 0, 3); }
 
 void EosPreview::awaitFirstFrame(quint64 revision) {
     const EosLink &link = setup_.link;

@@ -263,7 +263,7 @@ TEST(EosCamera, SaysThatItsModelHasNoLivePicture) {
     EosBooth booth(fast);
     booth.camera.addFault(readFakeEosScript("0xD1B0 times 1000 code 0x2005").first());
     ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));
-    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "LIVE_VIEW_UNSUPPORTED: 此机型不支持电脑实时预览");
+    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "LIVE_VIEW_UNSUPPORTED: 此机型固件不支持 EVF 实时预览");
     EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
     booth.end();
 }
