@@ -17,7 +17,8 @@ void logProblem(const Problem &problem) { log(problem.logged()); }
 GuestPrint::GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
                        CompositeVariants &variants, NoticeService &notices, std::chrono::milliseconds patience)
     : session_(session), folder_(folder), composition_(composition), variants_(variants), notices_(notices),
-      design_(session.design()), shots_(session.shots()), recordId_(session.recordId()), group_(folder.group()) {
+      design_(session.design()), shots_(session.shots()), look_(session.look()), recordId_(session.recordId()),
+      group_(folder.group()) {
     slow_.setSingleShot(true);
     slow_.setInterval(650ms);
     connect(&slow_, &QTimer::timeout, this, [this] { say("processing"); });
@@ -89,7 +90,7 @@ QCoro::Task<QByteArray> GuestPrint::takePrint(Self self) {
     if (shots.empty() || std::count(shots.begin(), shots.end(), nullptr)) throw Problem("还没有拍摄照片");
     const QFuture<PhotoGroup> ready = self->group_.future();
     const PhotoGroup group = co_await ready;
-    auto taking = self->composition_.take(self->design_, shots, group);
+    auto taking = self->composition_.take(self->design_, shots, self->look_, group);
     co_return co_await taking;
 }
 
@@ -107,7 +108,7 @@ QCoro::Task<QString> GuestPrint::store(Self self) {
     if (path.isEmpty())
         self->notices_.problem("后台照片保存失败，请查看日志");
     else if (self->leftWhileComposing_)
-        self->notices_.success("后台照片已处理完成，可在相册查看");
+        self->notices_.tellGuests("后台照片已处理完成，可在相册查看", NoticeService::Success);
     co_return path;
 }
 
@@ -117,9 +118,11 @@ void GuestPrint::fail(const QString &reason) {
     emit changed();
     say("composeFailed");
     if (!print_.isEmpty())
-        notices_.problem("重新合成失败，已保留原来的成片");
-    else if (leftWhileComposing_)
+        notices_.tellGuests("重新合成失败，已保留原来的成片", NoticeService::Problem);
+    else if (leftWhileComposing_) {
+        notices_.tellGuests("有一张照片没有处理完成，请联系工作人员", NoticeService::Problem);
         notices_.problem("后台照片处理失败，请查看日志");
+    }
 }
 
 void GuestPrint::say(const char *cue) const {

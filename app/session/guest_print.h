@@ -49,6 +49,7 @@ private:
 
     const Template design_;
     const PreComposition::Shots shots_;
+    const PhotoLook look_;
     const QString recordId_;
     async::Shared<PhotoGroup> group_;
 
