@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/stored_record.h"
+#include "photos/photo_number.h"
 
 using namespace Qt::StringLiterals;
 
