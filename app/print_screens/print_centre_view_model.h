@@ -14,12 +14,12 @@ struct PrinterRow {
     Q_PROPERTY(QString name MEMBER name)
     Q_PROPERTY(QString kind MEMBER kind)
     Q_PROPERTY(QString status MEMBER status)
-    Q_PROPERTY(int state MEMBER state)
+    Q_PROPERTY(int condition MEMBER condition)
     Q_PROPERTY(bool testing MEMBER testing)
 
 public:
     QString id, name, kind, status;
-    int state = 0; // a PrinterStatus
+    int condition = 0; // a PrintCentreViewModel::Condition
     bool testing = false;
 };
 
@@ -37,6 +37,9 @@ class PrintCentreViewModel : public QObject {
     Q_PROPERTY(int tab MEMBER tab_ WRITE setTab NOTIFY jobsChanged)
 
 public:
+    enum Condition { Resting, Ready, Busy, Failing };
+    Q_ENUM(Condition)
+
     PrintCentreViewModel(PrinterService &service, NoticeService &notices);
 
     QList<PrinterRow> printers() const;

@@ -76,6 +76,7 @@ Rectangle {
                 Layout.fillWidth: !page.wide
                 Layout.preferredWidth: page.sideWidth
                 copies: page.model.copies
+                mostCopies: page.model.mostCopies
                 submitting: page.model.submitting
                 canPrint: page.model.canPrint
                 onCopiesChosen: copies => page.model.setCopies(copies)

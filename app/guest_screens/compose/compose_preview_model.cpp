@@ -2,12 +2,12 @@
 
 #include <QPointer>
 
-ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<ComposePreviewFlow> flow,
+ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                                          const ComposeReviewPrinting::Services &services, const AppConfig &config,
                                          Navigator &navigator)
     : session_(session), flow_(std::move(flow)), printing_(services, flow_->design()), notices_(services.notices),
       config_(config), navigator_(navigator) {
-    connect(flow_.get(), &ComposePreviewFlow::changed, this, &ComposePreviewModel::update);
+    connect(flow_.get(), &GuestPrint::changed, this, &ComposePreviewModel::update);
     connect(&printing_, &ComposeReviewPrinting::changed, this, &ComposePreviewModel::changed);
     flow_->compose();
 }

@@ -11,37 +11,6 @@ using Services = ComposeReviewPrinting::Services;
 void log(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
 void logProblem(const Problem &problem) { log(problem.logged()); }
 
-// Those that the template is bound to, else the first real printer. While that one can't print, another photo printer
-// or one of its kind stands in: no guest's photo goes to an office printer because the paper is out.
-QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template design) {
-    auto routing = services.profiles.routeProfiles(design.id, effectivePrinterProfileIds(design));
-    QList<PrinterProfile> route = co_await routing;
-    const auto isReal = [](const QString &id) { return !id.isEmpty() && !id.startsWith("virtual"); };
-    if (!route.isEmpty() && isReal(route.first().printerId)) co_return route;
-
-    try {
-        auto looking = async::withTimeout(services.printers.printers().refresh(), 5s);
-        co_await looking;
-    } catch (const async::TimedOut &) { // what was known before
-        log("打印机没有及时答复");
-    }
-    QList<PrinterInfo> printers = services.printers.printers().printers();
-    printers.removeIf([](const PrinterInfo &printer) { return printer.isVirtual(); });
-    if (printers.isEmpty()) throw Problem("未检测到可用打印机，请先连接打印机");
-    const PrinterInfo &first = printers.first();
-    const auto isSuitable = [&first](const PrinterInfo &printer) {
-        return printer.canPrint() && (printer.type == first.type || printer.type == PrinterType::DyeSublimation);
-    };
-    const auto ready = std::find_if(printers.begin(), printers.end(), isSuitable);
-    const PrinterInfo &chosen = ready == printers.end() ? first : *ready;
-    PrinterProfile profile;
-    profile.displayName = "默认打印机";
-    profile.scalePercent = 100;
-    if (!route.isEmpty()) profile = route.first();
-    profile.printerId = profile.printerName = chosen.id;
-    co_return QList<PrinterProfile>{profile};
-}
-
 QString answerTo(const SubmissionReceipt &receipt, int copies) {
     if (receipt.orderedBefore) return "这张照片已提交过打印，不会重复打印；需要加印请联系工作人员";
     return QString(receipt.isHeldUp ? "打印机暂未就绪，%1 份照片已排队，就绪后自动打印"
@@ -59,10 +28,7 @@ QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFutur
     else if (!result.cancelled && !result.error.isEmpty())
         services.notices.show("后台打印提交失败，照片已保留，请在打印队列中检查并重试", NoticeService::Problem, 10s);
     if (result.cancelled || !result.error.isEmpty()) co_return;
-    services.records.addPrints(recordId, copies);
-    const QString path = co_await stored;
-    if (path.isEmpty()) co_return;
-    auto counting = services.sidecars.addPrintedCount(path, copies);
+    auto counting = services.variants.countCopies(recordId, stored, copies);
     co_await counting;
 }
 
@@ -84,7 +50,8 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
     QList<PrinterProfile> profiles;
     QString problem;
     try {
-        auto finding = profilesFor(services_, design_);
+        auto finding = printersFor(services_.profiles, services_.printers.printers(), design_.id,
+                                   effectivePrinterProfileIds(design_));
         profiles = co_await finding;
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
@@ -110,7 +77,7 @@ void ComposeReviewPrinting::setSubmitting(bool submitting) {
     emit changed();
 }
 
-QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePreviewFlow> print) {
+QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint> print) {
     if (submitting_ || !ready_) co_return false;
     if (profiles_.isEmpty()) {
         services_.notices.problem(problem_);

@@ -100,7 +100,8 @@ struct PlayedSession {
     PreComposition composition{composer, sessionFolder, numbering};
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, folder.path()};
-    CompositeVariants variants{archive, composites, tasks, records, folder.filePath("last")};
+    GallerySidecars sidecars;
+    CompositeVariants variants{archive, composites, tasks, records, sidecars, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 
     PlayedSession() {

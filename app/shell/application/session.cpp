@@ -8,7 +8,8 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                          BeautyRoom &beauty, PrintingRoom &printing)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
-      variants(events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
+      variants(events.archive, events.composites, events.tasks, records, events.sidecars,
+               core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config) {
     const auto warn = [&core](const QString &text) {
         core.notices.show(text, NoticeService::Problem, std::chrono::seconds(10));
@@ -32,7 +33,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
-    addPrintPage(core, events, printing);
+    addPrintPage(core, printing);
 }
 
 bool SessionRoom::open(const QVariantMap &arguments, const Template *design) {
@@ -45,18 +46,17 @@ bool SessionRoom::open(const QVariantMap &arguments, const Template *design) {
     return true;
 }
 
-void SessionRoom::addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing) {
-    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, events.sidecars, records,
-                                                   core.notices};
+void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing) {
+    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices};
     // "Sent" is not "printed": a guest may be waiting at the printer.
     QObject::connect(&printing.service, &PrinterService::jobEnded, &core.notices, [&core](const PrintJob &job) {
-        if (job.status == PrintJobStatus::Error && job.paperAttempted && job.sessionRef.startsWith("PB"))
+        if (job.status == PrintJobStatus::Error && job.paperAttempted && originOf(job.sessionRef) == PrintOrigin::Guest)
             core.notices.show("照片没有打印完成：" + job.outputMessage, NoticeService::Problem,
                               std::chrono::seconds(10));
     });
     core.routes.setPage(
         "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, services](const QVariantMap &) {
-            const auto print = std::make_shared<ComposePreviewFlow>(flow, folder, composition, variants, core.notices);
+            const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, core.notices);
             return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);
         });
 }

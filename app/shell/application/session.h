@@ -21,7 +21,7 @@ struct SessionRoom {
     SessionFlow flow;
 
 private:
-    void addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing);
+    void addPrintPage(Core &core, PrintingRoom &printing);
     // Begins a session, or goes on with the running one to take a photo again; false if it lacks a template.
     bool open(const QVariantMap &arguments, const Template *design);
 };

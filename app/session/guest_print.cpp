@@ -1,4 +1,4 @@
-#include "guest_screens/compose/compose_preview_flow.h"
+#include "session/guest_print.h"
 
 #include "base/worker.h"
 #include "session/shot_photo.h"
@@ -14,9 +14,8 @@ void logProblem(const Problem &problem) { log(problem.logged()); }
 
 } // namespace
 
-ComposePreviewFlow::ComposePreviewFlow(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
-                                       CompositeVariants &variants, NoticeService &notices,
-                                       std::chrono::milliseconds patience)
+GuestPrint::GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
+                       CompositeVariants &variants, NoticeService &notices, std::chrono::milliseconds patience)
     : session_(session), folder_(folder), composition_(composition), variants_(variants), notices_(notices),
       design_(session.design()), shots_(session.shots()), look_(session.look()), recordId_(session.recordId()),
       group_(folder.group()) {
@@ -32,7 +31,7 @@ ComposePreviewFlow::ComposePreviewFlow(SessionFlow &session, SessionFolder &fold
     });
 }
 
-void ComposePreviewFlow::compose() {
+void GuestPrint::compose() {
     if (run_ > 0) composition_.drop();
     if (run_ > 0 && print_.isEmpty()) group_ = async::Shared<PhotoGroup>(folder_.group()); // it may be what failed
     ++run_;
@@ -44,21 +43,21 @@ void ComposePreviewFlow::compose() {
     async::detach(this, run(shared_from_this(), run_), logProblem);
 }
 
-void ComposePreviewFlow::leave() {
+void GuestPrint::leave() {
     leftWhileComposing_ = composing_;
     isOpen_ = false;
     slow_.stop();
     tooSlow_.stop();
 }
 
-QStringList ComposePreviewFlow::taskIds() const {
+QStringList GuestPrint::taskIds() const {
     QStringList ids;
     for (const SessionShotPtr &shot : shots_)
         if (shot && !shot->taskId.isEmpty()) ids << shot->taskId;
     return ids;
 }
 
-QCoro::Task<> ComposePreviewFlow::run(Self self, int run) {
+QCoro::Task<> GuestPrint::run(Self self, int run) {
     QByteArray print;
     QImage picture;
     QString problem;
@@ -86,7 +85,7 @@ QCoro::Task<> ComposePreviewFlow::run(Self self, int run) {
     self->say("processed");
 }
 
-QCoro::Task<QByteArray> ComposePreviewFlow::takePrint(Self self) {
+QCoro::Task<QByteArray> GuestPrint::takePrint(Self self) {
     const PreComposition::Shots &shots = self->shots_;
     if (shots.empty() || std::count(shots.begin(), shots.end(), nullptr)) throw Problem("还没有拍摄照片");
     const QFuture<PhotoGroup> ready = self->group_.future();
@@ -95,7 +94,7 @@ QCoro::Task<QByteArray> ComposePreviewFlow::takePrint(Self self) {
     co_return co_await taking;
 }
 
-QCoro::Task<QString> ComposePreviewFlow::store(Self self) {
+QCoro::Task<QString> GuestPrint::store(Self self) {
     QString path;
     try {
         const QFuture<PhotoGroup> group = self->group_.future();
@@ -113,7 +112,7 @@ QCoro::Task<QString> ComposePreviewFlow::store(Self self) {
     co_return path;
 }
 
-void ComposePreviewFlow::fail(const QString &reason) {
+void GuestPrint::fail(const QString &reason) {
     log("❌ 合成失败: " + reason);
     if (print_.isEmpty()) error_ = reason;
     emit changed();
@@ -124,6 +123,6 @@ void ComposePreviewFlow::fail(const QString &reason) {
         notices_.problem("后台照片处理失败，请查看日志");
 }
 
-void ComposePreviewFlow::say(const char *cue) const {
+void GuestPrint::say(const char *cue) const {
     if (isOpen_) session_.cues().say(cue);
 }

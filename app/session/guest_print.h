@@ -6,14 +6,13 @@
 
 // One guest's finished print, from the kept photos to its files. It lives until that is done, also when its page has
 // gone and the next guest is there.
-class ComposePreviewFlow : public QObject, public std::enable_shared_from_this<ComposePreviewFlow> {
+class GuestPrint : public QObject, public std::enable_shared_from_this<GuestPrint> {
     Q_OBJECT
 
 public:
     // Takes the photos that the session has now. A guest waits no longer than `patience`, but the work goes on.
-    ComposePreviewFlow(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
-                       CompositeVariants &variants, NoticeService &notices,
-                       std::chrono::milliseconds patience = std::chrono::minutes(1));
+    GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition, CompositeVariants &variants,
+               NoticeService &notices, std::chrono::milliseconds patience = std::chrono::minutes(1));
 
     void compose(); // a later call replaces the result of the one before, unless it fails
     void leave();   // nobody looks at it any more: notices tell how it ends
@@ -34,7 +33,7 @@ signals:
     void changed();
 
 private:
-    using Self = std::shared_ptr<ComposePreviewFlow>; // what still runs keeps it alive
+    using Self = std::shared_ptr<GuestPrint>; // what still runs keeps it alive
 
     static QCoro::Task<> run(Self self, int run);
     static QCoro::Task<QByteArray> takePrint(Self self);
