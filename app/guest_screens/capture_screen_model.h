@@ -5,6 +5,8 @@
 #include "guest_screens/capture/crop_guide.h"
 #include "guest_screens/capture/shot_review_model.h"
 
+#include <QQuickItem>
+
 // The page on which guests are photographed. The session decides what happens; this tells it to the page, and leads on
 // to the finished print. Whoever closes the page before ends the session.
 class CaptureScreenModel : public QObject {

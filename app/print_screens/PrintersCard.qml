@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.PrintScreens
 
@@ -32,7 +33,7 @@ Rectangle {
 
         AppText {
             role: AppText.Section
-            text: "打印机"
+            text: Texts.get("print_printers")
         }
         ListView {
             id: list
@@ -43,6 +44,7 @@ Rectangle {
             spacing: 12
             clip: true
             boundsBehavior: Flickable.StopAtBounds
+            T.ScrollBar.vertical: ScrollHandle {}
 
             delegate: Rectangle {
                 id: printer
@@ -87,7 +89,7 @@ Rectangle {
                         objectName: "testPage" + printer.index
                         kind: AppButton.Outlined
                         icon.name: "printer"
-                        text: "打印测试页"
+                        text: Texts.get("print_test_page")
                         busy: printer.modelData.testing
                         onClicked: card.model.printTestPage(printer.modelData.id)
                     }

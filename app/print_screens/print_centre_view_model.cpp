@@ -45,7 +45,7 @@ PrintRequest testRequest(const PrinterInfo &printer) {
 
 } // namespace
 
-PrintCentreViewModel::PrintCentreViewModel(PrinterService &service, NoticeService &notices)
+PrintCentreViewModel::PrintCentreViewModel(PrinterService &service, NoticeService &notices, const PageHandle &page)
     : service_(service), notices_(notices), jobs_(service) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintCentreViewModel::printersChanged);
     // Many jobs may change at once.
@@ -55,11 +55,8 @@ PrintCentreViewModel::PrintCentreViewModel(PrinterService &service, NoticeServic
     connect(&service_, &PrinterService::jobsChanged, this, [this] {
         if (!sorting_.isActive()) sorting_.start();
     });
-    refreshing_.setInterval(10s);
-    connect(&refreshing_, &QTimer::timeout, this, [this] { async::detach(this, refresh(false), logProblem); });
-    refreshing_.start();
     sortJobs();
-    async::detach(this, refresh(false), logProblem);
+    page.repeat(*this, 10s, [this] { async::detach(this, refresh(false), logProblem); });
 }
 
 void PrintCentreViewModel::sortJobs() {

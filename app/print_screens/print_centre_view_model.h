@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/page_handle.h"
 #include "print_screens/print_job_list.h"
 #include "printing/printer_service.h"
 #include "ui/notice_service.h"
@@ -40,7 +41,7 @@ public:
     enum Condition { Resting, Ready, Busy, Failing };
     Q_ENUM(Condition)
 
-    PrintCentreViewModel(PrinterService &service, NoticeService &notices);
+    PrintCentreViewModel(PrinterService &service, NoticeService &notices, const PageHandle &page);
 
     QList<PrinterRow> printers() const;
     QAbstractItemModel *jobs() { return &jobs_; }
@@ -77,5 +78,5 @@ private:
     int tab_ = Waiting;
     bool listing_ = false;
     QSet<QString> testing_; // printers whose test page is on its way
-    QTimer sorting_, refreshing_;
+    QTimer sorting_;
 };

@@ -15,6 +15,9 @@ SessionFlow::SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRe
     : camera_(camera), folder_(folder), retouch_(retouch), composition_(composition), records_(records),
       config_(config) {
     connect(&camera_, &SessionCamera::changed, this, &SessionFlow::changed);
+    connect(&camera_, &SessionCamera::photoFound, this, [this](const QString &cameraKey, const QByteArray &photo) {
+        detach(keepLatePhoto(folder_.newPlace(), std::make_shared<int>(0), cameraKey, photo));
+    });
     connect(&folder_, &SessionFolder::groupStarted, this, &SessionFlow::groupStarted);
 }
 
@@ -35,7 +38,8 @@ void SessionFlow::startBatch() {
 void SessionFlow::useDesign(const Template &design) {
     design_ = design;
     shots_.assign(std::max(1, photoSlotCount(design.elements)), nullptr);
-    slot_ = shotCount_ = 0;
+    slot_ = 0;
+    lastNumber_ = std::make_shared<int>(shots_.size());
     setStage(Stage::Ready);
     detach(composition_.prepare(design));
 }
@@ -155,8 +159,11 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     hasPhotos_ = true;
     const SessionFolder::Place place = folder_.place(); // this guest's, however long the camera takes
     const QString cameraKey = camera_.key();
-    const int spareNumber = int(shots_.size()) + ++shotCount_;
-    auto shooting = camera_.shoot();
+    const auto number = lastNumber_;
+    const auto keepLate = [=, this](const QByteArray &late) {
+        detach(keepLatePhoto(place, number, cameraKey, late));
+    };
+    auto shooting = camera_.shoot(keepLate);
     const QByteArray raw = co_await shooting;
     qInfo("[Timing] shutter to file %lld ms", time.elapsed());
 
@@ -184,12 +191,21 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
         }
     }
     // Every photo is kept. One that came too late, or can't be shown, replaces none of the set.
-    folder_.deliver({place, shot, isTaken ? slot + 1 : spareNumber, cameraKey});
+    folder_.deliver({place, shot, isTaken ? slot + 1 : ++*number, cameraKey});
     if (problem) std::rethrow_exception(problem);
     if (!isTaken) co_return false;
     emit shotTaken(slot);
     emit changed();
     co_return isCurrent(run);
+}
+
+// It goes where its guest's photos are, though nobody waits for it any more.
+QCoro::Task<> SessionFlow::keepLatePhoto(SessionFolder::Place place, std::shared_ptr<int> number, QString cameraKey,
+                                         QByteArray raw) {
+    const auto shot = std::make_shared<SessionShot>();
+    auto turning = upright(raw);
+    shot->photo = co_await turning;
+    folder_.deliver({place, shot, ++*number, cameraKey});
 }
 
 // Nothing if the guest has gone.

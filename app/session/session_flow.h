@@ -71,6 +71,8 @@ private:
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
     QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);
+    QCoro::Task<> keepLatePhoto(SessionFolder::Place place, std::shared_ptr<int> number, QString cameraKey,
+                                QByteArray raw);
     QCoro::Task<QImage> showNewShot(int run, QByteArray raw);
     QCoro::Task<QByteArray> upright(QByteArray raw);
     QCoro::Task<> followRetouch(SessionShotPtr shot);
@@ -101,7 +103,7 @@ private:
     Template design_;
     PhotoLook look_;
     std::vector<SessionShotPtr> shots_;
-    int shotCount_ = 0;        // of this guest, with those that were rejected or came too late
+    std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
     std::optional<int> again_; // a kept photo to be taken again
     QString record_;
     bool hasPhotos_ = false; // in the present batch, or soon

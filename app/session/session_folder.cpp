@@ -28,7 +28,7 @@ SessionFolder::SessionFolder(EventService &events, PhotoArchive &archive, Captur
 
 QCoro::Task<> SessionFolder::start() {
     moved_.reset();
-    starting_ = std::make_shared<async::Shared<PhotoGroup>>(startNow());
+    starting_ = newPlace();
     auto group = this->group();
     co_await group;
 }

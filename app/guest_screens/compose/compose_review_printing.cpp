@@ -22,6 +22,8 @@ QString answerTo(const SubmissionReceipt &receipt, int copies) {
 QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFuture<QString> stored, QString recordId,
                      int copies) {
     const DispatchOutcome result = co_await outcome;
+    if (result.uncertain || (!result.cancelled && !result.error.isEmpty()))
+        services.notices.tellGuests("有照片可能没有打印出来，请联系工作人员", NoticeService::Problem, 10s);
     if (result.uncertain)
         services.notices.show("无法确认打印机是否已收到照片，请先核对出纸，再决定是否补打", NoticeService::Problem,
                               10s);
@@ -54,8 +56,8 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
                                    effectivePrinterProfileIds(design_));
         profiles = co_await finding;
     } catch (const std::exception &error) {
-        problem = QString::fromUtf8(error.what());
-        log("打印配置加载失败: " + problem);
+        problem = Problem::of(error).text();
+        log(QStringLiteral("打印配置加载失败: ") + error.what());
     }
     if (!self) co_return;
     profiles_ = profiles;
@@ -80,7 +82,7 @@ void ComposeReviewPrinting::setSubmitting(bool submitting) {
 QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint> print) {
     if (submitting_ || !ready_) co_return false;
     if (profiles_.isEmpty()) {
-        services_.notices.problem(problem_);
+        services_.notices.tellGuests(problem_, NoticeService::Problem);
         load();
         co_return false;
     }
@@ -104,7 +106,8 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
         auto submitting = services.printers.submitPrint(request);
         const SubmissionReceipt receipt = co_await submitting;
         const bool printsNow = !receipt.orderedBefore && !receipt.isHeldUp;
-        services.notices.show(answerTo(receipt, copies), printsNow ? NoticeService::Success : NoticeService::Info, 6s);
+        services.notices.tellGuests(answerTo(receipt, copies), printsNow ? NoticeService::Success : NoticeService::Info,
+                                    6s);
         if (!receipt.orderedBefore)
             async::detach(
                 &services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
@@ -112,7 +115,8 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
         services.printers.releasePlace(request.place);
-        services.notices.problem("打印任务未能保存，请重试: " + problem);
+        services.notices.tellGuests("打印任务未能保存，请重试", NoticeService::Problem);
+        log("打印任务未能保存: " + problem);
     }
     if (self) self->setSubmitting(false);
     co_return problem.isEmpty();

@@ -81,7 +81,7 @@ TEST_F(TetheredCamera, ShowsItsPictureShootsAndComesBackAfterUnplugging) {
     QSignalSpy arrived(frames.get(), &LiveFrames::frame), ended(frames.get(), &LiveFrames::ended);
     ASSERT_TRUE(waitFor([&] { return arrived.size() > 5; }));
 
-    const QByteArray photo = async::wait(driver_.capture(ids[0]));
+    const QByteArray photo = async::wait(driver_.capture(ids[0], {}));
     EXPECT_TRUE(photo.startsWith("\xFF\xD8\xFF"));
     EXPECT_NE(photo, arrived.last()[0].toByteArray());
 
@@ -98,11 +98,13 @@ TEST_F(TetheredCamera, ShowsItsPictureShootsAndComesBackAfterUnplugging) {
 TEST_F(TetheredCamera, TellsOfAPhotoThatCameAfterItsCaptureHadFailed) {
     driver_.startPolling();
     const QStringList ids = waitForCameras(1);
-    QSignalSpy rescued(&driver_, &IccPtpDriver::photoRescued);
+    QSignalSpy late(&driver_, &CameraDriver::photoCameLate);
     camera_.addFault(readFakeEosScript("0x101B code 0x2002").first());
-    EXPECT_THROW(async::wait(driver_.capture(ids.value(0))), std::exception);
-    ASSERT_TRUE(waitFor([&] { return rescued.size() == 1; }));
-    EXPECT_TRUE(readFile(rescued[0][0].toString()).startsWith("\xFF\xD8\xFF"));
+    EXPECT_THROW(async::wait(driver_.capture(ids.value(0), "press 1")), std::exception);
+    ASSERT_TRUE(waitFor([&] { return late.size() == 1; }));
+    const auto photo = late[0][0].value<LatePhoto>();
+    EXPECT_TRUE(photo.jpeg.startsWith("\xFF\xD8\xFF"));
+    EXPECT_EQ(photo.deviceKey, ids.value(0));
 }
 
 TEST_F(TetheredCamera, TwoCamerasNeverShowEachOthersPicture) {
@@ -141,17 +143,17 @@ TEST(IccPtpDriver, RefusesWhatAnEarlierSessionAnswers) {
     async::wait(runner.driver.connectCamera("iccptp:a"));
     runner.holds = {"iccCapturePhoto", "iccConnectCamera"};
 
-    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a"));
+    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", "press 1"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
     runner.send("iccDeviceDisconnected");
     runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", "/somebody/elses.jpg"}});
     EXPECT_EQ(failureOf(shot), "相机会话已变化，本次拍摄结果已作废");
 
     const async::Shared<void> connection(runner.driver.connectCamera("iccptp:a"));
-    EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.connectCamera("iccptp:b"))), "Another camera is connecting");
+    EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.connectCamera("iccptp:b"))), "另一台相机正在连接，请稍候再试 (iccptp:b)");
     runner.send("iccDeviceDisconnected");
     runner.held["iccConnectCamera"](QVariantMap{{"success", true}});
-    EXPECT_EQ(failureOf(connection), "Camera connection superseded by USB change");
+    EXPECT_EQ(failureOf(connection), "相机连接已变化，请再试一次");
 }
 
 TEST(IccPtpDriver, TellsWhyARawFileIsNoPhoto) {
@@ -160,7 +162,7 @@ TEST(IccPtpDriver, TellsWhyARawFileIsNoPhoto) {
     ScriptedRunner runner;
     async::wait(runner.driver.connectCamera("iccptp:a"));
     runner.holds = {"iccCapturePhoto"};
-    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a"));
+    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", "press 1"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
     runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", folder.filePath("photo.CR3")}});
     EXPECT_EQ(failureOf(shot), "相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");

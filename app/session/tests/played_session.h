@@ -33,8 +33,9 @@ public:
         clock->start(std::chrono::milliseconds(40));
         return frames;
     }
-    QCoro::Task<QByteArray> capture(QString) override {
+    QCoro::Task<QByteArray> capture(QString, QString id) override {
         ++shots;
+        shotId = id;
         co_await QCoro::sleepFor(delay);
         if (failures-- > 0) throw Problem("相机忙");
         const QByteArray taken = photo; // co_return would empty the member
@@ -49,6 +50,7 @@ public:
     QByteArray live = photo;
     std::chrono::milliseconds delay{1}, searchTime{0};
     int shots = 0, failures = 0;
+    QString shotId; // of the last one
     bool plugged = true;
     CameraList others;
 };
@@ -79,10 +81,9 @@ struct PlayedSession {
     ShotCounter shots{events, folders, archive};
     CaptureTaskStore tasks{folder.path()};
 
-    Channels channels;
     PlayedCamera played;
     CameraDriverRegistry registry;
-    CameraService service{channels, registry, folder.path()};
+    CameraService service{registry, folder.path()};
     HostLease leases;
     CameraConfigStore cameraConfig{folder.filePath("camera.cfg"), writer};
     CameraHub hub{service, leases, cameraConfig};

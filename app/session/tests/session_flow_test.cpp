@@ -195,6 +195,43 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     EXPECT_EQ(files("原图").size(), 3);
 }
 
+TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests) {
+    begin(1);
+    played.failures = 1;
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty(); }));
+    const PhotoGroup first = async::wait(sessionFolder.group());
+    const QString shot = played.shotId;
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+
+    emit played.photoCameLate({"played:1", shot, played.photo});
+    emit played.photoCameLate({"played:1", shot, played.photo});      // two files of one shot are two photos
+    emit played.photoCameLate({"played:of old", {}, played.photo}); // the camera kept it since before the start
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(QDir(first.folder + "/原图").entryList(QDir::Files).size(), 4);
+    int ofFirst = 0;
+    for (const CaptureTask &task : tasks.tasksOfEvent(first.event.eventId))
+        ofFirst += task.shotId.startsWith(first.batch);
+    EXPECT_EQ(ofFirst, 2);
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Review); // the guest at the booth sees nothing of it
+}
+
+TEST_F(SessionFlowTest, ASpareCameraGivesWayWhenTheChosenOneIsBack) {
+    played.others = {{.id = "played:2", .name = "Played"}};
+    async::wait(hub.connectCamera("played:1"));
+    begin(1);
+    EXPECT_EQ(camera.key(), "played:1");
+    played.plug(false);
+    ASSERT_TRUE(waitFor([this] { return camera.key() == "played:2"; }));
+    begin(1);
+    EXPECT_EQ(camera.key(), "played:2");
+    played.plug(true);
+    begin(1);
+    EXPECT_TRUE(waitFor([this] { return camera.key() == "played:1"; }));
+}
+
 TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {
     async::wait(beautySettings.applyPreset("__sys_natural__"));
     begin(1);

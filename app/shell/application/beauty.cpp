@@ -4,9 +4,10 @@
 
 BeautyRoom::BeautyRoom(Core &core, TemplateRoom &templates)
     : settings(core.preferences), composer_(templates.composer) {
+    core.startup.add(StartupStep::Configuration, [this] { return settings.load(); });
     core.exit.add([this] { return settings.saveAdjusted(); });
     core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmUp(); });
-    core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](const QVariantMap &) {
+    core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](PageHandle &) {
         return std::make_unique<BeautyPageModel>(settings, service, core.notices);
     });
 }

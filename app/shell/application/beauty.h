@@ -2,7 +2,7 @@
 
 #include "beauty/preview_follow.h"
 #include "beauty/session_retouch.h"
-#include "ptp/driver_preview.h"
+#include "cameras/driver_preview.h"
 #include "shell/application/templates.h"
 
 // The retouching of photos and of the live picture, and the page on which the operator chooses it.

@@ -31,8 +31,8 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
                .identify = [&events](QByteArray image,
                                      QString eventId) { return numberForPrint(events.numbering, image, eventId); }}),
       photos(service, events.tasks) {
-    core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core](const QVariantMap &) {
-        return std::make_unique<PrintCentreViewModel>(service, core.notices);
+    core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core](PageHandle &page) {
+        return std::make_unique<PrintCentreViewModel>(service, core.notices, page);
     });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
     core.startup.add(StartupStep::PrintPath, [this] { return service.warmUp(); });
