@@ -94,7 +94,7 @@ private:
     Template design_;
     std::vector<SessionShotPtr> shots_;
     std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
-    std::optional<int> again_; // a kept photo to be taken again
+    std::optional<int> again_;        // a kept photo to be taken again
     QString record_;
 
     int slot_ = 0;
