@@ -1,5 +1,6 @@
 import QtQuick
 import Kiosk.Cameras
+import Kiosk.Ui
 
 // The live picture of the tried camera, or what to do to get it.
 Rectangle {
@@ -7,7 +8,7 @@ Rectangle {
 
     required property CameraTestModel model
 
-    color: "#1C1C1C"
+    color: Theme.guestPage
     clip: true
 
     Loader {

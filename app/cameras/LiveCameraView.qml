@@ -56,7 +56,7 @@ PreviewFitter {
             color: "black"
 
             LiveHint {
-                title: "相机预览"
+                title: Texts.get("camera_preview")
             }
         }
     }

@@ -1,7 +1,7 @@
 #include "cameras/camera_test_model.h"
 
 #include "base/worker.h"
-#include "ui/photo_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QFileInfo>
 

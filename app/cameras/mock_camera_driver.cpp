@@ -1,7 +1,7 @@
 #include "cameras/mock_camera_driver.h"
 
 #include "base/worker.h"
-#include "ui/jpeg_codec.h"
+#include "pictures/jpeg_codec.h"
 
 #include <QPainter>
 

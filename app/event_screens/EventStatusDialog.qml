@@ -14,13 +14,15 @@ ConfirmDialog {
         key = wish;
         if (wish !== "completed" && wish !== "cancelled")
             return chosen(eventId, key);
-        const label = wish === "completed" ? "已结束" : "已取消";
-        message = "将「" + card.name + "」标记为" + label + "。照片、模板和打印记录均会保留，之后仍可改回待开始。" + (card.isActive ? "\n该活动将不再作为当前拍摄活动。" : "");
+        message = Texts.get("event_status_effect", {
+            name: card.name,
+            status: Texts.get("event_status_" + wish)
+        }) + (card.isActive ? "\n" + Texts.get("event_status_active_effect") : "");
         open();
     }
 
-    title: key === "completed" ? "确认结束活动？" : "确认取消活动？"
-    confirmLabel: key === "completed" ? "确认结束" : "确认取消活动"
-    cancelLabel: "暂不修改"
+    title: key === "completed" ? Texts.get("event_end_question") : Texts.get("event_cancel_question")
+    confirmLabel: key === "completed" ? Texts.get("event_end_confirm") : Texts.get("event_cancel_confirm")
+    cancelLabel: Texts.get("event_status_keep")
     onConfirmed: chosen(eventId, key)
 }

@@ -23,6 +23,7 @@ EventListModel::EventListModel(EventService &events, EventFolders &folders, Noti
                                Navigator &navigator)
     : events_(events), folders_(folders), notices_(notices), navigator_(navigator) {
     connect(&events_, &EventService::changed, this, &EventListModel::update);
+    connect(&events_, &EventService::countsChanged, this, &EventListModel::update);
     connect(&folders_, &EventFolders::problemChanged, this, &EventListModel::changed);
     update();
     async::detach(this, events_.load(), [this](const Problem &problem) { notices_.problem(problem.text()); });
@@ -92,21 +93,18 @@ bool EventListModel::passes(const Event &event) const {
 }
 
 QVariantList EventListModel::filters() const {
-    const auto entry = [this](const QString &key, const QString &label, qsizetype count, bool isSelected) {
-        return QVariantMap{
-            {"key", key}, {"text", QStringLiteral("%1 (%2)").arg(label).arg(count)}, {"selected", isSelected}};
+    const auto entry = [](const QString &key, qsizetype count, bool isSelected) {
+        return QVariantMap{{"key", key}, {"count", count}, {"selected", isSelected}};
     };
     const QList<Event> &events = events_.events();
-    QVariantList filters{entry("all", "全部活动", events.size(), !filter_)};
+    QVariantList filters{entry("all", events.size(), !filter_)};
     for (EventStatus status : statuses) {
         const auto count =
             std::count_if(events.begin(), events.end(), [&](const Event &e) { return e.status == status; });
-        filters << entry(eventStatusKey(status), eventStatusLabel(status), count, filter_ == status);
+        filters << entry(eventStatusKey(status), count, filter_ == status);
     }
     return filters;
 }
-
-QString EventListModel::filterLabel() const { return filter_ ? eventStatusLabel(*filter_) : QString(); }
 
 QStringList EventListModel::problems() const {
     QStringList problems = folders_.problems();

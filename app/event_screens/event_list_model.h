@@ -14,9 +14,9 @@ class EventListModel : public QAbstractListModel {
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(int total READ total NOTIFY changed)
     Q_PROPERTY(int shown READ shown NOTIFY changed)
-    Q_PROPERTY(QVariantList filters READ filters NOTIFY changed) // {key, text, selected}
+    Q_PROPERTY(QVariantList filters READ filters NOTIFY changed) // {key, count, selected}
     Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY changed)
-    Q_PROPERTY(QString filterLabel READ filterLabel NOTIFY changed) // empty: all events
+    Q_PROPERTY(QString filter READ filter NOTIFY changed) // the key of the chosen one
     Q_PROPERTY(QStringList problems READ problems NOTIFY changed)
     Q_PROPERTY(EventEditorModel *editor READ editor NOTIFY editorChanged) // while one is open
 
@@ -32,7 +32,7 @@ public:
     QVariantList filters() const;
     QString query() const { return query_; }
     void setQuery(const QString &query);
-    QString filterLabel() const;
+    QString filter() const { return filter_ ? eventStatusKey(*filter_) : QStringLiteral("all"); }
     QStringList problems() const;
     EventEditorModel *editor() const { return editor_.get(); }
 

@@ -69,6 +69,13 @@ PrintJob readJob(const QJsonObject &object, RecordedProfiles &profiles) {
 
 } // namespace
 
+PrintOrigin originOf(const QString &sessionRef) {
+    if (sessionRef == testPageRef) return PrintOrigin::TestPage;
+    if (sessionRef == "import") return PrintOrigin::Import;
+    if (sessionRef.startsWith("pho_")) return PrintOrigin::Photographer; // a delivery
+    return sessionRef.startsWith("PB") ? PrintOrigin::Guest : PrintOrigin::Other;
+}
+
 std::shared_ptr<const PrinterProfile> RecordedProfiles::read(const QJsonObject &object) {
     if (!last_ || object != object_) {
         last_ = std::make_shared<PrinterProfile>(PrinterProfile::fromJson(object));
@@ -117,9 +124,15 @@ QString photoKey(const PrintJob &job) {
         return "number:" + job.eventId + ":" + number;
     for (const QString &asset : {job.documentAsset, job.srcAsset, job.inputAsset})
         if (!asset.trimmed().isEmpty()) return "asset:" + asset.trimmed();
-    if (const QString session = job.sessionRef.trimmed(); !session.isEmpty() && session != "import")
+    if (const QString session = job.sessionRef.trimmed();
+        !session.isEmpty() && originOf(session) != PrintOrigin::Import)
         return "session:" + session + ":" + job.templateName.trimmed();
     return "legacy:" + recordKey(job);
+}
+
+QString numberText(const PrintJob &job) {
+    if (originOf(job.sessionRef) == PrintOrigin::TestPage) return "测试页";
+    return job.photoNumber.isEmpty() ? numberPending : job.photoNumber;
 }
 
 QString effectivePrinterId(const PrintJob &job) {

@@ -22,7 +22,7 @@ QImage readUpright(const QByteArray &bytes) {
 } // namespace
 
 PrintAlignment alignOnPaper(const QSize &image, const PrinterProfile &profile) {
-    const QSizeF paper = paperInches(profile.paperSize, profile.paperOfDriver());
+    const QSizeF paper = printedPaperInches(profile.paperSize, profile.paperOfDriver());
     const int width = image.width();
     const QSize canvas(width, std::max(1, rounded(width * paper.height() / paper.width())));
     const double fit = std::min(1.0, double(canvas.height()) / image.height()) * profile.scalePercent / 100;
@@ -38,7 +38,8 @@ QByteArray preparePrintImage(const QByteArray &bytes, const PrinterProfile &prof
     if (aligned && !turnToFit) return bytes;
     QImage image = readUpright(bytes);
     if (image.isNull()) return bytes;
-    const bool turn = turnToFit && needsRotation(image.size(), paperInches(profile.paperSize, profile.paperOfDriver()));
+    const bool turn =
+        turnToFit && needsRotation(image.size(), printedPaperInches(profile.paperSize, profile.paperOfDriver()));
     if (aligned && !turn) return bytes;
     if (turn) image = image.transformed(QTransform().rotate(90));
     if (!aligned) {

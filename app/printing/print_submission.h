@@ -43,6 +43,10 @@ public:
     // printer does not print it later. Throws if it may.
     QCoro::Task<> settle(QString recordKey);
 
+    // A held printer gets no further job until somebody has looked after it; each hold needs its release.
+    void hold(const QString &printer);
+    void release(const QString &printer);
+
     // For the program's end: nothing more is handed over.
     void stop();
 

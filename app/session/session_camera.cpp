@@ -1,14 +1,19 @@
 #include "session/session_camera.h"
 
-#include "photos/jpeg_header.h"
+#include "platform/photo_jpeg/photo_jpeg.h"
 
 using namespace std::chrono_literals;
 
-static PhotoShape shapeOf(const JpegHeader &header, int rotation) {
+// Nothing for what is no photo: the session finds that out by itself.
+static std::optional<PhotoShape> shapeOf(const QByteArray &photo, int rotation) try {
     static constexpr int turnsByTag[] = {0, 0, 0, 2, 2, 1, 1, 3, 3};
-    const int turns = rotation ? rotation / 90 : turnsByTag[std::clamp(header.orientation.value_or(1), 1, 8)];
-    const double aspect = double(header.width) / header.height;
-    return {turns, turns % 2 ? 1 / aspect : aspect};
+    const photo_jpeg::Info info =
+        photo_jpeg::read_info({reinterpret_cast<const uint8_t *>(photo.constData()), size_t(photo.size())});
+    const int turns = rotation ? rotation / 90 : turnsByTag[int(info.turn)];
+    const double aspect = double(info.stored.width) / info.stored.height;
+    return PhotoShape{turns, turns % 2 ? 1 / aspect : aspect};
+} catch (const photo_jpeg::Error &) {
+    return {};
 }
 
 SessionCamera::SessionCamera(CameraHub &cameras, CameraConfigStore &config) : cameras_(cameras), config_(config) {
@@ -99,9 +104,9 @@ QCoro::Task<QByteArray> SessionCamera::shoot(KeepLate keepLate) {
     if (latestShots_.size() > mostRemembered) latestShots_.removeLast();
     auto shooting = shot_.run([this, shot] { return cameras_.capture(shot.cameraKey, shot.id); });
     const QByteArray photo = co_await shooting;
-    if (const JpegHeader header = readJpegHeader(photo); header.width > 0 && header.height > 0) {
+    if (const auto shape = shapeOf(photo, view().rotation)) {
         shapeKey_ = shot.cameraKey;
-        shape_ = shapeOf(header, view().rotation);
+        shape_ = *shape;
         emit changed();
     }
     co_return photo;

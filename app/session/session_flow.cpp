@@ -18,19 +18,36 @@ SessionFlow::SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRe
     connect(&camera_, &SessionCamera::photoFound, this, [this](const QString &cameraKey, const QByteArray &photo) {
         detach(keepLatePhoto(folder_.newPlace(), std::make_shared<int>(0), cameraKey, photo));
     });
+    connect(&folder_, &SessionFolder::groupStarted, this, &SessionFlow::groupStarted);
 }
 
 void SessionFlow::begin(const Template &design) {
     end(SessionStatus::Cancelled);
+    look_ = retouch_.look();
+    record_ = records_.begin(design.name);
+    useDesign(design);
+    detach(findCamera(run_));
+}
+
+void SessionFlow::useDesign(const Template &design) {
     design_ = design;
     shots_.assign(std::max(1, photoSlotCount(design.elements)), nullptr);
-    record_ = records_.begin(design.name);
     slot_ = 0;
     lastNumber_ = std::make_shared<int>(shots_.size());
     setStage(Stage::Ready);
     detach(composition_.prepare(design));
     detach(folder_.start());
-    detach(findCamera(run_));
+}
+
+void SessionFlow::changeDesign(const Template &design) {
+    if (stage_ == Stage::Closed) return;
+    abandonShot();
+    for (int slot = 0; slot < int(shots_.size()); ++slot)
+        put(slot, nullptr);
+    dropShots();
+    records_.setTemplate(record_, design.name);
+    qInfo().noquote() << "[SessionFlow] 已切换到模板:" << design.name;
+    useDesign(design);
 }
 
 QCoro::Task<> SessionFlow::findCamera(int run) {
@@ -43,12 +60,17 @@ void SessionFlow::end(SessionStatus how) {
     if (stage_ == Stage::Closed) return;
     records_.end(record_, how);
     abandonShot();
-    decide(Decision::Keep); // whoever waits for it sees that the guest has gone
+    dropShots();
+    setStage(Stage::Closed);
+    emit ended(how);
+}
+
+void SessionFlow::dropShots() {
+    decide(Decision::Keep); // whoever waits for it sees that its turn is over
     composition_.drop();
     shots_.clear();
     again_.reset();
     picture_ = {};
-    setStage(Stage::Closed);
 }
 
 void SessionFlow::abandonShot() {
@@ -100,7 +122,7 @@ QCoro::Task<> SessionFlow::press(int run) {
         if (!taken) co_return;
         isFirst = false;
         isRetake = false;
-        if (isComplete()) composition_.start(design_, shots_);
+        if (isComplete()) composition_.start(design_, shots_, look_);
         if (wasKept && isComplete()) continue; // the finished print shows it next
         auto reviewing = review(slot);
         const Decision decision = co_await reviewing;
@@ -122,7 +144,7 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     slot_ = slot;
     const int seconds = int(config_.settings().countdownSeconds);
     const char *prompt = isFirst || seconds <= 3 ? "" : isRetake ? "retake" : "afterShooting";
-    auto counting = countDown(run, isFirst ? seconds : std::max(2, seconds), prompt);
+    auto counting = countDown(run, isFirst || seconds > 0 ? seconds : 2, prompt); // nobody is ready again at once
     const bool counted = co_await counting;
     if (!counted) co_return false;
 
@@ -154,8 +176,8 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     if (isTaken) {
         put(slot, shot);
         again_.reset();
-        if (retouch_.isWanted()) {
-            shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
+        if (look_.changesPhotos()) {
+            shot->retouch = async::Shared<QByteArray>(retouch_.retouch(look_, shot->photo)).future();
             detach(followRetouch(shot));
         } else {
             retouch_.logSkipped();
@@ -164,8 +186,10 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     // Every photo is kept. One that came too late, or can't be shown, replaces none of the set.
     folder_.deliver({place, shot, isTaken ? slot + 1 : ++*number, cameraKey});
     if (problem) std::rethrow_exception(problem);
-    if (isTaken) emit changed();
-    co_return isTaken;
+    if (!isTaken) co_return false;
+    emit shotTaken(slot);
+    emit changed();
+    co_return isCurrent(run);
 }
 
 // It goes where its guest's photos are, though nobody waits for it any more.
@@ -215,7 +239,7 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
         cues_.count(left);
         if (left == 1) {
             camera_.warmUp();
-            retouch_.warm();
+            retouch_.warm(look_);
         }
         const auto next = std::chrono::seconds(seconds - left + 1);
         co_await QCoro::sleepFor(std::max(next - std::chrono::milliseconds(time.elapsed()), 0ms));
@@ -225,7 +249,7 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
     countdown_ = 0;
     if (seconds == 0) {
         camera_.warmUp();
-        retouch_.warm();
+        retouch_.warm(look_);
     }
     co_return true;
 }

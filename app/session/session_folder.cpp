@@ -69,6 +69,7 @@ QCoro::Task<PhotoGroup> SessionFolder::startNow() {
     const EventManifest manifest{event->id, event->name};
     const PhotoGroup group = co_await archive_.startGroup(manifest);
     qInfo().noquote() << "[SessionFolder] 📁 活动目录:" << group.folder;
+    emit groupStarted(group);
     co_return group;
 }
 

@@ -39,6 +39,7 @@ public:
     QCoro::Task<> saveHeld(); // tries each of them once more; never fails
 
 signals:
+    void groupStarted(const PhotoGroup &group);
     void heldChanged(int photos);          // so many wait for a place
     void photoHeld(const QString &reason); // no place takes it now: the operator must know
     void photoLost();                      // too many are held: the oldest one is given up

@@ -1,11 +1,11 @@
 #include "templates/composition.h"
 
 #include "base/problem.h"
+#include "pictures/jpeg_codec.h"
 #include "platform/worker_pool/worker_pool.h"
 #include "templates/canvas_geometry.h"
 #include "templates/element_painter.h"
 #include "templates/text_painter.h"
-#include "ui/jpeg_codec.h"
 
 #include <QDebug>
 #include <QElapsedTimer>

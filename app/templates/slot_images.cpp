@@ -1,7 +1,7 @@
 #include "templates/slot_images.h"
 
+#include "pictures/photo_codec.h"
 #include "platform/photo_jpeg/photo_jpeg.h"
-#include "ui/photo_codec.h"
 
 #include <QCryptographicHash>
 #include <algorithm>

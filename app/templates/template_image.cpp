@@ -1,8 +1,8 @@
 #include "templates/template_image.h"
 
 #include "base/problem.h"
-#include "ui/jpeg_codec.h"
-#include "ui/photo_codec.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QBuffer>
 #include <QImageReader>

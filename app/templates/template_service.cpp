@@ -49,8 +49,10 @@ std::invoke_result_t<Read> readOrMoveAside(const PreferencesStore &store, const 
 
 StoredLibrary readStored(const PreferencesStore &store, PreferencesStore::Changes &changes) {
     StoredLibrary stored;
-    stored.assets = store.readTextList("pb_template_assets");
-    stored.series = store.readTextList("pb_template_series");
+    stored.assets = readOrMoveAside(store, "pb_template_assets", "读取素材列表失败，按无素材处理: ", changes,
+                                    [&] { return store.readTextList("pb_template_assets"); });
+    stored.series = readOrMoveAside(store, "pb_template_series", "读取系列列表失败，按模板重建: ", changes,
+                                    [&] { return store.readTextList("pb_template_series"); });
     stored.templates = readOrMoveAside(store, "pb_templates", "读取模板存储失败，按无本地模板处理: ", changes,
                                        [&] { return store.readTextList("pb_templates"); });
     stored.groups = readOrMoveAside(store, "pb_template_groups", "小组表解析失败(忽略): ", changes, [&] {

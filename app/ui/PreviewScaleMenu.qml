@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 
 // How the live picture fills the screen, chosen from a small menu. `chosen` is 0 for automatic, 1 for the filled screen,
 // 2 for the whole picture.
@@ -12,19 +11,17 @@ IconButton {
 
     objectName: "previewScale"
     icon.name: "crop-free"
-    text: Texts.get("preview_settings_title", "相机预览显示")
+    text: Texts.get("preview_settings_title")
     highlighted: menu.visible
     onClicked: menu.open()
 
-    T.Popup {
+    MenuPopup {
         id: menu
 
         x: button.width - width
         y: button.height + 6
         width: 200
         height: entries.height + 8
-        padding: 4
-        margins: 8
         focus: true
 
         contentItem: Item {
@@ -34,7 +31,7 @@ IconButton {
                 width: parent.width
 
                 Repeater {
-                    model: [Texts.get("preview_scale_auto", "自动适配"), Texts.get("preview_scale_fill", "铺满屏幕"), Texts.get("preview_scale_complete", "完整画面")]
+                    model: [Texts.get("preview_scale_auto"), Texts.get("preview_scale_fill"), Texts.get("preview_scale_complete")]
                     delegate: CheckOption {
                         required property string modelData
                         required property int index
@@ -53,11 +50,6 @@ IconButton {
                     }
                 }
             }
-        }
-        background: Rectangle {
-            radius: 10
-            color: Theme.surface
-            border.color: Theme.outline
         }
     }
 }

@@ -120,3 +120,21 @@ TEST_F(LedgerFileTest, FailsWithoutAFolderAndGoesOnWhenItIsBack) {
     QDir(folder.path()).mkdir("disk");
     EXPECT_EQ(next(ledger, "D"), 1);
 }
+
+TEST_F(LedgerFileTest, KeepsWhatChangesWhileItIsFolded) {
+    LedgerFile<Numbers> ledger(path, form());
+    next(ledger, "D");
+    const auto folding = ledger.startFolding();
+    EXPECT_EQ(next(ledger, "D"), 2);
+    folding.write();
+    EXPECT_EQ(LedgerFile<Numbers>(path, form()).read()["D"], 2);
+    ledger.finishFolding(folding);
+    EXPECT_EQ(LedgerFile<Numbers>(path, form()).read()["D"], 2);
+
+    const auto again = ledger.startFolding();
+    again.write();
+    ledger.finishFolding(again);
+    EXPECT_EQ(QFileInfo(path + ".log").size(), 0);
+    EXPECT_EQ(LedgerFile<Numbers>(path, form()).read()["D"], 2);
+    EXPECT_EQ(next(ledger, "D"), 3);
+}

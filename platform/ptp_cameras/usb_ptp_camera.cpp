@@ -29,8 +29,8 @@ PtpView view(const QByteArray &bytes) {
 
 } // namespace
 
-UsbPtpCamera::UsbPtpCamera(QString uuid, int productId, Claim claim)
-    : uuid_(std::move(uuid)), productId_(productId), claim_(std::move(claim)) {}
+UsbPtpCamera::UsbPtpCamera(QString uuid, PtpCameraIdentity identity, Claim claim)
+    : uuid_(std::move(uuid)), identity_(std::move(identity)), claim_(std::move(claim)) {}
 
 UsbPtpCamera::~UsbPtpCamera() { gone_ = true; }
 

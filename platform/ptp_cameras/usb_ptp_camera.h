@@ -12,12 +12,12 @@ class UsbPtpCamera : public PtpCameraDevice {
 public:
     using Claim = std::function<std::unique_ptr<PtpUsbPipe>()>; // throws when the camera can't be had
 
-    UsbPtpCamera(QString uuid, int productId, Claim claim);
+    UsbPtpCamera(QString uuid, PtpCameraIdentity identity, Claim claim);
     ~UsbPtpCamera() override;
 
     QString name() const override;
     QString uuid() const override { return uuid_; }
-    int productId() const override { return productId_; }
+    PtpCameraIdentity identity() const override { return identity_; }
 
     // Takes the name from the camera itself, since its USB name often tells no model.
     void identify(const QString &usbName, std::function<void()> done);
@@ -39,7 +39,7 @@ private:
     void setName(const QString &name);
 
     const QString uuid_;
-    const int productId_;
+    const PtpCameraIdentity identity_;
     const Claim claim_;
     mutable std::mutex nameMutex_;
     QString name_;

@@ -16,7 +16,8 @@ static QCoro::Task<> answerLater(QCoro::Task<QVariant> task, ChannelAnswer answe
     try {
         answer.value(co_await task);
     } catch (const std::exception &error) {
-        answer.error(errorCode, QString::fromUtf8(error.what()));
+        const Problem problem = Problem::of(error);
+        answer.error(problem.code().isEmpty() ? errorCode : problem.code(), problem.text());
     }
 }
 

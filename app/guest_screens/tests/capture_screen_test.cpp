@@ -1,7 +1,7 @@
 #include "guest_screens/capture_screen_model.h"
+#include "pictures/jpeg_codec.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
-#include "ui/jpeg_codec.h"
 
 #include <QQuickItem>
 

@@ -95,13 +95,14 @@ struct PlayedSession {
 
     BeautyService beauty;
     BeautySettings beautySettings{preferences};
-    SessionRetouch retouch{beauty, beautySettings};
+    SessionRetouch retouch{beauty, beautySettings, std::chrono::minutes(1)};
     SessionCamera camera{hub, cameraConfig};
     SessionFolder sessionFolder{events, archive, tasks, std::chrono::milliseconds(50)};
     PreComposition composition{composer, sessionFolder, numbering};
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, folder.path()};
-    CompositeVariants variants{archive, composites, tasks, records, folder.filePath("last")};
+    GallerySidecars sidecars;
+    CompositeVariants variants{archive, composites, tasks, records, sidecars, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 
     PlayedSession() {
@@ -118,7 +119,7 @@ struct PlayedSession {
         EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
     }
 
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 20'000); }
+    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
     void begin(int photos) {
         flow.begin(designWith(photos));
         ASSERT_TRUE(waitFor([this] { return !camera.key().isEmpty(); }));

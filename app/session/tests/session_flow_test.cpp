@@ -1,5 +1,6 @@
 #include "session/tests/played_session.h"
 
+#include <QBuffer>
 #include <QSignalSpy>
 #include <random>
 #include <sys/file.h>
@@ -26,7 +27,7 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_EQ(played.shots, 3);
 
     const PhotoGroup group = async::wait(sessionFolder.group());
-    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots(), group));
+    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots(), flow.look(), group));
     EXPECT_FALSE(QImage::fromData(print).isNull());
     EXPECT_TRUE(async::finishAll(30s));
     const QString taskId = flow.shots()[0]->taskId;
@@ -39,6 +40,54 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_EQ(events.activeEvent()->shotCount, 2);
 }
 
+TEST_F(SessionFlowTest, ThePrintShowsWhatWasChosenAfterTheLastShot) {
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); })); // a print without it is being made
+    QImage green(300, 300, QImage::Format_RGB32);
+    green.fill(Qt::green);
+    QBuffer picture;
+    green.save(&picture, "JPG");
+    PhotoLook look = flow.look();
+    look.framePictures["0"] = {picture.data(), "anime"};
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    const QImage print = QImage::fromData(async::wait(composition.take(flow.design(), flow.shots(), look, group)));
+    EXPECT_GT(print.pixelColor(print.rect().center()).green(), 200);
+    EXPECT_LT(print.pixelColor(print.rect().center()).red(), 50);
+}
+
+TEST_F(SessionFlowTest, TellsWhatHappensAndGoesOnWithAnotherTemplate) {
+    QStringList told;
+    QObject::connect(&flow, &SessionFlow::groupStarted, [&](const PhotoGroup &group) { told << group.batch; });
+    QObject::connect(&flow, &SessionFlow::shotTaken, [&](int slot) {
+        EXPECT_TRUE(flow.shots()[slot]);
+        told << QString::number(slot);
+    });
+    QObject::connect(&flow, &SessionFlow::ended, [&](SessionStatus how) {
+        EXPECT_EQ(how, SessionStatus::Completed);
+        told << flow.recordId();
+    });
+    begin(2);
+    const QString batch = async::wait(sessionFolder.group()).batch;
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    Template other = designWith(1);
+    other.name = "Other";
+    flow.changeDesign(other); // in the middle of the review
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
+    EXPECT_FALSE(flow.shots()[0]);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.keepShot();
+    ASSERT_TRUE(waitFor([this] { return flow.isComplete() && flow.stage() == SessionFlow::Stage::Ready; }));
+    flow.end(SessionStatus::Completed);
+    EXPECT_TRUE(async::finishAll(30s));
+    ASSERT_EQ(records.records().size(), 1);
+    EXPECT_EQ(records.records()[0].templateName, "Other");
+    EXPECT_EQ(told, QStringList({batch, "0", "0", records.records()[0].id}));
+    EXPECT_EQ(originals(), 1); // the first photo's place is taken by the new one
+}
+
 TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
     begin(1);
     flow.shoot();
@@ -48,9 +97,9 @@ TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
     begin(1);
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); })); // their print is being made
-    const QByteArray late = async::wait(composition.take(flow.design(), shots, group));
+    const QByteArray late = async::wait(composition.take(flow.design(), shots, flow.look(), group));
     const PhotoGroup nextGroup = async::wait(sessionFolder.group());
-    const QByteArray next = async::wait(composition.take(flow.design(), flow.shots(), nextGroup));
+    const QByteArray next = async::wait(composition.take(flow.design(), flow.shots(), flow.look(), nextGroup));
     EXPECT_NE(late, next);
 }
 

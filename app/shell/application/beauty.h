@@ -1,6 +1,6 @@
 #pragma once
 
-#include "beauty/preview_beauty.h"
+#include "beauty/preview_follow.h"
 #include "beauty/session_retouch.h"
 #include "cameras/driver_preview.h"
 #include "shell/application/templates.h"
@@ -15,8 +15,8 @@ struct BeautyRoom {
     BeautyService service;
     SessionRetouch session{service, settings};
     PreviewBeauty live{service};
+    PreviewFollow follow{settings, live};
 
 private:
     const PrintComposer &composer_;
-    quint64 revision_ = 1; // of the settings
 };

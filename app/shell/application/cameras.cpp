@@ -31,5 +31,5 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
         memoryLog.start(30s);
     });
     core.routes.setPage("/capture", "Cameras/CameraTestPage",
-                        [this](const QVariantMap &) { return std::make_unique<CameraTestModel>(live); });
+                        [this](PageHandle &) { return std::make_unique<CameraTestModel>(live); });
 }

@@ -37,6 +37,14 @@ struct ApplicationTest : testing::Test {
             EXPECT_FALSE(entry.text.contains("[Crash]")) << entry.text.toStdString();
         application.reset();
     }
+    void tap(QPointF place, quint64 time) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+            QMouseEvent event(type, place, place, Qt::LeftButton, held, {});
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(&window, &event);
+        }
+    }
 };
 
 void collectTexts(const QQuickItem &item, QStringList &texts) {
@@ -107,11 +115,12 @@ TEST_F(ApplicationTest, ALatePhotoJoinsTheEventUnseenByTheGuests) {
 
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
-    core.routes.setPage("/events", "ConsoleScreens/LanguageCard", [&core](const QVariantMap &) {
+    core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
         core.navigator.replaceRoute("/dashboard");
         return std::make_unique<LanguageModel>(core.locale, core.notices);
     });
-    core.navigator.openRoute("/events");
+    EXPECT_THROW(core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", {}), std::logic_error);
+    core.navigator.openRoute("/gallery");
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
     EXPECT_TRUE(page::click(window, "startButton"));
     end();
@@ -120,28 +129,59 @@ TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
 TEST_F(ApplicationTest, ASecondTapMeansThePageBefore) {
     Core &core = start();
     QPointF place = page::placeOf(window, "startButton").value();
-    const auto tap = [&](quint64 time) {
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-            const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
-            QMouseEvent event(type, place, place, Qt::LeftButton, held, {});
-            event.setTimestamp(time);
-            QCoreApplication::sendEvent(&window, &event);
-        }
-    };
-    tap(1'000'000);
+    tap(place, 1'000'000);
     ASSERT_EQ(core.navigator.currentRoute(), "/template-select");
-    tap(1'001'000);
+    tap(place, 1'001'000);
     core.navigator.enterKioskHome(); // as after an order
-    tap(1'001'200);
+    tap(place, 1'001'200);
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
-    tap(1'002'000);
+    tap(place, 1'002'000);
     EXPECT_EQ(core.navigator.currentRoute(), "/template-select");
 
     core.navigator.enterKioskHome();
     place = page::placeOf(window, "windowExit").value();
-    tap(2'000'000);
-    tap(2'000'200); // beside the dialog that has opened
+    tap(place, 2'000'000);
+    tap(place, 2'000'200); // beside the dialog that has opened
     EXPECT_TRUE(page::click(window, "dialogCancel"));
+    end();
+}
+
+namespace {
+
+PageStack *pagesBelow(QQuickItem &item) {
+    if (auto *pages = qobject_cast<PageStack *>(&item)) return pages;
+    for (QQuickItem *child : item.childItems())
+        if (PageStack *pages = pagesBelow(*child)) return pages;
+    return nullptr;
+}
+
+// A row of a list that makes all its rows anew when one is chosen.
+struct Row : QQuickItem {
+    int &presses;
+
+    Row(QQuickItem *list, int &presses) : QQuickItem(list), presses(presses) {
+        setSize(list->size());
+        setAcceptedMouseButtons(Qt::LeftButton);
+    }
+    void mousePressEvent(QMouseEvent *) override {
+        ++presses;
+        setVisible(false);
+        deleteLater();
+        new Row(parentItem(), presses);
+    }
+};
+
+} // namespace
+
+TEST_F(ApplicationTest, AnOperatorMayDoubleClickWhatChangesUnderIt) {
+    Core &core = start();
+    core.mode.set(AppMode::admin);
+    core.navigator.openRoute("/settings");
+    int presses = 0;
+    new Row(pagesBelow(*window.contentItem())->childItems().last(), presses);
+    for (const quint64 time : {1'000'000, 1'000'200})
+        tap({600, 400}, time);
+    EXPECT_EQ(presses, 2);
     end();
 }
 

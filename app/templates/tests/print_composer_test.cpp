@@ -2,8 +2,8 @@
 
 #include "base/wait.h"
 #include "photos/photo_number_mark.h"
-#include "ui/jpeg_codec.h"
-#include "ui/photo_codec.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QBuffer>
 #include <QTemporaryDir>

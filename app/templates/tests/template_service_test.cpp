@@ -105,7 +105,9 @@ TEST_F(TemplateServiceTest, KeepsDamagedListsAsideAndTells) {
         Preference damaged;
     } cases[] = {{"pb_templates", "[all in one text]"},
                  {"pb_template_groups", R"({"粉色系列": ["西)"},
-                 {"pb_template_groups", QStringList{"粉色系列"}}};
+                 {"pb_template_groups", QStringList{"粉色系列"}},
+                 {"pb_template_assets", "no list"},
+                 {"pb_template_series", true}};
     for (const auto &[key, damaged] : cases) {
         async::wait(store.load());
         ASSERT_TRUE(async::wait(store.writeAll({{key, damaged}})));
@@ -137,17 +139,6 @@ TEST_F(TemplateServiceTest, LosesAndLeavesNothingWhenTheDiskIsFull) {
     }
     EXPECT_EQ(idsOf(service), builtIn);
     EXPECT_TRUE(QDir(folder.filePath("pictures")).isEmpty());
-}
-
-TEST_F(TemplateServiceTest, ChangesNothingUnlessItWasRead) {
-    writeAndLoad({{"pb_template_assets", "no list"}});
-    EXPECT_TRUE(service.templates().isEmpty());
-    EXPECT_THROW(async::wait(service.addSeries("粉色系列")), std::runtime_error);
-    EXPECT_FALSE(store.contains("pb_templates"));
-
-    ASSERT_TRUE(async::wait(store.removeKey("pb_template_assets"))); // the next call tries anew
-    async::wait(service.ensureLoaded());
-    EXPECT_EQ(idsOf(service), builtIn);
 }
 
 TEST_F(TemplateServiceTest, SavesATemplateWithItsPictureOrNeither) {

@@ -35,7 +35,7 @@ protected:
     }
 
     EosOnUsb eos_{9};
-    UsbPtpCamera camera_{"uid", 1, [] { return std::make_unique<PtpUsbPipe>(1, 9); }};
+    UsbPtpCamera camera_{"uid", {.product = 1}, [] { return std::make_unique<PtpUsbPipe>(1, 9); }};
 };
 
 } // namespace
