@@ -26,13 +26,3 @@ void LiveCameras::placeRunnerPreview(QQuickItem *item) {
     connect(item, &QQuickItem::heightChanged, view, fit);
     fit();
 }
-
-QString LiveCameras::scaleMode() const {
-    static const char *modes[] = {"auto", "fill", "complete"};
-    return modes[display_.scale()];
-}
-
-QString LiveCameras::rotationMode() const {
-    static const char *modes[] = {"source", "clockwise", "upsideDown", "counterClockwise"};
-    return modes[display_.rotation()];
-}

@@ -13,8 +13,8 @@ class LiveCameras : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QString scaleMode READ scaleMode NOTIFY displayChanged)
-    Q_PROPERTY(QString rotationMode READ rotationMode NOTIFY displayChanged)
+    Q_PROPERTY(int scaleMode READ scaleMode NOTIFY displayChanged) // a PreviewDisplay.Scale
+    Q_PROPERTY(int quarterTurns READ quarterTurns NOTIFY displayChanged)
 
 public:
     enum Kind { Unknown, Frames, Webcam }; // how a camera's picture comes
@@ -32,8 +32,8 @@ public:
     // The picture that the runner draws itself, for its own cameras. It fills the item.
     Q_INVOKABLE void placeRunnerPreview(QQuickItem *item);
 
-    QString scaleMode() const;
-    QString rotationMode() const;
+    int scaleMode() const { return display_.scale(); }
+    int quarterTurns() const { return display_.rotation(); }
 
 signals:
     void displayChanged();

@@ -8,6 +8,7 @@
 enum class EventStatus { Upcoming, Ongoing, Completed, Cancelled };
 QString eventStatusKey(EventStatus status);   // "ongoing": in files
 QString eventStatusLabel(EventStatus status); // "进行中"
+inline bool isOpen(EventStatus status) { return status == EventStatus::Upcoming || status == EventStatus::Ongoing; }
 
 // What guests see before they start, as the event's host wants it.
 struct WelcomeConfig {
