@@ -25,7 +25,7 @@ class CaptureScreenModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(LiveCameras *cameras READ cameras CONSTANT)
+    Q_PROPERTY(QObject *cameras READ cameras CONSTANT) // a LiveCameras, whose module qmllint doesn't find here
     Q_PROPERTY(ShotReviewModel *review READ review CONSTANT)
     Q_PROPERTY(QString eventName READ eventName CONSTANT)
     Q_PROPERTY(QString templateName READ templateName NOTIFY changed)
@@ -48,7 +48,7 @@ public:
                        QString eventName, std::chrono::milliseconds patience = std::chrono::minutes(2));
     ~CaptureScreenModel() override { endSession(); }
 
-    LiveCameras *cameras() const { return &cameras_; }
+    QObject *cameras() const { return &cameras_; }
     ShotReviewModel *review() { return &review_; }
     QString eventName() const { return eventName_; }
     QString templateName() const { return flow_.design().name; }

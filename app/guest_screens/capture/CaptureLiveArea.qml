@@ -23,7 +23,7 @@ Rectangle {
 
         anchors.fill: parent
         visible: area.hasCamera
-        cameras: area.model.cameras
+        cameras: area.model.cameras as LiveCameras
         cameraId: visible ? area.model.cameraId : "" // unseen pictures would be drawn all the same
         mirrored: area.model.mirrored
         fit: area.whole ? Image.PreserveAspectFit : Image.PreserveAspectCrop
