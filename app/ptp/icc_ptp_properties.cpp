@@ -53,7 +53,7 @@ QCoro::Task<QVariantMap> IccPtpDriver::property(QString deviceKey, quint32 code)
             co_await loading;
         }
         if (isLive || properties_.contains(*eosCode)) co_return properties_.value(*eosCode);
-        auto reading = call("iccGetProperty", {{"propCode", *eosCode}}, lostAnswer);
+        auto reading = call("iccGetProperty", {{"propCode", qint64(*eosCode)}}, lostAnswer);
         co_return (co_await reading).toMap();
     } catch (const std::exception &error) {
         qInfo().noquote() << QString("[IccPtpDriver] getProperty(0x%1) 失败: %2").arg(code, 0, 16).arg(error.what());
@@ -85,7 +85,7 @@ QCoro::Task<> IccPtpDriver::setProperty(QString deviceKey, quint32 code, qint64 
     }
     auto connection = connectCamera(deviceKey);
     co_await connection;
-    auto writing = call("iccSetProperty", {{"propCode", *eosCode}, {"value", value}}, lostAnswer);
+    auto writing = call("iccSetProperty", {{"propCode", qint64(*eosCode)}, {"value", value}}, lostAnswer);
     const bool applied = (co_await writing).toBool();
     qInfo().noquote()
         << QString("[IccPtpDriver] setProperty(0x%1=%2) → %3").arg(*eosCode, 0, 16).arg(value).arg(applied);
