@@ -100,12 +100,14 @@ TEST_F(ApplicationTest, APageOfTheConsoleOpensWithTheWayBack) {
 
 TEST_F(ApplicationTest, ALatePhotoJoinsTheEventUnseenByTheGuests) {
     Core &core = start();
+    const QString photos = folder.filePath("photos");
+    async::wait(core.config.change([photos](Settings &settings) { settings.storageRoot = photos; }));
     QSignalSpy notices(&core.notices, &NoticeService::changed);
     const QString late = folder.filePath("late.jpg");
     ASSERT_TRUE(QFile::copy("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg", late));
     channels.liveFrames.send(QVariantMap{{"event", "iccPhotoRescued"}, {"path", late}});
-    const auto isInAnEvent = [this] {
-        for (QDirIterator files(folder.path(), {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+    const auto isInAnEvent = [photos] {
+        for (QDirIterator files(photos, {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
             if (files.next().contains("/原图/")) return true;
         return false;
     };
