@@ -30,8 +30,8 @@ Column {
                     landscape: Texts.get("layout_landscape"),
                     portrait: Texts.get("layout_portrait")
                 })
-            value: options[cards.model.layout]
-            onChosen: option => cards.model.layout = options.indexOf(option)
+            value: cards.model.portrait ? "portrait" : "landscape"
+            onChosen: option => cards.model.portrait = option === "portrait"
         }
         Remark {
             text: Texts.get("layout_notice")
@@ -47,14 +47,14 @@ Column {
         }
         OptionSelector {
             objectName: "preview-scale"
-            options: ["auto", "fill", "complete"]
+            options: [PreviewDisplay.Auto, PreviewDisplay.Fill, PreviewDisplay.Complete]
             labels: ({
-                    auto: Texts.get("preview_scale_auto"),
-                    fill: Texts.get("preview_scale_fill"),
-                    complete: Texts.get("preview_scale_complete")
+                    [PreviewDisplay.Auto]: Texts.get("preview_scale_auto"),
+                    [PreviewDisplay.Fill]: Texts.get("preview_scale_fill"),
+                    [PreviewDisplay.Complete]: Texts.get("preview_scale_complete")
                 })
-            value: options[cards.model.previewScale]
-            onChosen: option => cards.model.previewScale = options.indexOf(option)
+            value: cards.model.previewScale
+            onChosen: scale => cards.model.previewScale = scale
         }
         Remark {
             text: Texts.get("preview_scale_hint")
@@ -65,15 +65,15 @@ Column {
         }
         OptionSelector {
             objectName: "preview-rotation"
-            options: ["source", "clockwise", "upsideDown", "counterClockwise"]
+            options: [PreviewDisplay.Source, PreviewDisplay.Clockwise, PreviewDisplay.UpsideDown, PreviewDisplay.CounterClockwise]
             labels: ({
-                    source: Texts.get("preview_rotation_source"),
-                    clockwise: Texts.get("preview_rotation_right"),
-                    upsideDown: Texts.get("preview_rotation_down"),
-                    counterClockwise: Texts.get("preview_rotation_left")
+                    [PreviewDisplay.Source]: Texts.get("preview_rotation_source"),
+                    [PreviewDisplay.Clockwise]: Texts.get("preview_rotation_right"),
+                    [PreviewDisplay.UpsideDown]: Texts.get("preview_rotation_down"),
+                    [PreviewDisplay.CounterClockwise]: Texts.get("preview_rotation_left")
                 })
-            value: options[cards.model.previewRotation]
-            onChosen: option => cards.model.previewRotation = options.indexOf(option)
+            value: cards.model.previewRotation
+            onChosen: rotation => cards.model.previewRotation = rotation
         }
         Remark {
             text: Texts.get("preview_rotation_hint")

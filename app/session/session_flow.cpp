@@ -94,16 +94,16 @@ void SessionFlow::shoot() {
     composition_.drop();
     const int run = ++run_;
     const auto guarded = [](SessionFlow *self, int run) -> QCoro::Task<> {
-        QString problem;
+        std::optional<Problem> problem;
         try {
             co_await self->press(run);
         } catch (const std::exception &error) {
-            problem = QString::fromUtf8(error.what());
+            problem = Problem::of(error);
         }
-        if (problem.isEmpty() || !self->isCurrent(run)) co_return;
-        qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem;
+        if (!problem || !self->isCurrent(run)) co_return;
+        qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem->logged();
         self->cues_.say("captureFailed");
-        self->fail("拍照失败：" + problem + "，请检查相机后重试");
+        self->fail("拍照失败：" + problem->text() + "，请检查相机后重试");
     };
     detach(guarded(this, run));
 }
@@ -160,9 +160,7 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     const SessionFolder::Place place = folder_.place(); // this guest's, however long the camera takes
     const QString cameraKey = camera_.key();
     const auto number = lastNumber_;
-    const auto keepLate = [=, this](const QByteArray &late) {
-        detach(keepLatePhoto(place, number, cameraKey, late));
-    };
+    const auto keepLate = [=, this](const QByteArray &late) { detach(keepLatePhoto(place, number, cameraKey, late)); };
     auto shooting = camera_.shoot(keepLate);
     const QByteArray raw = co_await shooting;
     qInfo("[Timing] shutter to file %lld ms", time.elapsed());

@@ -104,7 +104,7 @@ private:
     PhotoLook look_;
     std::vector<SessionShotPtr> shots_;
     std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
-    std::optional<int> again_; // a kept photo to be taken again
+    std::optional<int> again_;        // a kept photo to be taken again
     QString record_;
     bool hasPhotos_ = false; // in the present batch, or soon
 

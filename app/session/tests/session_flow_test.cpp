@@ -210,8 +210,7 @@ TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests)
     emit played.photoCameLate({"played:1", shot, played.photo});
     emit played.photoCameLate({"played:1", shot, played.photo});    // two files of one shot are two photos
     emit played.photoCameLate({"played:of old", {}, played.photo}); // the camera kept it since before the start
-    EXPECT_TRUE(async::finishAll(30s));
-    EXPECT_EQ(QDir(first.folder + "/原图").entryList(QDir::Files).size(), 4);
+    EXPECT_TRUE(waitFor([this] { return originals() == 4; }));
     int ofFirst = 0;
     for (const CaptureTask &task : tasks.tasksOfEvent(first.event.eventId))
         ofFirst += task.shotId.startsWith(first.batch);
@@ -221,6 +220,7 @@ TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests)
 
 TEST_F(SessionFlowTest, ASpareCameraGivesWayWhenTheChosenOneIsBack) {
     played.others = {{.id = "played:2", .name = "Played"}};
+    played.plug(true);
     async::wait(hub.connectCamera("played:1"));
     begin(1);
     EXPECT_EQ(camera.key(), "played:1");
