@@ -1,3 +1,4 @@
+#include "session/session_alarms.h"
 #include "session/tests/played_session.h"
 
 #include <QBuffer>
@@ -334,6 +335,29 @@ TEST_F(SessionFlowTest, KeepsPhotosUntilTheDiskHasRoomAgain) {
     for (const QString &root : roots)
         QFile::remove(root);
     EXPECT_TRUE(waitFor([this] { return originals() == 2; }));
+}
+
+TEST_F(SessionFlowTest, GuestsReadWhatHelpsThemAndTheOperatorTheReason) {
+    NoticeService notices;
+    SessionAlarms alarms(sessionFolder, folders, notices);
+    const PrintJob failed{.sessionRef = "PB1", .status = PrintJobStatus::Error, .outputMessage = "卡纸"};
+    alarms.hearOfPrint(failed); // nothing was printed yet: it will be tried again
+    EXPECT_EQ(notices.text(), QString());
+    PrintJob attempted = failed;
+    attempted.paperAttempted = true;
+    const struct {
+        std::function<void()> happen;
+        QString reason;
+    } cases[] = {{[&] { emit sessionFolder.photoHeld("/media/disk"); }, "/media/disk"},
+                 {[&] { alarms.hearOfPrint(attempted); }, "卡纸"}};
+    for (const auto &[happen, reason] : cases) {
+        notices.setGuestsPresent(false);
+        happen();
+        EXPECT_TRUE(notices.text().endsWith(reason)) << notices.text().toStdString();
+        notices.setGuestsPresent(true);
+        happen();
+        EXPECT_TRUE(notices.text().endsWith("请联系工作人员")) << notices.text().toStdString();
+    }
 }
 
 TEST_F(SessionFlowTest, GivesUpOnlyTheOldestPhotoAndTriesTheOthersOnceMoreAtTheEnd) {

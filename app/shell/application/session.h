@@ -2,6 +2,7 @@
 
 #include "guest_screens/session_entrance.h"
 #include "session/composite_variants.h"
+#include "session/session_alarms.h"
 #include "session/session_flow.h"
 #include "shell/application/beauty.h"
 #include "shell/application/cameras.h"
@@ -21,6 +22,7 @@ struct SessionRoom {
     CompositeVariants variants;
     SessionFlow flow;
     SessionEntrance entrance;
+    SessionAlarms alarms;
 
 private:
     void addPrintPage(Core &core, PrintingRoom &printing);
