@@ -70,13 +70,13 @@ QString PrinterService::newJobId() {
     return QString("pj-%1-%2").arg(QDateTime::currentMSecsSinceEpoch()).arg(++jobCounter_);
 }
 
-PrintPlaceRef PrinterService::reservePlace(const QString &title, int copies) {
+PrintPlaceRef PrinterService::reservePlace(const QString &title, int copies, const QDateTime &receivedAt) {
     surroundings_.refuseDuringUpdate();
     const auto place = std::make_shared<PrintPlace>();
     place->id = newJobId();
     place->recordId = newRecordId();
     place->title = title;
-    place->createdAt = QDateTime::currentDateTime();
+    place->createdAt = receivedAt;
     place->copies = copies;
     places_.push_back(place);
     emit jobsChanged();

@@ -63,7 +63,9 @@ public:
     // Throws only if no job came of it; what fails later is in the outcome.
     QCoro::Task<SubmissionReceipt> submitPrint(PrintRequest request);
 
-    PrintPlaceRef reservePlace(const QString &title, int copies);
+    // A photo that was received earlier, such as before a restart, goes before those that came after it.
+    PrintPlaceRef reservePlace(const QString &title, int copies,
+                               const QDateTime &receivedAt = QDateTime::currentDateTime());
     void releasePlace(const PrintPlaceRef &place);
 
     // Makes the first print faster.

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
+#include <QTest>
 #include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -190,7 +191,13 @@ TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
     restart(std::chrono::milliseconds(200));
     {
         const HangingFile manifest(other.folder + "/event.json");
-        EXPECT_EQ(booth->start(event).folder, fallback() + "/婚礼");
+        const PhotoGroup guest = booth->start(event);
+        EXPECT_EQ(guest.folder, fallback() + "/婚礼");
+        booth->save(guest, "one");
+        const auto isFound = [&] {
+            return async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size() == 1;
+        };
+        EXPECT_TRUE(QTest::qWaitFor(isFound, 30'000)) << "though the other disk doesn't answer";
     }
     restart();
     EXPECT_EQ(booth->start(event).folder, root + "/婚礼");

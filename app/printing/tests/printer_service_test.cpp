@@ -346,11 +346,15 @@ TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
     EXPECT_EQ(submit(first).jobId, place->id);
     EXPECT_EQ(service.jobs().size(), 4u);
     const QString key = recordKey(newest());
+    PrintRequest received = request("received-an-hour-ago");
+    received.place = service.reservePlace("照片", 1, QDateTime::currentDateTime().addSecs(-3600));
+    submit(received);
     QFile::remove(server.folder("photo") + "/paper-out");
     waitForEnd(key);
     waitForEnd(behind);
     const auto number = [&](const QString &job) { return store.history().byKey(job)->id.section('-', 1).toInt(); };
     EXPECT_LT(number(key), number(behind));
+    EXPECT_LT(number(received.place->recordId), number(key));
     EXPECT_THROW(submit(first), std::runtime_error);
 }
 
