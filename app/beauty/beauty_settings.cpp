@@ -93,6 +93,8 @@ BeautySettings::BeautySettings(PreferencesStore &store) : store_(&store) {
     connect(&rest_, &QTimer::timeout, this, [this] { async::detach(this, saveAdjusted(), [](const Problem &) {}); });
 }
 
+BeautySettings::BeautySettings(BeautyChoices choices) : choices_(std::move(choices)) {}
+
 QCoro::Task<> BeautySettings::load() {
     co_await store_->load();
     choices_ = stored_ = readChoices(*store_);

@@ -34,8 +34,7 @@ class BeautySettings : public QObject {
 
 public:
     explicit BeautySettings(PreferencesStore &store);
-    explicit BeautySettings(BeautyChoices choices)
-        : choices_(std::move(choices)) {} // for a while: they are never saved
+    explicit BeautySettings(BeautyChoices choices); // for a temporary page: they are never saved
 
     const BeautyChoices &choices() const { return choices_; }
 

@@ -44,7 +44,8 @@ EngineRunParams configToParams(const BeautyConfig &config, const ColorMatrix &ma
     return params;
 }
 
-// The engine has grain only beside a table, so that of a filter goes there as well.
+// The engine has grain only beside a table, so that of a filter goes there as well: fine, and at its strongest a tenth
+// of the brightness.
 ColorTable photoTable(const PhotoLook &look) {
     ColorTable table = look.hasTable() ? *look.table : ColorTable();
     FilmEffects &film = table.filmEffects;

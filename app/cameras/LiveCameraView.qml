@@ -17,7 +17,7 @@ PreviewFitter {
     readonly property rect pictureRect: shown?.pictureRect ?? Qt.rect(0, 0, 0, 0) // within the turned content
 
     scaleMode: cameras.scaleMode
-    rotationMode: cameras.rotationMode
+    quarterTurns: cameras.quarterTurns
 
     Loader {
         id: loader

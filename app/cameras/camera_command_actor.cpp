@@ -36,8 +36,7 @@ QCoro::Task<QByteArray> CameraCommandActor::answerless(QCoro::Task<> task) {
 }
 
 CameraCommandActor::CameraCommandActor(QString deviceKey, CameraDriver &driver, HostLease &leases)
-    : deviceKey_(std::move(deviceKey)), driver_(driver), leases_(leases),
-      leaseKey_(deviceKey_) {}
+    : deviceKey_(std::move(deviceKey)), driver_(driver), leases_(leases), leaseKey_(deviceKey_) {}
 
 void CameraCommandActor::setListed(const CameraDescriptor *camera) {
     if (camera) body_ = camera->body;
@@ -121,7 +120,10 @@ QCoro::Task<QByteArray> CameraCommandActor::outcome(Command command, QFuture<QBy
     if (!co_await ending) {
         lastError_ = command.name + " 超时，等待底层操作结束，禁止并发重试";
         if (command.checksEpoch && command.context.epoch == epoch_) ++epoch_;
-        if (command.kind == CommandKind::shutter) shotIsOverdue_ = true;
+        if (command.kind == CommandKind::shutter) {
+            shotIsOverdue_ = true;
+            async::detach(this, driver_.takeBack(deviceKey_, command.context.requestId), [](const Problem &) {});
+        }
         if (!command.drains) throw async::TimedOut("相机没有响应，请稍候再试");
         setState(LinkState::error);
     }

@@ -28,9 +28,9 @@ public:
 
     QCoro::Task<> connectCamera(QString deviceKey); // by the operator, whose choice it is for all sessions to come
     QCoro::Task<CameraCommandActor *> connectedActor(QString deviceKey);
-    QCoro::Task<> stopPreview(QString deviceKey);   // on all pages, and in the camera itself
-    QCoro::Task<> warmUp(QString deviceKey);        // shortly before a shot
-    QCoro::Task<> cancelWarmUp(QString deviceKey);  // no shot will come
+    QCoro::Task<> stopPreview(QString deviceKey);  // on all pages, and in the camera itself
+    QCoro::Task<> warmUp(QString deviceKey);       // shortly before a shot
+    QCoro::Task<> cancelWarmUp(QString deviceKey); // no shot will come
     QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId = {});
 
 signals:

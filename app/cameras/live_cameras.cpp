@@ -14,13 +14,3 @@ LiveCameras::Kind LiveCameras::kindOf(const QString &cameraId) const {
     if (!hub_.service().driverFor(cameraId)) return Unknown;
     return webcamDriverFor(cameraId) ? Webcam : Frames;
 }
-
-QString LiveCameras::scaleMode() const {
-    static const char *modes[] = {"auto", "fill", "complete"};
-    return modes[display_.scale()];
-}
-
-QString LiveCameras::rotationMode() const {
-    static const char *modes[] = {"source", "clockwise", "upsideDown", "counterClockwise"};
-    return modes[display_.rotation()];
-}

@@ -12,8 +12,8 @@ class LiveCameras : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QString scaleMode READ scaleMode NOTIFY displayChanged)
-    Q_PROPERTY(QString rotationMode READ rotationMode NOTIFY displayChanged)
+    Q_PROPERTY(int scaleMode READ scaleMode NOTIFY displayChanged) // a PreviewDisplay.Scale
+    Q_PROPERTY(int quarterTurns READ quarterTurns NOTIFY displayChanged)
 
 public:
     enum Kind { Unknown, Frames, Webcam }; // how a camera's picture comes
@@ -28,8 +28,8 @@ public:
     Q_INVOKABLE LiveCameras::Kind kindOf(const QString &cameraId) const;
     UvcWebcamDriver *webcamDriverFor(const QString &cameraId) const; // none if it is no webcam
 
-    QString scaleMode() const;
-    QString rotationMode() const;
+    int scaleMode() const { return display_.scale(); }
+    int quarterTurns() const { return display_.rotation(); }
 
 signals:
     void displayChanged();

@@ -33,7 +33,8 @@ CameraList mergeDevices(std::vector<CameraList> lists) {
     }
     std::ranges::stable_sort(all, {}, priority);
     const auto has = [&](const char *prefix) {
-        return std::ranges::any_of(all, [&](const auto &camera) { return camera.id.startsWith(QLatin1String(prefix)); });
+        return std::ranges::any_of(all,
+                                   [&](const auto &camera) { return camera.id.startsWith(QLatin1String(prefix)); });
     };
     const bool daemon = has("canon_daemon:"), canon = daemon || has("canon:");
 

@@ -132,7 +132,8 @@ public:
     void follow(const UvcWebcamDriver::Session &session) {
         session_ = session;
         connect(session.get(), &CameraFeed::pictureArrived, this, [this] { encodeNewest(); });
-        connect(session.get(), &CameraFeed::interrupted, this, [this](const QString &reason) { emit failed(Problem(reason)); });
+        connect(session.get(), &CameraFeed::interrupted, this,
+                [this](const QString &reason) { emit failed(Problem(reason)); });
         connect(session.get(), &CameraFeed::stopped, this, [this] { emit ended(); });
     }
 

@@ -17,14 +17,14 @@ SectionCard {
     }
     OptionSelector {
         objectName: "preview-scale"
-        options: ["auto", "fill", "complete"]
+        options: [PreviewDisplay.Auto, PreviewDisplay.Fill, PreviewDisplay.Complete]
         labels: ({
-                auto: Texts.get("preview_scale_auto"),
-                fill: Texts.get("preview_scale_fill"),
-                complete: Texts.get("preview_scale_complete")
+                [PreviewDisplay.Auto]: Texts.get("preview_scale_auto"),
+                [PreviewDisplay.Fill]: Texts.get("preview_scale_fill"),
+                [PreviewDisplay.Complete]: Texts.get("preview_scale_complete")
             })
-        value: options[card.model.previewScale]
-        onChosen: option => card.model.previewScale = options.indexOf(option)
+        value: card.model.previewScale
+        onChosen: scale => card.model.previewScale = scale
     }
     Remark {
         text: Texts.get("preview_scale_hint")
@@ -35,15 +35,15 @@ SectionCard {
     }
     OptionSelector {
         objectName: "preview-rotation"
-        options: ["source", "clockwise", "upsideDown", "counterClockwise"]
+        options: [PreviewDisplay.Source, PreviewDisplay.Clockwise, PreviewDisplay.UpsideDown, PreviewDisplay.CounterClockwise]
         labels: ({
-                source: Texts.get("preview_rotation_source"),
-                clockwise: Texts.get("preview_rotation_right"),
-                upsideDown: Texts.get("preview_rotation_down"),
-                counterClockwise: Texts.get("preview_rotation_left")
+                [PreviewDisplay.Source]: Texts.get("preview_rotation_source"),
+                [PreviewDisplay.Clockwise]: Texts.get("preview_rotation_right"),
+                [PreviewDisplay.UpsideDown]: Texts.get("preview_rotation_down"),
+                [PreviewDisplay.CounterClockwise]: Texts.get("preview_rotation_left")
             })
-        value: options[card.model.previewRotation]
-        onChosen: option => card.model.previewRotation = options.indexOf(option)
+        value: card.model.previewRotation
+        onChosen: rotation => card.model.previewRotation = rotation
     }
     Remark {
         text: Texts.get("preview_rotation_hint")

@@ -19,8 +19,8 @@ SectionCard {
                 landscape: Texts.get("layout_landscape"),
                 portrait: Texts.get("layout_portrait")
             })
-        value: options[card.model.layout]
-        onChosen: option => card.model.layout = options.indexOf(option)
+        value: card.model.portrait ? "portrait" : "landscape"
+        onChosen: option => card.model.portrait = option === "portrait"
     }
     Remark {
         text: Texts.get("layout_notice")

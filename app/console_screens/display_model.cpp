@@ -9,11 +9,11 @@ DisplayModel::DisplayModel(ScreenLayoutService &layout, PreviewDisplaySettings &
     connect(&preview_, &PreviewDisplaySettings::changed, this, &DisplayModel::changed);
 }
 
-void DisplayModel::chooseLayout(int layout) {
-    if (layout == this->layout()) return;
-    async::detach(this, saveLayout(ScreenLayout(layout)), [this](const Problem &) {
-        notices_.show(locale_.text("layout_save_error"), NoticeService::Problem, 4s);
-    });
+void DisplayModel::choosePortrait(bool portrait) {
+    if (portrait == isPortrait()) return;
+    async::detach(
+        this, saveLayout(portrait ? ScreenLayout::portrait : ScreenLayout::landscape),
+        [this](const Problem &) { notices_.show(locale_.text("layout_save_error"), NoticeService::Problem, 4s); });
 }
 
 QCoro::Task<> DisplayModel::saveLayout(ScreenLayout layout) {

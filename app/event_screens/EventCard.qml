@@ -12,13 +12,12 @@ Rectangle {
     required property string day
     required property string place
     required property string status
+    required property bool isOpen
     required property string folder
     required property int shots
     required property int prints
     required property bool isActive
     required property bool isBusy
-
-    readonly property bool isOpen: status === "upcoming" || status === "ongoing"
 
     signal editAsked
     signal startAsked
@@ -59,6 +58,7 @@ Rectangle {
             EventStatusMenu {
                 objectName: "event-status-menu-" + card.eventId
                 status: card.status
+                isOpen: card.isOpen
                 enabled: !card.isBusy
                 onChosen: key => card.statusAsked(key)
             }

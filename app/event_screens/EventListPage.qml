@@ -68,7 +68,7 @@ Rectangle {
                 height: grid.cellHeight - 20
                 onEditAsked: page.model.edit(eventId)
                 onStartAsked: page.model.start(eventId)
-                onStatusAsked: key => statusDialog.ask(this, key)
+                onStatusAsked: key => page.model.isEnd(key) ? statusDialog.ask(this, key) : page.model.setStatus(eventId, key)
             }
         }
         Item {

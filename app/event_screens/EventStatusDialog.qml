@@ -1,28 +1,26 @@
 import Kiosk.Ui
 
-// Asks before an event ends; other changes need no question.
+// Asks before an event ends.
 ConfirmDialog {
     id: dialog
 
     property string eventId
-    property string key
+    property string status // the wished one
 
-    signal chosen(string eventId, string key)
+    signal chosen(string eventId, string status)
 
     function ask(card: EventCard, wish: string): void {
         eventId = card.eventId;
-        key = wish;
-        if (wish !== "completed" && wish !== "cancelled")
-            return chosen(eventId, key);
+        status = wish;
+        title = Texts.get("event_question_" + wish);
         message = Texts.get("event_status_effect", {
             name: card.name,
             status: Texts.get("event_status_" + wish)
         }) + (card.isActive ? "\n" + Texts.get("event_status_active_effect") : "");
+        confirmLabel = Texts.get("event_confirm_" + wish);
         open();
     }
 
-    title: key === "completed" ? Texts.get("event_end_question") : Texts.get("event_cancel_question")
-    confirmLabel: key === "completed" ? Texts.get("event_end_confirm") : Texts.get("event_cancel_confirm")
     cancelLabel: Texts.get("event_status_keep")
-    onConfirmed: chosen(eventId, key)
+    onConfirmed: chosen(eventId, status)
 }

@@ -7,8 +7,8 @@ T.AbstractButton {
     id: menu
 
     required property string status
+    required property bool isOpen
 
-    readonly property bool isOpen: status === "upcoming" || status === "ongoing"
     readonly property color ink: isOpen ? Theme.success : Theme.textMuted
 
     signal chosen(string key)

@@ -15,7 +15,20 @@ std::optional<EventStatus> statusOf(const QString &key) {
     return {};
 }
 
-enum Role { EventId = Qt::UserRole, Name, Subtitle, Day, Location, Status, Folder, Shots, Prints, IsActive, IsBusy };
+enum Role {
+    EventId = Qt::UserRole,
+    Name,
+    Subtitle,
+    Day,
+    Location,
+    Status,
+    IsOpen,
+    Folder,
+    Shots,
+    Prints,
+    IsActive,
+    IsBusy
+};
 
 } // namespace
 
@@ -32,9 +45,9 @@ EventListModel::EventListModel(EventService &events, EventFolders &folders, Noti
 int EventListModel::rowCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(rows_.size()); }
 
 QHash<int, QByteArray> EventListModel::roleNames() const {
-    return {{EventId, "eventId"}, {Name, "name"},         {Subtitle, "subtitle"}, {Day, "day"},
-            {Location, "place"},  {Status, "status"},     {Folder, "folder"},     {Shots, "shots"},
-            {Prints, "prints"},   {IsActive, "isActive"}, {IsBusy, "isBusy"}};
+    return {{EventId, "eventId"}, {Name, "name"},     {Subtitle, "subtitle"}, {Day, "day"},
+            {Location, "place"},  {Status, "status"}, {IsOpen, "isOpen"},     {Folder, "folder"},
+            {Shots, "shots"},     {Prints, "prints"}, {IsActive, "isActive"}, {IsBusy, "isBusy"}};
 }
 
 QVariant EventListModel::data(const QModelIndex &index, int role) const {
@@ -53,6 +66,8 @@ QVariant EventListModel::data(const QModelIndex &index, int role) const {
         return event.location;
     case Status:
         return eventStatusKey(event.status);
+    case IsOpen:
+        return isOpen(event.status);
     case Folder:
         return event.negativeFolder;
     case Shots:
@@ -92,16 +107,13 @@ bool EventListModel::passes(const Event &event) const {
     return text.contains(query_.trimmed(), Qt::CaseInsensitive);
 }
 
-QVariantList EventListModel::filters() const {
-    const auto entry = [](const QString &key, qsizetype count, bool isSelected) {
-        return QVariantMap{{"key", key}, {"count", count}, {"selected", isSelected}};
-    };
+QList<EventFilter> EventListModel::filters() const {
     const QList<Event> &events = events_.events();
-    QVariantList filters{entry("all", events.size(), !filter_)};
+    QList<EventFilter> filters{{"all", int(events.size()), !filter_}};
     for (EventStatus status : statuses) {
         const auto count =
             std::count_if(events.begin(), events.end(), [&](const Event &e) { return e.status == status; });
-        filters << entry(eventStatusKey(status), count, filter_ == status);
+        filters << EventFilter{eventStatusKey(status), int(count), filter_ == status};
     }
     return filters;
 }
@@ -151,6 +163,11 @@ QCoro::Task<> EventListModel::startNow(QString eventId) {
     const QPointer<EventListModel> self = this;
     co_await events_.activate(eventId);
     if (self) navigator_.enterKioskHome();
+}
+
+bool EventListModel::isEnd(const QString &statusKey) {
+    const auto status = statusOf(statusKey);
+    return status && !isOpen(*status);
 }
 
 void EventListModel::setStatus(const QString &eventId, const QString &statusKey) {

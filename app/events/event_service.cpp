@@ -212,7 +212,7 @@ QCoro::Task<bool> EventService::merge(SharedEvents others) {
     const auto merge = [this, others, &hasChanged](State &state) {
         hasChanged = mergeEvents(others, state.events, state.deleted);
         for (Event &event : state.events)
-            giveFolders(event, state.events);
+            if (!find(event.id)) giveFolders(event, state.events);
         const auto active = std::find_if(state.events.begin(), state.events.end(),
                                          [&](const Event &event) { return event.id == state.activeEventId; });
         if (active == state.events.end() || active->status != EventStatus::Ongoing) state.activeEventId.clear();

@@ -59,8 +59,10 @@ void PrintHistory::put(const PrintJobRef &job) {
     PrintJobRef &place = records_[*known];
     count(*place, -1);
     count(*job, 1);
-    for (size_t subject = 0; subject < bySubject_.size(); ++subject)
-        if (keyOf(*place, Subject(subject)) != keyOf(*job, Subject(subject))) bySubject_[subject].reset();
+    for (size_t subject = 0; subject < bySubject_.size(); ++subject) {
+        std::optional<Positions> &positions = bySubject_[subject];
+        if (positions && keyOf(*place, Subject(subject)) != keyOf(*job, Subject(subject))) positions.reset();
+    }
     place = job; // keys of requests and groups never change
 }
 

@@ -2,10 +2,10 @@
 
 #include "base/json.h"
 #include "base/worker.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
 
-#include <QBuffer>
 #include <QDir>
-#include <QImageReader>
 #include <QStorageInfo>
 
 namespace {
@@ -32,19 +32,14 @@ QString safeAssetName(QString name) {
     return name;
 }
 
-QByteArray makeThumbnail(QByteArray image) {
-    QBuffer input(&image);
-    QImageReader reader(&input);
-    reader.setAutoTransform(true);
-    const bool sideways = reader.transformation() & QImageIOHandler::TransformationRotate90;
-    const QSize stored = reader.size(), seen = sideways ? stored.transposed() : stored;
-    if (stored.isEmpty()) return {};
-    const QSize size(thumbnailWidth, std::max(1, thumbnailWidth * seen.height() / seen.width()));
-    reader.setScaledSize(sideways ? size.transposed() : size); // the decoder skips what is not needed
-    QByteArray thumbnail;
-    QBuffer output(&thumbnail);
-    output.open(QIODevice::WriteOnly);
-    return reader.read().save(&output, "JPEG", 80) ? thumbnail : QByteArray();
+QByteArray makeThumbnail(const QByteArray &image) {
+    try {
+        const QSize size = photoSize(image);
+        const int longSide = thumbnailWidth * std::max(size.width(), size.height()) / std::max(1, size.width());
+        return compressJpeg(decodePhoto(image, longSide), 80);
+    } catch (const std::exception &) {
+        return {};
+    }
 }
 
 } // namespace

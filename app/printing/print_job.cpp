@@ -2,12 +2,12 @@
 
 #include "base/json.h"
 #include "base/stored_record.h"
+#include "photos/photo_number.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString numberPending = "编号生成中";
 const QStringList statusNames{"queued", "printing", "done", "unprinted", "cancelled", "error"};
 
 template <class Job, class Visitor>
@@ -120,7 +120,7 @@ QString recordKey(const PrintJob &job) {
 
 QString photoKey(const PrintJob &job) {
     if (const QString id = job.photoId.trimmed(); !id.isEmpty()) return id;
-    if (const QString number = job.photoNumber.trimmed(); !number.isEmpty() && number != numberPending)
+    if (const QString number = job.photoNumber.trimmed(); !number.isEmpty() && number != photoNumberPending)
         return "number:" + job.eventId + ":" + number;
     for (const QString &asset : {job.documentAsset, job.srcAsset, job.inputAsset})
         if (!asset.trimmed().isEmpty()) return "asset:" + asset.trimmed();
@@ -132,7 +132,7 @@ QString photoKey(const PrintJob &job) {
 
 QString numberText(const PrintJob &job) {
     if (originOf(job.sessionRef) == PrintOrigin::TestPage) return "测试页";
-    return job.photoNumber.isEmpty() ? numberPending : job.photoNumber;
+    return job.photoNumber.isEmpty() ? photoNumberPending : job.photoNumber;
 }
 
 QString effectivePrinterId(const PrintJob &job) {

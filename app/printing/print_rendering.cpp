@@ -1,23 +1,15 @@
 #include "printing/print_rendering.h"
 
+#include "base/problem.h"
+#include "pictures/photo_codec.h"
+
 #include <QBuffer>
-#include <QColorSpace>
-#include <QImageReader>
 #include <QPainter>
 #include <cmath>
 
 namespace {
 
 int rounded(double value) { return int(std::lround(value)); }
-
-QImage readUpright(const QByteArray &bytes) {
-    QImageReader::setAllocationLimit(400); // Qt refuses pictures above 128 MB by itself
-    QBuffer buffer;
-    buffer.setData(bytes);
-    QImageReader reader(&buffer);
-    reader.setAutoTransform(true);
-    return reader.read();
-}
 
 } // namespace
 
@@ -36,8 +28,12 @@ PrintAlignment alignOnPaper(const QSize &image, const PrinterProfile &profile) {
 QByteArray preparePrintImage(const QByteArray &bytes, const PrinterProfile &profile, bool turnToFit) {
     const bool aligned = profile.scalePercent == 100 && profile.offsetX == 0 && profile.offsetY == 0;
     if (aligned && !turnToFit) return bytes;
-    QImage image = readUpright(bytes);
-    if (image.isNull()) return bytes;
+    QImage image;
+    try {
+        image = decodePhoto(bytes);
+    } catch (const Problem &) {
+        return bytes;
+    }
     const bool turn =
         turnToFit && needsRotation(image.size(), printedPaperInches(profile.paperSize, profile.paperOfDriver()));
     if (aligned && !turn) return bytes;
@@ -46,7 +42,6 @@ QByteArray preparePrintImage(const QByteArray &bytes, const PrinterProfile &prof
         const PrintAlignment place = alignOnPaper(image.size(), profile);
         QImage canvas(place.canvas, QImage::Format_RGB32);
         canvas.fill(Qt::white);
-        if (profile.iccEnabled) canvas.setColorSpace(image.colorSpace());
         const QImage scaled = image.scaled(place.content.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         QPainter(&canvas).drawImage(place.content.topLeft(), scaled);
         image = canvas;

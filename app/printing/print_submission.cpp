@@ -1,6 +1,7 @@
 #include "printing/print_submission.h"
 
 #include "printing/print_steps.h"
+#include "printing/printer_choice.h"
 
 #include <QTemporaryDir>
 
@@ -136,8 +137,8 @@ void PrintSubmission::applyPrinters() {
     for (const QString &key : waiting) {
         const RunRef run = runs_.at(key);
         if (!run->profiles.contains(autoPrinter)) continue;
-        for (const PrinterInfo &printer : printers_.printers()) {
-            if (printer.isVirtual() || !printer.canPrint()) continue;
+        for (const PrinterInfo &printer : photoPrinters(printers_.printers())) {
+            if (!printer.canPrint()) continue;
             PrinterProfile profile = run->profiles[autoPrinter];
             profile.id = "auto-" + printer.id;
             profile.printerId = printer.id;

@@ -27,7 +27,8 @@ public:
     };
     PrintSubmission(PrintHistoryStore &store, PrinterList &printers, Pace pace);
 
-    // A profile for each printer that may print the job. One for "pending:auto" stands for every real printer.
+    // A profile for each printer that may print the job. One for "pending:auto" stands for every photo
+    // printer: so will the photographer's deliveries print.
     QFuture<DispatchOutcome> start(const PrintJob &job, const QList<PrinterProfile> &profiles, bool turnToFit);
 
     // The outcome of a job that has not ended yet; nothing for others.

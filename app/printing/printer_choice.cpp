@@ -2,21 +2,25 @@
 
 using namespace std::chrono_literals;
 
+QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers) {
+    QList<PrinterInfo> found;
+    for (const PrinterInfo &printer : printers) {
+        const bool isOffice = !found.isEmpty() && printer.type != found.first().type;
+        if (!printer.isVirtual() && (!isOffice || printer.type == PrinterType::DyeSublimation)) found << printer;
+    }
+    return found;
+}
+
 QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const QList<PrinterInfo> &printers) {
     if (!route.isEmpty() && route.first().hasRealPrinter()) return route;
-    const PrinterInfo *first = nullptr, *ready = nullptr;
-    for (const PrinterInfo &printer : printers) {
-        if (printer.isVirtual()) continue;
-        if (!first) first = &printer;
-        const bool isSuitable = printer.type == first->type || printer.type == PrinterType::DyeSublimation;
-        if (!ready && printer.canPrint() && isSuitable) ready = &printer;
-    }
-    if (!first) return {};
+    const QList<PrinterInfo> candidates = photoPrinters(printers);
+    if (candidates.isEmpty()) return {};
+    const auto ready = std::find_if(candidates.begin(), candidates.end(), std::mem_fn(&PrinterInfo::canPrint));
     PrinterProfile profile;
     profile.displayName = "默认打印机";
     profile.scalePercent = 100;
     if (!route.isEmpty()) profile = route.first();
-    profile.printerId = profile.printerName = (ready ? ready : first)->id;
+    profile.printerId = profile.printerName = (ready == candidates.end() ? candidates.first() : *ready).id;
     return {profile};
 }
 

@@ -3,9 +3,12 @@
 #include "printing/printer_list.h"
 #include "printing/printer_profile_service.h"
 
-// Where a guest's photo prints: `route` is what its template is bound to. Without such a binding it is the first real
-// printer. While that one can't print, another photo printer or one of its kind stands in: no guest's photo goes to an
-// office printer because the paper is out. Empty if there is no printer at all.
+// The printers for photos that are bound to none: the first real one, and those that may stand in for it. These are of
+// its kind or photo printers: no photo goes to an office printer because the paper is out.
+QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers);
+
+// Where a guest's photo prints: `route` is what its template is bound to. Without such a binding it is the first photo
+// printer that can print, or will be able to. Empty if there is no printer at all.
 QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const QList<PrinterInfo> &printers);
 
 // The same for a template, with the printers as they are now. Throws if there is none.

@@ -312,6 +312,11 @@ QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey, QString shotId)
     co_return std::move(photo);
 }
 
+QCoro::Task<> IccPtpDriver::takeBack(QString, QString shotId) {
+    auto takingBack = call("iccTakeBackPhoto", {{"shotId", shotId}}, lostAnswer);
+    co_await takingBack;
+}
+
 void IccPtpDriver::keepLatePhoto(const QString &path, const QString &deviceKey, const QString &shotId) {
     note("late photo: " + path);
     const auto read = [](IccPtpDriver *driver, QString path, LatePhoto photo) -> QCoro::Task<> {

@@ -30,6 +30,7 @@ public:
     QCoro::Task<> disconnectCamera(QString deviceKey) override;
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
     QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) override;
+    QCoro::Task<> takeBack(QString deviceKey, QString shotId) override;
     QCoro::Task<> prepareCapture(QString deviceKey) override;
     QCoro::Task<> cancelPrepare(QString deviceKey) override;
 

@@ -8,13 +8,13 @@ using namespace std::chrono_literals;
 
 std::optional<quint32> IccPtpDriver::toEosPropertyCode(quint32 code) {
     static const QHash<quint32, quint32> codes{
-        {5, 0xD101},     {0x405, 0xD101}, {0x5006, 0xD101},                   // aperture
-        {6, 0xD102},     {0x406, 0xD102}, {0x5005, 0xD102},                   // shutter speed
-        {3, 0xD103},     {0x402, 0xD103}, {0x5003, 0xD103},                   // ISO
-        {7, 0xD104},                                                          // exposure compensation
-        {0x400, 0xD105},                                                      // exposure mode
-        {8, 0xD109},     {0x106, 0xD109}, {0x403, 0xD109},  {0x5004, 0xD109}, // white balance
-        {9, 0xD10A},     {0x107, 0xD10A}, {0x40B, 0xD10A},                    // colour temperature
+        {5, 0xD101},     {0x405, 0xD101},  {0x5006, 0xD101}, // aperture
+        {6, 0xD102},     {0x406, 0xD102},  {0x5005, 0xD102}, // shutter speed
+        {3, 0xD103},     {0x402, 0xD103},  {0x5003, 0xD103}, // ISO
+        {7, 0xD104},                                         // exposure compensation
+        {0x400, 0xD105},                                     // exposure mode
+        {0x106, 0xD109}, {0x5004, 0xD109},                   // white balance; 8 and 0x403 mean battery and metering
+        {9, 0xD10A},     {0x107, 0xD10A},  {0x40B, 0xD10A},  // colour temperature
     };
     if (code >= 0xD100 && code <= 0xD1FF) return code;
     const auto known = codes.find(code);
@@ -89,7 +89,6 @@ QCoro::Task<> IccPtpDriver::setProperty(QString deviceKey, quint32 code, qint64 
     const bool applied = (co_await writing).toBool();
     qInfo().noquote()
         << QString("[IccPtpDriver] setProperty(0x%1=%2) → %3").arg(*eosCode, 0, 16).arg(value).arg(applied);
-    if (!applied)
-        throw Problem("相机未应用写入（读回值与目标不符，可能 LV 下该参数不可改）", "NOT_APPLIED");
+    if (!applied) throw Problem("相机未应用写入（读回值与目标不符，可能 LV 下该参数不可改）", "NOT_APPLIED");
     if (properties_.contains(*eosCode)) properties_[*eosCode].insert("current", value);
 }

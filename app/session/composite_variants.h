@@ -1,5 +1,6 @@
 #pragma once
 
+#include "beauty/photo_look.h"
 #include "photos/capture_task_store.h"
 #include "photos/composite_store.h"
 #include "photos/gallery_sidecars.h"
@@ -20,6 +21,7 @@ public:
         QString templateId;
         QStringList taskIds; // of the shots in it
         QString recordId;    // of the session
+        PhotoLook look = {}; // with the frames' own pictures, which will be kept beside a print in an AI style
     };
     // Its path; empty if only the last resort took it, where nobody looks. A batch keeps one print: the latest. Throws
     // only if no place at all takes it.

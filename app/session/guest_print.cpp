@@ -98,8 +98,8 @@ QCoro::Task<QString> GuestPrint::store(Self self) {
     QString path;
     try {
         const QFuture<PhotoGroup> group = self->group_.future();
-        const CompositeVariants::Print print{self->print_, group.result(), self->design_.id, self->taskIds(),
-                                             self->recordId_};
+        const CompositeVariants::Print print{self->print_,    group.result(),  self->design_.id,
+                                             self->taskIds(), self->recordId_, self->look_};
         auto storing = self->variants_.store(print);
         path = co_await storing;
     } catch (const std::exception &error) {

@@ -59,6 +59,6 @@ private:
     int press_ = 0; // raised whenever one begins or ends
     SingleFlight<QByteArray> shot_;
     QList<Shot> latestShots_; // whose photos may still come
-    QString shapeKey_; // the camera of the last photo
+    QString shapeKey_;        // the camera of the last photo
     PhotoShape shape_;
 };

@@ -25,8 +25,14 @@ void SessionFlow::begin(const Template &design) {
     end(SessionStatus::Cancelled);
     look_ = retouch_.look();
     record_ = records_.begin(design.name);
+    startBatch();
     useDesign(design);
     detach(findCamera(run_));
+}
+
+void SessionFlow::startBatch() {
+    hasPhotos_ = false;
+    detach(folder_.start());
 }
 
 void SessionFlow::useDesign(const Template &design) {
@@ -36,17 +42,15 @@ void SessionFlow::useDesign(const Template &design) {
     lastNumber_ = std::make_shared<int>(shots_.size());
     setStage(Stage::Ready);
     detach(composition_.prepare(design));
-    detach(folder_.start());
 }
 
 void SessionFlow::changeDesign(const Template &design) {
     if (stage_ == Stage::Closed) return;
     abandonShot();
-    for (int slot = 0; slot < int(shots_.size()); ++slot)
-        put(slot, nullptr);
     dropShots();
     records_.setTemplate(record_, design.name);
     qInfo().noquote() << "[SessionFlow] 已切换到模板:" << design.name;
+    if (hasPhotos_) startBatch();
     useDesign(design);
 }
 
@@ -90,16 +94,16 @@ void SessionFlow::shoot() {
     composition_.drop();
     const int run = ++run_;
     const auto guarded = [](SessionFlow *self, int run) -> QCoro::Task<> {
-        QString problem;
+        std::optional<Problem> problem;
         try {
             co_await self->press(run);
         } catch (const std::exception &error) {
-            problem = QString::fromUtf8(error.what());
+            problem = Problem::of(error);
         }
-        if (problem.isEmpty() || !self->isCurrent(run)) co_return;
-        qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem;
+        if (!problem || !self->isCurrent(run)) co_return;
+        qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem->logged();
         self->cues_.say("captureFailed");
-        self->fail("拍照失败：" + problem + "，请检查相机后重试");
+        self->fail("拍照失败：" + problem->text() + "，请检查相机后重试");
     };
     detach(guarded(this, run));
 }
@@ -152,12 +156,11 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     time.start();
     setStage(Stage::Shooting);
     cues_.play("shutter");
+    hasPhotos_ = true;
     const SessionFolder::Place place = folder_.place(); // this guest's, however long the camera takes
     const QString cameraKey = camera_.key();
     const auto number = lastNumber_;
-    const auto keepLate = [=, this](const QByteArray &late) {
-        detach(keepLatePhoto(place, number, cameraKey, late));
-    };
+    const auto keepLate = [=, this](const QByteArray &late) { detach(keepLatePhoto(place, number, cameraKey, late)); };
     auto shooting = camera_.shoot(keepLate);
     const QByteArray raw = co_await shooting;
     qInfo("[Timing] shutter to file %lld ms", time.elapsed());

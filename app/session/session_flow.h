@@ -32,7 +32,7 @@ public:
 
     // A new guest, with the template of the print. Whatever was left of the one before is dropped.
     void begin(const Template &design);
-    // The same guest wants another template: a new batch begins, and all photos are taken anew.
+    // The same guest wants another template, and is photographed for that. What was taken before stays in its batch.
     void changeDesign(const Template &design);
     void end(SessionStatus how); // the guest has gone
 
@@ -81,6 +81,7 @@ private:
     bool hasCamera(); // else the press ends, and the guest reads why
     void fail(const QString &reason);
     void useDesign(const Template &design);
+    void startBatch();
     void abandonShot();
     void dropShots();
     void setStage(Stage stage);
@@ -103,8 +104,9 @@ private:
     PhotoLook look_;
     std::vector<SessionShotPtr> shots_;
     std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
-    std::optional<int> again_; // a kept photo to be taken again
+    std::optional<int> again_;        // a kept photo to be taken again
     QString record_;
+    bool hasPhotos_ = false; // in the present batch, or soon
 
     int slot_ = 0;
     int countdown_ = 0;

@@ -71,7 +71,7 @@ void Application::showRootView() {
         &window_, &QQuickWindow::frameSwapped, &window_,
         [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
-    finishTypingOnPress(window_);
+    addTypingHabits(window_);
     keepItemMap(window_);
 }
 

@@ -7,9 +7,9 @@ Item {
 
     property var options: []
     property var labels: ({})
-    property string value
+    property var value
 
-    signal chosen(string option)
+    signal chosen(var option)
 
     implicitWidth: row.implicitWidth + 4
     implicitHeight: 44
@@ -33,7 +33,7 @@ Item {
             delegate: T.AbstractButton {
                 id: segment
 
-                required property string modelData
+                required property var modelData
                 readonly property bool selected: modelData === selector.value
 
                 objectName: selector.objectName + "-" + modelData

@@ -1,11 +1,17 @@
 import QtQuick
+import Kiosk.Ui
 
-// How the live picture fills the screen, chosen from a small menu. `chosen` is 0 for automatic, 1 for the filled screen,
-// 2 for the whole picture.
+// How the live picture fills the screen, a PreviewDisplay.Scale, chosen from a small menu.
 IconButton {
     id: button
 
     required property int chosen
+
+    readonly property var labels: ({
+            [PreviewDisplay.Auto]: Texts.get("preview_scale_auto"),
+            [PreviewDisplay.Fill]: Texts.get("preview_scale_fill"),
+            [PreviewDisplay.Complete]: Texts.get("preview_scale_complete")
+        })
 
     signal picked(int scale)
 
@@ -31,21 +37,20 @@ IconButton {
                 width: parent.width
 
                 Repeater {
-                    model: [Texts.get("preview_scale_auto"), Texts.get("preview_scale_fill"), Texts.get("preview_scale_complete")]
+                    model: [PreviewDisplay.Auto, PreviewDisplay.Fill, PreviewDisplay.Complete]
                     delegate: CheckOption {
-                        required property string modelData
-                        required property int index
+                        required property int modelData
 
-                        objectName: "previewScale-" + index
+                        objectName: "previewScale-" + modelData
                         x: 10
                         width: entries.width - 2 * x
                         height: 48
-                        text: modelData
+                        text: button.labels[modelData]
                         checkable: false
-                        checked: index === button.chosen
+                        checked: modelData === button.chosen
                         onClicked: {
                             menu.close();
-                            button.picked(index);
+                            button.picked(modelData);
                         }
                     }
                 }

@@ -84,6 +84,10 @@ TEST_F(LedgerFileTest, KeepsEveryConfirmedChangeOverAKill) {
                 const qint64 number = next(ledger, "D");
                 if (::write(pipe[1], &number, sizeof number) < 0) ::_exit(1);
                 if (number % 7 == 0) ledger.fold();
+                if (number % 7 != 3) continue;
+                const auto folding = ledger.startFolding();
+                folding.write();
+                ledger.finishFolding(folding);
             }
         }
         ::close(pipe[1]);

@@ -216,7 +216,7 @@ void decode_into(ByteView jpeg, const DecodeOptions &options, uint8_t *pixels, s
         turn_pixels(picture, turn, pixels, stride);
     }
     if (options.to_srgb)
-        to_srgb(collect_icc(header_segments(jpeg)), pixels, decoded_size(info, options), stride, options.format);
+        to_srgb(colour_profile(header_segments(jpeg)), pixels, decoded_size(info, options), stride, options.format);
 }
 
 Picture decode(ByteView jpeg, const DecodeOptions &options) {

@@ -1,4 +1,4 @@
-#include "platform/photo_jpeg/photo_jpeg.h"
+#include "platform/photo_jpeg/jpeg_markers.h"
 #include "platform/worker_pool/worker_pool.h"
 
 #include <lcms2.h>
@@ -14,6 +14,19 @@ using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
 using Transform = std::unique_ptr<void, decltype(&cmsDeleteTransform)>;
 
 constexpr size_t largest_profile = 16 << 20;
+
+Bytes make_adobe_rgb() {
+    const cmsCIExyY white{0.3127, 0.329, 1};
+    const cmsCIExyYTRIPLE primaries{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
+    cmsToneCurve *const curve = cmsBuildGamma(nullptr, 563. / 256), *const curves[] = {curve, curve, curve};
+    const Profile profile(cmsCreateRGBProfile(&white, &primaries, curves), cmsCloseProfile);
+    cmsFreeToneCurve(curve);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile.get(), nullptr, &size);
+    Bytes bytes(size);
+    cmsSaveProfileToMem(profile.get(), bytes.data(), &size);
+    return bytes;
+}
 
 Transform transform_from(ByteView icc, cmsUInt32Number layout) {
     Transform transform(nullptr, cmsDeleteTransform);
@@ -42,6 +55,14 @@ bool changes_colours(const Transform &transform, int channels) {
 }
 
 } // namespace
+
+Bytes colour_profile(std::span<const Segment> segments) {
+    const Bytes icc = collect_icc(segments);
+    const auto exif = std::ranges::find_if(segments, is_exif);
+    if (!icc.empty() || exif == segments.end() || !means_adobe_rgb(exif->body)) return icc;
+    static const Bytes adobe_rgb = make_adobe_rgb();
+    return adobe_rgb;
+}
 
 void to_srgb(ByteView icc, uint8_t *pixels, Size size, size_t stride, PixelFormat format) {
     if (icc.empty() || format == PixelFormat::grey) return;

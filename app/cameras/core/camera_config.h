@@ -4,7 +4,8 @@
 #include "base/queued_file_writer.h"
 #include "cameras/core/camera_types.h"
 
-// The camera settings that survive a restart, as they lie in camera.cfg.
+// The camera settings that survive a restart, as they lie in camera.cfg. The settings page will offer those that no
+// code reads yet; `useActorSession` has no more use, but the file keeps it.
 struct CameraConfig {
     qint64 configNo = 0;
     QString cameraName; // of the camera that took photos last

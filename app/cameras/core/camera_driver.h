@@ -56,14 +56,15 @@ public:
 
     // The photo as JPEG. The shot's id comes back with a photo that is late.
     virtual QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) = 0;
+    virtual QCoro::Task<> takeBack(QString, QString) { co_return; } // a shot given up: if it can, it fires no more
 
     // Warm-up before a shot, and its end without one.
     virtual QCoro::Task<> prepareCapture(QString) { co_return; }
     virtual QCoro::Task<> cancelPrepare(QString) { co_return; }
     virtual QCoro::Task<> resumeLiveView(QString) { co_return; } // after a shot, where the camera needs it
 
-    // Parameters of this very camera by their code, as they are now. Only drivers that can do it answer more than
-    // nothing.
+    // Parameters of this very camera by their code, as they are now, for the device page and the calibration. Only
+    // drivers that can do it answer more than nothing.
     virtual bool hasParamAccess(const QString &) const { return false; }
     virtual QCoro::Task<std::optional<qint64>> getProperty(QString, quint32) { co_return std::nullopt; }
     virtual QCoro::Task<std::vector<qint64>> getPropertyOptions(QString, quint32) { co_return {}; }

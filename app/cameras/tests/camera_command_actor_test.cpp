@@ -173,7 +173,7 @@ TEST_F(Actor, ACameraPulledDuringItsRecoveryIsFreeWhenItIsBack) {
 TEST_F(Actor, GivesUpAfterThreeAttemptsUntilSomebodyAsks) {
     async::wait(actor.ensureConnected());
     camera.present = false;
-    EXPECT_EQ(codeOf(actor.recover()), "CLOSE_UNCONFIRMED"); // nobody else may take it
+    EXPECT_EQ(codeOf(actor.recover()), "CLOSE_UNCONFIRMED");                 // nobody else may take it
     EXPECT_THROW(leases.checkHeld("maker 7", "another"), HostLeaseConflict); // on no other road either
     EXPECT_EQ(actor.state(), LinkState::error);
     camera.present = true;

@@ -84,6 +84,23 @@ TEST(CameraCentre, ACameraPulledDuringItsPictureOrAShotComesBack) {
     preview.release();
 }
 
+TEST(CameraCentre, ACameraIsBuiltAnewUnderItsLivePicture) {
+    for (const bool isWebcam : {false, true}) {
+        BoothCameras booth;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+        const QString id = isWebcam ? booth.webcamId : booth.eosId;
+        DriverPreview &preview = booth.service.previewSession(id, *booth.service.driverFor(id));
+        preview.acquire();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000));
+        async::wait(booth.hub.connectCamera(id));
+        async::wait(booth.hub.actorFor(id).recover());
+        EXPECT_EQ(booth.service.devices().size(), 2);
+        EXPECT_EQ(failureOf(booth.hub.capture(id)), "");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000));
+        preview.release();
+    }
+}
+
 TEST(CameraCentre, ASlowDriverHoldsUpNoOther) {
     BoothCameras booth;
     SlowDriver slow;

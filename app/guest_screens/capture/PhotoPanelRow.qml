@@ -6,7 +6,7 @@ Rectangle {
     id: row
 
     required property int number
-    required property var photo // {kept, picture}
+    required property var photo // a SlotPhoto
     required property bool current
     required property bool locked
 

@@ -6,7 +6,7 @@ import Kiosk.Ui
 Item {
     id: carousel
 
-    required property var templates // {id, name, photos, preview}
+    required property var templates // TemplateChoices
     required property int selected
     property real zoom: 1
 

@@ -125,6 +125,21 @@ TEST_F(TetheredCamera, TwoCamerasNeverShowEachOthersPicture) {
     EXPECT_EQ(cameras_.getState().value("deviceId").toString(), ids[1]);
 }
 
+TEST_F(TetheredCamera, ReadsAndWritesTheSettingsOfTheCameraThatIsNamed) {
+    constexpr quint32 iso = 0x402;
+    bus_.add({.name = "Canon EOS R6", .uuid = "SIMULATED-2"});
+    driver_.startPolling();
+    const QStringList ids = waitForCameras(2);
+    ASSERT_EQ(ids.size(), 2);
+    const std::vector<qint64> options = async::wait(driver_.getPropertyOptions(ids[1], iso));
+    ASSERT_GT(options.size(), 1);
+    const auto before = async::wait(driver_.getProperty(ids[0], iso));
+    const qint64 other = before == options.front() ? options.back() : options.front();
+    async::wait(driver_.setProperty(ids[1], iso, other));
+    EXPECT_EQ(async::wait(driver_.getProperty(ids[0], iso)), before);
+    EXPECT_EQ(async::wait(driver_.getProperty(ids[1], iso)), other);
+}
+
 // The message with which a task fails; empty if it doesn't.
 template <class T>
 static QString failureOf(const async::Shared<T> &task) {
@@ -150,7 +165,8 @@ TEST(IccPtpDriver, RefusesWhatAnEarlierSessionAnswers) {
     EXPECT_EQ(failureOf(shot), "相机会话已变化，本次拍摄结果已作废");
 
     const async::Shared<void> connection(runner.driver.connectCamera("iccptp:a"));
-    EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.connectCamera("iccptp:b"))), "另一台相机正在连接，请稍候再试 (iccptp:b)");
+    EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.connectCamera("iccptp:b"))),
+              "另一台相机正在连接，请稍候再试 (iccptp:b)");
     runner.send("iccDeviceDisconnected");
     runner.held["iccConnectCamera"](QVariantMap{{"success", true}});
     EXPECT_EQ(failureOf(connection), "相机连接已变化，请再试一次");
@@ -202,6 +218,7 @@ TEST(IccPtpDriver, TranslatesWhatTheCallersCallTheSettings) {
     EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0x402), 0xD103);
     EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0x400), 0xD105);
     EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0xD1B0), 0xD1B0);
+    EXPECT_EQ(IccPtpDriver::toEosPropertyCode(8), std::nullopt);
     ScriptedRunner runner;
     EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.setProperty("iccptp:a", 0x9999, 1))), "属性 0x9999 不支持");
 }

@@ -68,7 +68,8 @@ TEST_F(SessionFlowTest, TellsWhatHappensAndGoesOnWithAnotherTemplate) {
         told << flow.recordId();
     });
     begin(2);
-    const QString batch = async::wait(sessionFolder.group()).batch;
+    flow.changeDesign(designWith(3)); // before any photo
+    const QString first = async::wait(sessionFolder.group()).batch;
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
     Template other = designWith(1);
@@ -76,6 +77,7 @@ TEST_F(SessionFlowTest, TellsWhatHappensAndGoesOnWithAnotherTemplate) {
     flow.changeDesign(other); // in the middle of the review
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
     EXPECT_FALSE(flow.shots()[0]);
+    const QString second = async::wait(sessionFolder.group()).batch;
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
     flow.keepShot();
@@ -84,8 +86,8 @@ TEST_F(SessionFlowTest, TellsWhatHappensAndGoesOnWithAnotherTemplate) {
     EXPECT_TRUE(async::finishAll(30s));
     ASSERT_EQ(records.records().size(), 1);
     EXPECT_EQ(records.records()[0].templateName, "Other");
-    EXPECT_EQ(told, QStringList({batch, "0", "0", records.records()[0].id}));
-    EXPECT_EQ(originals(), 1); // the first photo's place is taken by the new one
+    EXPECT_EQ(told, QStringList({first, "0", second, "0", records.records()[0].id}));
+    EXPECT_EQ(originals(), 2);
 }
 
 TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
@@ -205,10 +207,9 @@ TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests)
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
 
     emit played.photoCameLate({"played:1", shot, played.photo});
-    emit played.photoCameLate({"played:1", shot, played.photo});      // two files of one shot are two photos
+    emit played.photoCameLate({"played:1", shot, played.photo});    // two files of one shot are two photos
     emit played.photoCameLate({"played:of old", {}, played.photo}); // the camera kept it since before the start
-    EXPECT_TRUE(async::finishAll(30s));
-    EXPECT_EQ(QDir(first.folder + "/原图").entryList(QDir::Files).size(), 4);
+    EXPECT_TRUE(waitFor([this] { return originals() == 4; }));
     int ofFirst = 0;
     for (const CaptureTask &task : tasks.tasksOfEvent(first.event.eventId))
         ofFirst += task.shotId.startsWith(first.batch);
@@ -218,6 +219,7 @@ TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests)
 
 TEST_F(SessionFlowTest, ASpareCameraGivesWayWhenTheChosenOneIsBack) {
     played.others = {{.id = "played:2", .name = "Played"}};
+    played.plug(true);
     async::wait(hub.connectCamera("played:1"));
     begin(1);
     EXPECT_EQ(camera.key(), "played:1");

@@ -5,6 +5,7 @@
 #include "platform/capture_devices/simulated_capture_devices.h"
 #include "testing/page.h"
 
+#include <QDirIterator>
 #include <QRegularExpression>
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -97,15 +98,19 @@ TEST_F(ApplicationTest, APageOfTheConsoleOpensWithTheWayBack) {
     end();
 }
 
-TEST_F(ApplicationTest, TellsOnlyTheOperatorOfALatePhoto) {
+TEST_F(ApplicationTest, ALatePhotoJoinsTheEventUnseenByTheGuests) {
     Core &core = start();
     QSignalSpy notices(&core.notices, &NoticeService::changed);
-    channels.liveFrames.send(QVariantMap{{"event", "iccPhotoRescued"}, {"path", "/late.jpg"}});
-    const auto isLogged = [](const AppLog::Entry &entry) { return entry.text.contains("late photo"); };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return std::ranges::any_of(core.log.entries(), isLogged); }));
+    const QString late = folder.filePath("late.jpg");
+    ASSERT_TRUE(QFile::copy("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg", late));
+    channels.liveFrames.send(QVariantMap{{"event", "iccPhotoRescued"}, {"path", late}});
+    const auto isInAnEvent = [this] {
+        for (QDirIterator files(folder.path(), {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+            if (files.next().contains("/原图/")) return true;
+        return false;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isInAnEvent, 20000));
     EXPECT_EQ(notices.size(), 0);
-    ASSERT_TRUE(page::click(window, "consoleSettings"));
-    EXPECT_TRUE(core.notices.text().endsWith("/late.jpg"));
     end();
 }
 

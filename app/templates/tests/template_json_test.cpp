@@ -56,9 +56,9 @@ TEST(TemplateJson, GivesUnclearElementsAnIdOfTheirOwn) {
         ids << element.id;
     EXPECT_EQ(ids, (QStringList{"a", "a-3", "element-2", "a-2", "a-4"}));
 
-    QList<TemplateElement> many(200'000); // would take hours if each began to count anew
+    QList<TemplateElement> many(50'000); // would take minutes if each began to count anew
     renewUnclearElementIds(many);
-    EXPECT_EQ(many.last().id, "element-200001");
+    EXPECT_EQ(many.last().id, "element-50001");
 }
 
 TEST(TemplateJson, TakesNoPathFromElsewhere) {

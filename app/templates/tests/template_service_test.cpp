@@ -30,8 +30,10 @@ TemplateAsset picture(const QString &id) {
     TemplateAsset asset;
     asset.id = id;
     asset.uploadedAt = QDateTime(QDate(2026, 5, 1), QTime(14, 3));
-    QBuffer buffer(&asset.bytes);
+    QByteArray png;
+    QBuffer buffer(&png);
     image.save(&buffer, "PNG");
+    asset.picture = png;
     return asset;
 }
 
@@ -157,7 +159,9 @@ TEST_F(TemplateServiceTest, SavesATemplateWithItsPictureOrNeither) {
     async::wait(afterRestart.ensureLoaded());
     EXPECT_EQ(idsOf(afterRestart), builtIn + QStringList("new"));
     ASSERT_TRUE(afterRestart.findAsset("asset-bg-1"));
-    EXPECT_EQ(afterRestart.findAsset("asset-bg-1")->bytes, picture("").bytes);
+    const AssetPicture stored = afterRestart.findAsset("asset-bg-1")->picture;
+    EXPECT_FALSE(stored.isInMemory());
+    EXPECT_EQ(stored.read(), picture("").picture.read());
     EXPECT_EQ(afterRestart.groups()["粉色系列"], QStringList("中式"));
 }
 
@@ -167,6 +171,7 @@ TEST_F(TemplateServiceTest, KeepsEachPictureInAFileAsLongAsAnAssetNeedsIt) {
     const QDir pictures(folder.filePath("pictures"));
     ASSERT_EQ(pictures.entryList(QDir::Files).size(), 1);
     EXPECT_LT(store.readTextList("pb_template_assets")->first().size(), 300);
+    EXPECT_FALSE(service.assets().first().picture.isInMemory());
     const QString file = pictures.filePath(pictures.entryList(QDir::Files).first());
 
     ASSERT_TRUE(QFile::rename(file, folder.filePath("lost")));
@@ -189,6 +194,25 @@ TEST_F(TemplateServiceTest, KeepsEachPictureInAFileAsLongAsAnAssetNeedsIt) {
     EXPECT_TRUE(QFile::exists(file));
     remove("2");
     EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST_F(TemplateServiceTest, SavesWhatCameFromTheServerInOneGo) {
+    const auto install = [](TemplateLibrary &library) {
+        library.templates << Template{.id = "cloud"};
+        library.assets << picture("cloud-frame");
+        library.cloudVersions["cloud"] = 7;
+    };
+    async::wait(service.ensureLoaded());
+    {
+        const FullDisk fullDisk;
+        EXPECT_THROW(async::wait(service.change(install)), std::runtime_error);
+    }
+    EXPECT_TRUE(service.cloudVersions().isEmpty());
+    async::wait(service.change(install));
+    TemplateService afterRestart(store, folder.filePath("pictures"));
+    async::wait(afterRestart.ensureLoaded());
+    EXPECT_TRUE(afterRestart.findTemplate("cloud") && afterRestart.findAsset("cloud-frame"));
+    EXPECT_EQ(afterRestart.cloudVersions(), (QMap<QString, int>{{"cloud", 7}}));
 }
 
 TEST_F(TemplateServiceTest, UpdatesOnlyWhatItHolds) {

@@ -108,7 +108,7 @@ TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
         QTest::keyClick(&view, Qt::Key_Return);
         EXPECT_EQ(field->findChild<QQuickItem *>("percentInput")->property("text"), shown) << typed;
     }
-    finishTypingOnPress(view);
+    addTypingHabits(view);
     ASSERT_TRUE(page::click(view, "percentInput"));
     QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClick(&view, '7');
@@ -141,6 +141,7 @@ TEST_F(ControlTest, KeysReachWhatFingersReach) {
                                        TabStrip { y: 50; tabs: ["一", "二"]; onChosen: index => parent.tab = index }
                                        ConfirmDialog { objectName: "question"; onConfirmed: ++item.yes; onClosed: ++item.no }
                                        id: item })");
+    addTypingHabits(view);
     ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
     const auto press = [this](Qt::Key key) { QTest::keyClick(&view, key); };
     press(Qt::Key_Tab);

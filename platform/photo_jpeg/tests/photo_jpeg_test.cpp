@@ -143,6 +143,20 @@ TEST(PhotoJpeg, BringsColoursToSrgb) {
     const std::vector<int> for_qt = first_pixel(decode(photo));
     EXPECT_EQ(for_qt, (std::vector<int>{read[2], read[1], read[0], 255}));
 
+    Bytes exif{'E', 'x', 'i', 'f', 0, 0, 'M', 'M', 0, 42, 0, 0, 0, 8}; // a camera that is set to Adobe's colours
+    const auto add_directory = [&](int tag, int type, const Bytes &value) {
+        exif.insert(exif.end(), {0, 1, uint8_t(tag >> 8), uint8_t(tag), 0, uint8_t(type), 0, 0, 0, 1});
+        exif.insert(exif.end(), value.begin(), value.end());
+        exif.insert(exif.end(), 4, 0);
+    };
+    add_directory(0x8769, 4, {0, 0, 0, 26});
+    add_directory(0xA005, 4, {0, 0, 0, 44});
+    add_directory(1, 2, {'R', '0', '3', 0});
+    const std::vector<int> adobe =
+        first_pixel(decode(encode(picture, {.quality = 100, .metadata = {exif, {}}}), {.format = PixelFormat::rgb}));
+    EXPECT_NEAR(adobe[0], 228, 5);
+    EXPECT_NEAR(adobe[1], 99, 5);
+
     const Bytes turned_photo = turned(photo, Turn::half, 100); // the numbers and the profile stay together
     EXPECT_EQ(read_metadata(turned_photo).icc, wide);
     EXPECT_EQ(first_pixel(decode(turned_photo, {.format = PixelFormat::rgb, .to_srgb = false})), plain);
