@@ -10,13 +10,7 @@ Rectangle {
     signal navigate(string route)
     signal openMenu
 
-    readonly property var entries: [
-        ["/dashboard", "view-dashboard", "nav_dashboard"],
-        ["/events", "calendar-text", "nav_events"],
-        ["/gallery", "image-multiple", "nav_gallery"],
-        ["/print-queue", "printer", "nav_print"],
-        ["", "apps", "nav_all"]
-    ]
+    readonly property var entries: [...ConsolePages.named(["/dashboard", "/events", "/gallery", "/print-queue"]), ["", "apps", "nav_all"]]
 
     implicitHeight: 64
     color: Theme.surface

@@ -17,13 +17,12 @@ Item {
     signal toggleWindow
     signal exit
 
-    readonly property string place: route === "/" ? "/dashboard" : route // one page with two names
     readonly property bool standing: height > width
     readonly property real margin: bare ? 0 : width >= 1100 ? 28 : 20
 
     function go(route: string): void {
         drawer.close();
-        if (route !== place)
+        if (route !== frame.route)
             navigate(route);
     }
 
@@ -31,7 +30,7 @@ Item {
         id: menu
 
         SidePanel {
-            route: frame.place
+            route: frame.route
             storeName: frame.storeName
             frameless: frame.frameless
             onNavigate: route => frame.go(route)
@@ -77,7 +76,7 @@ Item {
         width: parent.width
         anchors.bottom: parent.bottom
         sourceComponent: BottomNavBar {
-            route: frame.place
+            route: frame.route
             onNavigate: route => frame.go(route)
             onOpenMenu: drawer.open()
         }

@@ -14,24 +14,6 @@ Rectangle {
     signal navigate(string route)
     signal leaveConsole
 
-    readonly property var entries: [
-        ["/dashboard", "view-dashboard", "nav_dashboard"],
-        ["/events", "calendar-text", "nav_events"],
-        ["/schedule", "calendar", "nav_schedule"],
-        ["/business-overview", "chart-bar", "nav_business"],
-        ["/template-library", "view-quilt", "nav_templates"],
-        ["/cloud-templates", "cloud-download", "nav_cloud_templates"],
-        ["/print-queue", "printer", "nav_print"],
-        ["/gallery", "image-multiple", "nav_gallery"],
-        ["/cloud-album", "cloud", "nav_cloud_album"],
-        ["/session-history", "history", "nav_history"],
-        ["/device-center", "cellphone-link", "nav_devices"],
-        ["/screensaver", "image-album", "nav_screensaver"],
-        ["/beauty-filter", "face", "nav_beauty"],
-        ["/settings", "settings", "nav_settings"],
-        ["/support", "headset", "nav_support"]
-    ]
-
     implicitWidth: 208
     color: Theme.track
 
@@ -66,7 +48,7 @@ Rectangle {
         clip: true
         spacing: 2
         boundsBehavior: Flickable.StopAtBounds
-        model: panel.entries
+        model: ConsolePages.all
         delegate: SidePanelEntry {
             required property var modelData
 

@@ -11,7 +11,9 @@ ConsoleRoom::ConsoleRoom(Core &core, WelcomeRoom &welcome, CamerasRoom &cameras,
     core.settingsCards.add(SettingsPlace::Language, "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
         return std::make_unique<LanguageModel>(core.locale, core.notices);
     });
-    core.settingsCards.add(SettingsPlace::Display, "ConsoleScreens/DisplayCards",
+    core.settingsCards.add(SettingsPlace::ScreenLayout, "ConsoleScreens/ScreenLayoutCard",
+                           [makeDisplayModel](PageHandle &) { return makeDisplayModel(); });
+    core.settingsCards.add(SettingsPlace::PreviewDisplay, "ConsoleScreens/PreviewDisplayCard",
                            [makeDisplayModel](PageHandle &) { return makeDisplayModel(); });
     core.workbenchCards.add(WorkbenchPlace::QuickEntries, "ConsoleScreens/QuickEntries", [&core](PageHandle &) {
         return std::make_unique<QuickEntriesModel>(core.navigator, core.routes.built());
