@@ -80,7 +80,7 @@ Dialog {
                     required property int index
 
                     objectName: "place-" + index
-                    width: ListView.view.orientation === ListView.Vertical ? ListView.view.width : 150
+                    width: places.orientation === ListView.Vertical ? places.width : 150
                     height: 48
                     icon.name: modelData.icon
                     text: modelData.key ? Texts.get(modelData.key) : modelData.name
