@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.Ui
 
 // Lets people choose files, a folder, or a name for a new file:
@@ -25,8 +26,8 @@ Dialog {
         open();
     }
 
-    width: parent ? Math.min(1000, parent.width - 32) : 1000
-    height: parent ? Math.min(760, parent.height - 32) : 760
+    widest: 1000
+    height: Math.min(760, room.height)
     padding: 0
     closePolicy: Dialog.CloseOnEscape
 
@@ -79,7 +80,7 @@ Dialog {
                     required property int index
 
                     objectName: "place-" + index
-                    width: ListView.view.orientation === ListView.Vertical ? ListView.view.width : 150
+                    width: places.orientation === ListView.Vertical ? places.width : 150
                     height: 48
                     icon.name: modelData.icon
                     text: modelData.key ? Texts.get(modelData.key) : modelData.name
@@ -127,6 +128,7 @@ Dialog {
                     clip: true
                     reuseItems: true
                     boundsBehavior: Flickable.StopAtBounds
+                    T.ScrollBar.vertical: ScrollHandle {}
                     model: files
                     delegate: FileTile {
                         width: grid.cellWidth - 12
@@ -182,6 +184,7 @@ Dialog {
             }
             AppButton {
                 objectName: "chooseFiles"
+                focus: true
                 enabled: files.answer.length > 0
                 minimumWidth: 140
                 implicitHeight: 48

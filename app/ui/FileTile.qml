@@ -26,7 +26,7 @@ T.AbstractButton {
             Icon {
                 anchors.centerIn: parent
                 visible: picture.status !== Image.Ready
-                name: tile.isFolder ? "folder" : tile.thumbnail.toString() !== "" ? "image" : "file-outline"
+                name: tile.isFolder ? "folder" : picture.status === Image.Null ? "file-outline" : "image"
                 size: 40
                 color: tile.isFolder ? Theme.brand : Theme.textMuted
             }
@@ -38,7 +38,8 @@ T.AbstractButton {
                 asynchronous: true
                 fillMode: Image.PreserveAspectCrop
                 source: tile.thumbnail
-                sourceSize: Qt.size(width, height)
+                sourceSize.width: width
+                sourceSize.height: height
             }
             Rectangle {
                 anchors.fill: parent

@@ -40,6 +40,7 @@ protected:
         view.engine()->addImportPath("qrc:/qt/qml");
         view.engine()->addImageProvider(ThumbnailProvider::name, new ThumbnailProvider(path(".thumbnails")));
         page::failOnWarnings(*view.engine());
+        page::showTexts(*view.engine(), "zh-CN");
         QQmlComponent component(view.engine());
         component.setData("import QtQuick\nimport Kiosk.Ui\n"
                           "Item { id: page; property var paths: []; function ask() { chooser.ask() }\n"
