@@ -12,30 +12,31 @@ Rectangle {
 
     PageColumn {
         anchors.fill: parent
+        widest: 840
 
         PageHeader {
-            title: Texts.get("beauty_title", "美颜与滤镜")
-            subtitle: Texts.get("beauty_subtitle", "宾客的照片在拍摄后自动修饰，原图始终保留")
+            title: Texts.get("beauty_title")
+            subtitle: Texts.get("beauty_subtitle")
         }
         NoteBox {
             visible: !page.model.autoBeauty
             icon: "alert-outline"
-            text: Texts.get("beauty_auto_off", "「自动美颜」未开启，拍摄的成片不会应用美颜")
+            text: Texts.get("beauty_auto_off")
         }
         NoteBox {
             objectName: "engineMissing"
             visible: page.model.autoBeauty && !page.model.engineReady
             danger: true
             icon: "alert-outline"
-            text: Texts.get("beauty_engine_missing", "人脸识别引擎未就绪，面部美颜暂未生效。请上传运行日志供技术支持排查。")
+            text: Texts.get("beauty_engine_missing")
         }
         SectionCard {
             icon: "auto-fix"
-            title: Texts.get("beauty_presets", "预设")
+            title: Texts.get("beauty_presets")
 
             SettingRow {
-                label: Texts.get("beauty_auto", "自动美颜")
-                subtitle: Texts.get("beauty_auto_hint", "打印和相册使用修饰后的照片")
+                label: Texts.get("beauty_auto")
+                subtitle: Texts.get("beauty_auto_hint")
 
                 SettingsSwitch {
                     objectName: "autoBeauty"
@@ -44,21 +45,21 @@ Rectangle {
                 }
             }
             SettingRow {
-                label: Texts.get("beauty_preset", "美颜预设")
-                subtitle: Texts.get("beauty_preset_hint", "选择预设会同时开启自动美颜")
+                label: Texts.get("beauty_preset")
+                subtitle: Texts.get("beauty_preset_hint")
 
                 DropDown {
                     objectName: "presetChoice"
                     width: 260
                     model: page.model.presetNames
                     currentIndex: page.model.currentPreset
-                    displayText: currentIndex < 0 ? Texts.get("beauty_preset_none", "未选择") : currentText
+                    displayText: currentIndex < 0 ? Texts.get("beauty_preset_none") : currentText
                     onActivated: index => page.model.choosePreset(index)
                 }
             }
             SettingRow {
-                label: Texts.get("beauty_preview_follow", "预览跟随美颜")
-                subtitle: Texts.get("beauty_preview_follow_hint", "关闭后实时取景显示相机原始画面")
+                label: Texts.get("beauty_preview_follow")
+                subtitle: Texts.get("beauty_preview_follow_hint")
 
                 SettingsSwitch {
                     objectName: "previewFollow"

@@ -13,17 +13,16 @@ Rectangle {
 
     ColumnLayout {
         anchors.fill: parent
-        anchors.margins: 24
         spacing: 16
 
         PageHeader {
             Layout.fillWidth: true
-            title: "相机拍照测试"
+            title: Texts.get("camera_test_title")
 
             IconButton {
                 objectName: "refreshCameras"
                 icon.name: "refresh"
-                text: "刷新设备"
+                text: Texts.get("camera_test_refresh")
                 onClicked: page.model.refresh()
             }
         }

@@ -12,38 +12,38 @@ ColumnLayout {
     spacing: 12
 
     SectionCard {
-        title: "状态"
+        title: Texts.get("camera_test_status")
 
         DetailRow {
-            label: "当前状态"
+            label: Texts.get("camera_test_state")
             value: report.model.stateText
         }
         DetailRow {
-            label: "设备名称"
-            value: report.model.currentName || "未连接"
+            label: Texts.get("camera_test_name")
+            value: report.model.currentName || Texts.get("camera_test_not_connected")
         }
         DetailRow {
-            label: "设备 ID"
+            label: Texts.get("camera_test_id")
             value: report.model.currentId || "-"
         }
         DetailRow {
             visible: report.model.photoPath !== ""
-            label: "图片尺寸"
+            label: Texts.get("camera_test_photo_size")
             value: report.model.photoSize.width + " x " + report.model.photoSize.height
         }
         DetailRow {
             visible: report.model.photoPath !== ""
-            label: "拍照耗时"
+            label: Texts.get("camera_test_photo_time")
             value: report.model.photoMs + " ms"
         }
         DetailRow {
             visible: report.model.lastError !== ""
-            label: "最后错误"
+            label: Texts.get("camera_test_last_error")
             value: report.model.lastError
         }
     }
     SectionCard {
-        title: "最近一张原图"
+        title: Texts.get("camera_test_last_photo")
 
         Rectangle {
             Layout.fillWidth: true
@@ -79,10 +79,10 @@ ColumnLayout {
     }
     SectionCard {
         Layout.fillHeight: true
-        title: "错误/操作日志"
+        title: Texts.get("camera_test_log")
         trailing: IconButton {
             icon.name: "delete"
-            text: "清空"
+            text: Texts.get("camera_test_clear_log")
             onClicked: report.model.clearLog()
         }
 
@@ -93,15 +93,15 @@ ColumnLayout {
             clip: true
             model: report.model.log
             delegate: Text {
-                required property string modelData
+                required property var modelData
 
                 width: ListView.view.width
-                text: modelData
+                text: modelData.text
                 textFormat: Text.PlainText
                 font.family: "monospace"
                 font.pixelSize: 11
                 wrapMode: Text.WrapAnywhere
-                color: modelData.includes("[错误]") ? Theme.danger : Theme.textSecondary
+                color: modelData.isProblem ? Theme.danger : Theme.textSecondary
             }
         }
     }

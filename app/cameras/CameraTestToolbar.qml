@@ -11,7 +11,7 @@ Flow {
 
     AppText {
         height: 42
-        text: bar.model.devices.length > 0 ? "设备: " : "无可用设备"
+        text: bar.model.devices.length > 0 ? Texts.get("camera_test_device") : Texts.get("camera_test_no_device")
         verticalAlignment: Text.AlignVCenter
     }
     DropDown {
@@ -25,28 +25,28 @@ Flow {
     }
     AppButton {
         objectName: "connectCamera"
-        text: "连接相机"
+        text: Texts.get("camera_test_connect")
         enabled: !bar.model.connecting
         onClicked: bar.model.connectCamera()
     }
     AppButton {
         objectName: "startPreview"
         kind: AppButton.Outlined
-        text: "启动预览"
+        text: Texts.get("camera_test_start")
         enabled: bar.model.canPreview
         onClicked: bar.model.startPreview()
     }
     AppButton {
         objectName: "stopPreview"
         kind: AppButton.Outlined
-        text: "停止预览"
+        text: Texts.get("camera_test_stop")
         enabled: bar.model.canPreview
         onClicked: bar.model.stopPreview()
     }
     AppButton {
         objectName: "takePhoto"
         icon.name: "camera"
-        text: "拍照"
+        text: Texts.get("camera_test_shoot")
         enabled: bar.model.canCapture
         onClicked: bar.model.capture()
     }

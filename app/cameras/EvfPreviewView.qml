@@ -42,34 +42,34 @@ Rectangle {
     LiveHint {
         visible: !view.hasPicture && model.loading
         busy: true
-        title: Texts.get("live_starting", "正在启动相机预览...")
+        title: Texts.get("live_starting")
         detail: model.error
     }
     LiveHint {
         visible: !view.hasPicture && !model.loading && model.error === ""
-        title: Texts.get("live_waiting", "等待帧...")
+        title: Texts.get("live_waiting")
     }
     LiveHint {
         visible: !view.hasPicture && !model.loading && model.error !== "" && model.unsupported
         icon: "camera"
-        title: Texts.get("live_unavailable", "实时预览不可用")
-        detail: Texts.get("live_unavailable_hint", "（此机型固件不支持 EVF，可直接点击开始拍摄）")
+        title: Texts.get("live_unavailable")
+        detail: Texts.get("live_unavailable_hint")
     }
     LiveHint {
         visible: !view.hasPicture && !model.loading && model.error !== "" && !model.unsupported
         icon: "alert-circle-outline"
         iconColor: "#E57373"
-        title: Texts.get("live_failed", "预览启动失败")
+        title: Texts.get("live_failed")
         detail: model.error
     }
     Rectangle {
         anchors.fill: parent
         visible: model.recovering
-        color: "#8A000000"
+        color: Theme.guestBar
 
         LiveHint {
             busy: true
-            title: Texts.get("live_recovering", "预览恢复中…")
+            title: Texts.get("live_recovering")
         }
     }
 }

@@ -13,10 +13,11 @@ PreviewFitter {
     readonly property bool fills: contentFit === Image.PreserveAspectCrop
     readonly property point flip: !mirrored ? Qt.point(1, 1) : quarterTurns % 2 ? Qt.point(1, -1) : Qt.point(-1, 1)
     readonly property var shown: loader.item
+    readonly property bool hasPicture: shown?.hasPicture ?? false
     readonly property rect pictureRect: shown?.pictureRect ?? Qt.rect(0, 0, 0, 0) // within the turned content
 
     scaleMode: cameras.scaleMode
-    rotationMode: cameras.rotationMode
+    quarterTurns: cameras.quarterTurns
 
     Loader {
         id: loader
@@ -55,7 +56,7 @@ PreviewFitter {
             color: "black"
 
             LiveHint {
-                title: "相机预览"
+                title: Texts.get("camera_preview")
             }
         }
     }

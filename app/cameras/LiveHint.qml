@@ -7,7 +7,7 @@ Column {
 
     property bool busy: false
     property string icon
-    property color iconColor: "#3DFFFFFF"
+    property color iconColor: Theme.guestHint
     property string title
     property string detail
 
@@ -40,7 +40,7 @@ Column {
         anchors.horizontalCenter: parent.horizontalCenter
         visible: hint.busy
         size: 32
-        color: "#8AFFFFFF"
+        color: Theme.guestHint
     }
     Icon {
         anchors.horizontalCenter: parent.horizontalCenter
@@ -52,7 +52,7 @@ Column {
     AppText {
         width: parent.width
         text: hint.title
-        color: "#B3FFFFFF"
+        color: Theme.guestText
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
     }
@@ -61,7 +61,7 @@ Column {
         visible: text !== ""
         role: AppText.Small
         text: hint.detail
-        color: "#99FFFFFF"
+        color: Theme.guestHint
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
         maximumLineCount: 3

@@ -11,6 +11,7 @@ Rectangle {
     property bool fills: true
     property alias flip: box.flip
     readonly property rect pictureRect: box.pictureRect
+    readonly property bool hasPicture: !box.picture.empty
 
     color: "#111111"
 
@@ -31,21 +32,21 @@ Rectangle {
     LiveHint {
         visible: !model.running && model.error === ""
         busy: true
-        title: Texts.get("webcam_starting", "正在启动摄像头…")
+        title: Texts.get("webcam_starting")
     }
     LiveHint {
         visible: model.error !== ""
         icon: "video-off"
-        title: Texts.get("webcam_failed", "摄像头启动失败：{problem}", {
+        title: Texts.get("webcam_failed", {
             problem: model.error
         })
-        detail: Texts.get("webcam_hint", "请检查系统相机权限、隐私遮挡开关，并关闭其他占用摄像头的应用。")
+        detail: Texts.get("webcam_hint")
 
         AppButton {
             objectName: "retryWebcam"
             anchors.horizontalCenter: parent.horizontalCenter
             kind: AppButton.Plain
-            text: Texts.get("webcam_retry", "重新尝试")
+            text: Texts.get("webcam_retry")
             onClicked: model.restart()
         }
     }

@@ -14,18 +14,18 @@ Row {
 
     component Chip: HeaderChip {
         implicitHeight: 36
-        color: Theme.surface
-        border.color: Theme.outline
+        fill: Theme.surface
+        outline: Theme.outline
     }
 
     Chip {
-        icon: "radiobox-marked"
+        icon.name: "radiobox-marked"
         iconColour: chips.devices.cameras > 0 ? Theme.success : Theme.gold
-        label: Texts.get("home_system_online", "系统在线")
+        text: Texts.get("home_system_online")
     }
     Chip {
-        icon: "cellphone-link"
+        icon.name: "cellphone-link"
         iconColour: chips.count > 0 ? Theme.brand : Theme.textMuted
-        label: chips.count + " " + Texts.get("home_devices_count", "台设备")
+        text: chips.count + " " + Texts.get("home_devices_count")
     }
 }

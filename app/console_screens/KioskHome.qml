@@ -50,7 +50,7 @@ Item {
         IconButton {
             objectName: "consoleSettings"
             icon.name: "settings"
-            text: Texts.get("home_open_console", "后台设置")
+            text: Texts.get("home_open_console")
             background: Tile {}
             onClicked: home.openConsole()
         }

@@ -8,8 +8,8 @@ SectionCard {
     required property LanguageModel model
 
     icon: "translate"
-    title: Texts.get("language_title", "界面语言")
-    subtitle: Texts.get("language_description", "选择后立即生效，下次启动自动保留。")
+    title: Texts.get("language_title")
+    subtitle: Texts.get("language_description")
     trailing: BusySpinner {
         visible: card.model.saving
     }
@@ -19,7 +19,7 @@ SectionCard {
         enabled: !card.model.saving
         options: ["system", "zh-CN", "zh-TW", "en-US"]
         labels: ({
-                "system": Texts.get("language_system", "跟随系统"),
+                "system": Texts.get("language_system"),
                 "zh-CN": "简体中文",
                 "zh-TW": "繁體中文",
                 "en-US": "English"
@@ -29,12 +29,12 @@ SectionCard {
     }
     AppText {
         role: AppText.Secondary
-        text: Texts.get("language_current", "当前显示：{language}", {
+        text: Texts.get("language_current", {
             language: card.model.shownLanguage
         })
     }
     AppText {
         role: AppText.Small
-        text: Texts.get("language_scope", "界面语言与语音包独立设置；不会修改活动名称、模板文字或已拍照片。")
+        text: Texts.get("language_scope")
     }
 }

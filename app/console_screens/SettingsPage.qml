@@ -2,20 +2,20 @@ import QtQuick
 import Kiosk.Ui
 import Kiosk.ConsoleScreens
 
-// The operator's settings, one card for each subject.
+// The operator's settings, one card for each subject. The rooms bring them.
 PageColumn {
     id: page
 
-    required property SettingsModel model
+    required property CardList model
+
+    widest: 840
 
     PageHeader {
-        title: Texts.get("settings_title", "设置")
-        subtitle: Texts.get("settings_subtitle_en", "语言 · 屏幕 · 相机预览")
+        title: Texts.get("settings_title")
+        subtitle: Texts.get("settings_subtitle_en")
     }
-    LanguageCard {
-        model: page.model.language
-    }
-    DisplayCards {
-        model: page.model.display
+    CardColumn {
+        width: parent.width
+        cards: page.model
     }
 }

@@ -9,11 +9,11 @@ DisplayModel::DisplayModel(ScreenLayoutService &layout, PreviewDisplaySettings &
     connect(&preview_, &PreviewDisplaySettings::changed, this, &DisplayModel::changed);
 }
 
-void DisplayModel::chooseLayout(int layout) {
-    if (layout == this->layout()) return;
-    async::detach(this, saveLayout(ScreenLayout(layout)), [this](const Problem &) {
-        notices_.show(locale_.text("layout_save_error", "屏幕布局未能保存，请重试"), NoticeService::Problem, 4s);
-    });
+void DisplayModel::choosePortrait(bool portrait) {
+    if (portrait == isPortrait()) return;
+    async::detach(
+        this, saveLayout(portrait ? ScreenLayout::portrait : ScreenLayout::landscape),
+        [this](const Problem &) { notices_.show(locale_.text("layout_save_error"), NoticeService::Problem, 4s); });
 }
 
 QCoro::Task<> DisplayModel::saveLayout(ScreenLayout layout) {
@@ -21,8 +21,8 @@ QCoro::Task<> DisplayModel::saveLayout(ScreenLayout layout) {
     NoticeService &notices = notices_;
     auto saving = layout_.setLayout(layout);
     co_await saving;
-    const QString done = layout == ScreenLayout::portrait ? locale.text("layout_saved_portrait", "已切换为竖版布局")
-                                                          : locale.text("layout_saved_landscape", "已切换为横版布局");
+    const QString done =
+        layout == ScreenLayout::portrait ? locale.text("layout_saved_portrait") : locale.text("layout_saved_landscape");
     notices.show(done, NoticeService::Success, 4s);
 }
 
@@ -37,5 +37,5 @@ void DisplayModel::choosePreviewRotation(int rotation) {
 }
 
 void DisplayModel::showPreviewProblem() {
-    notices_.show(locale_.text("preview_save_failed", "预览设置未能保存，请重试"), NoticeService::Problem, 4s);
+    notices_.show(locale_.text("preview_save_failed"), NoticeService::Problem, 4s);
 }

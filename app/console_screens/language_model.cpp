@@ -33,7 +33,7 @@ QCoro::Task<> LanguageModel::save(QString preference) {
     saving_ = false;
     emit changed();
     if (saved)
-        notices_.show(locale_.text("language_updated", "界面语言已更新"), NoticeService::Success, 4s);
+        notices_.show(locale_.text("language_updated"), NoticeService::Success, 4s);
     else
-        notices_.show(locale_.text("language_save_error", "语言未能保存，请重试"), NoticeService::Problem, 4s);
+        notices_.show(locale_.text("language_save_error"), NoticeService::Problem, 4s);
 }

@@ -15,6 +15,10 @@ QString displayLocaleFor(const QString &tag) {
     return "zh-CN";
 }
 
+QStringList fontsFor(const QString &displayLocale) {
+    return {"Noto Sans", displayLocale == "zh-TW" ? "Noto Sans CJK TC" : "Noto Sans CJK SC"};
+}
+
 QCoro::Task<> LocaleService::load() {
     QString stored = "zh-CN";
     try {
@@ -46,14 +50,7 @@ QString LocaleService::displayLocale() const {
 
 QCoro::Task<> LocaleService::show() {
     const QString locale = displayLocale();
-    const auto reading = async::inWorker([folder = folder_, locale] {
-        const auto read = [&](QString tag) {
-            return readLanguageFile(folder + "/app_" + tag.replace('-', '_') + ".arb");
-        };
-        QVariantMap table = read("zh-CN"); // what a language lacks is shown in Chinese
-        if (locale != "zh-CN") table.insert(read(locale));
-        return table;
-    });
+    const auto reading = async::inWorker([folder = folder_, locale] { return readTexts(folder, locale); });
     const QVariantMap table = co_await reading;
     if (locale != displayLocale()) co_return; // chosen anew meanwhile
     texts_ = LocalizedTexts(table);

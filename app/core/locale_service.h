@@ -10,7 +10,7 @@ class LocaleService : public QObject {
     Q_OBJECT
 
 public:
-    // `folder` holds one language file for each of zh-CN, zh-TW and en-US.
+    // `folder` holds the texts, for each of zh-CN, zh-TW and en-US.
     LocaleService(PreferencesStore &store, QString folder) : store_(store), folder_(std::move(folder)) {}
 
     QCoro::Task<> load();
@@ -21,9 +21,7 @@ public:
     QString preference() const { return followsSystem_ ? "system" : chosen_; }
     QString displayLocale() const; // one of the three
     const LocalizedTexts &texts() const { return texts_; }
-    QString text(const QString &key, const QString &fallback, const QVariantMap &values = {}) const {
-        return texts_.text(key, fallback, values);
-    }
+    QString text(const QString &key, const QVariantMap &values = {}) const { return texts_.text(key, values); }
 
 signals:
     void changed();
@@ -37,6 +35,9 @@ private:
     bool followsSystem_ = false;
     LocalizedTexts texts_;
 };
+
+// The same characters look different in Beijing, Taipei and Tokyo, and Tokyo's are what the system takes by itself.
+QStringList fontsFor(const QString &displayLocale);
 
 // The language shown for any tag of a system or a person, such as "en_GB" or "zh-Hant-HK".
 QString displayLocaleFor(const QString &tag);

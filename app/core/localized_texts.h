@@ -8,17 +8,17 @@ public:
     LocalizedTexts() = default;
     explicit LocalizedTexts(QVariantMap table) : table_(std::move(table)) {}
 
-    // The text with its {places} filled; `fallback`, also filled, if the table has none.
-    QString text(const QString &key, const QString &fallback, const QVariantMap &values = {}) const;
+    // With its {places} filled; one without a value stays as written. The key itself if there is no such text.
+    QString text(const QString &key, const QVariantMap &values = {}) const;
     const QVariantMap &table() const { return table_; }
 
 private:
     QVariantMap table_;
 };
 
-// "{shot}" becomes the value of that name; a place without a value stays as written.
-QString fillPlaces(QString text, const QVariantMap &values);
+// The texts of all rooms in a language such as "zh-TW". `folder` holds the common ones, and a folder for each room with
+// its own. What the language lacks is shown in Chinese. Throws if a table can't be read.
+QVariantMap readTexts(const QString &folder, const QString &language);
 
-// What a language file holds: a JSON object of texts. Keys with "@" are notes of its writer.
-// Throws if the file can't be read.
-QVariantMap readLanguageFile(const QString &path);
+// One table: a JSON object of texts. Keys with "@" are notes of its writer.
+QVariantMap readTextTable(const QString &path);

@@ -11,7 +11,7 @@ class PreviewDisplaySettings : public QObject {
 public:
     enum Scale { Auto, Fill, Complete };
     Q_ENUM(Scale)
-    enum Rotation { Source, Clockwise, UpsideDown, CounterClockwise };
+    enum Rotation { Source, Clockwise, UpsideDown, CounterClockwise }; // as many quarter turns
     Q_ENUM(Rotation)
 
     explicit PreviewDisplaySettings(PreferencesStore &store) : store_(store) {}

@@ -28,7 +28,7 @@ Dialog {
         value = new Date(year, month, day, value.getHours(), value.getMinutes());
     }
 
-    width: 380
+    widest: 380
 
     contentItem: ColumnLayout {
         spacing: 12
@@ -42,7 +42,10 @@ Dialog {
             AppText {
                 Layout.fillWidth: true
                 role: AppText.Strong
-                text: days.year + " 年 " + (days.month + 1) + " 月"
+                text: Texts.get("event_month", {
+                    year: days.year,
+                    month: days.month + 1
+                })
                 horizontalAlignment: Text.AlignHCenter
             }
             IconButton {
@@ -67,7 +70,7 @@ Dialog {
 
                 width: days.cell
                 role: AppText.Caption
-                text: "日一二三四五六"[day]
+                text: Texts.get("event_weekdays")[day]
                 horizontalAlignment: Text.AlignHCenter
             }
         }
@@ -87,7 +90,7 @@ Dialog {
                     delegate: days.delegate
                 }
             }
-            delegate: Rectangle {
+            delegate: T.AbstractButton {
                 id: cell
 
                 required property var model
@@ -96,17 +99,21 @@ Dialog {
                 objectName: "day-" + model.month + "-" + model.day
                 width: days.cell
                 height: 40
-                radius: 10
-                color: isChosen ? Theme.brand : "transparent"
+                text: model.day
+                onClicked: dialog.setDay(model.year, model.month, model.day)
 
-                AppText {
-                    anchors.centerIn: parent
-                    role: AppText.Secondary
-                    text: cell.model.day
-                    color: cell.isChosen ? Theme.brandText : cell.model.month === days.month ? Theme.text : Theme.trackOff
+                background: Rectangle {
+                    radius: 10
+                    color: cell.isChosen ? Theme.brand : cell.down ? Theme.brandTint : "transparent"
+                    border.width: cell.visualFocus ? 2 : 0
+                    border.color: Theme.brandDark
                 }
-                TapHandler {
-                    onTapped: dialog.setDay(cell.model.year, cell.model.month, cell.model.day)
+                contentItem: AppText {
+                    horizontalAlignment: Text.AlignHCenter
+                    verticalAlignment: Text.AlignVCenter
+                    role: AppText.Secondary
+                    text: cell.text
+                    color: cell.isChosen ? Theme.brandText : cell.model.month === days.month ? Theme.text : Theme.trackOff
                 }
             }
         }
@@ -118,7 +125,9 @@ Dialog {
                 Layout.fillWidth: true
                 model: Array.from({
                     length: 24
-                }, (_, hour) => String(hour).padStart(2, "0") + " 时")
+                }, (_, hour) => Texts.get("event_hour", {
+                        hour: String(hour).padStart(2, "0")
+                    }))
                 currentIndex: dialog.value.getHours()
                 onActivated: index => dialog.setTime(index, dialog.value.getMinutes())
             }
@@ -127,7 +136,9 @@ Dialog {
                 Layout.fillWidth: true
                 model: Array.from({
                     length: 60
-                }, (_, minute) => String(minute).padStart(2, "0") + " 分")
+                }, (_, minute) => Texts.get("event_minute", {
+                        minute: String(minute).padStart(2, "0")
+                    }))
                 currentIndex: dialog.value.getMinutes()
                 onActivated: index => dialog.setTime(dialog.value.getHours(), index)
             }
@@ -137,12 +148,12 @@ Dialog {
 
             AppButton {
                 kind: AppButton.Plain
-                text: "取消"
+                text: Texts.get("action_cancel")
                 onClicked: dialog.close()
             }
             AppButton {
                 objectName: "takeTime"
-                text: "确定"
+                text: Texts.get("action_confirm")
                 onClicked: {
                     dialog.close();
                     dialog.chosen(dialog.value);

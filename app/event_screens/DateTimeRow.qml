@@ -1,12 +1,12 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.Ui
 
 // A point in time, or none yet; a tap lets it be chosen.
-Rectangle {
+T.AbstractButton {
     id: row
 
-    property string label
     property date value
 
     readonly property bool isSet: !isNaN(value.getTime())
@@ -15,14 +15,17 @@ Rectangle {
 
     Layout.fillWidth: true
     implicitHeight: 48
-    radius: 10
-    color: Theme.surface
-    border.color: Theme.outline
+    leftPadding: 12
+    rightPadding: 8
+    onClicked: dialog.ask(isSet ? value : new Date())
 
-    RowLayout {
-        anchors.fill: parent
-        anchors.leftMargin: 12
-        anchors.rightMargin: 8
+    background: Rectangle {
+        radius: 10
+        color: row.down ? Theme.page : Theme.surface
+        border.width: row.visualFocus ? 2 : 1
+        border.color: row.visualFocus ? Theme.brand : Theme.outline
+    }
+    contentItem: RowLayout {
         spacing: 6
 
         Icon {
@@ -31,12 +34,12 @@ Rectangle {
         }
         AppText {
             role: AppText.Secondary
-            text: row.label + "："
+            text: row.text + "："
         }
         AppText {
             Layout.fillWidth: true
             role: AppText.Label
-            text: row.isSet ? Qt.formatDateTime(row.value, "yyyy/MM/dd HH:mm") : "点击选择"
+            text: row.isSet ? Qt.formatDateTime(row.value, "yyyy/MM/dd HH:mm") : Texts.get("event_time_unset")
             color: row.isSet ? Theme.text : Theme.textMuted
             elide: Text.ElideRight
         }
@@ -45,9 +48,7 @@ Rectangle {
             color: Theme.textMuted
         }
     }
-    TapHandler {
-        onTapped: dialog.ask(row.isSet ? row.value : new Date())
-    }
+
     DateTimeDialog {
         id: dialog
 

@@ -12,13 +12,12 @@ Rectangle {
     required property string day
     required property string place
     required property string status
+    required property bool isOpen
     required property string folder
     required property int shots
     required property int prints
     required property bool isActive
     required property bool isBusy
-
-    readonly property bool isOpen: status === "upcoming" || status === "ongoing"
 
     signal editAsked
     signal startAsked
@@ -59,6 +58,7 @@ Rectangle {
             EventStatusMenu {
                 objectName: "event-status-menu-" + card.eventId
                 status: card.status
+                isOpen: card.isOpen
                 enabled: !card.isBusy
                 onChosen: key => card.statusAsked(key)
             }
@@ -67,7 +67,7 @@ Rectangle {
             }
             TagBadge {
                 visible: card.isActive
-                text: "当前拍摄"
+                text: Texts.get("event_active")
             }
         }
         AppText {
@@ -108,13 +108,17 @@ Rectangle {
                 Layout.fillWidth: true
                 Layout.preferredWidth: 1
                 icon: "camera"
-                text: "拍摄数量 " + card.shots + " 张"
+                text: Texts.get("event_shots", {
+                    count: card.shots
+                })
             }
             Fact {
                 Layout.fillWidth: true
                 Layout.preferredWidth: 1
                 icon: "printer"
-                text: "打印数量 " + card.prints + " 张"
+                text: Texts.get("event_prints", {
+                    count: card.prints
+                })
             }
         }
         Item {
@@ -128,7 +132,7 @@ Rectangle {
                 objectName: "edit-" + card.eventId
                 kind: AppButton.Plain
                 icon.name: "pencil"
-                text: "修改"
+                text: Texts.get("event_edit")
                 onClicked: card.editAsked()
             }
             AppButton {
@@ -136,7 +140,7 @@ Rectangle {
                 visible: card.isOpen
                 enabled: !card.isBusy
                 icon.name: "play"
-                text: Texts.get("event_start", "开始活动")
+                text: Texts.get("event_start")
                 onClicked: card.startAsked()
             }
         }

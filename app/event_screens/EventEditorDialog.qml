@@ -9,11 +9,13 @@ Dialog {
 
     required property EventEditorModel model
 
-    width: Math.min(640, parent ? parent.width - 48 : 640)
+    widest: 640
     closePolicy: Dialog.CloseOnEscape
 
     contentItem: ColumnLayout {
         spacing: 18
+        Keys.onReturnPressed: dialog.model.save()
+        Keys.onEnterPressed: dialog.model.save()
 
         RowLayout {
             ColumnLayout {
@@ -21,11 +23,11 @@ Dialog {
 
                 AppText {
                     role: AppText.Heading
-                    text: dialog.model.isNew ? "创建新活动" : "修改活动"
+                    text: dialog.model.isNew ? Texts.get("event_new_title") : Texts.get("event_edit_title")
                 }
                 AppText {
                     role: AppText.Secondary
-                    text: dialog.model.isNew ? "填写活动基本信息，让每一个瞬间都有意义" : "修改活动信息与模板配置"
+                    text: dialog.model.isNew ? Texts.get("event_new_hint") : Texts.get("event_edit_hint")
                 }
             }
             Item {
@@ -34,15 +36,15 @@ Dialog {
             IconButton {
                 objectName: "closeEditor"
                 icon.name: "close"
-                text: "关闭"
+                text: Texts.get("action_close")
                 onClicked: dialog.close()
             }
         }
         InputField {
             objectName: "eventName"
             Layout.fillWidth: true
-            label: "事件名称 *"
-            placeholder: "例：小满的婚礼"
+            label: Texts.get("event_name")
+            placeholder: Texts.get("event_name_example")
             onEdited: text => dialog.model.name = text
             Component.onCompleted: {
                 text = dialog.model.name;
@@ -51,15 +53,15 @@ Dialog {
         }
         OptionSelector {
             objectName: "eventType"
-            options: ["婚礼", "生日", "派对", "商务", "其他"]
+            options: [Texts.get("event_type_wedding"), Texts.get("event_type_birthday"), Texts.get("event_type_party"), Texts.get("event_type_business"), Texts.get("event_type_other")]
             value: options[dialog.model.type]
             onChosen: option => dialog.model.type = options.indexOf(option)
         }
         InputField {
             objectName: "eventLocation"
             Layout.fillWidth: true
-            label: "活动地点"
-            placeholder: "输入活动地点"
+            label: Texts.get("event_place")
+            placeholder: Texts.get("event_place_hint")
             onEdited: text => dialog.model.location = text
             Component.onCompleted: text = dialog.model.location
         }
@@ -70,13 +72,13 @@ Dialog {
 
             DateTimeRow {
                 objectName: "eventStart"
-                label: "开始时间"
+                text: Texts.get("event_begin")
                 value: dialog.model.start
                 onChosen: time => dialog.model.start = time
             }
             DateTimeRow {
                 objectName: "eventEnd"
-                label: "结束时间"
+                text: Texts.get("event_end")
                 value: dialog.model.end
                 onChosen: time => dialog.model.end = time
             }
@@ -87,14 +89,14 @@ Dialog {
             InputField {
                 objectName: "eventFolder"
                 Layout.fillWidth: true
-                label: "底片保存文件夹（可选）"
-                placeholder: "留空则自动生成默认路径"
+                label: Texts.get("event_folder")
+                placeholder: Texts.get("event_folder_empty")
                 onEdited: text => dialog.model.folder = text
                 Component.onCompleted: text = dialog.model.folder
             }
             AppText {
                 role: AppText.Small
-                text: "每次拍摄的照片底片将自动保存到此文件夹"
+                text: Texts.get("event_folder_hint")
             }
         }
         RowLayout {
@@ -104,7 +106,7 @@ Dialog {
             AppButton {
                 kind: AppButton.Plain
                 enabled: !dialog.model.isSaving
-                text: "取消"
+                text: Texts.get("action_cancel")
                 onClicked: dialog.close()
             }
             AppButton {
@@ -114,7 +116,7 @@ Dialog {
                 enabled: dialog.model.canSave || dialog.model.isSaving
                 busy: dialog.model.isSaving
                 icon.name: "check"
-                text: dialog.model.isNew ? "创建活动" : "保存修改"
+                text: dialog.model.isNew ? Texts.get("event_create_done") : Texts.get("event_edit_done")
                 onClicked: dialog.model.save()
             }
         }

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Kiosk.Ui
 
 // Narrows the list by status and by a search text.
@@ -14,35 +15,35 @@ WrappingRow {
     Repeater {
         model: row.filters
 
-        delegate: Rectangle {
+        delegate: T.AbstractButton {
             id: chip
 
             required property var modelData
 
             objectName: "event-filter-" + modelData.key
-            width: label.implicitWidth + 28
-            height: 42
-            radius: 21
-            color: modelData.selected ? Theme.brand : Theme.surface
-            border.color: modelData.selected ? Theme.brand : Theme.outline
+            implicitWidth: implicitContentWidth + 28
+            implicitHeight: 42
+            onClicked: row.filterChosen(modelData.key)
 
-            AppText {
-                id: label
-
-                anchors.centerIn: parent
-                role: AppText.Secondary
-                text: chip.modelData.text
-                color: chip.modelData.selected ? Theme.brandText : Theme.text
+            background: Rectangle {
+                radius: 21
+                color: chip.modelData.selected || chip.down ? Theme.brandTint : Theme.surface
+                border.width: chip.visualFocus ? 2 : 1
+                border.color: chip.visualFocus ? Theme.brandDark : chip.modelData.selected ? Theme.brand : Theme.outline
             }
-            TapHandler {
-                onTapped: row.filterChosen(chip.modelData.key)
+            contentItem: AppText {
+                horizontalAlignment: Text.AlignHCenter
+                verticalAlignment: Text.AlignVCenter
+                role: AppText.Secondary
+                text: Texts.get("event_status_" + chip.modelData.key) + " (" + chip.modelData.count + ")"
+                color: chip.modelData.selected ? Theme.brandDark : Theme.text
             }
         }
     }
     SyncedTextField {
         objectName: "event-search"
         width: 280
-        placeholder: "搜索活动名称 / 日期 / 地点"
+        placeholder: Texts.get("event_search")
         value: row.query
         onEdited: text => row.queryTyped(text)
     }

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.EventScreens
 
@@ -15,17 +16,17 @@ Rectangle {
         spacing: Theme.gap
 
         PageHeader {
-            title: Texts.get("event_list", "活动列表")
+            title: Texts.get("event_list")
 
             AppButton {
                 objectName: "createEvent"
                 icon.name: "plus"
-                text: Texts.get("event_create", "创建活动")
+                text: Texts.get("event_create")
                 onClicked: page.model.edit("")
             }
             HeaderChip {
-                icon: "calendar-check"
-                label: page.model.total + " " + Texts.get("nav_events", "活动")
+                icon.name: "calendar-check"
+                text: page.model.total + " " + Texts.get("nav_events")
             }
         }
         Repeater {
@@ -58,6 +59,7 @@ Rectangle {
             visible: page.model.shown > 0
             clip: true
             boundsBehavior: Flickable.StopAtBounds
+            T.ScrollBar.vertical: ScrollHandle {}
             cellWidth: Math.floor(width / columns)
             cellHeight: 268
             model: page.model
@@ -66,7 +68,7 @@ Rectangle {
                 height: grid.cellHeight - 20
                 onEditAsked: page.model.edit(eventId)
                 onStartAsked: page.model.start(eventId)
-                onStatusAsked: key => statusDialog.ask(this, key)
+                onStatusAsked: key => page.model.isEnd(key) ? statusDialog.ask(this, key) : page.model.setStatus(eventId, key)
             }
         }
         Item {
@@ -79,8 +81,8 @@ Rectangle {
                 anchors.centerIn: parent
                 visible: page.model.total === 0
                 icon: "calendar-blank"
-                title: "暂无活动事件"
-                message: "点击右上角创建第一个事件"
+                title: Texts.get("event_none")
+                message: Texts.get("event_none_hint")
             }
             Column {
                 objectName: "noMatch"
@@ -92,14 +94,16 @@ Rectangle {
                     readonly property bool searching: page.model.query.trim() !== ""
 
                     icon: "filter-remove-outline"
-                    title: searching ? "没有符合条件的活动" : "暂无" + page.model.filterLabel + "的活动"
-                    message: searching ? "请尝试其他关键词，或清除状态筛选。" : "可点击活动卡片上的状态按钮，将活动调整为相应状态。"
+                    title: searching ? Texts.get("event_no_match") : Texts.get("event_none_with_status", {
+                        status: Texts.get("event_status_" + page.model.filter)
+                    })
+                    message: searching ? Texts.get("event_no_match_hint") : Texts.get("event_none_with_status_hint")
                 }
                 AppButton {
                     objectName: "event-clear-filters"
                     anchors.horizontalCenter: parent.horizontalCenter
                     icon.name: "filter-remove"
-                    text: "清除筛选，查看全部活动"
+                    text: Texts.get("event_show_all")
                     onClicked: page.model.clearFilters()
                 }
             }

@@ -3,71 +3,68 @@ import QtQuick.Templates as T
 import Kiosk.Ui
 
 // Shows an event's status and offers the others.
-Rectangle {
+T.AbstractButton {
     id: menu
 
     required property string status
+    required property bool isOpen
 
-    readonly property var labels: ({
-            ongoing: "进行中",
-            upcoming: "待开始",
-            completed: "已结束",
-            cancelled: "已取消"
-        })
-    readonly property var actions: ({
-            ongoing: "设为进行中",
-            upcoming: "设为待开始",
-            completed: "结束活动",
-            cancelled: "取消活动"
-        })
-    readonly property bool isOpen: status === "upcoming" || status === "ongoing"
     readonly property color ink: isOpen ? Theme.success : Theme.textMuted
 
     signal chosen(string key)
 
-    implicitWidth: row.implicitWidth + 24
-    implicitHeight: 34
-    radius: 17
-    color: isOpen ? Theme.successTint : Theme.brandTint
+    implicitWidth: implicitContentWidth + 24
+    implicitHeight: 44
+    topInset: 5
+    bottomInset: 5
     opacity: enabled ? 1 : 0.5
+    text: Texts.get("event_status_" + status)
+    onClicked: choices.open()
 
-    Row {
-        id: row
+    background: Rectangle {
+        radius: 17
+        color: menu.isOpen ? Theme.successTint : Theme.brandTint
+        border.width: menu.visualFocus || menu.down ? 2 : 0
+        border.color: menu.ink
+    }
+    contentItem: Item {
+        implicitWidth: row.implicitWidth
 
-        anchors.centerIn: parent
-        spacing: 6
+        Row {
+            id: row
 
-        Rectangle {
-            anchors.verticalCenter: parent.verticalCenter
-            width: 6
-            height: 6
-            radius: 3
-            color: menu.ink
-        }
-        AppText {
-            role: AppText.Secondary
-            font.bold: true
-            text: menu.labels[menu.status]
-            color: menu.ink
-        }
-        Icon {
-            anchors.verticalCenter: parent.verticalCenter
-            name: "chevron-down"
-            size: 16
-            color: menu.ink
+            anchors.centerIn: parent
+            spacing: 6
+
+            Rectangle {
+                anchors.verticalCenter: parent.verticalCenter
+                width: 6
+                height: 6
+                radius: 3
+                color: menu.ink
+            }
+            AppText {
+                role: AppText.Secondary
+                font.bold: true
+                text: menu.text
+                color: menu.ink
+            }
+            Icon {
+                anchors.verticalCenter: parent.verticalCenter
+                name: "chevron-down"
+                size: 16
+                color: menu.ink
+            }
         }
     }
-    TapHandler {
-        onTapped: choices.open()
-    }
-    T.Popup {
+
+    MenuPopup {
         id: choices
 
-        y: menu.height + 4
+        y: menu.height
         width: 180
         height: column.implicitHeight + 8
-        padding: 4
-        margins: 8
+        focus: true
 
         contentItem: Column {
             id: column
@@ -83,18 +80,15 @@ Rectangle {
                     height: 48
                     kind: AppButton.Plain
                     enabled: modelData !== menu.status
-                    text: enabled ? menu.actions[modelData] : menu.labels[modelData] + "（当前）"
+                    text: enabled ? Texts.get("event_set_" + modelData) : Texts.get("event_status_current", {
+                        status: Texts.get("event_status_" + modelData)
+                    })
                     onClicked: {
                         choices.close();
                         menu.chosen(modelData);
                     }
                 }
             }
-        }
-        background: Rectangle {
-            radius: 10
-            color: Theme.surface
-            border.color: Theme.outline
         }
     }
 }

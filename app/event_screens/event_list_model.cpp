@@ -15,7 +15,20 @@ std::optional<EventStatus> statusOf(const QString &key) {
     return {};
 }
 
-enum Role { EventId = Qt::UserRole, Name, Subtitle, Day, Location, Status, Folder, Shots, Prints, IsActive, IsBusy };
+enum Role {
+    EventId = Qt::UserRole,
+    Name,
+    Subtitle,
+    Day,
+    Location,
+    Status,
+    IsOpen,
+    Folder,
+    Shots,
+    Prints,
+    IsActive,
+    IsBusy
+};
 
 } // namespace
 
@@ -23,6 +36,7 @@ EventListModel::EventListModel(EventService &events, EventFolders &folders, Noti
                                Navigator &navigator)
     : events_(events), folders_(folders), notices_(notices), navigator_(navigator) {
     connect(&events_, &EventService::changed, this, &EventListModel::update);
+    connect(&events_, &EventService::countsChanged, this, &EventListModel::update);
     connect(&folders_, &EventFolders::problemChanged, this, &EventListModel::changed);
     update();
     async::detach(this, events_.load(), [this](const Problem &problem) { notices_.problem(problem.text()); });
@@ -31,9 +45,9 @@ EventListModel::EventListModel(EventService &events, EventFolders &folders, Noti
 int EventListModel::rowCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(rows_.size()); }
 
 QHash<int, QByteArray> EventListModel::roleNames() const {
-    return {{EventId, "eventId"}, {Name, "name"},         {Subtitle, "subtitle"}, {Day, "day"},
-            {Location, "place"},  {Status, "status"},     {Folder, "folder"},     {Shots, "shots"},
-            {Prints, "prints"},   {IsActive, "isActive"}, {IsBusy, "isBusy"}};
+    return {{EventId, "eventId"}, {Name, "name"},     {Subtitle, "subtitle"}, {Day, "day"},
+            {Location, "place"},  {Status, "status"}, {IsOpen, "isOpen"},     {Folder, "folder"},
+            {Shots, "shots"},     {Prints, "prints"}, {IsActive, "isActive"}, {IsBusy, "isBusy"}};
 }
 
 QVariant EventListModel::data(const QModelIndex &index, int role) const {
@@ -52,6 +66,8 @@ QVariant EventListModel::data(const QModelIndex &index, int role) const {
         return event.location;
     case Status:
         return eventStatusKey(event.status);
+    case IsOpen:
+        return isOpen(event.status);
     case Folder:
         return event.negativeFolder;
     case Shots:
@@ -91,22 +107,16 @@ bool EventListModel::passes(const Event &event) const {
     return text.contains(query_.trimmed(), Qt::CaseInsensitive);
 }
 
-QVariantList EventListModel::filters() const {
-    const auto entry = [this](const QString &key, const QString &label, qsizetype count, bool isSelected) {
-        return QVariantMap{
-            {"key", key}, {"text", QStringLiteral("%1 (%2)").arg(label).arg(count)}, {"selected", isSelected}};
-    };
+QList<EventFilter> EventListModel::filters() const {
     const QList<Event> &events = events_.events();
-    QVariantList filters{entry("all", "全部活动", events.size(), !filter_)};
+    QList<EventFilter> filters{{"all", int(events.size()), !filter_}};
     for (EventStatus status : statuses) {
         const auto count =
             std::count_if(events.begin(), events.end(), [&](const Event &e) { return e.status == status; });
-        filters << entry(eventStatusKey(status), eventStatusLabel(status), count, filter_ == status);
+        filters << EventFilter{eventStatusKey(status), int(count), filter_ == status};
     }
     return filters;
 }
-
-QString EventListModel::filterLabel() const { return filter_ ? eventStatusLabel(*filter_) : QString(); }
 
 QStringList EventListModel::problems() const {
     QStringList problems = folders_.problems();
@@ -153,6 +163,11 @@ QCoro::Task<> EventListModel::startNow(QString eventId) {
     const QPointer<EventListModel> self = this;
     co_await events_.activate(eventId);
     if (self) navigator_.enterKioskHome();
+}
+
+bool EventListModel::isEnd(const QString &statusKey) {
+    const auto status = statusOf(statusKey);
+    return status && !isOpen(*status);
 }
 
 void EventListModel::setStatus(const QString &eventId, const QString &statusKey) {

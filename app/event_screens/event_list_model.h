@@ -6,6 +6,20 @@
 
 #include <QAbstractListModel>
 
+// One of the statuses by which the list can be narrowed, with the number of its events.
+struct EventFilter {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString key MEMBER key)
+    Q_PROPERTY(int count MEMBER count)
+    Q_PROPERTY(bool selected MEMBER selected)
+
+public:
+    QString key;
+    int count = 0;
+    bool selected = false;
+};
+
 // What EventListPage shows and does. Its rows are the events that pass the filter and the search, in the service's
 // order.
 class EventListModel : public QAbstractListModel {
@@ -14,9 +28,9 @@ class EventListModel : public QAbstractListModel {
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(int total READ total NOTIFY changed)
     Q_PROPERTY(int shown READ shown NOTIFY changed)
-    Q_PROPERTY(QVariantList filters READ filters NOTIFY changed) // {key, text, selected}
+    Q_PROPERTY(QList<EventFilter> filters READ filters NOTIFY changed)
     Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY changed)
-    Q_PROPERTY(QString filterLabel READ filterLabel NOTIFY changed) // empty: all events
+    Q_PROPERTY(QString filter READ filter NOTIFY changed) // the key of the chosen one
     Q_PROPERTY(QStringList problems READ problems NOTIFY changed)
     Q_PROPERTY(EventEditorModel *editor READ editor NOTIFY editorChanged) // while one is open
 
@@ -29,10 +43,10 @@ public:
 
     int total() const { return int(events_.events().size()); }
     int shown() const { return int(rows_.size()); }
-    QVariantList filters() const;
+    QList<EventFilter> filters() const;
     QString query() const { return query_; }
     void setQuery(const QString &query);
-    QString filterLabel() const;
+    QString filter() const { return filter_ ? eventStatusKey(*filter_) : QStringLiteral("all"); }
     QStringList problems() const;
     EventEditorModel *editor() const { return editor_.get(); }
 
@@ -42,6 +56,8 @@ public:
     Q_INVOKABLE void edit(const QString &eventId); // empty: a new event
     Q_INVOKABLE void closeEditor();
     Q_INVOKABLE void start(const QString &eventId); // and gives the booth to the guests
+    // Whether the event ends with it, which is asked before.
+    Q_INVOKABLE static bool isEnd(const QString &statusKey);
     Q_INVOKABLE void setStatus(const QString &eventId, const QString &statusKey);
 
 signals:

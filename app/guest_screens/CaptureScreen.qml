@@ -73,7 +73,7 @@ Rectangle {
             visible: !page.panelOpen && !page.model.busy && (page.model.searching || page.model.cameraId !== "")
             enabled: page.model.canShoot
             icon.name: "camera"
-            text: enabled ? Texts.get("capture_start", "开始拍摄") : Texts.get("capture_connecting", "等待相机连接")
+            text: enabled ? Texts.get("capture_start") : Texts.get("capture_connecting")
             subtitle: enabled ? "Start Photo Session" : "Connecting Camera"
             onClicked: page.model.shoot(this)
         }
@@ -87,7 +87,7 @@ Rectangle {
     ExitQuestion {
         id: exitQuestion
 
-        scale: page.zoom
+        zoom: page.zoom
         model: page.model
     }
 }

@@ -34,16 +34,15 @@ CropGuide CaptureScreenModel::cropGuide() const {
         guide.quarterTurns = shape->quarterTurns;
         guide.photoAspect = shape->aspect;
     } else {
-        const QString turn = cameras_.rotationMode(); // by the operator, so that guests stand upright
-        guide.quarterTurns = turn == "clockwise" || turn == "counterClockwise";
+        guide.quarterTurns = cameras_.quarterTurns() % 2; // by the operator, so that guests stand upright
     }
     return guide;
 }
 
 void CaptureScreenModel::update() {
-    QVariantList photos;
+    QList<SlotPhoto> photos;
     for (const SessionShotPtr &shot : flow_.shots())
-        photos << QVariantMap{{"kept", bool(shot)}, {"picture", shot ? shot->picture : QImage()}};
+        photos << SlotPhoto{bool(shot), shot ? shot->picture : QImage()};
     if (photos != photos_) {
         photos_ = photos;
         emit photosChanged();

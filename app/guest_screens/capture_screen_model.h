@@ -5,13 +5,29 @@
 #include "guest_screens/capture/crop_guide.h"
 #include "guest_screens/capture/shot_review_model.h"
 
+#include <QQuickItem>
+
+// One photo that the template asks for.
+struct SlotPhoto {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(bool kept MEMBER kept)
+    Q_PROPERTY(QImage picture MEMBER picture)
+
+public:
+    bool kept = false;
+    QImage picture;
+
+    bool operator==(const SlotPhoto &) const = default;
+};
+
 // The page on which guests are photographed. The session decides what happens; this tells it to the page, and leads on
 // to the finished print. Whoever closes the page before ends the session.
 class CaptureScreenModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QObject *cameras READ cameras CONSTANT) // a LiveCameras
+    Q_PROPERTY(QObject *cameras READ cameras CONSTANT) // a LiveCameras, whose module qmllint doesn't find here
     Q_PROPERTY(ShotReviewModel *review READ review CONSTANT)
     Q_PROPERTY(QString eventName READ eventName CONSTANT)
     Q_PROPERTY(QString templateName READ templateName NOTIFY changed)
@@ -20,8 +36,8 @@ class CaptureScreenModel : public QObject {
     Q_PROPERTY(bool mirrored READ isMirrored NOTIFY changed)
     Q_PROPERTY(CropGuide cropGuide READ cropGuide NOTIFY changed)
 
-    Q_PROPERTY(int shot READ shot NOTIFY changed)                    // from 1
-    Q_PROPERTY(QVariantList photos READ photos NOTIFY photosChanged) // for each slot {kept, picture}
+    Q_PROPERTY(int shot READ shot NOTIFY changed) // from 1
+    Q_PROPERTY(QList<SlotPhoto> photos READ photos NOTIFY photosChanged)
     Q_PROPERTY(int keptCount READ keptCount NOTIFY changed)
     Q_PROPERTY(int countdown READ countdown NOTIFY changed)
     Q_PROPERTY(bool shooting READ isShooting NOTIFY changed)
@@ -44,7 +60,7 @@ public:
     CropGuide cropGuide() const;
 
     int shot() const { return flow_.currentSlot() + 1; }
-    const QVariantList &photos() const { return photos_; }
+    const QList<SlotPhoto> &photos() const { return photos_; }
     int keptCount() const;
     int countdown() const { return flow_.countdown(); }
     bool isShooting() const { return flow_.stage() == SessionFlow::Stage::Shooting; }
@@ -73,6 +89,6 @@ private:
     const QString eventName_;
     QString session_; // empty: no longer this page's
     ShotReviewModel review_{flow_};
-    QVariantList photos_;
+    QList<SlotPhoto> photos_;
     QTimer patience_; // runs while nobody touches anything: guests who have gone leave no photos on the screen
 };

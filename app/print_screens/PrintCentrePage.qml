@@ -15,18 +15,18 @@ Rectangle {
         spacing: Theme.gap
 
         PageHeader {
-            title: "打印与记录"
-            subtitle: "补打直接复用已保存成片；多台打印机按顺序分配。"
+            title: Texts.get("print_title")
+            subtitle: Texts.get("print_subtitle")
 
             HeaderChip {
-                icon: "printer"
-                label: page.model.summary
+                icon.name: "printer"
+                text: page.model.summary
             }
             AppButton {
                 objectName: "refreshPrinters"
                 kind: AppButton.Outlined
                 icon.name: "refresh"
-                text: "刷新打印机"
+                text: Texts.get("print_refresh_printers")
                 busy: page.model.listing
                 onClicked: page.model.refreshPrinters()
             }

@@ -79,9 +79,9 @@ Item {
             AppText {
                 Layout.fillWidth: true
                 visible: text !== ""
-                role: AppText.Small
+                role: AppText.Label
                 text: row.message
-                color: Theme.brandDark
+                color: Theme.danger
                 wrapMode: Text.Wrap
             }
         }
@@ -101,14 +101,14 @@ Item {
             objectName: "cancelJob" + row.index
             visible: row.canCancel
             kind: AppButton.Plain
-            text: "取消打印"
+            text: Texts.get("print_cancel")
             onClicked: row.cancelAsked()
         }
         AppButton {
             objectName: "removeJob" + row.index
             visible: !row.canCancel
             kind: AppButton.Plain
-            text: "移出队列"
+            text: Texts.get("print_remove")
             onClicked: row.removalAsked()
         }
     }

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.PrintScreens
 
@@ -36,6 +37,7 @@ Rectangle {
                 model: card.model.jobs
                 clip: true
                 boundsBehavior: Flickable.StopAtBounds
+                T.ScrollBar.vertical: ScrollHandle {}
 
                 delegate: PrintJobRow {
                     width: list.width

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.PrintScreens
 
@@ -8,7 +9,18 @@ Rectangle {
     id: card
 
     required property PrintCentreViewModel model
-    readonly property var stateColours: [Theme.success, Theme.brand, Theme.textMuted, Theme.textMuted, Theme.danger, Theme.danger]
+
+    function colourOf(condition: int): color {
+        switch (condition) {
+        case PrintCentreViewModel.Ready:
+            return Theme.success;
+        case PrintCentreViewModel.Busy:
+            return Theme.brand;
+        case PrintCentreViewModel.Failing:
+            return Theme.danger;
+        }
+        return Theme.textMuted;
+    }
 
     radius: Theme.cardRadius
     color: Theme.surface
@@ -21,7 +33,7 @@ Rectangle {
 
         AppText {
             role: AppText.Section
-            text: "打印机"
+            text: Texts.get("print_printers")
         }
         ListView {
             id: list
@@ -32,6 +44,7 @@ Rectangle {
             spacing: 12
             clip: true
             boundsBehavior: Flickable.StopAtBounds
+            T.ScrollBar.vertical: ScrollHandle {}
 
             delegate: Rectangle {
                 id: printer
@@ -63,7 +76,7 @@ Rectangle {
                         }
                         StatusPill {
                             text: printer.modelData.status
-                            colour: card.stateColours[printer.modelData.state]
+                            colour: card.colourOf(printer.modelData.condition)
                         }
                     }
                     AppText {
@@ -76,7 +89,7 @@ Rectangle {
                         objectName: "testPage" + printer.index
                         kind: AppButton.Outlined
                         icon.name: "printer"
-                        text: "打印测试页"
+                        text: Texts.get("print_test_page")
                         busy: printer.modelData.testing
                         onClicked: card.model.printTestPage(printer.modelData.id)
                     }

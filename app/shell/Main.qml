@@ -38,17 +38,19 @@ Rectangle {
                 Component.onCompleted: root.view.showPages(pages)
             }
         }
-        NoticeHost {
-            service: root.notices
-            large: root.view.bare
-        }
+    }
+    NoticeHost {
+        parent: root.Window.contentItem
+        z: 2000000 // above the dialogs
+        service: root.notices
+        large: root.view.bare
     }
     ConfirmDialog {
         id: exitDialog
 
-        title: Texts.get("exit_title", "退出软件")
-        message: Texts.get("exit_question", "确定要退出「晴岚映像 Snap Kiosk」吗？\n退出后拍摄将中断。")
-        confirmLabel: Texts.get("exit_confirm", "退出")
+        title: Texts.get("exit_title")
+        message: Texts.get("exit_question")
+        confirmLabel: Texts.get("exit_confirm")
         onConfirmed: root.view.exit()
     }
     Connections {

@@ -5,8 +5,7 @@ import Kiosk.Ui
 Item {
     id: page
 
-    required property string titleKey
-    required property string title
+    required property string title // its key
     required property bool broken
 
     signal closePage(var result)
@@ -18,15 +17,15 @@ Item {
         EmptyStatePanel {
             anchors.horizontalCenter: parent.horizontalCenter
             icon: page.broken ? "alert-circle-outline" : "wrench"
-            title: Texts.get(page.titleKey, page.title)
-            message: page.broken ? Texts.get("page_broken", "这个页面打不开，原因见运行日志。") : Texts.get("page_missing", "这个页面还没有做好。")
+            title: Texts.get(page.title)
+            message: page.broken ? Texts.get("page_broken") : Texts.get("page_missing")
         }
         AppButton {
             objectName: "missingPageBack"
             anchors.horizontalCenter: parent.horizontalCenter
             kind: AppButton.Outlined
             icon.name: "arrow-left"
-            text: Texts.get("action_back", "返回")
+            text: Texts.get("action_back")
             onClicked: page.closePage(undefined)
         }
     }

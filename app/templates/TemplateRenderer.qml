@@ -39,7 +39,9 @@ Item {
             id: count
 
             anchors.centerIn: parent
-            text: picture.photoCount + " 张"
+            text: Texts.get("template_shots", {
+                count: picture.photoCount
+            })
             font.pixelSize: 9
             font.weight: Font.Bold
             color: "white"

@@ -4,7 +4,7 @@ import QtQuick
 Text {
     id: control
 
-    enum Role { Display, Title, Heading, Section, Strong, Label, Body, Secondary, Small, Caption, Tiny }
+    enum Role { Display, Title, Heading, Section, Strong, Label, Body, Secondary, Small, Caption }
 
     property int role: AppText.Body
 
@@ -18,8 +18,7 @@ Text {
         [15, Font.Normal, 0, 1.5, Theme.text],
         [13, Font.Normal, 0, 1.5, Theme.textSecondary],
         [12, Font.Normal, 0, 1.5, Theme.textSecondary],
-        [11, Font.DemiBold, 0.3, 1.2, Theme.textSecondary],
-        [10, Font.DemiBold, 0.3, 1.2, Theme.textMuted]
+        [12, Font.DemiBold, 0.3, 1.2, Theme.textSecondary]
     ][role]
 
     font.pixelSize: look[0]
@@ -27,5 +26,5 @@ Text {
     font.letterSpacing: look[2]
     color: look[4]
     textFormat: Text.PlainText // names come from people
-    onLineCountChanged: lineHeight = lineCount > 1 ? look[3] : 1 // a single line keeps its middle
+    lineHeight: lineCount > 1 ? look[3] / 1.45 : 1 // times the font's own height, which is 1.45; a single line keeps its middle
 }

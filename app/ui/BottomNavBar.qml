@@ -11,11 +11,11 @@ Rectangle {
     signal openMenu
 
     readonly property var entries: [
-        ["/dashboard", "view-dashboard", "nav_dashboard", "工作台"],
-        ["/events", "calendar-text", "nav_events", "活动"],
-        ["/gallery", "image-multiple", "nav_gallery", "相册"],
-        ["/print-queue", "printer", "nav_print", "打印"],
-        ["", "apps", "nav_all", "全部功能"]
+        ["/dashboard", "view-dashboard", "nav_dashboard"],
+        ["/events", "calendar-text", "nav_events"],
+        ["/gallery", "image-multiple", "nav_gallery"],
+        ["/print-queue", "printer", "nav_print"],
+        ["", "apps", "nav_all"]
     ]
 
     implicitHeight: 64
@@ -54,7 +54,7 @@ Rectangle {
                             color: entry.ink
                         }
                         Text {
-                            text: Texts.get(entry.modelData[2], entry.modelData[3])
+                            text: Texts.get(entry.modelData[2])
                             textFormat: Text.PlainText
                             font.pixelSize: 12
                             color: entry.ink

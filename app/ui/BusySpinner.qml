@@ -1,6 +1,6 @@
 import QtQuick
 
-// Turns while something is under way.
+// Eight dots that turn while something is under way.
 Item {
     id: spinner
 
@@ -10,12 +10,27 @@ Item {
     implicitWidth: size
     implicitHeight: size
 
-    Icon {
+    Item {
         anchors.centerIn: parent
-        name: "autorenew"
-        size: spinner.size
-        color: spinner.color
+        width: spinner.size
+        height: spinner.size
 
+        Repeater {
+            model: 8
+
+            delegate: Rectangle {
+                required property int index
+                readonly property real angle: index * Math.PI / 4
+
+                x: (spinner.size - width) / 2 * (1 + Math.sin(angle))
+                y: (spinner.size - height) / 2 * (1 - Math.cos(angle))
+                width: spinner.size / 5
+                height: width
+                radius: width / 2
+                color: spinner.color
+                opacity: (index + 1) / 8
+            }
+        }
         RotationAnimator on rotation {
             running: spinner.visible
             from: 0

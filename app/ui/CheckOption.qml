@@ -6,7 +6,7 @@ T.CheckBox {
     id: control
 
     implicitWidth: implicitContentWidth + leftPadding
-    implicitHeight: Math.max(36, implicitContentHeight)
+    implicitHeight: Math.max(44, implicitContentHeight)
     leftPadding: 30
     opacity: enabled ? 1 : 0.5
 

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 
 // A group of controls that can be folded away. `count` tells how many of them are changed.
 Rectangle {
@@ -28,21 +29,25 @@ Rectangle {
         width: parent.width
         spacing: 0
 
-        Item {
+        T.AbstractButton {
+            id: header
+
             objectName: section.objectName + "Header"
             Layout.fillWidth: true
             implicitHeight: 48
-
-            TapHandler {
-                onTapped: {
-                    section.expanded = !section.expanded;
-                    section.toggled(section.expanded);
-                }
+            horizontalPadding: 14
+            text: section.title
+            onClicked: {
+                section.expanded = !section.expanded;
+                section.toggled(section.expanded);
             }
-            RowLayout {
-                anchors.fill: parent
-                anchors.leftMargin: 14
-                anchors.rightMargin: 14
+
+            background: Rectangle {
+                color: header.down ? Theme.page : "transparent"
+                border.width: header.visualFocus ? 2 : 0
+                border.color: Theme.brandDark
+            }
+            contentItem: RowLayout {
                 spacing: 10
 
                 Icon {
@@ -67,7 +72,7 @@ Rectangle {
                     objectName: section.objectName + "Reset"
                     visible: section.count > 0 && section.resettable
                     kind: AppButton.Plain
-                    text: "复位"
+                    text: Texts.get("action_reset")
                     onClicked: section.resetAsked()
                 }
                 Icon {

@@ -1,14 +1,14 @@
 import QtQuick
 import QtQuick.Layouts
 
-// Asks before something happens. `confirmed` comes only from its button: Escape and a tap outside are a no.
+// Asks before something happens. `confirmed` comes from its button or Enter: Escape and a tap outside are a no.
 Dialog {
     id: dialog
 
     property string title
     property string message
-    property string confirmLabel: Texts.get("action_confirm", "确定")
-    property string cancelLabel: Texts.get("action_cancel", "取消")
+    property string confirmLabel: Texts.get("action_confirm")
+    property string cancelLabel: Texts.get("action_cancel")
     property bool danger: false
 
     readonly property int buttonHeight: dark ? 56 : 42 // guests stand
@@ -22,7 +22,7 @@ Dialog {
             Layout.fillWidth: true
             role: AppText.Section
             text: dialog.title
-            color: dialog.dark ? "white" : Theme.text
+            color: dialog.dark ? Theme.guestText : Theme.text
             wrapMode: Text.Wrap
         }
         AppText {
@@ -30,7 +30,7 @@ Dialog {
             visible: text !== ""
             role: dialog.dark ? AppText.Body : AppText.Secondary
             text: dialog.message
-            color: dialog.dark ? "#B3FFFFFF" : Theme.textSecondary
+            color: dialog.dark ? Theme.guestHint : Theme.textSecondary
             wrapMode: Text.Wrap
         }
         RowLayout {
@@ -47,6 +47,7 @@ Dialog {
             }
             AppButton {
                 objectName: "dialogConfirm"
+                focus: true
                 implicitHeight: dialog.buttonHeight
                 danger: dialog.danger
                 text: dialog.confirmLabel

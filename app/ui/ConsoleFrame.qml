@@ -61,6 +61,7 @@ Item {
     Loader {
         id: top
 
+        z: 1 // the pages scroll below it
         active: !frame.bare && frame.standing
         width: parent.width
         sourceComponent: StandingTopBar {
@@ -71,6 +72,7 @@ Item {
     Loader {
         id: bottom
 
+        z: 1
         active: top.active
         width: parent.width
         anchors.bottom: parent.bottom
@@ -92,6 +94,8 @@ Item {
     // Not a popup: it belongs to the pages and is fitted into the window with them.
     MouseArea {
         id: drawer
+
+        z: 2
 
         function open() {
             visible = true;

@@ -24,8 +24,8 @@ Rectangle {
                 subtitle: "所有页面共用"
 
                 HeaderChip {
-                    icon: "information"
-                    label: "版本 1.0"
+                    icon.name: "information"
+                    text: "版本 1.0"
                 }
             }
             WrappingRow {
@@ -199,13 +199,13 @@ Rectangle {
                     SettingsSwitch {}
                 }
                 SettingsNavRow {
-                    icon: "camera"
-                    title: "相机"
+                    icon.name: "camera"
+                    text: "相机"
                     subtitle: "连接与参数"
                 }
             }
             DeviceStatusCard {
-                title: "Canon EOS R6"
+                text: "Canon EOS R6"
                 prefix: "USB"
                 kind: "相机"
                 status: DeviceStatusCard.Online

@@ -1,42 +1,36 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 
-// A camera or printer with its state. `details` is a list of {icon, label, value}.
-Rectangle {
+// A camera or printer with its state; `text` is its name, `details` a list of {icon, label, value}.
+T.AbstractButton {
     id: card
 
     enum Status { Online, Busy, Idle, Offline, Error }
 
-    property string title
     property string prefix
     property string kind
     property int status: DeviceStatusCard.Idle
-    property string icon: "camera"
     property var details: []
     property bool selected: false
 
-    readonly property string statusText: ["已就绪", "忙碌中", "已发现", "已离线", "异常"][status]
+    readonly property string statusText: [Texts.get("device_ready"), Texts.get("device_busy"), Texts.get("device_found"), Texts.get("device_offline"), Texts.get("device_error")][status]
     readonly property color statusColour: status === DeviceStatusCard.Error ? Theme.danger : status === DeviceStatusCard.Offline ? Theme.textSecondary : Theme.success
-
-    signal tapped
 
     width: parent?.width ?? 0
     Layout.fillWidth: true
     implicitWidth: 320
-    implicitHeight: column.implicitHeight + 32
-    radius: Theme.cardRadius
-    color: Theme.surface
-    border.width: selected ? 2 : 1
-    border.color: selected ? Theme.brand : Theme.outline
+    implicitHeight: implicitContentHeight + 32
+    padding: 16
+    icon.name: "camera"
 
-    TapHandler {
-        onTapped: card.tapped()
+    background: Rectangle {
+        radius: Theme.cardRadius
+        color: card.down ? Theme.page : Theme.surface
+        border.width: card.selected || card.visualFocus ? 2 : 1
+        border.color: card.visualFocus ? Theme.brandDark : card.selected ? Theme.brand : Theme.outline
     }
-    ColumnLayout {
-        id: column
-
-        anchors.fill: parent
-        anchors.margins: 16
+    contentItem: ColumnLayout {
         spacing: 12
 
         RowLayout {
@@ -50,7 +44,7 @@ Rectangle {
 
                 Icon {
                     anchors.centerIn: parent
-                    name: card.icon
+                    name: card.icon.name
                     color: card.selected ? Theme.brand : Theme.textSecondary
                 }
             }
@@ -60,7 +54,7 @@ Rectangle {
                 AppText {
                     Layout.fillWidth: true
                     role: AppText.Strong
-                    text: card.title
+                    text: card.text
                     wrapMode: Text.Wrap
                     maximumLineCount: 2
                     elide: Text.ElideRight

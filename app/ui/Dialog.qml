@@ -1,16 +1,21 @@
 import QtQuick
 import QtQuick.Templates as T
 
-// A window over the page. `dark` is its look on guest pages.
+// A window over the page, and of its scale. Escape closes it. `dark` is its look on guest pages.
 T.Popup {
     id: dialog
 
     property bool dark: false
+    property real widest: 420
+    property real zoom: 1 // the page's own
+
+    readonly property size room: parent ? Qt.size(parent.width / scale - 32, parent.height / scale - 32) : Qt.size(0, 0)
 
     parent: T.Overlay.overlay
+    scale: zoom * Theme.pageScale
     x: parent ? Math.round((parent.width - width) / 2) : 0
     y: parent ? Math.round((parent.height - height) / 2) : 0
-    width: Math.min(420, parent ? parent.width - 32 : 420)
+    width: Math.min(widest, room.width)
     implicitHeight: contentItem.implicitHeight + 2 * padding
     padding: 24
     modal: true

@@ -7,8 +7,8 @@ Dialog {
 
     property var document: ({})
 
-    width: Math.min(760, parent ? parent.width - 32 : 760)
-    height: Math.min(720, parent ? parent.height - 32 : 720)
+    widest: 760
+    height: Math.min(720, room.height)
     padding: 0
 
     contentItem: ColumnLayout {
@@ -25,13 +25,16 @@ Dialog {
                 }
                 AppText {
                     role: AppText.Small
-                    text: "文本版本 " + dialog.document.version + " · 更新于 " + dialog.document.date
+                    text: Texts.get("document_version", {
+                        version: dialog.document.version,
+                        date: dialog.document.date
+                    })
                 }
             }
             IconButton {
                 objectName: "documentClose"
                 icon.name: "close"
-                text: "关闭"
+                text: Texts.get("action_close")
                 onClicked: dialog.close()
             }
         }
@@ -68,7 +71,7 @@ Dialog {
                 objectName: "documentCopy"
                 kind: AppButton.Plain
                 icon.name: "content-copy"
-                text: copied.running ? "已复制全文" : "复制全文"
+                text: copied.running ? Texts.get("document_copied") : Texts.get("document_copy")
                 onClicked: {
                     clipboard.text = dialog.document.title + "\n文本版本：" + dialog.document.version + "\n更新日期：" + dialog.document.date + "\n\n" + dialog.document.body;
                     clipboard.selectAll();
@@ -77,7 +80,7 @@ Dialog {
                 }
             }
             AppButton {
-                text: "关闭"
+                text: Texts.get("action_close")
                 onClicked: dialog.close()
             }
         }

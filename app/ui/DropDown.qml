@@ -55,23 +55,17 @@ T.ComboBox {
             color: entry.highlighted ? Theme.page : "transparent"
         }
     }
-    popup: T.Popup {
+    popup: MenuPopup {
         y: control.height + 4
         width: control.width
         height: Math.min(contentItem.implicitHeight + 8, 320)
-        padding: 4
-        margins: 8
 
         contentItem: ListView {
             clip: true
             implicitHeight: contentHeight
             model: control.popup.visible ? control.delegateModel : null
             currentIndex: control.highlightedIndex
-        }
-        background: Rectangle {
-            radius: 10
-            color: Theme.surface
-            border.color: Theme.outline
+            T.ScrollBar.vertical: ScrollHandle {}
         }
     }
 }

@@ -38,6 +38,7 @@ Column {
         visible: text !== ""
         role: AppText.Secondary
         text: panel.message
+        color: Theme.text
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
     }

@@ -1,49 +1,54 @@
 import QtQuick
+import QtQuick.Templates as T
 
 // A small fact beside a page's title; with `tappable` it is a button too.
-Rectangle {
+T.AbstractButton {
     id: chip
 
-    property string icon
     property color iconColour: Theme.brand
-    property string label
+    property color fill: Theme.track
+    property color outline: fill
     property bool tappable: false
 
-    signal tapped
-
-    implicitWidth: row.implicitWidth + 20
+    implicitWidth: implicitContentWidth + 20
     implicitHeight: 42 // as the buttons beside it
-    radius: Theme.radius
-    color: Theme.track
+    horizontalPadding: 10
+    enabled: tappable
 
     HoverHandler {
-        enabled: chip.tappable
         cursorShape: Qt.PointingHandCursor
     }
-    TapHandler {
-        enabled: chip.tappable
-        onTapped: chip.tapped()
+
+    contentItem: Item {
+        implicitWidth: row.implicitWidth
+
+        Row {
+            id: row
+
+            anchors.verticalCenter: parent.verticalCenter
+            spacing: 6
+
+            Icon {
+                anchors.verticalCenter: parent.verticalCenter
+                visible: name !== ""
+                name: chip.icon.name
+                size: 14
+                color: chip.iconColour
+            }
+            Text {
+                anchors.verticalCenter: parent.verticalCenter
+                text: chip.text
+                textFormat: Text.PlainText
+                font.pixelSize: 12
+                font.weight: Font.DemiBold
+                color: Theme.text
+            }
+        }
     }
-    Row {
-        id: row
-
-        anchors.centerIn: parent
-        spacing: 6
-
-        Icon {
-            anchors.verticalCenter: parent.verticalCenter
-            visible: chip.icon !== ""
-            name: chip.icon
-            size: 14
-            color: chip.iconColour
-        }
-        Text {
-            anchors.verticalCenter: parent.verticalCenter
-            text: chip.label
-            textFormat: Text.PlainText
-            font.pixelSize: 12
-            font.weight: Font.DemiBold
-            color: Theme.text
-        }
+    background: Rectangle {
+        radius: Theme.radius
+        color: chip.down ? Theme.brandTint : chip.fill
+        border.width: chip.visualFocus ? 2 : 1
+        border.color: chip.visualFocus ? Theme.brandDark : chip.outline
     }
 }

@@ -8,8 +8,14 @@ T.Button {
 
     property color color: Theme.textSecondary
 
-    implicitWidth: 36
-    implicitHeight: 36
+    property int inset: 4 // a finger needs more than it sees
+
+    implicitWidth: 44
+    implicitHeight: 44
+    topInset: inset
+    bottomInset: inset
+    leftInset: inset
+    rightInset: inset
     opacity: enabled ? 1 : 0.45
 
     contentItem: Icon {

@@ -18,4 +18,9 @@ Item {
         height: scaler.portrait ? scaler.longSide : scaler.shortSide
         scale: width > 0 && height > 0 ? Math.min(scaler.width / width, scaler.height / height) : 1
     }
+    Binding {
+        target: Theme
+        property: "pageScale"
+        value: canvas.scale
+    }
 }

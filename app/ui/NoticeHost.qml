@@ -9,7 +9,10 @@ Item {
     required property NoticeService service
     property bool large: false // for guests, who stand two metres away
 
-    anchors.fill: parent
+    anchors.centerIn: parent
+    width: parent ? parent.width / scale : 0
+    height: parent ? parent.height / scale : 0
+    scale: Theme.pageScale
 
     Rectangle {
         id: notice

@@ -1,30 +1,31 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 
 // One of several choices on a dark page; `option` is {id, name, detail}.
-Rectangle {
+T.AbstractButton {
     id: row
 
     required property var option
     property bool selected: false
 
-    signal tapped
-
     width: parent?.width ?? 0
     Layout.fillWidth: true
     implicitWidth: 320
     implicitHeight: 64
-    radius: Theme.cardRadius
-    color: selected ? Qt.rgba(Theme.gold.r, Theme.gold.g, Theme.gold.b, 0.14) : "#33342F"
-    border.width: selected ? 1 : 0
-    border.color: Theme.gold
+    padding: 14
+    text: option.name
 
-    TapHandler {
-        onTapped: row.tapped()
+    Accessible.role: Accessible.RadioButton
+    Accessible.checked: selected
+
+    background: Rectangle {
+        radius: Theme.cardRadius
+        color: row.selected || row.down ? Qt.rgba(Theme.gold.r, Theme.gold.g, Theme.gold.b, 0.14) : "#33342F"
+        border.width: row.visualFocus ? 2 : row.selected ? 1 : 0
+        border.color: Theme.gold
     }
-    RowLayout {
-        anchors.fill: parent
-        anchors.margins: 14
+    contentItem: RowLayout {
         spacing: 12
 
         Icon {
@@ -38,14 +39,14 @@ Rectangle {
                 Layout.fillWidth: true
                 role: AppText.Label
                 text: row.option.name
-                color: "white"
+                color: Theme.guestText
                 elide: Text.ElideRight
             }
             AppText {
                 Layout.fillWidth: true
                 role: AppText.Small
                 text: row.option.detail + " · " + row.option.id
-                color: "#99FFFFFF"
+                color: Theme.guestHint
                 elide: Text.ElideRight
             }
         }

@@ -1,60 +1,73 @@
 import QtQuick
+import QtQuick.Templates as T
 
 // One choice of a few, side by side. `options` are the stored values; `labels` their texts, where these differ.
-Rectangle {
+Item {
     id: selector
 
     property var options: []
     property var labels: ({})
-    property string value
+    property var value
 
-    signal chosen(string option)
+    signal chosen(var option)
 
     implicitWidth: row.implicitWidth + 4
-    implicitHeight: row.implicitHeight + 4
-    radius: Theme.radius
-    color: Theme.track
+    implicitHeight: 44
     opacity: enabled ? 1 : 0.5
 
+    Rectangle {
+        anchors.verticalCenter: parent.verticalCenter
+        width: parent.width
+        height: 38
+        radius: Theme.radius
+        color: Theme.track
+    }
     Row {
         id: row
 
-        anchors.centerIn: parent
+        anchors.horizontalCenter: parent.horizontalCenter
 
         Repeater {
             model: selector.options
 
-            delegate: Rectangle {
+            delegate: T.AbstractButton {
                 id: segment
 
-                required property string modelData
+                required property var modelData
                 readonly property bool selected: modelData === selector.value
 
                 objectName: selector.objectName + "-" + modelData
-                width: label.implicitWidth + 24
-                height: Math.max(34, label.implicitHeight + 12)
-                radius: 6
-                color: selected ? Theme.surface : "transparent"
+                implicitWidth: implicitContentWidth + 24
+                implicitHeight: selector.height
+                topInset: 5
+                bottomInset: 5
+                text: selector.labels[modelData] ?? modelData
+                onClicked: selector.chosen(modelData)
 
-                Behavior on color {
-                    ColorAnimation {
-                        duration: 180
-                        easing.type: Easing.OutQuad
-                    }
-                }
+                Accessible.role: Accessible.RadioButton
+                Accessible.checked: selected
 
-                Text {
-                    id: label
-
-                    anchors.centerIn: parent
-                    text: selector.labels[segment.modelData] ?? segment.modelData
+                contentItem: Text {
+                    text: segment.text
                     textFormat: Text.PlainText
                     font.pixelSize: 12
                     font.bold: true
                     color: segment.selected ? Theme.brand : Theme.textSecondary
+                    horizontalAlignment: Text.AlignHCenter
+                    verticalAlignment: Text.AlignVCenter
                 }
-                TapHandler {
-                    onTapped: selector.chosen(segment.modelData)
+                background: Rectangle {
+                    radius: 6
+                    color: segment.selected || segment.down ? Theme.surface : "transparent"
+                    border.width: segment.visualFocus ? 2 : 0
+                    border.color: Theme.brandDark
+
+                    Behavior on color {
+                        ColorAnimation {
+                            duration: 180
+                            easing.type: Easing.OutQuad
+                        }
+                    }
                 }
             }
         }

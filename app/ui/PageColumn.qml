@@ -1,22 +1,21 @@
 import QtQuick
+import QtQuick.Templates as T
 
-// The body of an operator's page: cards one below the other, scrolling when the window is too low.
+// The body of an operator's page: cards one below the other, scrolling to the window's edge when that is too low.
 Flickable {
     id: page
 
     default property alias content: column.data
-    property int margin: 0 // the console's frame has its own
+    property real widest: Infinity // forms keep their texts near their controls
 
-    contentHeight: column.height + 2 * margin
+    contentHeight: column.height
     boundsBehavior: Flickable.StopAtBounds
-    clip: true
+    T.ScrollBar.vertical: ScrollHandle {}
 
     Column {
         id: column
 
-        x: page.margin
-        y: page.margin
-        width: page.width - 2 * page.margin
+        width: Math.min(page.width, page.widest)
         spacing: Theme.gap
     }
 }

@@ -42,6 +42,7 @@ GridLayout {
                 visible: text !== ""
                 role: AppText.Secondary
                 text: header.subtitle
+                color: Theme.text
                 elide: Text.ElideRight
             }
         }

@@ -1,20 +1,16 @@
 import QtQuick
+import Kiosk.Ui
 
 // Turns and fits a camera's picture as the operator has set it. Its content fills the box and takes `contentFit`.
 Item {
     id: fitter
 
-    property string scaleMode: "auto" // auto, fill, complete
-    property string rotationMode: "source" // source, clockwise, upsideDown, counterClockwise
-    property int fit: Image.PreserveAspectCrop // what "auto" means here
+    property int scaleMode: PreviewDisplay.Auto
+    property int quarterTurns: 0
+    property int fit: Image.PreserveAspectCrop // what Auto means here
     default property alias content: box.data
 
-    readonly property int contentFit: scaleMode === "fill" ? Image.PreserveAspectCrop : scaleMode === "complete" ? Image.PreserveAspectFit : fit
-    readonly property int quarterTurns: ({
-            clockwise: 1,
-            upsideDown: 2,
-            counterClockwise: 3
-        })[rotationMode] ?? 0
+    readonly property int contentFit: scaleMode === PreviewDisplay.Fill ? Image.PreserveAspectCrop : scaleMode === PreviewDisplay.Complete ? Image.PreserveAspectFit : fit
 
     clip: true
 

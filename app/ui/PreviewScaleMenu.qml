@@ -1,30 +1,33 @@
 import QtQuick
-import QtQuick.Templates as T
+import Kiosk.Ui
 
-// How the live picture fills the screen, chosen from a small menu. `chosen` is 0 for automatic, 1 for the filled screen,
-// 2 for the whole picture.
+// How the live picture fills the screen, a PreviewDisplay.Scale, chosen from a small menu.
 IconButton {
     id: button
 
     required property int chosen
 
+    readonly property var labels: ({
+            [PreviewDisplay.Auto]: Texts.get("preview_scale_auto"),
+            [PreviewDisplay.Fill]: Texts.get("preview_scale_fill"),
+            [PreviewDisplay.Complete]: Texts.get("preview_scale_complete")
+        })
+
     signal picked(int scale)
 
     objectName: "previewScale"
     icon.name: "crop-free"
-    text: Texts.get("preview_settings_title", "相机预览显示")
+    text: Texts.get("preview_settings_title")
     highlighted: menu.visible
     onClicked: menu.open()
 
-    T.Popup {
+    MenuPopup {
         id: menu
 
         x: button.width - width
         y: button.height + 6
         width: 200
         height: entries.height + 8
-        padding: 4
-        margins: 8
         focus: true
 
         contentItem: Item {
@@ -34,30 +37,24 @@ IconButton {
                 width: parent.width
 
                 Repeater {
-                    model: [Texts.get("preview_scale_auto", "自动适配"), Texts.get("preview_scale_fill", "铺满屏幕"), Texts.get("preview_scale_complete", "完整画面")]
+                    model: [PreviewDisplay.Auto, PreviewDisplay.Fill, PreviewDisplay.Complete]
                     delegate: CheckOption {
-                        required property string modelData
-                        required property int index
+                        required property int modelData
 
-                        objectName: "previewScale-" + index
+                        objectName: "previewScale-" + modelData
                         x: 10
                         width: entries.width - 2 * x
                         height: 48
-                        text: modelData
+                        text: button.labels[modelData]
                         checkable: false
-                        checked: index === button.chosen
+                        checked: modelData === button.chosen
                         onClicked: {
                             menu.close();
-                            button.picked(index);
+                            button.picked(modelData);
                         }
                     }
                 }
             }
-        }
-        background: Rectangle {
-            radius: 10
-            color: Theme.surface
-            border.color: Theme.outline
         }
     }
 }

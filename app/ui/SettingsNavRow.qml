@@ -1,16 +1,13 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 
-// A line that opens another page.
-Item {
+// A line that opens another page; its title is `text`.
+T.AbstractButton {
     id: row
 
-    property string icon
     property color colour: Theme.brand
-    property string title
     property string subtitle
-
-    signal tapped
 
     width: parent?.width ?? 0
     Layout.fillWidth: true
@@ -20,11 +17,16 @@ Item {
     HoverHandler {
         cursorShape: Qt.PointingHandCursor
     }
-    TapHandler {
-        onTapped: row.tapped()
-    }
-    RowLayout {
+
+    background: Rectangle {
         anchors.fill: parent
+        anchors.margins: -4 // the texts keep the card's edge
+        radius: Theme.radius
+        color: row.down ? Theme.brandTint : "transparent"
+        border.width: row.visualFocus ? 2 : 0
+        border.color: Theme.brandDark
+    }
+    contentItem: RowLayout {
         spacing: 12
 
         Rectangle {
@@ -35,7 +37,7 @@ Item {
 
             Icon {
                 anchors.centerIn: parent
-                name: row.icon
+                name: row.icon.name
                 size: 18
                 color: row.colour
             }
@@ -46,7 +48,7 @@ Item {
             AppText {
                 Layout.fillWidth: true
                 role: AppText.Label
-                text: row.title
+                text: row.text
                 elide: Text.ElideRight
             }
             AppText {

@@ -10,7 +10,9 @@ T.AbstractButton {
     signal changeAsked(bool value)
 
     implicitWidth: 44
-    implicitHeight: 26
+    implicitHeight: 44
+    topInset: 9
+    bottomInset: 9
     opacity: enabled ? 1 : 0.5
     onClicked: changeAsked(!value)
 

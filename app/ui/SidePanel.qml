@@ -15,21 +15,21 @@ Rectangle {
     signal leaveConsole
 
     readonly property var entries: [
-        ["/dashboard", "view-dashboard", "nav_dashboard", "工作台"],
-        ["/events", "calendar-text", "nav_events", "活动"],
-        ["/schedule", "calendar", "nav_schedule", "档期管理"],
-        ["/business-overview", "chart-bar", "nav_business", "经营概览"],
-        ["/template-library", "view-quilt", "nav_templates", "模板"],
-        ["/cloud-templates", "cloud-download", "nav_cloud_templates", "云模板"],
-        ["/print-queue", "printer", "nav_print", "打印"],
-        ["/gallery", "image-multiple", "nav_gallery", "相册"],
-        ["/cloud-album", "cloud", "nav_cloud_album", "云相册"],
-        ["/session-history", "history", "nav_history", "拍摄记录"],
-        ["/device-center", "cellphone-link", "nav_devices", "设备"],
-        ["/screensaver", "image-album", "nav_screensaver", "屏保与欢迎页"],
-        ["/beauty-filter", "face", "nav_beauty", "美颜与滤镜"],
-        ["/settings", "settings", "nav_settings", "设置"],
-        ["/support", "headset", "nav_support", "反馈与日志"]
+        ["/dashboard", "view-dashboard", "nav_dashboard"],
+        ["/events", "calendar-text", "nav_events"],
+        ["/schedule", "calendar", "nav_schedule"],
+        ["/business-overview", "chart-bar", "nav_business"],
+        ["/template-library", "view-quilt", "nav_templates"],
+        ["/cloud-templates", "cloud-download", "nav_cloud_templates"],
+        ["/print-queue", "printer", "nav_print"],
+        ["/gallery", "image-multiple", "nav_gallery"],
+        ["/cloud-album", "cloud", "nav_cloud_album"],
+        ["/session-history", "history", "nav_history"],
+        ["/device-center", "cellphone-link", "nav_devices"],
+        ["/screensaver", "image-album", "nav_screensaver"],
+        ["/beauty-filter", "face", "nav_beauty"],
+        ["/settings", "settings", "nav_settings"],
+        ["/support", "headset", "nav_support"]
     ]
 
     implicitWidth: 208
@@ -52,8 +52,9 @@ Rectangle {
         anchors.top: brand.bottom
         anchors.topMargin: 2
         x: 20
-        role: AppText.Tiny
-        text: Texts.get("menu_label", "功能")
+        role: AppText.Caption
+        color: Theme.text
+        text: Texts.get("menu_label")
     }
     ListView {
         anchors.top: label.bottom
@@ -73,7 +74,7 @@ Rectangle {
             width: ListView.view.width
             height: Math.max(32, Math.min(implicitHeight, ListView.view.height / ListView.view.count - 2)) // all of them, if it can be
             icon.name: modelData[1]
-            text: Texts.get(modelData[2], modelData[3])
+            text: Texts.get(modelData[2])
             selected: modelData[0] === panel.route
             onClicked: panel.navigate(modelData[0])
         }

@@ -39,13 +39,14 @@ T.AbstractButton {
             AppText {
                 width: parent.width
                 role: AppText.Strong
-                text: Texts.get("brand_name", "晴岚映像")
+                text: Texts.get("brand_name")
                 elide: Text.ElideRight
             }
             AppText {
                 width: parent.width
                 role: AppText.Caption
-                text: brand.storeName || Texts.get("account_sign_in", "点击登录 · 账户中心")
+                color: Theme.text
+                text: brand.storeName || Texts.get("account_sign_in")
                 elide: Text.ElideRight
             }
         }

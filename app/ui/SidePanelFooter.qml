@@ -39,13 +39,14 @@ Item {
         AppText {
             width: parent.width
             role: AppText.Label
-            text: Texts.get("admin_mode", "管理模式")
+            text: Texts.get("admin_mode")
             elide: Text.ElideRight
         }
         AppText {
             width: parent.width
-            role: AppText.Tiny
-            text: Texts.get("admin_mode_sub", "点击右侧返回拍摄")
+            role: AppText.Caption
+            color: Theme.text
+            text: Texts.get("admin_mode_sub")
             elide: Text.ElideRight
         }
     }
@@ -54,10 +55,10 @@ Item {
 
         objectName: "leaveConsole"
         anchors.right: parent.right
-        anchors.rightMargin: 14
+        anchors.rightMargin: 10
         anchors.verticalCenter: parent.verticalCenter
         icon.name: "exit-to-app"
-        text: Texts.get("compose_home", "返回欢迎屏")
+        text: Texts.get("compose_home")
         color: Theme.brandText
         background: Rectangle {
             radius: Theme.radius

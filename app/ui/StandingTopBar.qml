@@ -16,7 +16,7 @@ Rectangle {
         anchors.verticalCenter: parent.verticalCenter
         kind: AppButton.Plain
         icon.name: "camera"
-        text: Texts.get("account_brand", "晴岚映像 · 账户中心")
+        text: Texts.get("account_brand")
         onClicked: bar.navigate("/account-center")
     }
     IconButton {
@@ -25,7 +25,7 @@ Rectangle {
         anchors.rightMargin: 16
         anchors.verticalCenter: parent.verticalCenter
         icon.name: "menu"
-        text: Texts.get("nav_all", "全部功能")
+        text: Texts.get("nav_all")
         onClicked: bar.openMenu()
     }
     Line {

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 
 // The tabs of a page; `current` is the chosen one's place.
 Item {
@@ -12,21 +13,19 @@ Item {
     implicitWidth: row.implicitWidth
     implicitHeight: 44
 
-    Rectangle {
+    Line {
         anchors.bottom: parent.bottom
         width: parent.width
-        height: 1
-        color: Theme.outline
     }
     Row {
         id: row
 
-        spacing: 24
+        x: -12 // the first word begins at the strip's edge
 
         Repeater {
             model: strip.tabs
 
-            delegate: Item {
+            delegate: T.AbstractButton {
                 id: tab
 
                 required property string modelData
@@ -34,28 +33,38 @@ Item {
                 readonly property bool selected: index === strip.current
 
                 objectName: strip.objectName + "-" + index
-                width: label.implicitWidth
-                height: strip.height
+                implicitWidth: implicitContentWidth + 24
+                implicitHeight: strip.height
+                horizontalPadding: 12
+                text: modelData
+                onClicked: strip.chosen(index)
 
-                Text {
-                    id: label
+                Accessible.role: Accessible.PageTab
+                Accessible.checked: selected
 
-                    anchors.centerIn: parent
-                    text: tab.modelData
+                contentItem: Text {
+                    text: tab.text
                     textFormat: Text.PlainText
                     font.pixelSize: tab.selected ? 14 : 13
                     font.weight: tab.selected ? Font.Medium : Font.Normal
-                    color: tab.selected ? Theme.brand : Theme.textSecondary
+                    color: tab.selected || tab.down ? Theme.brand : Theme.textSecondary
+                    horizontalAlignment: Text.AlignHCenter
+                    verticalAlignment: Text.AlignVCenter
                 }
-                Rectangle {
-                    anchors.bottom: parent.bottom
-                    visible: tab.selected
-                    width: parent.width
-                    height: 2
-                    color: Theme.brand
-                }
-                TapHandler {
-                    onTapped: strip.chosen(tab.index)
+                background: Rectangle {
+                    radius: Theme.radius
+                    color: "transparent"
+                    border.width: tab.visualFocus ? 2 : 0
+                    border.color: Theme.brandDark
+
+                    Rectangle {
+                        x: 12
+                        anchors.bottom: parent.bottom
+                        visible: tab.selected
+                        width: parent.width - 24
+                        height: 2
+                        color: Theme.brand
+                    }
                 }
             }
         }

@@ -23,9 +23,17 @@ QtObject {
     readonly property color successTint: "#E7F0EA"
     readonly property color gold: "#E3B768" // what is chosen on dark pages
 
+    // Dark pages, with what lies over photos.
+    readonly property color guestPage: "#1E1B19"
+    readonly property color guestBar: "#94000000"
+    readonly property color guestText: "white"
+    readonly property color guestHint: "#B3FFFFFF"
+
     readonly property int radius: 8
     readonly property int cardRadius: 12
     readonly property int gap: 16
+
+    property real pageScale: 1 // LayoutScaler's: popups stand outside the pages and take their size from here
 
     // Guests stand two metres away: what their pages show grows with the screen.
     function guestZoom(page: Item): real {

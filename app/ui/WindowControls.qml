@@ -19,6 +19,7 @@ Rectangle {
     component Control: IconButton {
         implicitWidth: 40
         implicitHeight: 30
+        inset: 0
     }
 
     Row {
@@ -27,7 +28,7 @@ Rectangle {
         Control {
             objectName: "windowMinimize"
             icon.name: "window-minimize"
-            text: Texts.get("window_minimize", "最小化")
+            text: Texts.get("window_minimize")
             onClicked: group.minimize()
         }
         Rectangle {
@@ -38,7 +39,7 @@ Rectangle {
         Control {
             objectName: "windowToggle"
             icon.name: group.canMaximize ? "window-maximize" : "window-restore"
-            text: group.canMaximize ? Texts.get("window_maximize", "最大化") : Texts.get("window_restore", "还原窗口")
+            text: group.canMaximize ? Texts.get("window_maximize") : Texts.get("window_restore")
             onClicked: group.toggleMaximized()
         }
         Rectangle {
@@ -49,7 +50,7 @@ Rectangle {
         Control {
             objectName: "windowExit"
             icon.name: "close"
-            text: Texts.get("exit_title", "退出软件")
+            text: Texts.get("exit_title")
             onClicked: group.exit()
         }
     }

@@ -2,5 +2,6 @@
 
 #include <QQuickWindow>
 
-// A press beside the text that somebody is typing finishes it: the field loses the focus, and what was typed counts.
-void finishTypingOnPress(QQuickWindow &window);
+// What people expect of a keyboard: Enter presses the button that has the focus. A press beside the text that somebody
+// is typing finishes it: the field loses the focus, and what was typed counts.
+void addTypingHabits(QQuickWindow &window);

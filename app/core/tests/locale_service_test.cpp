@@ -21,10 +21,10 @@ TEST(LocaleService, KeepsTheChoiceOrTheOldOne) {
     PreferencesStore store(folder.filePath("preferences.sqlite"));
     LocaleService locale(store, AppPaths::shipped("lib/l10n"));
     async::wait(locale.load());
-    EXPECT_EQ(locale.text("nav_gallery", ""), "相册");
+    EXPECT_EQ(locale.text("nav_gallery"), "相册");
     async::wait(locale.choose("zh-TW"));
-    EXPECT_EQ(locale.text("nav_gallery", ""), "相簿");
-    EXPECT_EQ(locale.text("no_such_text", "拍摄 {shot} / {total}", {{"shot", 2}}), "拍摄 2 / {total}");
+    EXPECT_EQ(locale.text("nav_gallery"), "相簿");
+    EXPECT_EQ(locale.text("capture_progress", {{"shot", 2}}), "拍攝 2 / {total} 張");
 
     async::wait(store.writeText("app_locale", "fr-FR")); // somebody else's file
     LocaleService next(store, AppPaths::shipped("lib/l10n"));

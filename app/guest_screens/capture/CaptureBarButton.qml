@@ -8,7 +8,7 @@ T.Button {
 
     property bool overPicture: true
 
-    readonly property color ink: overPicture ? "white" : Theme.text
+    readonly property color ink: overPicture ? Theme.guestText : Theme.text
 
     implicitWidth: row.implicitWidth + 36
     implicitHeight: 48
@@ -35,7 +35,7 @@ T.Button {
     }
     background: Rectangle {
         radius: height / 2
-        color: control.overPicture ? (control.down ? "#CC000000" : "#94000000") : control.down ? Theme.brandTint : Theme.surface
+        color: control.overPicture ? (control.down ? "#CC000000" : Theme.guestBar) : control.down ? Theme.brandTint : Theme.surface
         border.width: control.overPicture ? 0 : 1
         border.color: Theme.outline
     }

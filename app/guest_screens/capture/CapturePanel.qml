@@ -32,7 +32,7 @@ Item {
         font.pixelSize: 18
         enabled: panel.model.canShoot
         icon.name: panel.model.busy ? "timer-sand" : "camera"
-        text: panel.model.busy ? Texts.get("capture_busy", "拍摄进行中") : Texts.get("capture_start", "开始拍摄")
+        text: panel.model.busy ? Texts.get("capture_busy") : Texts.get("capture_start")
         onClicked: panel.model.shoot(this)
     }
 }

@@ -11,7 +11,7 @@ RowLayout {
     required property bool panelOpen
 
     readonly property bool compact: width < 1060
-    readonly property string progress: Texts.get("capture_progress", "拍摄 {shot} / {total} 张", {
+    readonly property string progress: Texts.get("capture_progress", {
         shot: model.shot,
         total: model.photos.length
     })
@@ -31,7 +31,7 @@ RowLayout {
         Layout.fillWidth: true
         visible: bar.panelOpen
         role: AppText.Section
-        text: bar.model.eventName || Texts.get("capture_welcome", "晴岚映像 · 记录这一刻")
+        text: bar.model.eventName || Texts.get("capture_welcome")
         elide: Text.ElideRight
     }
     AppText {
@@ -45,7 +45,7 @@ RowLayout {
         implicitWidth: chip.implicitWidth + 36
         implicitHeight: 48
         radius: 24
-        color: "#94000000"
+        color: Theme.guestBar
 
         AppText {
             id: chip
@@ -53,7 +53,7 @@ RowLayout {
             anchors.centerIn: parent
             role: AppText.Section
             text: bar.progress
-            color: "white"
+            color: Theme.guestText
         }
     }
     Item {
@@ -64,14 +64,14 @@ RowLayout {
         objectName: "panelButton"
         overPicture: !bar.panelOpen
         icon.name: bar.panelOpen ? "arrow-expand" : "view-list"
-        text: bar.panelOpen ? Texts.get("capture_hide_tools", "收起侧栏") : Texts.get("capture_show_tools", "展开侧栏")
+        text: bar.panelOpen ? Texts.get("capture_hide_tools") : Texts.get("capture_show_tools")
         onClicked: bar.togglePanel()
     }
     CaptureBarButton {
         objectName: "backButton"
         overPicture: !bar.panelOpen
         icon.name: "close"
-        text: Texts.get("capture_exit_group", "退出本组")
+        text: Texts.get("capture_exit_group")
         onClicked: bar.leave()
     }
 }

@@ -1,4 +1,5 @@
 import QtQuick
+import Kiosk.Ui
 
 // The seconds until the photo, to be read from across the room.
 Text {
@@ -12,7 +13,7 @@ Text {
     text: seconds
     font.pixelSize: Math.round(size)
     font.weight: Font.DemiBold
-    color: "white"
+    color: Theme.guestText
     onTextChanged: beat.restart()
 
     Repeater { // a soft shadow, so that it is seen on white clothes too

@@ -28,20 +28,20 @@ Rectangle {
         AppText {
             anchors.horizontalCenter: parent.horizontalCenter
             role: AppText.Strong
-            text: Texts.get("capture_crop_slot", "第 {shot} 张 · 模板取景范围", {
+            text: Texts.get("capture_crop_slot", {
                 shot: caption.shot
             })
-            color: "white"
+            color: Theme.guestText
         }
         AppText {
             anchors.horizontalCenter: parent.horizontalCenter
             role: AppText.Secondary
             text: {
                 if (caption.cutOff)
-                    return Texts.get("capture_crop_outside", "取景框超出屏幕，可在预览设置选择“完整”查看");
-                return caption.guide.count > 1 ? Texts.get("capture_crop_multiple", "此照片用于多个画框，彩色线框分别表示各自范围") : Texts.get("capture_crop_hint", "框外不进入此照片槽位 · 构图参考");
+                    return Texts.get("capture_crop_outside");
+                return caption.guide.count > 1 ? Texts.get("capture_crop_multiple") : Texts.get("capture_crop_hint");
             }
-            color: "#B3FFFFFF"
+            color: Theme.guestHint
         }
     }
 }

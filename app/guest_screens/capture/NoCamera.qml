@@ -12,21 +12,21 @@ Column {
         anchors.horizontalCenter: parent.horizontalCenter
         name: "video-off"
         size: 72
-        color: "#61FFFFFF"
+        color: Theme.guestHint
     }
     AppText {
         anchors.horizontalCenter: parent.horizontalCenter
         topPadding: 20
         role: AppText.Title
-        text: Texts.get("capture_no_camera", "未检测到摄像头")
-        color: "white"
+        text: Texts.get("capture_no_camera")
+        color: Theme.guestText
     }
     AppText {
         anchors.horizontalCenter: parent.horizontalCenter
         topPadding: 8
         bottomPadding: 24
-        text: Texts.get("capture_no_camera_hint", "请检查设备连接，或点击下方按钮重试")
-        color: "#B3FFFFFF"
+        text: Texts.get("capture_no_camera_hint")
+        color: Theme.guestHint
     }
     AppButton {
         objectName: "searchCameras"
@@ -35,7 +35,7 @@ Column {
         implicitHeight: 64
         font.pixelSize: 18
         icon.name: "refresh"
-        text: Texts.get("capture_rescan", "重新扫描")
+        text: Texts.get("capture_rescan")
         onClicked: page.search()
     }
     Item {

@@ -22,13 +22,13 @@ Rectangle {
 
         AppText {
             role: AppText.Section
-            text: Texts.get("capture_photos", "本组照片")
+            text: Texts.get("capture_photos")
         }
         AppText {
             topPadding: 6
             bottomPadding: 16
             role: AppText.Secondary
-            text: Texts.get("capture_kept_count", "已保留 {count} / {total} 张", {
+            text: Texts.get("capture_kept_count", {
                 count: panel.model.keptCount,
                 total: panel.model.photos.length
             })
@@ -64,7 +64,7 @@ Rectangle {
             width: parent.width
             topPadding: 8
             role: AppText.Secondary
-            text: panel.model.templateName || Texts.get("capture_current_template", "当前模板")
+            text: panel.model.templateName || Texts.get("capture_current_template")
             wrapMode: Text.Wrap
             maximumLineCount: 2
             elide: Text.ElideRight

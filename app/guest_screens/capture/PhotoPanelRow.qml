@@ -6,7 +6,7 @@ Rectangle {
     id: row
 
     required property int number
-    required property var photo // {kept, picture}
+    required property var photo // a SlotPhoto
     required property bool current
     required property bool locked
 
@@ -53,14 +53,14 @@ Rectangle {
 
         AppText {
             role: AppText.Strong
-            text: Texts.get("capture_shot_number", "第 {shot} 张", {
+            text: Texts.get("capture_shot_number", {
                 shot: row.number
             })
         }
         AppText {
             topPadding: 3
             role: AppText.Secondary
-            text: row.kept ? Texts.get("capture_kept", "已保留") : row.current ? Texts.get("capture_ready", "准备拍摄") : Texts.get("capture_waiting", "等待拍摄")
+            text: row.kept ? Texts.get("capture_kept") : row.current ? Texts.get("capture_ready") : Texts.get("capture_waiting")
         }
         AppButton {
             objectName: "viewPhoto" + row.number
@@ -69,7 +69,7 @@ Rectangle {
             implicitHeight: 44
             kind: AppButton.Plain
             enabled: !row.locked
-            text: Texts.get("capture_view_retake", "查看 / 重拍")
+            text: Texts.get("capture_view_retake")
             onClicked: row.view()
         }
     }

@@ -31,14 +31,14 @@ Rectangle {
             AppText {
                 anchors.horizontalCenter: parent.horizontalCenter
                 role: AppText.Title
-                text: Texts.get("capture_review_title", "这张感觉如何？")
+                text: Texts.get("capture_review_title")
             }
             AppText {
                 anchors.horizontalCenter: parent.horizontalCenter
                 topPadding: 12
-                role: AppText.Strong
+                role: AppText.Section
                 color: Theme.brand
-                text: Texts.get("capture_shot_progress", "第 {shot} / {total} 张", {
+                text: Texts.get("capture_shot_progress", {
                     shot: card.review.shot,
                     total: card.review.total
                 })
@@ -49,8 +49,8 @@ Rectangle {
                 bottomPadding: 26
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
-                color: Theme.textSecondary
-                text: card.review.decidable ? Texts.get("capture_review_hint", "满意就继续，想换个姿势也可以重拍。") : Texts.get("capture_wait_photo", "正在接收高清照片，请稍等。\n照片就绪后即可确认或重拍。")
+                font.pixelSize: width < 400 ? 16 : 20 // in one line
+                text: card.review.decidable ? Texts.get("capture_review_hint") : Texts.get("capture_wait_photo")
             }
             AppButton {
                 objectName: "keepButton"
@@ -61,7 +61,7 @@ Rectangle {
                 font.weight: Font.Bold
                 enabled: card.review.decidable
                 icon.name: "check-circle-outline"
-                text: card.review.last ? Texts.get("capture_view_result", "满意，查看成片") : Texts.get("capture_continue", "满意，继续拍摄")
+                text: card.review.last ? Texts.get("capture_view_result") : Texts.get("capture_continue")
                 onClicked: card.review.keep()
             }
             Item {
@@ -77,7 +77,7 @@ Rectangle {
                 kind: AppButton.Outlined
                 enabled: card.review.decidable
                 icon.name: "replay"
-                text: Texts.get("capture_retake", "再拍一次")
+                text: Texts.get("capture_retake")
                 onClicked: card.review.retake()
             }
             AppText {
@@ -85,11 +85,11 @@ Rectangle {
                 topPadding: 20
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
-                color: Theme.textSecondary
+                font.pixelSize: width < 400 ? 16 : 20 // in one line
                 opacity: card.review.decidable ? 1 : 0 // keeps its room
-                text: card.review.secondsLeft > 0 ? Texts.get("capture_auto_continue", "{seconds} 秒后自动继续", {
+                text: card.review.secondsLeft > 0 ? Texts.get("capture_auto_continue", {
                     seconds: card.review.secondsLeft
-                }) : Texts.get("capture_manual_continue", "等待你确认，点击按钮后进入下一步")
+                }) : Texts.get("capture_manual_continue")
             }
         }
     }

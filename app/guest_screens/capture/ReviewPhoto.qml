@@ -10,10 +10,10 @@ Rectangle {
 
     readonly property string label: {
         if (!review.decidable)
-            return Texts.get("capture_receiving", "照片正在回传…");
+            return Texts.get("capture_receiving");
         if (!review.retouched)
             return "";
-        return review.comparing ? Texts.get("capture_original", "原图") : Texts.get("capture_beauty_result", "美颜与滤镜效果");
+        return review.comparing ? Texts.get("capture_original") : Texts.get("capture_beauty_result");
     }
 
     radius: Theme.cardRadius
@@ -54,7 +54,7 @@ Rectangle {
         font.pixelSize: 16
         kind: AppButton.Outlined
         icon.name: "compare"
-        text: card.review.comparing ? Texts.get("capture_view_original", "正在查看原图") : Texts.get("capture_compare", "长按对比原图")
+        text: card.review.comparing ? Texts.get("capture_view_original") : Texts.get("capture_compare")
         onClicked: card.review.comparing = !card.review.comparing
         onPressAndHold: held = true
         onPressedChanged: held = held && pressed

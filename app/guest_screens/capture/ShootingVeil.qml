@@ -9,7 +9,7 @@ Rectangle {
     required property int total
 
     objectName: "shootingVeil"
-    color: "#8A000000"
+    color: Theme.guestBar
 
     Column {
         anchors.horizontalCenter: parent.horizontalCenter
@@ -26,15 +26,15 @@ Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
             role: AppText.Title
             text: "拍摄中..."
-            color: "white"
+            color: Theme.guestText
         }
         Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
             width: label.implicitWidth + 32
             height: label.implicitHeight + 16
             radius: height / 2
-            color: "#73000000"
-            border.color: "#80E3B768"
+            color: Theme.guestBar
+            border.color: Theme.gold
 
             AppText {
                 id: label

@@ -32,7 +32,7 @@ Rectangle {
         AppText {
             anchors.verticalCenter: parent.verticalCenter
             role: AppText.Section
-            text: Texts.get("brand_name", "晴岚映像")
+            text: Texts.get("brand_name")
         }
     }
     AppButton {
@@ -42,7 +42,7 @@ Rectangle {
         implicitHeight: 48
         kind: AppButton.Plain
         icon.name: "close"
-        text: Texts.get("capture_return_home", "返回欢迎页")
+        text: Texts.get("capture_return_home")
         onClicked: panel.leave()
     }
     ReviewPhoto {
@@ -72,7 +72,7 @@ Rectangle {
         anchors.bottomMargin: 16
         role: AppText.Body
         color: Theme.textSecondary
-        text: Texts.get("capture_review_progress", "确认照片 · 第 {shot} 张，共 {total} 张", {
+        text: Texts.get("capture_review_progress", {
             shot: panel.review.shot,
             total: panel.review.total
         })

@@ -4,8 +4,6 @@ import Kiosk.Ui
 Column {
     id: failure
 
-    required property string reason
-
     signal retry
     signal leave
 
@@ -20,23 +18,14 @@ Column {
     AppText {
         width: parent.width
         role: AppText.Display
-        text: Texts.get("compose_failed", "合成失败")
+        text: Texts.get("compose_failed")
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
     }
     AppText {
         width: parent.width
         font.pixelSize: 20
-        text: Texts.get("compose_photos_safe", "拍好的照片不会丢失。可以重试，或请现场工作人员帮忙。")
-        horizontalAlignment: Text.AlignHCenter
-        wrapMode: Text.Wrap
-    }
-    AppText {
-        objectName: "failureReason"
-        width: parent.width
-        font.pixelSize: 16
-        color: Theme.textSecondary
-        text: failure.reason
+        text: Texts.get("compose_photos_safe")
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
     }
@@ -51,7 +40,7 @@ Column {
             kind: AppButton.Outlined
             font.pixelSize: 20
             icon.name: "home"
-            text: Texts.get("compose_home", "返回欢迎屏")
+            text: Texts.get("compose_home")
             onClicked: failure.leave()
         }
         AppButton {
@@ -60,7 +49,7 @@ Column {
             implicitHeight: 64
             font.pixelSize: 20
             icon.name: "refresh"
-            text: Texts.get("common_retry", "重试")
+            text: Texts.get("common_retry")
             onClicked: failure.retry()
         }
     }

@@ -24,15 +24,15 @@ RowLayout {
     AppText {
         Layout.fillWidth: true
         role: AppText.Title
-        text: Texts.get("compose_title", "模板合成预览")
+        text: Texts.get("compose_title")
     }
     AppText {
         objectName: "returnHint"
         visible: header.showsReturn
         font.pixelSize: 18
         color: Theme.textSecondary
-        text: header.secondsLeft > 0 ? Texts.get("compose_auto_home", "{seconds} 秒后自动返回欢迎屏", {
+        text: header.secondsLeft > 0 ? Texts.get("compose_auto_home", {
             seconds: header.secondsLeft
-        }) : Texts.get("compose_manual_home", "手动模式 · 操作完成后点击返回欢迎屏")
+        }) : Texts.get("compose_manual_home")
     }
 }

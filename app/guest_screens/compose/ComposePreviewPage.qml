@@ -9,6 +9,7 @@ Rectangle {
 
     required property ComposePreviewModel model
 
+    readonly property real zoom: Math.max(1, Theme.guestZoom(page)) // guests stand two metres away
     readonly property bool failed: !model.composing && model.error !== ""
     readonly property bool ready: !model.composing && !failed
     readonly property bool wide: body.width >= 850 && body.width > body.height
@@ -16,79 +17,89 @@ Rectangle {
 
     color: Theme.page
 
-    ComposeHeader {
-        id: header
-
-        x: 24
-        y: 16
-        width: parent.width - 56
-        secondsLeft: page.model.secondsLeft
-        showsReturn: !page.model.composing && !page.model.submitting
-        onBack: page.model.finish()
-    }
     Item {
-        id: body
+        id: canvas
 
-        anchors.fill: parent
-        anchors.margins: 32
-        anchors.topMargin: header.y + header.height + 8
+        width: page.width / page.zoom
+        height: page.height / page.zoom
+        scale: page.zoom
+        transformOrigin: Item.TopLeft
 
-        ComposeProgress {
-            anchors.centerIn: parent
-            visible: page.model.composing
-            onLeave: page.model.finish()
+        ComposeHeader {
+            id: header
+
+            x: 24
+            y: 16
+            width: parent.width - 56
+            secondsLeft: page.model.secondsLeft
+            showsReturn: !page.model.composing && !page.model.submitting
+            onBack: page.model.finish()
         }
-        ComposeFailure {
-            anchors.centerIn: parent
-            width: Math.min(parent.width, 640)
-            visible: page.failed
-            reason: page.model.error
-            onRetry: page.model.recompose()
-            onLeave: page.model.finish()
-        }
-        GridLayout {
+        Item {
+            id: body
+
             anchors.fill: parent
-            visible: page.ready
-            columns: page.wide ? 2 : 1
-            columnSpacing: 32
-            rowSpacing: 24
+            anchors.margins: 32
+            anchors.topMargin: header.y + header.height + 8
 
-            FinishedPrint {
-                Layout.fillWidth: true
-                Layout.fillHeight: true
-                Layout.rowSpan: page.wide ? 2 : 1
-                picture: page.model.print
-                onShown: page.model.printShown()
+            ComposeProgress {
+                anchors.centerIn: parent
+                visible: page.model.composing
+                onLeave: page.model.finish()
             }
-            SessionPhotos {
-                Layout.fillHeight: page.wide
-                Layout.fillWidth: !page.wide
-                Layout.preferredWidth: page.sideWidth
-                Layout.preferredHeight: page.wide ? -1 : 88
-                vertical: page.wide
-                photos: page.model.photos
-                onOpened: photo => {
-                    page.model.startReturn();
-                    dialog.show(photo);
+            ComposeFailure {
+                anchors.centerIn: parent
+                width: Math.min(parent.width, 640)
+                visible: page.failed
+                onRetry: page.model.recompose()
+                onLeave: page.model.finish()
+            }
+            GridLayout {
+                anchors.fill: parent
+                visible: page.ready
+                columns: page.wide ? 2 : 1
+                columnSpacing: 32
+                rowSpacing: 24
+
+                FinishedPrint {
+                    Layout.fillWidth: true
+                    Layout.fillHeight: true
+                    Layout.rowSpan: page.wide ? 2 : 1
+                    picture: page.model.print
+                    onShown: page.model.printShown()
                 }
-            }
-            ComposeResultPanel {
-                Layout.fillWidth: !page.wide
-                Layout.preferredWidth: page.sideWidth
-                copies: page.model.copies
-                submitting: page.model.submitting
-                canPrint: page.model.canPrint
-                onCopiesChosen: copies => page.model.setCopies(copies)
-                onPrint: page.model.orderPrint()
-                onRetake: page.model.retakeAll()
-                onRecompose: page.model.recompose()
-                onHome: page.model.finish()
+                SessionPhotos {
+                    Layout.fillHeight: page.wide
+                    Layout.fillWidth: !page.wide
+                    Layout.preferredWidth: page.sideWidth
+                    Layout.preferredHeight: page.wide ? -1 : 88
+                    vertical: page.wide
+                    photos: page.model.photos
+                    onOpened: photo => {
+                        page.model.startReturn();
+                        dialog.show(photo);
+                    }
+                }
+                ComposeResultPanel {
+                    Layout.fillWidth: !page.wide
+                    Layout.preferredWidth: page.sideWidth
+                    copies: page.model.copies
+                    mostCopies: page.model.mostCopies
+                    submitting: page.model.submitting
+                    canPrint: page.model.canPrint
+                    onCopiesChosen: copies => page.model.setCopies(copies)
+                    onPrint: page.model.orderPrint()
+                    onRetake: page.model.retakeAll()
+                    onRecompose: page.model.recompose()
+                    onHome: page.model.finish()
+                }
             }
         }
     }
     PhotoDialog {
         id: dialog
 
+        zoom: page.zoom
         photos: page.model.photos
         onClosed: page.model.startReturn()
         onRetake: photo => page.model.retake(photo)

@@ -39,7 +39,7 @@ Column {
     AppText {
         anchors.horizontalCenter: parent.horizontalCenter
         role: AppText.Title
-        text: Texts.get("compose_processing", "正在合成成片…")
+        text: Texts.get("compose_processing")
     }
     AppButton {
         objectName: "leaveButton"
@@ -48,7 +48,7 @@ Column {
         kind: AppButton.Outlined
         font.pixelSize: 20
         icon.name: "camera"
-        text: Texts.get("compose_return_capture", "返回继续拍摄")
+        text: Texts.get("compose_return_capture")
         onClicked: progress.leave()
     }
 }

@@ -7,6 +7,7 @@ ColumnLayout {
     id: panel
 
     required property int copies
+    required property int mostCopies
     required property bool submitting
     required property bool canPrint // the printers are known and nothing is being ordered
 
@@ -32,6 +33,7 @@ ColumnLayout {
             Layout.fillWidth: true
             enabled: panel.canPrint
             copies: panel.copies
+            most: panel.mostCopies
             onChosen: copies => panel.copiesChosen(copies)
         }
         AppButton {
@@ -44,7 +46,7 @@ ColumnLayout {
             font.pixelSize: 26
             font.weight: Font.DemiBold
             icon.name: panel.submitting ? "timer-sand" : "printer"
-            text: panel.submitting ? Texts.get("compose_submitting", "正在提交…") : Texts.get("compose_print_count", "打印 {count} 份", {
+            text: panel.submitting ? Texts.get("compose_submitting") : Texts.get("compose_print_count", {
                 count: panel.copies
             })
             onClicked: panel.print()
@@ -65,7 +67,7 @@ ColumnLayout {
 
             objectName: "retakeButton"
             icon.name: "camera"
-            text: Texts.get("compose_retake", "重拍")
+            text: Texts.get("compose_retake")
             onClicked: panel.retake()
         }
         GuestAction {
@@ -74,7 +76,7 @@ ColumnLayout {
             objectName: "recomposeButton"
             quiet: true
             icon.name: "refresh"
-            text: Texts.get("compose_again", "重新合成")
+            text: Texts.get("compose_again")
             onClicked: panel.recompose()
         }
         Item { // the way home lies apart, if there is room
@@ -87,7 +89,7 @@ ColumnLayout {
             objectName: "finishButton"
             quiet: true
             icon.name: "home"
-            text: Texts.get("compose_home", "返回欢迎屏")
+            text: Texts.get("compose_home")
             onClicked: panel.home()
         }
     }

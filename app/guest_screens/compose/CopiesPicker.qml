@@ -7,7 +7,7 @@ ColumnLayout {
     id: picker
 
     required property int copies
-    readonly property int most: 20
+    required property int most
 
     signal chosen(int copies)
 
@@ -17,11 +17,11 @@ ColumnLayout {
         AppText {
             Layout.fillWidth: true
             font.pixelSize: 20
-            text: Texts.get("compose_copies", "打印份数")
+            text: Texts.get("compose_copies")
         }
         Step {
             objectName: "copiesMinus"
-            hint: Texts.get("compose_decrease", "减少打印份数")
+            hint: Texts.get("compose_decrease")
             enabled: picker.copies > 1
             icon.name: "minus"
             onClicked: picker.chosen(picker.copies - 1)
@@ -30,14 +30,14 @@ ColumnLayout {
             objectName: "copiesCount"
             Layout.preferredWidth: 76
             role: AppText.Heading
-            text: Texts.get("compose_copy_count", "{count} 份", {
+            text: Texts.get("compose_copy_count", {
                 count: picker.copies
             })
             horizontalAlignment: Text.AlignHCenter
         }
         Step {
             objectName: "copiesPlus"
-            hint: Texts.get("compose_increase", "增加打印份数")
+            hint: Texts.get("compose_increase")
             enabled: picker.copies < picker.most
             icon.name: "plus"
             onClicked: picker.chosen(picker.copies + 1)
@@ -63,7 +63,7 @@ ColumnLayout {
                 horizontalPadding: 4
                 kind: AppButton.Outlined
                 font.pixelSize: 18
-                text: Texts.get("compose_copy_count", "{count} 份", {
+                text: Texts.get("compose_copy_count", {
                     count: modelData
                 })
                 background: Rectangle {

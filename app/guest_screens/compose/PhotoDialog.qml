@@ -16,8 +16,8 @@ Dialog {
         open();
     }
 
-    width: Math.min(960, parent ? parent.width - 64 : 960)
-    height: parent ? Math.min(parent.height - 80, width * 0.8) : 0
+    widest: 960
+    height: Math.min(room.height - 32, width * 0.8)
 
     contentItem: ColumnLayout {
         spacing: 20
@@ -26,7 +26,7 @@ Dialog {
             AppText {
                 Layout.fillWidth: true
                 role: AppText.Title
-                text: Texts.get("compose_photo_number", "第 {number} 张照片", {
+                text: Texts.get("compose_photo_number", {
                     number: dialog.photo + 1
                 })
             }
@@ -55,7 +55,7 @@ Dialog {
                 implicitHeight: 64
                 kind: AppButton.Outlined
                 font.pixelSize: 20
-                text: Texts.get("compose_keep", "保留")
+                text: Texts.get("compose_keep")
                 onClicked: dialog.close()
             }
             AppButton {
@@ -65,7 +65,7 @@ Dialog {
                 implicitHeight: 64
                 font.pixelSize: 20
                 icon.name: "camera"
-                text: Texts.get("compose_retake", "重拍")
+                text: Texts.get("compose_retake")
                 onClicked: {
                     dialog.close();
                     dialog.retake(dialog.photo);

@@ -35,12 +35,12 @@ T.AbstractButton {
                 visible: !photo.labelled
                 width: 24
                 height: 24
-                color: "#99252622"
+                color: Theme.guestBar
 
                 AppText {
                     anchors.centerIn: parent
                     role: AppText.Label
-                    color: "white"
+                    color: Theme.guestText
                     text: photo.index + 1
                 }
             }
@@ -53,7 +53,7 @@ T.AbstractButton {
 
             AppText {
                 role: AppText.Section
-                text: Texts.get("compose_slot", "照片 {number}", {
+                text: Texts.get("compose_slot", {
                     number: photo.index + 1
                 })
             }
@@ -69,7 +69,7 @@ T.AbstractButton {
                 AppText {
                     font.pixelSize: 16
                     color: Theme.brand
-                    text: Texts.get("capture_view_retake", "查看 / 重拍")
+                    text: Texts.get("capture_view_retake")
                 }
             }
         }

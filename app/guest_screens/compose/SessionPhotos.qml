@@ -15,7 +15,7 @@ Item {
 
         visible: list.vertical
         role: AppText.Heading
-        text: Texts.get("compose_photos", "照片")
+        text: Texts.get("compose_photos")
     }
     ListView {
         anchors.top: list.vertical ? heading.bottom : parent.top

@@ -11,6 +11,6 @@ AppButton {
     font.pixelSize: 17
     busy: camera.rescanning
     icon.name: "refresh"
-    text: camera.rescanning ? Texts.get("welcome_scanning", "正在扫描...") : Texts.get("welcome_rescan", "重新扫描相机")
+    text: camera.rescanning ? Texts.get("welcome_scanning") : Texts.get("welcome_rescan")
     onClicked: camera.rescan()
 }

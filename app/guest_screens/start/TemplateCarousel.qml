@@ -6,7 +6,7 @@ import Kiosk.Ui
 Item {
     id: carousel
 
-    required property var templates // {id, name, photos, preview}
+    required property var templates // TemplateChoices
     required property int selected
     property real zoom: 1
 
@@ -30,30 +30,31 @@ Item {
         anchors.verticalCenter: parent.verticalCenter
         width: 40
         height: 96
+        inset: 0
         enabled: carousel.templates.length > 3
         visible: enabled
         contentItem: Icon {
             name: arrow.icon.name
             size: 32
-            color: "white"
+            color: Theme.guestText
         }
         background: Rectangle {
             radius: Theme.radius
-            color: "#66000000"
+            color: Theme.guestBar
         }
     }
 
     Arrow {
         objectName: "previousTemplate"
         icon.name: "chevron-left"
-        text: Texts.get("template_previous", "向左选择模板")
+        text: Texts.get("template_previous")
         onClicked: carousel.choose(carousel.selected - 1)
     }
     Arrow {
         objectName: "nextTemplate"
         anchors.right: parent.right
         icon.name: "chevron-right"
-        text: Texts.get("template_next", "向右选择模板")
+        text: Texts.get("template_next")
         onClicked: carousel.choose(carousel.selected + 1)
     }
     ListView {
@@ -117,7 +118,7 @@ Item {
             width: track.width / carousel.templates.length
             height: parent.height
             radius: 2
-            color: "white"
+            color: Theme.guestText
         }
     }
 }

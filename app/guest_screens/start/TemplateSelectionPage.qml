@@ -14,7 +14,7 @@ Rectangle {
     readonly property real stripHeight: Math.min(Math.max(230, Math.min(620, (width >= height ? 0.5 : 0.34) * height)), Math.max(height - headerHeight - 110 * zoom, 0))
     readonly property var chosen: model.templates[model.selected]
 
-    color: "#1E1B19"
+    color: Theme.guestPage
 
     PointHandler {
         onActiveChanged: page.model.stay()
@@ -35,12 +35,16 @@ Rectangle {
                 color: "#00000000"
             }
             GradientStop {
-                position: 0.45
+                position: 0.4
                 color: "#1A000000"
+            }
+            GradientStop { // the templates stand out from the faces behind them
+                position: 0.55
+                color: "#A6000000"
             }
             GradientStop {
                 position: 1
-                color: "#A6000000"
+                color: "#CC000000"
             }
         }
     }
@@ -55,20 +59,20 @@ Rectangle {
             anchors.verticalCenter: parent.verticalCenter
             name: "camera"
             size: 24
-            color: "white"
+            color: Theme.guestText
         }
         AppText {
             anchors.verticalCenter: parent.verticalCenter
             role: AppText.Section
-            color: "white"
+            color: Theme.guestText
             rightPadding: 14
-            text: Texts.get("brand_name", "晴岚映像")
+            text: Texts.get("brand_name")
         }
         AppText {
             anchors.verticalCenter: parent.verticalCenter
             visible: page.width >= 1100
-            color: "white"
-            text: Texts.get("capture_template_hint", "选择喜欢的模板，准备拍摄")
+            color: Theme.guestText
+            text: Texts.get("capture_template_hint")
         }
     }
     Column {
@@ -82,13 +86,13 @@ Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
             name: "video-off"
             size: 44
-            color: "#B3FFFFFF"
+            color: Theme.guestHint
         }
         AppText {
             anchors.horizontalCenter: parent.horizontalCenter
             role: AppText.Section
-            color: "#D9FFFFFF"
-            text: page.model.camera.searching ? Texts.get("template_camera_connecting", "正在连接相机...") : Texts.get("template_camera_off", "预览未启动")
+            color: Theme.guestText
+            text: page.model.camera.searching ? Texts.get("template_camera_connecting") : Texts.get("template_camera_off")
         }
         RescanButton {
             anchors.horizontalCenter: parent.horizontalCenter
@@ -111,9 +115,9 @@ Rectangle {
         selected: page.model.selected
         onSelect: index => page.model.select(index)
 
-        Accessible.name: page.chosen ? Texts.get("capture_selected_template", "当前模板：{name}", {
+        Accessible.name: page.chosen ? Texts.get("capture_selected_template", {
             name: page.chosen.name
-        }) : Texts.get("capture_swipe_templates", "左右滑动选择模板")
+        }) : Texts.get("capture_swipe_templates")
     }
     Rectangle {
         anchors.centerIn: strip
@@ -121,7 +125,7 @@ Rectangle {
         width: message.width + 64
         height: message.height + 40
         radius: Theme.cardRadius
-        color: "#B3000000"
+        color: Theme.guestBar
         scale: page.zoom
 
         AppText {
@@ -129,8 +133,8 @@ Rectangle {
 
             anchors.centerIn: parent
             role: AppText.Section
-            color: "white"
-            text: page.model.loaded ? Texts.get("template_none", "暂无可用模板，请在后台模板库中添加。") : Texts.get("template_loading", "正在加载模板…")
+            color: Theme.guestText
+            text: page.model.loaded ? Texts.get("template_none") : Texts.get("template_loading")
         }
     }
     Row {
@@ -149,7 +153,7 @@ Rectangle {
             font.pixelSize: 16
             enabled: !page.model.leaving
             icon.name: "arrow-left"
-            text: Texts.get("capture_return_home", "返回欢迎页")
+            text: Texts.get("capture_return_home")
             onClicked: page.model.goBack()
         }
         AppButton {
@@ -160,7 +164,7 @@ Rectangle {
             enabled: page.model.selected >= 0
             busy: page.model.leaving
             icon.name: "arrow-right"
-            text: page.model.leaving ? Texts.get("capture_opening", "正在进入拍摄…") : Texts.get("capture_use_template", "使用此模板 · 开始拍摄")
+            text: page.model.leaving ? Texts.get("capture_opening") : Texts.get("capture_use_template")
             onClicked: page.model.proceed()
         }
     }

@@ -14,7 +14,7 @@ Rectangle {
 
     signal tapped
 
-    readonly property string shots: Texts.get("template_photo_count", "拍摄 {count} 张", {
+    readonly property string shots: Texts.get("template_photo_count", {
         count: photos
     })
 

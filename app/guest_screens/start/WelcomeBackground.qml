@@ -94,13 +94,13 @@ Item {
             font.pixelSize: 32
             font.weight: Font.Black
             font.letterSpacing: 2
-            text: Texts.get("welcome_greeting", "欢迎使用")
+            text: Texts.get("welcome_greeting")
         }
         AppText {
             anchors.horizontalCenter: parent.horizontalCenter
             font.pixelSize: 18
             color: Theme.textSecondary
-            text: background.model.camera.searching ? Texts.get("welcome_connecting", "正在连接摄像头...") : Texts.get("welcome_no_camera", "连接摄像头或添加屏保图片")
+            text: background.model.camera.searching ? Texts.get("welcome_connecting") : Texts.get("welcome_no_camera")
         }
         RescanButton {
             anchors.horizontalCenter: parent.horizontalCenter

@@ -26,7 +26,7 @@ Item {
             font.pixelSize: 18
             font.weight: Font.ExtraBold
             font.letterSpacing: 6
-            color: "#D9FFFFFF"
+            color: Theme.guestText
             bottomPadding: 12
             text: hero.model.titleEn.toUpperCase()
         }
@@ -41,7 +41,7 @@ Item {
             font.letterSpacing: -2
             lineHeightMode: Text.FixedHeight
             lineHeight: 1.1 * font.pixelSize
-            color: "white"
+            color: Theme.guestText
             text: hero.model.title
         }
         AppText {
@@ -51,7 +51,7 @@ Item {
             maximumLineCount: 2
             elide: Text.ElideRight
             font.pixelSize: 22
-            color: "#D9FFFFFF"
+            color: Theme.guestText
             topPadding: 14
             text: hero.model.slogan
         }

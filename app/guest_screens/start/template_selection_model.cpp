@@ -37,10 +37,8 @@ void TemplateSelectionModel::update() {
     for (const Template &design : templates_.templates()) {
         if (!allowed_.isEmpty() && !allowed_.contains(design.id)) continue;
         ids_ << design.id;
-        shown_ << QVariantMap{{"id", design.id},
-                              {"name", design.name},
-                              {"photos", std::max(1, photoSlotCount(design.elements))},
-                              {"preview", QVariant::fromValue(templates_.previewOf(design))}};
+        shown_ << TemplateChoice{design.id, design.name, std::max(1, photoSlotCount(design.elements)),
+                                 templates_.previewOf(design)};
     }
     if (loaded_ && !ids_.isEmpty() && !ids_.contains(selectedId_)) selectedId_ = ids_.first();
     emit templatesChanged();

@@ -6,13 +6,28 @@
 #include "guest_screens/start/guest_camera.h"
 #include "templates/template_service.h"
 
+// A template as guests choose it.
+struct TemplateChoice {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString id MEMBER id)
+    Q_PROPERTY(QString name MEMBER name)
+    Q_PROPERTY(int photos MEMBER photos)
+    Q_PROPERTY(TemplatePreview preview MEMBER preview)
+
+public:
+    QString id, name;
+    int photos = 1;
+    TemplatePreview preview;
+};
+
 // The guest chooses how the print will look, among the event's templates.
 class TemplateSelectionModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(GuestCamera *camera READ camera CONSTANT)
-    Q_PROPERTY(QVariantList templates READ templates NOTIFY templatesChanged) // {id, name, photos, preview}
+    Q_PROPERTY(QList<TemplateChoice> templates READ templates NOTIFY templatesChanged)
     Q_PROPERTY(bool loaded READ isLoaded NOTIFY templatesChanged)
     Q_PROPERTY(int selected READ selected NOTIFY selectedChanged) // -1: none
     Q_PROPERTY(bool leaving READ isLeaving NOTIFY leavingChanged)
@@ -25,7 +40,7 @@ public:
     static QVariantMap argumentsFor(const Event *event); // nullptr: there is no event
 
     GuestCamera *camera() { return &camera_; }
-    QVariantList templates() const { return shown_; }
+    const QList<TemplateChoice> &templates() const { return shown_; }
     bool isLoaded() const { return loaded_; }
     int selected() const;
     bool isLeaving() const { return leaving_; }
@@ -50,7 +65,7 @@ private:
     Navigator &navigator_;
     GuestCamera camera_;
     const QStringList allowed_;
-    QVariantList shown_;
+    QList<TemplateChoice> shown_;
     QStringList ids_;
     QString selectedId_;
     bool loaded_ = false, leaving_ = false;

@@ -19,30 +19,44 @@ QStringList places(const QString &text) {
 
 } // namespace
 
-// A text that a page asks for and a language lacks would appear in Chinese, or as its bare key.
+// What a page asks for and no table has would appear as its bare key; what a language lacks, in Chinese.
 TEST(Texts, EveryLanguageHasEveryTextOfThePages) {
-    static const QRegularExpression use(R"re((?:Texts\.get|\btext|localizedText)\(\s*"([a-z0-9]+(?:_[a-z0-9]+)+)")re");
-    QStringList used;
+    const QString folder = AppPaths::shipped("lib/l10n");
+    QMap<QString, QString> owners; // the table of each text
+    QDirIterator tables(folder, {"app_zh_CN.arb"}, QDir::Files, QDirIterator::Subdirectories);
+    while (tables.hasNext()) {
+        const QString original = tables.next();
+        const QVariantMap chinese = readTextTable(original);
+        for (const QString &key : chinese.keys()) {
+            EXPECT_FALSE(owners.contains(key))
+                << key.toStdString() << " stands in two tables, also in " << owners[key].toStdString();
+            owners[key] = original;
+        }
+        for (const char *language : {"zh_TW", "en_US"}) {
+            const QVariantMap table = readTextTable(QString(original).replace("zh_CN", language));
+            EXPECT_EQ(table.keys(), chinese.keys()) << language << " beside " << original.toStdString();
+            for (const QString &key : table.keys())
+                EXPECT_EQ(places(table[key].toString()), places(chinese[key].toString()))
+                    << language << " " << key.toStdString();
+        }
+    }
+
+    static const QRegularExpression use(R"re((Texts\.get|\btext)\(\s*"([a-z0-9]+(?:_[a-z0-9]+)+)"\s*(,\s*")?)re");
+    int used = 0;
     QDirIterator files(AppPaths::shipped("app"), {"*.qml", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {
         if (files.next().contains("/tests/")) continue;
         QFile file(files.filePath());
         ASSERT_TRUE(file.open(QFile::ReadOnly));
-        for (const auto &match : use.globalMatch(QString(file.readAll())))
-            used << match.captured(1);
+        for (const auto &match : use.globalMatch(QString(file.readAll()))) {
+            ++used;
+            EXPECT_TRUE(owners.contains(match.captured(2)))
+                << files.fileName().toStdString() << ": no table has " << match.captured(2).toStdString();
+            EXPECT_TRUE(match.captured(3).isEmpty()) << files.fileName().toStdString() << ": the text of "
+                                                     << match.captured(2).toStdString() << " stands in its table only";
+        }
     }
-    ASSERT_GT(used.size(), 20);
-
-    const QVariantMap chinese = readLanguageFile(AppPaths::shipped("lib/l10n/app_zh_CN.arb"));
-    for (const char *language : {"zh_CN", "zh_TW", "en_US"}) {
-        const QVariantMap table =
-            readLanguageFile(AppPaths::shipped(QStringLiteral("lib/l10n/app_%1.arb").arg(language)));
-        EXPECT_EQ(table.keys(), chinese.keys()) << language;
-        for (const QString &key : used)
-            EXPECT_TRUE(table.contains(key)) << language << " lacks " << key.toStdString();
-        for (const QString &key : table.keys())
-            EXPECT_EQ(places(table[key].toString()), places(chinese[key].toString())) << language << key.toStdString();
-    }
+    EXPECT_GT(used, 100);
 }
 
 // Qt 6.4 writes past its memory when it draws an emoji with a text style; ShadowText is the way.

@@ -45,6 +45,32 @@ TEST(NoticeService, ANewNoticeTakesThePlaceOfTheOld) {
     EXPECT_EQ(notices.text(), "第二条");
 }
 
+TEST(NoticeService, TheOperatorsNoticesWaitWhileGuestsUseTheBooth) {
+    NoticeService notices;
+    QStringList shown;
+    QObject::connect(&notices, &NoticeService::changed, [&] {
+        if (!notices.text().isEmpty()) shown << notices.text();
+    });
+    notices.show("已删除", NoticeService::Success, 1h);
+    notices.setGuestsPresent(true);
+    EXPECT_EQ(notices.text(), ""); // not theirs
+    for (const char *text : {"照片在备用文件夹 /a", "相机补传了 /b", "照片在备用文件夹 /a"})
+        notices.show(text, NoticeService::Info, 5ms);
+    notices.tellGuests("请联系工作人员", NoticeService::Info, 5ms);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().isEmpty(); }));
+
+    shown.clear();
+    notices.setGuestsPresent(false);
+    notices.show("语言已更新", NoticeService::Success, 5ms); // the answer to a tap comes at once
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().isEmpty(); }));
+    EXPECT_EQ(shown, (QStringList{"照片在备用文件夹 /a", "语言已更新", "照片在备用文件夹 /a", "相机补传了 /b"}));
+
+    notices.show("磁盘已满", NoticeService::Problem, 1h);
+    notices.setGuestsPresent(true);
+    notices.setGuestsPresent(false);
+    EXPECT_EQ(notices.text(), "磁盘已满"); // what is wrong must be read
+}
+
 namespace {
 
 // Makes a control in a window of its own.
@@ -82,7 +108,7 @@ TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
         QTest::keyClick(&view, Qt::Key_Return);
         EXPECT_EQ(field->findChild<QQuickItem *>("percentInput")->property("text"), shown) << typed;
     }
-    finishTypingOnPress(view);
+    addTypingHabits(view);
     ASSERT_TRUE(page::click(view, "percentInput"));
     QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClick(&view, '7');
@@ -101,14 +127,39 @@ TEST_F(ControlTest, SyncedTextFieldKeepsTheCaret) {
     EXPECT_EQ(input->property("cursorPosition"), 2);
 }
 
-TEST_F(ControlTest, TextsFallBackAndFillPlaceholders) {
-    QQuickItem *item = make(R"(Item { property string shown: Texts.get("shots", "第 {shot} / {total} 张", {shot: 2})
-                                       Component.onCompleted: Texts.table = {title: "Booth", raw: "raw"}
-                                       property string title: Texts.get("title", "照相亭")
-                                       property string raw: Texts.get("raw", "原文") })");
+TEST_F(ControlTest, TextsFillTheirPlaces) {
+    QQuickItem *item = make(R"(Item { property string shown: Texts.get("shots", {shot: 2})
+                                       property string title: Texts.get("title")
+                                       Component.onCompleted: Texts.table = {title: "Booth", shots: "第 {shot} / {total} 张"} })");
     EXPECT_EQ(item->property("shown"), "第 2 / {total} 张");
     EXPECT_EQ(item->property("title"), "Booth");
-    EXPECT_EQ(item->property("raw"), "原文");
+}
+
+TEST_F(ControlTest, KeysReachWhatFingersReach) {
+    QQuickItem *item = make(R"(Item { property string option; property int tab: -1; property int yes; property int no
+                                       OptionSelector { options: ["a", "b"]; value: "a"; onChosen: option => parent.option = option }
+                                       TabStrip { y: 50; tabs: ["一", "二"]; onChosen: index => parent.tab = index }
+                                       ConfirmDialog { objectName: "question"; onConfirmed: ++item.yes; onClosed: ++item.no }
+                                       id: item })");
+    addTypingHabits(view);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    const auto press = [this](Qt::Key key) { QTest::keyClick(&view, key); };
+    press(Qt::Key_Tab);
+    press(Qt::Key_Tab);
+    press(Qt::Key_Space);
+    EXPECT_EQ(item->property("option"), "b");
+    press(Qt::Key_Tab);
+    press(Qt::Key_Return);
+    EXPECT_EQ(item->property("tab"), 0);
+
+    auto *const question = item->findChild<QObject *>("question");
+    for (const auto &[key, yes, no] : {std::tuple(Qt::Key_Escape, 0, 1), std::tuple(Qt::Key_Return, 1, 2)}) {
+        QMetaObject::invokeMethod(question, "open");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return question->property("opened").toBool(); }));
+        press(key);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return item->property("no") == no; }));
+        EXPECT_EQ(item->property("yes"), yes);
+    }
 }
 
 TEST(ControlGallery, ShowsEveryControl) {
