@@ -32,9 +32,7 @@ public:
     // Any thread.
     void post(std::function<void()> work, double after = 0);
     template <class Work>
-    auto run(Work work) -> QCoro::Task<std::invoke_result_t<Work>>; // throws ICCancelled when it was dropped
-    template <class Work>
-    QCoro::Task<bool> tryRun(Work work);                                      // false: it was dropped
+    auto run(Work work) -> QCoro::Task<std::invoke_result_t<Work>>;           // throws ICCancelled when it was dropped
     void postAlways(SerialQueue::Work work) { queue_.post(std::move(work)); } // whatever became of the epoch
     void onGui(std::function<void()> work); // dropped as well, when the epoch is over by then
     void log(const QString &message) { log_.write(message, gate_->generation()); }
@@ -92,14 +90,4 @@ auto EosLink::run(Work work) -> QCoro::Task<std::invoke_result_t<Work>> {
         promise->finish();
     });
     co_return co_await result;
-}
-
-template <class Work>
-QCoro::Task<bool> EosLink::tryRun(Work work) {
-    try {
-        co_await run(work);
-    } catch (const ICCancelled &) {
-        co_return false;
-    }
-    co_return true;
 }

@@ -116,9 +116,7 @@ EosShutter::Photo EosShutter::shoot(EosShot &shot) {
     const auto atTheEnd = qScopeGuard([&] { end(undo); });
     link_.log("CAM_CAPTURE begin");
 
-    const auto destinations = session_.properties().options(CanonProperty::Destination);
-    const bool copiesOnCard = shot.wish.copyOnCard && destinations.contains(CanonDestination::CardAndComputer);
-    destination_ = copiesOnCard ? CanonDestination::CardAndComputer : CanonDestination::Computer;
+    chooseDestination(shot.wish.copyOnCard);
     if (shot.wish.stopsLiveView && undo.wasLive) {
         release();
         preview_.switchOff();
@@ -149,6 +147,19 @@ EosShutter::Photo EosShutter::shoot(EosShot &shot) {
                   .arg(size.height())
                   .arg(path));
     return {path, size, announced->shot.firedAt};
+}
+
+void EosShutter::chooseDestination(bool copyOnCard) {
+    destination_ = CanonDestination::Computer;
+    const auto offered = session_.properties().options(CanonProperty::Destination);
+    if (!copyOnCard || !mayCopyOnCard_ || !offered.contains(CanonDestination::CardAndComputer)) return;
+    try {
+        session_.directPhotosTo(CanonDestination::CardAndComputer);
+        destination_ = CanonDestination::CardAndComputer;
+    } catch (const Problem &problem) {
+        mayCopyOnCard_ = false;
+        link_.log("CAM_CAPTURE no copy on the card error=" + problem.logged());
+    }
 }
 
 // What is announced before the shutter fires belongs to an earlier shot. When that was given up a moment ago, its photo
@@ -190,6 +201,7 @@ void EosShutter::press(EosShot &shot, Undo &undo) {
     const auto pressed = link_.send(CanonOperation::PressShutter, {buttons, isSettled}, 10);
     if (pressed.code == PtpCode::DeviceBusy && mode == CanonFocusMode::OneShot && outcome == FocusOutcome::Pending)
         throw Problem("相机拒绝拍摄，本次未收到合焦确认；请将对焦区域对准光线充足、有文字或边缘的目标后重试");
+    if (!pressed.ok() && destination_ == CanonDestination::CardAndComputer) mayCopyOnCard_ = false;
     // Without an answer it may have fired all the same.
     if (pressed.ok() || (pressed.wasSent && pressed.code >= ICPtpCode::Stale)) owed.shutterFired();
     EosLink::require(pressed.code, "快门全按");

@@ -58,6 +58,7 @@ private:
 
     void prepare();
     bool isFocusing() const { return focus_.epoch == link_.epoch(); }
+    void chooseDestination(bool copyOnCard);
     void announceCapacity();
     bool chooseLiveFocus();
     void startFocus(bool usesLiveView);
@@ -73,6 +74,7 @@ private:
     const EosLiveState &live_;
     Focus focus_;
     quint32 destination_ = CanonDestination::Computer;
+    bool mayCopyOnCard_ = true;                  // until that has cost a photo: there may be no card
     std::optional<QSet<quint16>> operations_;    // of this body, once asked for
     std::optional<quint64> capacityAnnouncedIn_; // epoch
 };

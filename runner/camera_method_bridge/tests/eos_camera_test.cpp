@@ -145,8 +145,12 @@ TEST(EosCamera, LeavesACopyOnItsCardAndHasNoSecondOneForUs) {
     EXPECT_EQ(booth.photosTaken().size(), 4);
     EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
     EXPECT_EQ(booth.photosTaken().size(), 5);
+    booth.camera.addFault(readFakeEosScript("0x9128 skip 1 code 0x2002").first());
+    EXPECT_NE(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}}), "none") << "there is no card";
+    EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}}), "none");
+    EXPECT_EQ(booth.photosTaken().size(), 6) << "no copy any more";
     booth.end();
-    EXPECT_EQ(booth.photosOnDisk().size(), 3);
+    EXPECT_EQ(booth.photosOnDisk().size(), 4);
     EXPECT_EQ(booth.latePhotos.size(), 0);
 }
 
