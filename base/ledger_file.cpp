@@ -98,3 +98,12 @@ void LedgerLog::fold(const QByteArray &content) {
     lines_ = 0;
     file_ = stampOfFile();
 }
+
+void LedgerLog::fold(const QString &written, int lines) {
+    moveSynced(written, path_);
+    file_ = stampOfFile();
+    if (lines_ > lines) return;
+    require(::ftruncate(log_, 0) == 0 && ::fsync(log_) == 0, path_ + ".log");
+    read_ = 0;
+    lines_ = 0;
+}

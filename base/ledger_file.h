@@ -31,7 +31,10 @@ public:
     QList<QJsonObject> readNewLines();  // what was added since the last call
     void append(const QJsonObject &change);
     void fold(const QByteArray &content); // which is kept as PATH.bak too
-    void forget() { file_.reset(); }      // the file counts as replaced
+    // The file is written already, and has this many of the log's lines. With more of them the log stays: applied to
+    // the new file it gives the same.
+    void fold(const QString &written, int lines);
+    void forget() { file_.reset(); } // the file counts as replaced
 
     QString path() const { return path_; }
     int lines() const { return lines_; }
@@ -95,6 +98,43 @@ public:
         const LedgerLog::Lock lock(log_);
         refresh();
         if (log_.lines() > 0) log_.fold(form_.write(document_));
+    }
+
+    // The same for a large document, whose changes must not wait: only the first and the last step need the ledger, and
+    // they are short. If something changed meanwhile, it stays long until the next time.
+    class Folding {
+    public:
+        void write() const { // may run beside everything else
+            const QByteArray content = write_(document_);
+            replaceFile(path_ + ".bak", content); // with the log it is as good as the file
+            writeSynced(path_ + ".new", content);
+        }
+
+    private:
+        friend LedgerFile;
+        QString path_;
+        Document document_;
+        std::function<QByteArray(const Document &)> write_;
+        int lines_ = 0;
+    };
+    Folding startFolding() {
+        const LedgerLog::Lock lock(log_);
+        Folding folding;
+        folding.path_ = log_.path();
+        folding.document_ = refresh();
+        folding.write_ = form_.write;
+        folding.lines_ = log_.lines();
+        return folding;
+    }
+    void finishFolding(const Folding &folding) {
+        const LedgerLog::Lock lock(log_);
+        const QString written = folding.path_ + ".new";
+        if (log_.wasReplaced()) { // another process was faster
+            QFile::remove(written);
+            return;
+        }
+        refresh();
+        log_.fold(written, folding.lines_);
     }
 
 private:

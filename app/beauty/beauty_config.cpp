@@ -1,10 +1,9 @@
 #include "beauty/beauty_config.h"
 
-#include "base/problem.h"
+#include "base/stored_record.h"
 
 #include <algorithm>
 #include <cmath>
-#include <stdexcept>
 
 namespace {
 
@@ -61,39 +60,31 @@ const ConfigKey configKeys[] = {
 
 constexpr double least = 0.001; // smaller differences can't be seen
 
-bool isMissing(const QJsonValue &value) { return value.isUndefined() || value.isNull(); }
-
-void requireType(bool right, const char *key) {
-    if (!right) throw Problem(QString("美颜参数无效：") + key);
-}
-
 } // namespace
 
 QJsonObject toJson(const BeautyConfig &config) {
     QJsonObject portrait;
+    const RecordWriter writePortrait(portrait);
     for (const TuningKey &tuning : tuningKeys)
-        portrait[QLatin1String(tuning.key)] = config.portrait.*tuning.member;
+        writePortrait(tuning.key, config.portrait.*tuning.member);
     QJsonObject object{{"portrait", portrait}, {"keepMoles", config.keepMoles}};
+    const RecordWriter write(object);
     for (const ConfigKey &entry : configKeys)
-        object[QLatin1String(entry.key)] = config.*entry.member;
+        write(entry.key, config.*entry.member);
     return object;
 }
 
 BeautyConfig beautyConfigFromJson(const QJsonObject &object) {
     BeautyConfig config;
     const QJsonObject portrait = object["portrait"].toObject();
+    const RecordReader readPortrait(portrait, RecordReader::Forgiving);
     for (const TuningKey &tuning : tuningKeys)
-        config.portrait.*tuning.member = portrait[QLatin1String(tuning.key)].toDouble();
+        readPortrait(tuning.key, config.portrait.*tuning.member);
     config.portrait = limited(config.portrait);
-    for (const ConfigKey &entry : configKeys) {
-        const QJsonValue value = object[QLatin1String(entry.key)];
-        if (isMissing(value)) continue;
-        requireType(value.isDouble(), entry.key);
-        config.*entry.member = value.toDouble();
-    }
-    const QJsonValue moles = object["keepMoles"];
-    requireType(isMissing(moles) || moles.isBool(), "keepMoles");
-    config.keepMoles = moles.toBool(true);
+    const RecordReader read(object);
+    for (const ConfigKey &entry : configKeys)
+        read(entry.key, config.*entry.member);
+    read("keepMoles", config.keepMoles);
     return config;
 }
 

@@ -1,56 +1,35 @@
 #include "beauty/beauty_preset.h"
 
-#include "base/problem.h"
-
-#include <stdexcept>
+#include "base/stored_record.h"
 
 namespace {
 
-void requireType(bool right) {
-    if (!right) throw Problem("预设数据无效");
-}
-
-bool isMissing(const QJsonValue &value) { return value.isUndefined() || value.isNull(); }
-
-QString textOr(const QJsonValue &value, const QString &fallback) {
-    requireType(isMissing(value) || value.isString());
-    return value.toString(fallback);
-}
-
-bool flag(const QJsonValue &value) {
-    requireType(isMissing(value) || value.isBool());
-    return value.toBool();
+template <class Preset, class Visitor>
+void eachField(Preset &preset, Visitor &&visit) {
+    visit("name", preset.name);
+    visit("isSystem", preset.isSystem);
+    visit("filterId", preset.filterId);
+    visit("filterIntensity", preset.filterIntensity);
+    visit("autoBeauty", preset.autoBeauty);
+    visit("autoFilter", preset.autoFilter);
 }
 
 } // namespace
 
 QJsonObject toJson(const BeautyPreset &preset) {
-    QJsonObject object{{"id", preset.id},
-                       {"name", preset.name},
-                       {"isSystem", preset.isSystem},
-                       {"beauty", toJson(preset.beauty)},
-                       {"filterId", preset.filterId},
-                       {"filterIntensity", preset.filterIntensity},
-                       {"autoBeauty", preset.autoBeauty},
-                       {"autoFilter", preset.autoFilter}};
+    QJsonObject object{{"id", preset.id}, {"beauty", toJson(preset.beauty)}};
+    eachField(preset, RecordWriter(object));
     if (preset.filmEffects) object["filmEffects"] = toJson(*preset.filmEffects);
     return object;
 }
 
 BeautyPreset beautyPresetFromJson(const QJsonObject &object) {
-    BeautyPreset preset;
-    requireType(object["id"].isString());
-    preset.id = object["id"].toString();
-    preset.name = textOr(object["name"], preset.name);
-    preset.filterId = textOr(object["filterId"], preset.filterId);
-    preset.isSystem = flag(object["isSystem"]);
-    preset.autoBeauty = flag(object["autoBeauty"]);
-    preset.autoFilter = flag(object["autoFilter"]);
-    requireType(isMissing(object["beauty"]) || object["beauty"].isObject());
-    preset.beauty = beautyConfigFromJson(object["beauty"].toObject());
-    requireType(isMissing(object["filterIntensity"]) || object["filterIntensity"].isDouble());
-    preset.filterIntensity = object["filterIntensity"].toDouble(preset.filterIntensity);
-    if (object["filmEffects"].isObject()) preset.filmEffects = filmEffectsFromJson(object["filmEffects"].toObject());
+    const QJsonValue id = object["id"], beauty = object["beauty"], film = object["filmEffects"];
+    const bool hasBeauty = !beauty.isUndefined() && !beauty.isNull();
+    if (!id.isString() || (hasBeauty && !beauty.isObject())) throw Problem("预设数据无效");
+    BeautyPreset preset{.id = id.toString(), .beauty = beautyConfigFromJson(beauty.toObject())};
+    eachField(preset, RecordReader(object));
+    if (film.isObject()) preset.filmEffects = filmEffectsFromJson(film.toObject());
     return preset;
 }
 

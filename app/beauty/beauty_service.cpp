@@ -2,58 +2,6 @@
 
 #include "base/worker.h"
 
-#include <QBuffer>
-#include <QElapsedTimer>
-
-using namespace std::chrono_literals;
-
-namespace {
-
-QByteArray blankJpeg() {
-    QByteArray jpeg;
-    QBuffer buffer(&jpeg);
-    QImage blank(8, 8, QImage::Format_RGB32);
-    blank.fill(Qt::white);
-    blank.save(&buffer, "JPG", 60);
-    return jpeg;
-}
-
-// What support asks for when a guest's photo looks wrong.
-void log(const EngineRunParams &params, const EngineContext::Photo &photo, qsizetype input, qint64 ms) {
-    const auto note = [](const QString &line) { qInfo().noquote() << "[BeautyService]" << line; };
-    const auto strength = [](float value) { return QString::number(value, 'f', 2); };
-    const auto &[underEye, blemishes, smileLines, keepMoles] = params.skinDetails;
-    note(QStringLiteral("✅ 原生成片(%1px)引擎: %2ms, 输入=%3B 输出=%4B 脸=%5")
-             .arg(params.block.max_side)
-             .arg(ms)
-             .arg(input)
-             .arg(photo.jpeg.size())
-             .arg(photo.faces) +
-         " 磨皮=" + strength(params.block.smoothing) + " 美白=" + strength(params.block.whitening) +
-         " 润肤=" + strength(underEye) + " 祛痘=" + strength(blemishes) + " 柔皱=" + strength(smileLines) +
-         " 留痣=" + (keepMoles > 0 ? "true" : "false") + " 瘦脸=" + strength(params.block.face_slim) +
-         " 大眼=" + strength(params.block.eye_enlarge));
-    if (photo.faces == 0) {
-        note("⚠️ "
-             "成片未检出人脸：真实人脸关键点未通过校验，瘦脸/磨皮/大眼等脸相关效果跳过；全局调色仍按设置执行");
-    }
-}
-
-} // namespace
-
-QCoro::Task<std::shared_ptr<const EngineBinding>> BeautyService::engine() {
-    if (!loading_) loading_.emplace(async::inWorker(&EngineBinding::load));
-    const QFuture<std::shared_ptr<const EngineBinding>> loading = loading_->future();
-    co_return co_await loading;
-}
-
-QCoro::Task<EngineWorker *> BeautyService::worker() {
-    auto loading = engine();
-    const auto loaded = co_await loading;
-    if (!worker_) worker_ = std::make_unique<EngineWorker>(loaded, 0, 45s);
-    co_return worker_.get();
-}
-
 QCoro::Task<bool> BeautyService::isReady() {
     try {
         auto loading = engine();
@@ -65,29 +13,18 @@ QCoro::Task<bool> BeautyService::isReady() {
     }
 }
 
-QCoro::Task<QByteArray> BeautyService::processImage(BeautyConfig config, QByteArray jpeg) {
-    if (!hasBeauty(config)) co_return jpeg;
-    QElapsedTimer time;
-    time.start();
-    auto ready = worker();
-    EngineWorker *worker = co_await ready;
-    const EngineRunParams params = configToParams(config, false, fullSide);
-    auto run = worker->retouch(jpeg, params);
-    const EngineContext::Photo photo = co_await run;
-    log(params, photo, jpeg.size(), time.elapsed());
-    co_return photo.jpeg;
-}
-
-QCoro::Task<> BeautyService::warmUp() {
-    try {
-        auto ready = worker();
-        EngineWorker *worker = co_await ready;
-        auto run = worker->retouch(blankJpeg(), configToParams({.neutralGraySmoothing = 0.01}, false, fullSide));
-        co_await run;
-        qInfo("[BeautyService] ✅ 成片美颜 worker 预热完成（%dpx 档）", fullSide);
-    } catch (const std::exception &error) {
-        qWarning().noquote()
-            << "[BeautyService] ⚠️ 成片美颜 worker 预热失败（忽略，不影响主流程）:"
-            << error.what();
+QCoro::Task<QByteArray> BeautyService::processImage(PhotoLook look, QByteArray jpeg) {
+    if (!look.changesPhotos()) co_return jpeg;
+    std::exception_ptr problem; // the engine's: the others only stand in for it
+    for (size_t i = 0; i < processors_.size(); ++i) {
+        try {
+            auto processing = processors_[i]->process(look, jpeg);
+            const QByteArray photo = co_await processing;
+            co_return photo;
+        } catch (const std::exception &error) {
+            if (!problem) problem = std::current_exception();
+            if (i + 1 < processors_.size()) qWarning().noquote() << "[BeautyService] 改用备用处理:" << error.what();
+        }
     }
+    std::rethrow_exception(problem);
 }

@@ -1,29 +1,27 @@
 #pragma once
 
-#include "beauty/engine_worker.h"
+#include "beauty/engine_processor.h"
 
-// Retouches whole photos in the engine, beside the screens. It never loses one: whoever calls it keeps the original and
-// goes on with it when this fails.
+// Gives whole photos their look, beside the screens. It never loses one: whoever calls it keeps the original and goes
+// on with it when this fails.
 class BeautyService {
 public:
-    static constexpr int fullSide = 4096;
+    BeautyService() = default;
+    Q_DISABLE_COPY_MOVE(BeautyService)
 
     // Whether faces can be found and retouched at all: the library and its model are installed.
     QCoro::Task<bool> isReady();
 
-    // The same bytes when the config changes nothing; throws with the reason when the engine can't do it.
-    QCoro::Task<QByteArray> processImage(BeautyConfig config, QByteArray jpeg);
+    // The same bytes when the look changes nothing; throws with the engine's reason when no processor can do it.
+    QCoro::Task<QByteArray> processImage(PhotoLook look, QByteArray jpeg);
 
-    // Takes the time that the first run needs, before anybody waits. Failures are only logged.
-    QCoro::Task<> warmUp();
+    // One more that stands in when those before it fail.
+    void add(PhotoProcessor &next) { processors_.push_back(&next); }
 
-    // The library; everybody shares one loading, and a failed one stays failed.
-    QCoro::Task<std::shared_ptr<const EngineBinding>> engine();
+    QCoro::Task<> warmUp() { return engine_.warmUp(); }
+    QCoro::Task<std::shared_ptr<const EngineBinding>> engine() { return engine_.engine(); }
 
 private:
-    QCoro::Task<EngineWorker *> worker();
-
-    using Loading = async::Shared<std::shared_ptr<const EngineBinding>>;
-    std::optional<Loading> loading_;
-    std::unique_ptr<EngineWorker> worker_;
+    EngineProcessor engine_;
+    std::vector<PhotoProcessor *> processors_{&engine_};
 };

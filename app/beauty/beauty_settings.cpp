@@ -87,26 +87,59 @@ BeautyChoices readChoices(const PreferencesStore &store) {
 
 } // namespace
 
+BeautySettings::BeautySettings(PreferencesStore &store) : store_(&store) {
+    rest_.setSingleShot(true);
+    rest_.setInterval(500);
+    connect(&rest_, &QTimer::timeout, this, [this] { async::detach(this, saveAdjusted(), [](const Problem &) {}); });
+}
+
+BeautySettings::BeautySettings(BeautyChoices choices) : choices_(std::move(choices)) {}
+
 QCoro::Task<> BeautySettings::load() {
-    co_await store_.load();
-    choices_ = readChoices(store_);
+    co_await store_->load();
+    choices_ = stored_ = readChoices(*store_);
     emit changed();
 }
 
-QCoro::Task<bool> BeautySettings::change(std::function<void(BeautyChoices &)> edit) {
+QCoro::Task<bool> BeautySettings::change(Edit edit) {
     return changes_.run([this, edit] { return changeNow(edit); });
 }
 
-QCoro::Task<bool> BeautySettings::changeNow(std::function<void(BeautyChoices &)> edit) {
+QCoro::Task<bool> BeautySettings::changeNow(Edit edit) {
     BeautyChoices after = choices_;
     edit(after);
-    const PreferencesStore::Changes before = toPreferences(choices_);
-    PreferencesStore::Changes changes = toPreferences(after);
+    auto writing = write(after);
+    const bool saved = co_await writing;
+    if (saved) edit(choices_); // a slider may have moved meanwhile
+    emit changed();            // after a failure as well: the page still shows what was asked for
+    co_return saved;
+}
+
+void BeautySettings::adjust(const Edit &edit) {
+    edit(choices_);
+    if (store_) rest_.start();
+    emit changed();
+}
+
+QCoro::Task<> BeautySettings::saveAdjusted() {
+    rest_.stop();
+    return changes_.run([this] { return saveAdjustedNow(); });
+}
+
+QCoro::Task<> BeautySettings::saveAdjustedNow() {
+    auto writing = write(choices_);
+    const bool saved = co_await writing;
+    if (!saved) report("美颜参数落盘失败，下次修改时再保存"); // until then it is used all the same
+}
+
+QCoro::Task<bool> BeautySettings::write(BeautyChoices choices) {
+    if (!store_) co_return true;
+    const PreferencesStore::Changes before = toPreferences(stored_);
+    PreferencesStore::Changes changes = toPreferences(choices);
     changes.removeIf([&](const auto &change) { return before[change.key()] == change.value(); });
     if (changes.isEmpty()) co_return true;
-    const bool saved = co_await store_.writeAll(changes);
-    if (saved) choices_ = after;
-    emit changed(); // after a failure as well: the page still shows what was asked for
+    const bool saved = co_await store_->writeAll(changes);
+    if (saved) stored_ = choices;
     co_return saved;
 }
 

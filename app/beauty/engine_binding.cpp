@@ -10,6 +10,7 @@ namespace {
 constexpr qsizetype mostInput = 64 << 20;
 constexpr int mostOutput = 256 << 20;
 constexpr int mostFrameSide = 2048;
+constexpr int tableQuality = 92; // of photos with a colour table; the engine has its own for the others
 
 void require(bool right, const QString &problem) {
     if (!right) throw std::runtime_error(problem.toStdString());
@@ -22,7 +23,7 @@ QString messageOf(const BeautyResult &result) {
 
 } // namespace
 
-EngineBinding::EngineBinding() : library_("libglowcore.so", "QINGLAN_GLOWCORE_LIBRARY") {
+EngineBinding::EngineBinding() : library_(openGlowcore()) {
     require(library_.isOpen(), QString::fromStdString(library_.problem()));
     decltype(&::beauty_abi_version) abi = nullptr;
     decltype(&::beauty_params_size) paramsSize = nullptr;
@@ -42,6 +43,7 @@ EngineBinding::EngineBinding() : library_("libglowcore.so", "QINGLAN_GLOWCORE_LI
     bind(beauty_context_destroy, "beauty_context_destroy");
     bind(beauty_free_buffer, "beauty_free_buffer");
     bind(beauty_context_capture_process, "beauty_context_capture_process");
+    bind(beauty_context_capture_lut_process, "beauty_context_capture_lut_process");
     bind(beauty_context_preview_jpeg_process, "beauty_context_preview_jpeg_process");
     bind(beauty_context_set_geometry, "beauty_context_set_geometry");
     bind(beauty_context_set_skin_details, "beauty_context_set_skin_details");
@@ -89,8 +91,14 @@ EngineContext::Photo EngineContext::retouch(const QByteArray &jpeg, const Engine
     BeautyResult result{};
     uint8_t *output = nullptr;
     int32_t length = 0;
-    engine_->beauty_context_capture_process(handle_, reinterpret_cast<const uint8_t *>(jpeg.constData()),
-                                            int32_t(jpeg.size()), &output, &length, &params.block, &result);
+    const auto *input = reinterpret_cast<const uint8_t *>(jpeg.constData());
+    const int32_t inputLength = int32_t(jpeg.size());
+    if (params.colorTable.isEmpty())
+        engine_->beauty_context_capture_process(handle_, input, inputLength, &output, &length, &params.block, &result);
+    else
+        engine_->beauty_context_capture_lut_process(handle_, input, inputLength, &output, &length, &params.block,
+                                                    &result, params.colorTable.constData(),
+                                                    uint32_t(params.colorTable.size()), tableQuality);
     const std::unique_ptr<uint8_t, decltype(engine_->beauty_free_buffer)> owner(output, engine_->beauty_free_buffer);
     require(result.ok == 1 && output && length > 0 && length <= mostOutput, messageOf(result));
     return {QByteArray(reinterpret_cast<const char *>(output), length), result.face_count};

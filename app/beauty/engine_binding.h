@@ -21,6 +21,7 @@ public:
     decltype(&::beauty_context_destroy) beauty_context_destroy = nullptr;
     decltype(&::beauty_free_buffer) beauty_free_buffer = nullptr;
     decltype(&::beauty_context_capture_process) beauty_context_capture_process = nullptr;
+    decltype(&::beauty_context_capture_lut_process) beauty_context_capture_lut_process = nullptr;
     decltype(&::beauty_context_preview_jpeg_process) beauty_context_preview_jpeg_process = nullptr;
     decltype(&::beauty_context_set_geometry) beauty_context_set_geometry = nullptr;
     decltype(&::beauty_context_set_skin_details) beauty_context_set_skin_details = nullptr;

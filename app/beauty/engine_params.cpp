@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
-EngineRunParams configToParams(const BeautyConfig &config, bool reuseFaces, int maxSide) {
+namespace {
+
+EngineRunParams configToParams(const BeautyConfig &config, const ColorMatrix &matrix, bool reuseFaces, int maxSide) {
     const auto within = [](double least, double value, double most) { return float(std::clamp(value, least, most)); };
     EngineRunParams params;
 
@@ -25,8 +27,8 @@ EngineRunParams configToParams(const BeautyConfig &config, bool reuseFaces, int 
     block.contrast = float(config.imageContrast);
     block.saturation = float(config.imageSaturation);
     block.warmth = float(config.imageWarmth);
-    for (int diagonal : {0, 6, 12, 18})
-        block.color_matrix[diagonal] = 1;
+    std::copy(matrix.begin(), matrix.end(), block.color_matrix);
+    block.filter_strength = differsFromIdentity(matrix) ? 1 : 0;
     block.live_preview = reuseFaces ? 1 : 0;
     block.skin_detail = within(0, config.highLowSmoothing, 1);
     block.max_side = maxSide;
@@ -42,8 +44,41 @@ EngineRunParams configToParams(const BeautyConfig &config, bool reuseFaces, int 
     return params;
 }
 
-EngineRunParams liveParams(BeautyConfig config, int maxSide) {
+// The engine has grain only beside a table, so that of a filter goes there as well: fine, and at its strongest a tenth
+// of the brightness.
+ColorTable photoTable(const PhotoLook &look) {
+    ColorTable table = look.hasTable() ? *look.table : ColorTable();
+    FilmEffects &film = table.filmEffects;
+    if (film.grain == 0) film.grainSize = 0.6;
+    film.grain = std::clamp(film.grain + 0.06 * look.grain, 0.0, 0.15);
+    return table;
+}
+
+QList<float> packed(const ColorTable &table) {
+    const FilmEffects &film = table.filmEffects;
+    QList<float> floats{float(table.size), float(table.shaper.size() / 3), float(std::clamp(table.strength, 0.0, 1.0)),
+                        table.shaperMin, table.shaperMax};
+    for (const auto &domain : {table.domainMin, table.domainMax})
+        for (float value : domain)
+            floats << value;
+    for (double value : {film.grain, film.grainSize, film.halation, film.halationThreshold, film.tintRed,
+                         film.tintGreen, film.tintBlue, film.monochrome ? 1.0 : 0.0, film.vignette})
+        floats << float(value);
+    return floats + table.values + table.shaper;
+}
+
+} // namespace
+
+EngineRunParams photoParams(const PhotoLook &look, int maxSide) {
+    EngineRunParams params =
+        configToParams(look.retouch, look.hasTable() ? identityMatrix : look.matrix, false, maxSide);
+    if (look.hasTable() || look.grain > 0.01) params.colorTable = packed(photoTable(look));
+    return params;
+}
+
+EngineRunParams liveParams(const PhotoLook &look, int maxSide) {
+    BeautyConfig config = look.retouch;
     config.neckSlim = 0.5;
     config.portrait.height = 0;
-    return configToParams(config, true, maxSide);
+    return configToParams(config, look.matrix, true, maxSide);
 }

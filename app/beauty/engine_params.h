@@ -1,6 +1,6 @@
 #pragma once
 
-#include "beauty/beauty_config.h"
+#include "beauty/photo_look.h"
 #include "engine/glowcore.h"
 
 #include <array>
@@ -10,10 +10,12 @@ struct EngineRunParams {
     BeautyParams block{};
     std::array<float, 4> skinDetails{}; // under-eye, blemishes, smile lines, keep moles
     std::array<float, 11> geometry{};   // in the engine's order
+    QList<float> colorTable;            // as the engine reads it; empty: none
 };
 
-// `reuseFaces` lets the engine take the faces of the frame before; `maxSide` is the longest side to work at.
-EngineRunParams configToParams(const BeautyConfig &config, bool reuseFaces, int maxSide);
+// For finished photos. `maxSide` is the longest side to work at.
+EngineRunParams photoParams(const PhotoLook &look, int maxSide);
 
-// For live frames: they never slim the neck nor lengthen the body, which would make the picture swim.
-EngineRunParams liveParams(BeautyConfig config, int maxSide);
+// For live frames, which may reuse the faces of the frame before. They never slim the neck nor lengthen the body, which
+// would make the picture swim, and a film shows by its matrix.
+EngineRunParams liveParams(const PhotoLook &look, int maxSide);

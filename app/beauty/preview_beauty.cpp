@@ -14,11 +14,11 @@ PreviewBeauty::PreviewBeauty(BeautyService &beauty, std::chrono::milliseconds li
     clock_.start();
 }
 
-QCoro::Task<QImage> PreviewBeauty::request(QByteArray jpeg, BeautyConfig config, QString source) {
-    if (running_ || isBusy() || !hasBeauty(config)) co_return QImage();
+QCoro::Task<QImage> PreviewBeauty::request(QByteArray jpeg, PhotoLook look, QString source) {
+    if (running_ || isBusy() || !look.changesPhotos()) co_return QImage();
     running_ = true;
     try {
-        auto limited = async::withTimeout(run(jpeg, config, source), limit_);
+        auto limited = async::withTimeout(run(jpeg, look, source), limit_);
         co_return co_await limited;
     } catch (const async::TimedOut &) {
         late_ = running_;
@@ -30,7 +30,7 @@ QCoro::Task<QImage> PreviewBeauty::request(QByteArray jpeg, BeautyConfig config,
     co_return QImage();
 }
 
-QCoro::Task<QImage> PreviewBeauty::run(QByteArray jpeg, BeautyConfig config, QString source) {
+QCoro::Task<QImage> PreviewBeauty::run(QByteArray jpeg, PhotoLook look, QString source) {
     const auto end = qScopeGuard([this] { running_ = late_ = false; });
     const PreviewPace::Time started = now();
     if (!worker_) {
@@ -38,7 +38,7 @@ QCoro::Task<QImage> PreviewBeauty::run(QByteArray jpeg, BeautyConfig config, QSt
         const auto engine = co_await loading;
         worker_ = std::make_unique<EngineWorker>(engine, 4, std::nullopt);
     }
-    auto job = worker_->retouchFrame(jpeg, liveParams(config, pace_.side()), source);
+    auto job = worker_->retouchFrame(jpeg, liveParams(look, pace_.side()), source);
     const EngineContext::Frame frame = co_await job;
     if (!late_) log(pace_.succeeded(started, now(), frame.faces));
     co_return frame.picture;

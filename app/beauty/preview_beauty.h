@@ -12,7 +12,7 @@ public:
     explicit PreviewBeauty(BeautyService &beauty, std::chrono::milliseconds limit = std::chrono::seconds(2));
 
     // Null when there is nothing to do, the engine is busy, or it failed. `source` names the stream of frames.
-    QCoro::Task<QImage> request(QByteArray jpeg, BeautyConfig config, QString source);
+    QCoro::Task<QImage> request(QByteArray jpeg, PhotoLook look, QString source);
 
     // Not worth asking for a while.
     bool isBusy() const { return late_ || pace_.isPaused(now()); }
@@ -20,7 +20,7 @@ public:
     void stop(); // gives the engine's memory back
 
 private:
-    QCoro::Task<QImage> run(QByteArray jpeg, BeautyConfig config, QString source);
+    QCoro::Task<QImage> run(QByteArray jpeg, PhotoLook look, QString source);
     PreviewPace::Time now() const { return PreviewPace::Time(clock_.elapsed()); }
 
     BeautyService &beauty_;

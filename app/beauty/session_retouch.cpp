@@ -2,12 +2,6 @@
 
 #include <QScopeGuard>
 
-using namespace std::chrono_literals;
-
-bool SessionRetouch::isWanted() const {
-    return settings_.choices().autoBeauty && hasBeauty(settings_.choices().config);
-}
-
 void SessionRetouch::logSkipped() const {
     const BeautyChoices &choices = settings_.choices();
     const auto word = [](bool yes) { return yes ? "true" : "false"; };
@@ -15,20 +9,21 @@ void SessionRetouch::logSkipped() const {
           word(hasBeauty(choices.config)), word(choices.autoFilter), qUtf8Printable(choices.filterId));
 }
 
-QCoro::Task<QByteArray> SessionRetouch::retouch(QByteArray jpeg) {
+QCoro::Task<QByteArray> SessionRetouch::retouch(PhotoLook look, QByteArray jpeg) {
     ++running_;
     const auto end = qScopeGuard([this] { --running_; });
     try {
-        auto limited = async::withTimeout(beauty_.processImage(settings_.choices().config, jpeg), 15s);
+        auto limited = async::withTimeout(beauty_.processImage(look, jpeg), limit_);
         co_return co_await limited;
     } catch (const async::TimedOut &) {
-        qWarning("[SessionFlow] ⚠️ 完整美颜超时(15s)，保留原图");
+        qWarning("[SessionFlow] ⚠️ 完整美颜超时(%llds)，保留原图",
+                 qint64(limit_ / std::chrono::seconds(1)));
     } catch (const std::exception &error) {
         qWarning().noquote() << "[SessionFlow] 完整美颜失败:" << error.what() << "→ 保留原图";
     }
     co_return jpeg;
 }
 
-void SessionRetouch::warm() {
-    if (isWanted() && !isRunning()) async::detach(this, beauty_.warmUp(), [](const Problem &) {});
+void SessionRetouch::warm(const PhotoLook &look) {
+    if (look.changesPhotos() && !isRunning()) async::detach(this, beauty_.warmUp(), [](const Problem &) {});
 }

@@ -12,33 +12,26 @@ Rectangle {
     clip: true
 
     Loader {
-        anchors.fill: parent
-        active: card.model.showsPicture
-        sourceComponent: card.model.pictureFromRunner ? fromRunner : live
-    }
-    LiveHint {
-        visible: !card.model.showsPicture
-        icon: "camera"
-        title: card.model.hint
-    }
-
-    Component {
         id: live
 
-        LiveCameraView {
+        anchors.fill: parent
+        active: card.model.pictureId !== ""
+
+        sourceComponent: LiveCameraView {
             objectName: "testPicture"
             cameras: card.model.cameras
-            cameraId: card.model.currentId
+            cameraId: card.model.pictureId
             fit: Image.PreserveAspectFit
         }
     }
-    Component {
-        id: fromRunner
-
-        Item {
-            id: place
-
-            Component.onCompleted: card.model.cameras.placeRunnerPreview(place)
-        }
+    Binding {
+        target: card.model
+        property: "hasPicture"
+        value: (live.item as LiveCameraView)?.hasPicture ?? false
+    }
+    LiveHint {
+        visible: !live.active
+        icon: "camera"
+        title: card.model.hint
     }
 }

@@ -93,15 +93,15 @@ ColumnLayout {
             clip: true
             model: report.model.log
             delegate: Text {
-                required property string modelData
+                required property var modelData
 
                 width: ListView.view.width
-                text: modelData
+                text: modelData.text
                 textFormat: Text.PlainText
                 font.family: "monospace"
                 font.pixelSize: 11
                 wrapMode: Text.WrapAnywhere
-                color: modelData.includes("[错误]") ? Theme.danger : Theme.textSecondary
+                color: modelData.isProblem ? Theme.danger : Theme.textSecondary
             }
         }
     }

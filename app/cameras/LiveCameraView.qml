@@ -13,6 +13,7 @@ PreviewFitter {
     readonly property bool fills: contentFit === Image.PreserveAspectCrop
     readonly property point flip: !mirrored ? Qt.point(1, 1) : quarterTurns % 2 ? Qt.point(1, -1) : Qt.point(-1, 1)
     readonly property var shown: loader.item
+    readonly property bool hasPicture: shown?.hasPicture ?? false
     readonly property rect pictureRect: shown?.pictureRect ?? Qt.rect(0, 0, 0, 0) // within the turned content
 
     scaleMode: cameras.scaleMode

@@ -11,6 +11,7 @@ Rectangle {
     property bool fills: true
     property alias flip: box.flip
     readonly property rect pictureRect: box.pictureRect
+    readonly property bool hasPicture: !box.picture.empty
 
     color: "#111111"
 

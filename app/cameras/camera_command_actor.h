@@ -1,35 +1,38 @@
 #pragma once
 
 #include "base/chain.h"
-#include "cameras/camera_host.h"
+#include "base/single_flight.h"
+#include "cameras/core/camera_driver.h"
 #include "cameras/core/host_lease.h"
 
-struct CameraTimeouts {
-    std::chrono::milliseconds open{8000}, close{5000}, previewStart{8000}, previewStop{5000}, prepare{15000},
-        capture{45000}, rebuild{10000}, retry{500};
-};
+#include <QTimer>
 
 // All commands to one camera, strictly one after another. A command that takes too long fails for its caller at once,
 // but the next one waits until the camera is done with it. Each connection has an epoch, and whatever an older one
-// answers is refused. A lost or silent camera is connected anew.
+// answers is refused; a photo among it comes out as the driver's late one. A lost or silent camera is connected anew.
 class CameraCommandActor : public QObject {
     Q_OBJECT
 
 public:
-    CameraCommandActor(QString deviceKey, std::unique_ptr<CameraHost> host, HostLease &leases,
-                       CameraTimeouts timeouts = {});
+    using Work = std::function<QCoro::Task<>()>;
+
+    CameraCommandActor(QString deviceKey, CameraDriver &driver, HostLease &leases);
 
     const QString &deviceKey() const { return deviceKey_; }
     camera::LinkState state() const { return state_; }
     const QString &lastError() const { return lastError_; } // for the operator
 
+    void setListed(const CameraDescriptor *camera); // as the list of cameras shows it now; null: it is not there
+
     QCoro::Task<> ensureConnected();
-    QCoro::Task<> startPreview(); // ends with the first picture
-    QCoro::Task<> stopPreview();
     QCoro::Task<> prepareCapture();
 
     // Two presses without an id, or with the same one, get the same photo.
-    QCoro::Task<QByteArray> capture(QString triggerId = {});
+    QCoro::Task<QByteArray> capture(QString shotId = {});
+
+    // Whatever else the camera shall do with nothing in between, such as writing a parameter, a test shot and reading
+    // again, by its driver's functions: the device page and the calibration take their turn here.
+    QCoro::Task<> perform(QString name, std::chrono::milliseconds limit, Work work);
 
     // Builds the connection anew, in three attempts.
     QCoro::Task<> recover();
@@ -58,51 +61,41 @@ private:
     // The operations
     QCoro::Task<> openSession();
     QCoro::Task<> openNow(CommandContext context);
-    QCoro::Task<QByteArray> startPreviewNow(CommandContext context, int preview);
-    QCoro::Task<QByteArray> stopPreviewNow(CommandContext context);
-    QCoro::Task<QByteArray> captureNow(CommandContext context, bool hadPreview);
-    QCoro::Task<> restorePreview();
-    void endPreview();
-    void previewEnded(const QString &problem);
-    void settleFirstFrame(const std::exception_ptr &problem = {});
+    QCoro::Task<> warmUp();
+    QCoro::Task<QByteArray> captureNow(CommandContext context);
 
     QCoro::Task<> recoverNow();
     QCoro::Task<> beginRecovery();
     QCoro::Task<> closeOldSession(CommandContext old);
     QCoro::Task<> followLoss();
-    void onLost(const CameraError &error);
-    void reconnectWhenPresent();
-    QCoro::Task<> reconnect();
+    void onLost();
+    void welcomeBack();
     std::chrono::milliseconds pauseAfter(int attempt) const;
     void logRecovery(const QString &result, const QString &extra = {}) const;
 
     void setState(camera::LinkState state);
     void checkEpoch(const CommandContext &context, const QString &command) const;
+    void requireConnected(const QString &operation) const;
     CommandContext newContext() const;
-    CameraError refusal(const QString &operation) const;
     QString owner() const { return "actor:" + deviceKey_; }
 
     const QString deviceKey_;
-    const std::unique_ptr<CameraHost> host_;
+    CameraDriver &driver_;
     HostLease &leases_;
-    const CameraTimeouts timeouts_;
+
+    bool isListed_ = false;
+    QString body_;     // the same on all roads to this camera; empty: unknown
+    QString leaseKey_; // under which it is held now
 
     camera::LinkState state_ = camera::LinkState::disconnected;
     QString lastError_;
     int epoch_ = 0;
     std::optional<CameraConnection> connection_;
     async::Chain queue_;
-    SingleFlight<void> connecting_, recovering_, startingPreview_;
+    SingleFlight<void> connecting_, recovering_;
     SingleFlight<QByteArray> shot_;
     QString shotId_;
+    bool shotIsOverdue_ = false; // its caller has gone, but the camera still works on it
 
-    std::unique_ptr<LiveFrames> frames_;
-    int preview_ = 0; // raised at each start and end of the live view
-    std::shared_ptr<QPromise<void>> firstFrame_;
-
-    // After the camera left: it is connected again as soon as it is back.
-    bool awaitsDevice_ = false;
-    bool restoresPreview_ = false;
-    int attempts_ = 0;
-    QTimer retry_;
+    bool awaitsDevice_ = false; // it left the cable
 };

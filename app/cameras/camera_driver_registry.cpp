@@ -22,6 +22,9 @@ QCoro::Task<CameraList> CameraDriverRegistry::listDriver(CameraDriver *driver, b
         co_await settling;
     }
     if (!listing.running.isRunning()) listing.forced = force;
-    auto cameras = listing.running.run([driver, force] { return force ? driver->discover() : driver->listDevices(); });
+    auto cameras = listing.running.run([driver, force] {
+        auto answer = force ? driver->discover() : driver->listDevices();
+        return async::withTimeout(std::move(answer), driver->timeouts().listing);
+    });
     co_return co_await cameras;
 }

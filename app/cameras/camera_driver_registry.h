@@ -10,11 +10,10 @@ class CameraDriverRegistry : public QObject {
 public:
     void add(CameraDriver &driver);
     const std::vector<CameraDriver *> &drivers() const { return drivers_; }
+    CameraDriver *driverFor(const QString &deviceKey) const; // null: no driver knows such a camera
 
-    // None for the runner's own cameras.
-    CameraDriver *driverFor(const QString &deviceKey) const;
-
-    // Forced: waits for a running listing, then lets the driver look anew.
+    // Ends by itself, with a problem when the driver takes longer than it may. Forced: waits for a running listing,
+    // then lets the driver look anew.
     QCoro::Task<CameraList> listDriver(CameraDriver *driver, bool force = false);
 
 signals:

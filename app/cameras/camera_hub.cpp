@@ -4,14 +4,19 @@ using namespace camera;
 
 CameraHub::CameraHub(CameraService &service, HostLease &leases, CameraConfigStore &config)
     : service_(service), leases_(leases), config_(config) {
+    connect(&service_, &CameraService::devicesChanged, this, &CameraHub::updateActors);
     connect(&service_, &CameraService::devicesChanged, this, &CameraHub::devicesChanged);
-    connect(&service_, &CameraService::stageChanged, this, &CameraHub::statusChanged);
+    const auto listen = [this](CameraDriver *driver) {
+        connect(driver, &CameraDriver::photoCameLate, this, &CameraHub::photoCameLate);
+    };
+    connect(&service_.registry(), &CameraDriverRegistry::driverAdded, this, listen);
+    std::ranges::for_each(service_.registry().drivers(), listen);
 }
 
 CameraDevice *CameraHub::deviceFor(const CameraDescriptor &camera) {
     auto &device = devices_[camera.id];
     if (device)
-        device->setStatus(camera.status);
+        device->setDescriptor(camera);
     else
         device = std::make_unique<CameraDevice>(camera);
     return device.get();
@@ -31,10 +36,13 @@ QCoro::Task<std::vector<CameraDevice *>> CameraHub::listDevices() {
 }
 
 CameraCommandActor &CameraHub::actorFor(const QString &deviceKey) {
-    auto &actor = actors_[deviceKey];
-    if (actor) return *actor;
-    actor = std::make_unique<CameraCommandActor>(deviceKey, std::make_unique<ServiceCameraHost>(deviceKey, service_),
-                                                 leases_);
+    if (const auto known = actors_.find(deviceKey); known != actors_.end()) return *known->second;
+    CameraDriver *driver = service_.driverFor(deviceKey);
+    if (!driver)
+        throw CameraError("CONNECT_FAILED", ErrorKind::protocol, "open", false, "找不到这台相机",
+                          "相机连接失败: " + deviceKey);
+    auto &actor = actors_[deviceKey] = std::make_unique<CameraCommandActor>(deviceKey, *driver, leases_);
+    actor->setListed(findCamera(service_.devices(), deviceKey));
     connect(actor.get(), &CameraCommandActor::stateChanged, this, [this, deviceKey](LinkState state) {
         if (const auto device = devices_.find(deviceKey); device != devices_.end()) device->second->setState(state);
         emit statusChanged();
@@ -42,46 +50,15 @@ CameraCommandActor &CameraHub::actorFor(const QString &deviceKey) {
     return *actor;
 }
 
-bool CameraHub::usesActor(const QString &deviceKey) const {
-    return service_.driverFor(deviceKey) || config_.current().useActorSession;
-}
-
-// The stages of the runner's own camera, as the operator reads them.
-static LinkState linkStateOf(ServiceStage stage) {
-    switch (stage) {
-    case ServiceStage::idle:
-        return LinkState::connected;
-    case ServiceStage::stopped:
-        return LinkState::connected;
-    case ServiceStage::discovering:
-        return LinkState::scanning;
-    case ServiceStage::connecting:
-    case ServiceStage::previewStarting:
-        return LinkState::connecting;
-    case ServiceStage::previewRunning:
-        return LinkState::liveView;
-    case ServiceStage::capturePreparing:
-    case ServiceStage::capturing:
-        return LinkState::capturing;
-    case ServiceStage::saving:
-        return LinkState::downloading;
-    case ServiceStage::permissionDenied:
-    case ServiceStage::error:
-        break;
-    }
-    return LinkState::error;
+void CameraHub::updateActors() {
+    for (const auto &[deviceKey, actor] : actors_)
+        actor->setListed(findCamera(service_.devices(), deviceKey));
 }
 
 CameraHub::Status CameraHub::status() const {
-    if (const auto actor = actors_.find(lastUsed_); actor != actors_.end()) {
-        const auto state = actor->second->state();
-        return {lastUsed_, actor->second->lastError(), state, state == LinkState::liveView};
-    }
-    const ServiceStage stage = service_.stage();
-    const bool failed = stage == ServiceStage::error || stage == ServiceStage::permissionDenied;
-    const QString error = service_.lastError() ? service_.lastError()->message : QString();
-    if (!service_.currentDevice()) return {{}, error, failed ? LinkState::error : LinkState::disconnected, false};
-    return {service_.currentDevice()->id, error, linkStateOf(stage), stage == ServiceStage::previewRunning};
+    const auto actor = actors_.find(lastUsed_);
+    if (actor == actors_.end()) return {};
+    return {lastUsed_, actor->second->lastError(), actor->second->state()};
 }
 
 void CameraHub::setLastUsed(const QString &deviceKey) {
@@ -99,62 +76,49 @@ QCoro::Task<CameraCommandActor *> CameraHub::connectedActor(QString deviceKey) {
 }
 
 QCoro::Task<> CameraHub::connectCamera(QString deviceKey) {
-    auto connection = connectNow(deviceKey);
+    auto connection = connectedActor(deviceKey);
     co_await connection;
-    const CameraList &cameras = service_.devices();
-    const auto camera =
-        std::find_if(cameras.begin(), cameras.end(), [&](const auto &listed) { return listed.id == deviceKey; });
-    if (camera == cameras.end()) co_return;
-    auto remembering = config_.change([name = camera->name](CameraConfig &config) { config.cameraName = name; });
-    co_await remembering;
-}
-
-QCoro::Task<> CameraHub::connectNow(QString deviceKey) {
-    if (usesActor(deviceKey)) {
-        auto connection = connectedActor(deviceKey);
-        co_await connection;
-        co_return;
+    const CameraDescriptor *listed = findCamera(service_.devices(), deviceKey);
+    if (!listed) co_return;
+    auto remembering = config_.change([camera = *listed](CameraConfig &config) {
+        config.cameraName = camera.name;
+        config.cameraId = camera.id;
+        config.cameraBody = camera.body;
+    });
+    try {
+        co_await remembering;
+    } catch (const std::exception &error) {
+        throw Problem("相机已连接，但这个选择没有保存", "CHOICE_NOT_SAVED", QString::fromUtf8(error.what()));
     }
-    setLastUsed({});
-    auto connection = service_.connectCamera(deviceKey);
-    if (!co_await connection)
-        throw CameraError("CONNECT_FAILED", ErrorKind::connectionLost, "open", true, "相机连接失败: " + deviceKey);
-}
-
-QCoro::Task<> CameraHub::startPreview(QString deviceKey) {
-    if (usesActor(deviceKey)) {
-        auto connection = connectedActor(deviceKey);
-        CameraCommandActor *actor = co_await connection;
-        auto start = actor->startPreview();
-        co_await start;
-        co_return;
-    }
-    auto start = service_.startPreview();
-    if (!co_await start)
-        throw CameraError("START_PREVIEW_FAILED", ErrorKind::unknown, "startPreview", true,
-                          "预览启动失败: " + deviceKey);
 }
 
 QCoro::Task<> CameraHub::stopPreview(QString deviceKey) {
-    auto stop = usesActor(deviceKey) ? actorFor(deviceKey).stopPreview() : service_.stopPreview();
+    service_.endPreview(deviceKey);
+    CameraDriver *driver = service_.driverFor(deviceKey);
+    if (!driver) co_return;
+    auto stop = driver->stopLiveView(deviceKey);
     co_await stop;
 }
 
 QCoro::Task<> CameraHub::warmUp(QString deviceKey) {
-    if (!usesActor(deviceKey)) co_return;
     auto connection = connectedActor(deviceKey);
     CameraCommandActor *actor = co_await connection;
     auto warmUp = actor->prepareCapture();
     co_await warmUp;
 }
 
-QCoro::Task<QByteArray> CameraHub::capture(QString deviceKey, QString triggerId) {
-    if (usesActor(deviceKey)) {
-        auto connection = connectedActor(deviceKey);
-        CameraCommandActor *actor = co_await connection;
-        auto shot = actor->capture(triggerId);
-        co_return co_await shot;
-    }
-    auto shot = service_.takePicture(deviceKey, triggerId.isEmpty() ? newRequestId() : triggerId);
+QCoro::Task<> CameraHub::cancelWarmUp(QString deviceKey) {
+    CameraDriver *driver = service_.driverFor(deviceKey);
+    if (!driver) co_return;
+    auto end = driver->cancelPrepare(deviceKey);
+    co_await end;
+}
+
+QCoro::Task<QByteArray> CameraHub::capture(QString deviceKey, QString shotId) {
+    service_.shotBegins();
+    const auto end = qScopeGuard([this] { service_.shotEnds(); });
+    auto connection = connectedActor(deviceKey);
+    CameraCommandActor *actor = co_await connection;
+    auto shot = actor->capture(shotId);
     co_return co_await shot;
 }

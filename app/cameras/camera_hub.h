@@ -1,10 +1,10 @@
 #pragma once
 
 #include "cameras/camera_command_actor.h"
+#include "cameras/camera_service.h"
 #include "cameras/core/camera_config.h"
 
-// What the pages talk to: every camera as one object, and its commands in order. Cameras with a driver always get
-// theirs through their actor; the runner's own ones only if camera.cfg says "UseActorSession".
+// What the pages talk to: every camera as one object, and its commands in order, through an actor of its own.
 class CameraHub : public QObject {
     Q_OBJECT
 
@@ -13,7 +13,6 @@ public:
     struct Status {
         QString deviceId, error;
         camera::LinkState state = camera::LinkState::disconnected;
-        bool previewRunning = false;
         bool operator==(const Status &) const = default;
     };
 
@@ -23,25 +22,25 @@ public:
     QCoro::Task<std::vector<CameraDevice *>> listDevices();
     std::vector<CameraDevice *> devices(); // as known now; devicesChanged tells news
     CameraDevice *deviceFor(const CameraDescriptor &camera);
-    CameraCommandActor &actorFor(const QString &deviceKey);
+    CameraCommandActor &actorFor(const QString &deviceKey); // throws when no driver serves it
     bool isCameraWarm() const { return service_.isCameraWarm(); }
     Status status() const;
 
-    QCoro::Task<> connectCamera(QString deviceKey); // by the operator; sessions take it until a tethered one comes
-    QCoro::Task<> startPreview(QString deviceKey);  // connects first if need be
-    QCoro::Task<> stopPreview(QString deviceKey);
-    QCoro::Task<> warmUp(QString deviceKey); // shortly before a shot
-    QCoro::Task<QByteArray> capture(QString deviceKey, QString triggerId = {});
+    QCoro::Task<> connectCamera(QString deviceKey); // by the operator, whose choice it is for all sessions to come
+    QCoro::Task<CameraCommandActor *> connectedActor(QString deviceKey);
+    QCoro::Task<> stopPreview(QString deviceKey);  // on all pages, and in the camera itself
+    QCoro::Task<> warmUp(QString deviceKey);       // shortly before a shot
+    QCoro::Task<> cancelWarmUp(QString deviceKey); // no shot will come
+    QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId = {});
 
 signals:
     void devicesChanged();
     void statusChanged();
+    void photoCameLate(const LatePhoto &photo); // whose shot had failed or taken too long, by whatever camera
 
 private:
-    bool usesActor(const QString &deviceKey) const;
     void setLastUsed(const QString &deviceKey);
-    QCoro::Task<> connectNow(QString deviceKey);
-    QCoro::Task<CameraCommandActor *> connectedActor(QString deviceKey);
+    void updateActors();
 
     CameraService &service_;
     HostLease &leases_;

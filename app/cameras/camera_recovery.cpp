@@ -1,29 +1,27 @@
 #include "cameras/camera_command_actor.h"
+#include "cameras/core/camera_op_log.h"
 
 // How CameraCommandActor mends its connection.
 
 using namespace camera;
 
 void CameraCommandActor::logRecovery(const QString &result, const QString &extra) const {
-    writeOpLine({{}, deviceKey_, {}, {}, driverToken(host_->kind()), "recover"}, CommandKind::reconnect, result, {},
+    writeOpLine({{}, deviceKey_, {}, {}, driverToken(driver_.id()), "recover"}, CommandKind::reconnect, result, {},
                 extra);
 }
 
 std::chrono::milliseconds CameraCommandActor::pauseAfter(int attempt) const {
     const int step = std::min(attempt, 3);
-    return timeouts_.retry * step * step;
+    return driver_.timeouts().retry * step * step;
 }
 
-void CameraCommandActor::onLost(const CameraError &error) {
+void CameraCommandActor::onLost() {
     if (state_ == LinkState::disconnected || awaitsDevice_) return;
-    lastError_ = error.message();
+    lastError_ = "相机已断开: " + deviceKey_;
     awaitsDevice_ = true;
-    attempts_ = 0;
-    restoresPreview_ = frames_ != nullptr; // also when it was pulled during a shot
-    const bool isInUse = state_ == LinkState::connected || state_ == LinkState::liveView ||
-                         state_ == LinkState::capturing || state_ == LinkState::downloading;
+    const bool isInUse = state_ == LinkState::connected || state_ == LinkState::capturing;
     if (recovering_.isRunning() || !isInUse) return; // nothing to end first
-    logRecovery("usb-lost", "err=" + error.code + " restorePreview=" + (restoresPreview_ ? "true" : "false"));
+    logRecovery("usb-lost");
     async::detach(this, recovering_.run([this] { return followLoss(); }),
                   [this](const Problem &problem) { logRecovery("soft-failed", problem.logged()); });
 }
@@ -31,32 +29,17 @@ void CameraCommandActor::onLost(const CameraError &error) {
 QCoro::Task<> CameraCommandActor::followLoss() {
     auto beginning = beginRecovery();
     co_await beginning;
-    if (!host_->keepsLeaseAcrossSoftRecovery()) leases_.release(deviceKey_, owner());
-    retry_.start(0);
+    leases_.release(leaseKey_, owner());
+    QTimer::singleShot(0, this, &CameraCommandActor::welcomeBack); // it may be back already
 }
 
-// It may take days until the camera is back, so nothing waits for that but a signal. Guests may use another one by
-// then, and connecting takes that one's place: without a picture to restore, this one waits until somebody needs it.
-void CameraCommandActor::reconnectWhenPresent() {
-    if (!awaitsDevice_ || !host_->isPresent() || recovering_.isRunning() || connecting_.isRunning()) return;
-    if (!restoresPreview_) {
-        awaitsDevice_ = false;
-        lastError_.clear();
-        return setState(LinkState::disconnected);
-    }
-    async::detach(this, reconnect(), [this](const Problem &problem) {
-        logRecovery("err:" + problem.logged(), QString("attempt=%1 mode=usb-soft").arg(++attempts_));
-        retry_.start(pauseAfter(attempts_));
-    });
-}
-
-QCoro::Task<> CameraCommandActor::reconnect() {
-    auto opening = connecting_.run([this] { return openSession(); });
-    co_await opening;
-    logRecovery("ok", "mode=usb-soft");
-    if (!std::exchange(restoresPreview_, false)) co_return;
-    async::detach(this, startPreview(),
-                  [this](const Problem &problem) { logRecovery("restore-preview-err", problem.logged()); });
+// It may take days until the camera is back, so nothing waits for that. Guests may use another one by then, and
+// connecting takes that one's place: this one waits until somebody needs it.
+void CameraCommandActor::welcomeBack() {
+    if (!awaitsDevice_ || !isListed_ || recovering_.isRunning() || connecting_.isRunning()) return;
+    awaitsDevice_ = false;
+    lastError_.clear();
+    setState(LinkState::disconnected);
 }
 
 QCoro::Task<> CameraCommandActor::recover() {
@@ -69,7 +52,6 @@ QCoro::Task<> CameraCommandActor::beginRecovery() {
     logRecovery("start", awaitsDevice_ ? "mode=usb-soft" : "mode=hard");
     setState(LinkState::reconnecting);
     ++epoch_;
-    endPreview();
     const CommandContext old{newRequestId(), deviceKey_, connection_ ? connection_->connectionId : "rebuild", epoch_};
     QString problem;
     try {
@@ -82,13 +64,14 @@ QCoro::Task<> CameraCommandActor::beginRecovery() {
     if (problem.isEmpty()) co_return;
     lastError_ = problem;
     setState(LinkState::error);
-    throw CameraError("CLOSE_UNCONFIRMED", ErrorKind::connectionLost, "reconnect", true, problem);
+    throw CameraError("CLOSE_UNCONFIRMED", ErrorKind::connectionLost, "reconnect", true,
+                      "相机没有响应，请重新插拔数据线", problem);
 }
 
 QCoro::Task<> CameraCommandActor::closeOldSession(CommandContext old) {
     if (connection_) {
-        const Command command{"close", old, CommandKind::disconnect, timeouts_.close, false, true};
-        auto closing = enqueue(command, [this] { return answerless(host_->close()); });
+        const Command command{"close", old, CommandKind::disconnect, driver_.timeouts().close, false, true};
+        auto closing = enqueue(command, [this] { return answerless(driver_.disconnectCamera(deviceKey_)); });
         try {
             co_await closing;
         } catch (const std::exception &error) {
@@ -97,31 +80,31 @@ QCoro::Task<> CameraCommandActor::closeOldSession(CommandContext old) {
         }
     }
     if (awaitsDevice_) co_return;
-    const Command command{"rebuildHost", old, CommandKind::reconnect, timeouts_.rebuild, false, true};
-    auto rebuilding = enqueue(command, [this] { return answerless(host_->rebuild()); });
+    const Command command{"rebuildHost", old, CommandKind::reconnect, driver_.timeouts().rebuild, false, true};
+    auto rebuilding = enqueue(command, [this] { return answerless(driver_.rebuild(deviceKey_)); });
     co_await rebuilding;
 }
 
 QCoro::Task<> CameraCommandActor::recoverNow() {
     auto beginning = beginRecovery();
     co_await beginning;
-    leases_.release(deviceKey_, owner());
+    leases_.release(leaseKey_, owner());
     for (int attempt = 1;; ++attempt) {
         QString problem;
         try {
             auto opening = openSession();
             co_await opening;
         } catch (const CameraError &error) {
-            problem = error.code;
+            problem = error.code();
         }
         if (problem.isEmpty()) break;
         logRecovery("err:" + problem, QString("attempt=%1/3 mode=hard").arg(attempt));
         if (attempt == 3) {
             lastError_ = "自动重连耗尽(3 次)";
             setState(LinkState::error);
-            if (awaitsDevice_) retry_.start(pauseAfter(++attempts_)); // it was pulled meanwhile, and may be back
+            QTimer::singleShot(0, this, &CameraCommandActor::welcomeBack); // it was pulled meanwhile, and may be back
             throw CameraError("RECONNECT_EXHAUSTED", ErrorKind::connectionLost, "reconnect", true,
-                              "自动重连耗尽: " + deviceKey_);
+                              "相机无法重新连接，请检查电源和数据线", "自动重连耗尽: " + deviceKey_);
         }
         setState(LinkState::reconnecting);
         const auto pause = pauseAfter(attempt);

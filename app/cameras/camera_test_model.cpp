@@ -1,7 +1,7 @@
 #include "cameras/camera_test_model.h"
 
 #include "base/worker.h"
-#include "ui/photo_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QFileInfo>
 
@@ -9,15 +9,15 @@ using camera::LinkState;
 
 CameraTestModel::CameraTestModel(LiveCameras &cameras)
     : cameras_(cameras), hub_(cameras.hub()), status_(hub_.status()) {
-    hub_.service().initialise();
     connect(&hub_, &CameraHub::devicesChanged, this, &CameraTestModel::updateDevices);
     connect(&hub_, &CameraHub::statusChanged, this, &CameraTestModel::updateStatus);
     updateDevices();
     refresh();
 }
 
-void CameraTestModel::write(const QString &message) {
-    log_.prepend(QTime::currentTime().toString("'['HH:mm:ss'] '") + message);
+void CameraTestModel::write(const QString &message, bool isProblem) {
+    const QString time = QTime::currentTime().toString("'['HH:mm:ss'] '");
+    log_.prepend({time + (isProblem ? "[错误] " : "") + message, isProblem});
     if (log_.size() > 50) log_.removeLast();
     emit logChanged();
 }
@@ -58,13 +58,28 @@ void CameraTestModel::updateDevices() {
 void CameraTestModel::updateStatus() {
     const CameraHub::Status before = std::exchange(status_, hub_.status());
     if (before == status_) return;
-    if (before.previewRunning != status_.previewRunning) write(status_.previewRunning ? "预览已启动" : "预览已停止");
-    if (!status_.error.isEmpty() && status_.error != before.error) write("[错误] " + status_.error);
+    if (!status_.error.isEmpty() && status_.error != before.error) write(status_.error, true);
     emit statusChanged();
 }
 
+void CameraTestModel::setHasPicture(bool hasPicture) {
+    if (std::exchange(hasPicture_, hasPicture) == hasPicture) return;
+    write(hasPicture ? "预览已启动" : "预览已停止");
+    emit statusChanged();
+}
+
+void CameraTestModel::showPictureOf(const QString &id) {
+    pictureId_ = id;
+    emit pictureIdChanged();
+}
+
+LinkState CameraTestModel::state() const {
+    const bool isFree = status_.state == LinkState::connected || status_.state == LinkState::disconnected;
+    return hasPicture_ && isFree ? LinkState::liveView : status_.state;
+}
+
 QString CameraTestModel::hint() const {
-    switch (status_.state) {
+    switch (state()) {
     case LinkState::disconnected:
         return connecting_ ? "连接中..." : "未连接或预览已停止，点击「连接相机」开始";
     case LinkState::scanning:
@@ -88,10 +103,6 @@ QString CameraTestModel::hint() const {
     return {};
 }
 
-bool CameraTestModel::showsPicture() const {
-    return status_.state == LinkState::liveView || status_.state == LinkState::capturing;
-}
-
 bool CameraTestModel::canPreview() const {
     const LinkState busy[] = {LinkState::scanning, LinkState::connecting, LinkState::capturing, LinkState::downloading,
                               LinkState::reconnecting};
@@ -101,7 +112,7 @@ bool CameraTestModel::canPreview() const {
 void CameraTestModel::start(QCoro::Task<> task, const QString &failure) {
     async::detach(this, std::move(task), [this, failure](const Problem &problem) {
         setConnecting(false);
-        write("[错误] " + failure + ": " + problem.logged());
+        write(failure + ": " + problem.logged(), true);
     });
 }
 
@@ -129,6 +140,7 @@ QCoro::Task<> CameraTestModel::list(CameraHub *hub, QPointer<CameraTestModel> se
 void CameraTestModel::connectCamera() {
     if (selectedId_.isEmpty()) return write("请先选择设备");
     write("正在连接 " + selectedId_ + "...");
+    if (pictureId_ != selectedId_) showPictureOf({});
     setConnecting(true);
     start(connectTo(&hub_, selectedId_, this), "连接失败");
 }
@@ -149,15 +161,18 @@ void CameraTestModel::startPreview() {
 }
 
 QCoro::Task<> CameraTestModel::previewOf(CameraHub *hub, QString id, QPointer<CameraTestModel> self) {
-    auto preview = hub->startPreview(id);
-    co_await preview;
-    if (self) self->write("预览启动中...");
+    auto connection = hub->connectedActor(id);
+    co_await connection;
+    if (!self) co_return;
+    self->showPictureOf(id);
+    self->write("预览启动中...");
 }
 
 void CameraTestModel::stopPreview() {
     const QString id = targetId();
     if (id.isEmpty()) return;
     write("停止预览...");
+    showPictureOf({});
     start(hub_.stopPreview(id), "停止预览失败");
 }
 

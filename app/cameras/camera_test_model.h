@@ -5,6 +5,18 @@
 #include <QSize>
 #include <QUrl>
 
+// A line of the page's log.
+struct CameraTestLine {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString text MEMBER text)
+    Q_PROPERTY(bool isProblem MEMBER isProblem)
+
+public:
+    QString text;
+    bool isProblem = false;
+};
+
 // The page on which the operator tries a camera without a guest: list, connect, live picture, photo, and a log of it.
 class CameraTestModel : public QObject {
     Q_OBJECT
@@ -17,8 +29,8 @@ class CameraTestModel : public QObject {
 
     Q_PROPERTY(QString stateText READ stateText NOTIFY statusChanged)
     Q_PROPERTY(QString hint READ hint NOTIFY statusChanged)
-    Q_PROPERTY(bool showsPicture READ showsPicture NOTIFY statusChanged)
-    Q_PROPERTY(bool pictureFromRunner READ pictureFromRunner NOTIFY statusChanged)
+    Q_PROPERTY(QString pictureId READ pictureId NOTIFY pictureIdChanged) // whose live picture is shown; empty: none
+    Q_PROPERTY(bool hasPicture READ hasPicture WRITE setHasPicture NOTIFY statusChanged) // the page tells: it has come
     Q_PROPERTY(QString currentId READ currentId NOTIFY statusChanged)
     Q_PROPERTY(QString currentName READ currentName NOTIFY statusChanged)
     Q_PROPERTY(QString lastError READ lastError NOTIFY statusChanged)
@@ -30,7 +42,7 @@ class CameraTestModel : public QObject {
     Q_PROPERTY(QUrl photoUrl READ photoUrl NOTIFY photoChanged) // empty once the file is gone
     Q_PROPERTY(QSize photoSize READ photoSize NOTIFY photoChanged)
     Q_PROPERTY(int photoMs READ photoMs NOTIFY photoChanged)
-    Q_PROPERTY(QStringList log READ log NOTIFY logChanged) // newest first
+    Q_PROPERTY(QList<CameraTestLine> log READ log NOTIFY logChanged) // newest first
 
 public:
     explicit CameraTestModel(LiveCameras &cameras);
@@ -41,22 +53,23 @@ public:
     int selectedIndex() const;
     void select(const QString &id);
 
-    QString stateText() const { return camera::labelOf(status_.state); }
+    QString stateText() const { return camera::labelOf(state()); }
     QString hint() const;
-    bool showsPicture() const;
-    bool pictureFromRunner() const { return cameras_.kindOf(currentId()) == LiveCameras::Unknown; }
+    const QString &pictureId() const { return pictureId_; }
+    bool hasPicture() const { return hasPicture_; }
+    void setHasPicture(bool hasPicture);
     QString currentId() const { return status_.deviceId; }
     QString currentName() const { return nameOf(status_.deviceId); }
     QString lastError() const { return status_.error; }
     bool isConnecting() const { return connecting_; }
     bool canPreview() const;
-    bool canCapture() const { return status_.state == camera::LinkState::liveView; }
+    bool canCapture() const { return state() == camera::LinkState::liveView; }
 
     QString photoPath() const { return photo_.path; }
     QUrl photoUrl() const;
     QSize photoSize() const { return photo_.size; }
     int photoMs() const { return photo_.ms; }
-    QStringList log() const { return log_; }
+    const QList<CameraTestLine> &log() const { return log_; }
 
     Q_INVOKABLE void refresh();
     Q_INVOKABLE void connectCamera();
@@ -68,6 +81,7 @@ public:
 signals:
     void devicesChanged();
     void statusChanged();
+    void pictureIdChanged();
     void photoChanged();
     void logChanged();
 
@@ -85,18 +99,22 @@ private:
     static QCoro::Task<> previewOf(CameraHub *hub, QString id, QPointer<CameraTestModel> self);
     static QCoro::Task<> shoot(CameraHub *hub, QString id, QPointer<CameraTestModel> self);
 
+    camera::LinkState state() const; // with the live picture
     void updateDevices();
     void updateStatus();
+    void showPictureOf(const QString &id); // empty: none
     void setConnecting(bool connecting);
     QString targetId(); // logs a line when there is none
     QString nameOf(const QString &id) const;
-    void write(const QString &message);
+    void write(const QString &message, bool isProblem = false);
 
     LiveCameras &cameras_;
     CameraHub &hub_;
     QString selectedId_;
     CameraHub::Status status_;
+    QString pictureId_;
+    bool hasPicture_ = false;
     bool connecting_ = false;
     Photo photo_;
-    QStringList log_;
+    QList<CameraTestLine> log_;
 };

@@ -1,8 +1,7 @@
 #include "cameras/live_cameras.h"
 
-LiveCameras::LiveCameras(CameraHub &hub, PreviewDisplaySettings &display, BrightPreviewStore &bright,
-                         PlatformViews &views)
-    : hub_(hub), display_(display), bright_(bright), views_(views) {
+LiveCameras::LiveCameras(CameraHub &hub, PreviewDisplaySettings &display, BrightPreviewStore &bright)
+    : hub_(hub), display_(display), bright_(bright) {
     QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
     connect(&display_, &PreviewDisplaySettings::changed, this, &LiveCameras::displayChanged);
 }
@@ -14,15 +13,4 @@ UvcWebcamDriver *LiveCameras::webcamDriverFor(const QString &cameraId) const {
 LiveCameras::Kind LiveCameras::kindOf(const QString &cameraId) const {
     if (!hub_.service().driverFor(cameraId)) return Unknown;
     return webcamDriverFor(cameraId) ? Webcam : Frames;
-}
-
-void LiveCameras::placeRunnerPreview(QQuickItem *item) {
-    auto *view = qobject_cast<QQuickItem *>(views_.create("booth/camera/preview", {}));
-    if (!view) return;
-    view->setParent(item);
-    view->setParentItem(item);
-    const auto fit = [item, view] { view->setSize(item->size()); };
-    connect(item, &QQuickItem::widthChanged, view, fit);
-    connect(item, &QQuickItem::heightChanged, view, fit);
-    fit();
 }

@@ -6,7 +6,6 @@
 #include "ui/bright_preview_store.h"
 
 #include <QQmlEngine>
-#include <QQuickItem>
 
 // What every live picture on a page needs: pages hand it to their LiveCameraView.
 class LiveCameras : public QObject {
@@ -20,7 +19,7 @@ public:
     enum Kind { Unknown, Frames, Webcam }; // how a camera's picture comes
     Q_ENUM(Kind)
 
-    LiveCameras(CameraHub &hub, PreviewDisplaySettings &display, BrightPreviewStore &bright, PlatformViews &views);
+    LiveCameras(CameraHub &hub, PreviewDisplaySettings &display, BrightPreviewStore &bright);
 
     CameraHub &hub() { return hub_; }
     CameraService &service() { return hub_.service(); }
@@ -28,9 +27,6 @@ public:
 
     Q_INVOKABLE LiveCameras::Kind kindOf(const QString &cameraId) const;
     UvcWebcamDriver *webcamDriverFor(const QString &cameraId) const; // none if it is no webcam
-
-    // The picture that the runner draws itself, for its own cameras. It fills the item.
-    Q_INVOKABLE void placeRunnerPreview(QQuickItem *item);
 
     int scaleMode() const { return display_.scale(); }
     int quarterTurns() const { return display_.rotation(); }
@@ -42,5 +38,4 @@ private:
     CameraHub &hub_;
     PreviewDisplaySettings &display_;
     BrightPreviewStore &bright_;
-    PlatformViews &views_;
 };

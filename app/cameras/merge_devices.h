@@ -2,5 +2,5 @@
 
 #include "cameras/core/camera_types.h"
 
-// One list out of what the drivers and the runner found: each camera once, on its best road.
-CameraList mergeDevices(CameraList fromDrivers, const CameraList &fromRunner);
+// One list out of what the drivers found, in their order: each camera once, on its best road, and the webcams last.
+CameraList mergeDevices(std::vector<CameraList> lists);

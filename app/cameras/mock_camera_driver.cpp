@@ -1,7 +1,7 @@
 #include "cameras/mock_camera_driver.h"
 
 #include "base/worker.h"
-#include "ui/jpeg_codec.h"
+#include "pictures/jpeg_codec.h"
 
 #include <QPainter>
 
@@ -22,11 +22,13 @@ static QByteArray paint(int number) {
 
 std::unique_ptr<LiveFrames> MockCameraDriver::liveViewFrames(const QString &) {
     auto frames = std::make_unique<LiveFrames>();
-    QTimer::singleShot(0, frames.get(), [listener = frames.get()] { emit listener->failed("模拟相机不支持实时预览"); });
+    QTimer::singleShot(0, frames.get(), [listener = frames.get()] {
+        emit listener->failed(Problem("模拟相机不支持实时预览", LiveFrames::unsupported));
+    });
     return frames;
 }
 
-QCoro::Task<QByteArray> MockCameraDriver::capture(QString) {
+QCoro::Task<QByteArray> MockCameraDriver::capture(QString, QString) {
     auto work = async::inWorker([number = ++photos_] { return paint(number); });
     co_return co_await work;
 }

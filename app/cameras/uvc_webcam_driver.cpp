@@ -27,7 +27,7 @@ QCoro::Task<CameraList> UvcWebcamDriver::listDevices() {
         CameraDescriptor camera;
         camera.id = "webcam:" + device.uniqueId;
         camera.name = device.name.isEmpty() ? QString("Webcam %1").arg(cameras.size() + 1) : device.name;
-        camera.model = camera.uniqueId = device.uniqueId;
+        camera.model = device.uniqueId;
         camera.manufacturer = device.manufacturer.isEmpty() ? "UVC" : device.manufacturer;
         cameras.push_back(camera);
     }
@@ -76,6 +76,7 @@ QCoro::Task<UvcWebcamDriver::Session> UvcWebcamDriver::openNow(QString key, int 
     requireCurrent(key, generation);
     openKey_ = key;
     open_ = session;
+    emit opened("webcam:" + key);
     co_return std::move(session);
 }
 
@@ -101,7 +102,7 @@ QCoro::Task<> UvcWebcamDriver::connectCamera(QString deviceKey) {
     co_await opening;
 }
 
-QCoro::Task<QByteArray> UvcWebcamDriver::capture(QString deviceKey) {
+QCoro::Task<QByteArray> UvcWebcamDriver::capture(QString deviceKey, QString) {
     auto opening = openSession(deviceKey);
     const Session session = co_await opening;
     auto shot = work_.run([this, key = keyOf(deviceKey), session] { return shootNow(key, session); });
@@ -131,7 +132,8 @@ public:
     void follow(const UvcWebcamDriver::Session &session) {
         session_ = session;
         connect(session.get(), &CameraFeed::pictureArrived, this, [this] { encodeNewest(); });
-        connect(session.get(), &CameraFeed::interrupted, this, [this](const QString &reason) { emit failed(reason); });
+        connect(session.get(), &CameraFeed::interrupted, this,
+                [this](const QString &reason) { emit failed(Problem(reason)); });
         connect(session.get(), &CameraFeed::stopped, this, [this] { emit ended(); });
     }
 
@@ -161,7 +163,7 @@ private:
 std::unique_ptr<LiveFrames> UvcWebcamDriver::liveViewFrames(const QString &deviceKey) {
     auto frames = std::make_unique<WebcamFrames>();
     async::detach(frames.get(), followSession(deviceKey, frames.get()),
-                  [listener = frames.get()](const Problem &problem) { emit listener->failed(problem.text()); });
+                  [listener = frames.get()](const Problem &problem) { emit listener->failed(problem); });
     return frames;
 }
 

@@ -29,9 +29,13 @@ public:
     QCoro::Task<> release(QString deviceKey);
 
     QCoro::Task<> connectCamera(QString deviceKey) override;
+    QCoro::Task<> disconnectCamera(QString deviceKey) override { return release(deviceKey); }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
     QCoro::Task<> stopLiveView(QString deviceKey) override { return release(deviceKey); }
-    QCoro::Task<QByteArray> capture(QString deviceKey) override;
+    QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) override;
+
+signals:
+    void opened(const QString &deviceKey); // whoever wants to show it gets its session now
 
 private:
     QCoro::Task<Session> openNow(QString key, int generation);

@@ -14,6 +14,9 @@ void WebcamPreviewModel::attach() {
     connect(driver_, &CameraDriver::devicesChanged, this, [this](const CameraList &webcams) {
         if (!error_.isEmpty() && idsOf(webcams).contains(cameraId())) restart();
     });
+    connect(driver_, &UvcWebcamDriver::opened, this, [this](const QString &opened) {
+        if (!error_.isEmpty() && opened == cameraId()) restart(); // somebody else has mended it
+    });
     restart();
 }
 

@@ -32,7 +32,7 @@ Item {
 
         Workbench {
             devices: page.model.devices
-            onOpenRoute: route => page.openRoute(route, undefined)
+            cards: page.model.workbench
         }
     }
 }

@@ -2,11 +2,11 @@ import QtQuick
 import Kiosk.Ui
 import Kiosk.ConsoleScreens
 
-// The operator's settings, one card for each subject.
+// The operator's settings, one card for each subject. The rooms bring them.
 PageColumn {
     id: page
 
-    required property SettingsModel model
+    required property CardList model
 
     widest: 840
 
@@ -14,10 +14,8 @@ PageColumn {
         title: Texts.get("settings_title")
         subtitle: Texts.get("settings_subtitle_en")
     }
-    LanguageCard {
-        model: page.model.language
-    }
-    DisplayCards {
-        model: page.model.display
+    CardColumn {
+        width: parent.width
+        cards: page.model
     }
 }

@@ -1,12 +1,11 @@
 #include "console_screens/device_summary.h"
 
-DeviceSummary::DeviceSummary(const CameraService &cameras, PrinterList &printers)
+DeviceSummary::DeviceSummary(const CameraService &cameras, PrinterList &printers, const PageHandle &page)
     : cameras_(cameras), printers_(printers) {
     connect(&cameras_, &CameraService::devicesChanged, this, &DeviceSummary::changed);
     connect(&printers_, &PrinterList::changed, this, &DeviceSummary::changed);
-    connect(&refresh_, &QTimer::timeout, this, &DeviceSummary::refreshPrinters);
-    refresh_.start(std::chrono::seconds(8));
-    refreshPrinters();
+    // Cameras tell by themselves, printers must be asked.
+    page.repeat(*this, std::chrono::seconds(8), [this] { refreshPrinters(); });
 }
 
 void DeviceSummary::refreshPrinters() {

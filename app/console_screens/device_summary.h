@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cameras/camera_service.h"
+#include "core/page_handle.h"
 #include "printing/printer_list.h"
 
 #include <QtQml/qqmlregistration.h>
@@ -14,7 +15,7 @@ class DeviceSummary : public QObject {
     Q_PROPERTY(int printers READ printers NOTIFY changed)
 
 public:
-    DeviceSummary(const CameraService &cameras, PrinterList &printers);
+    DeviceSummary(const CameraService &cameras, PrinterList &printers, const PageHandle &page);
 
     int cameras() const { return int(cameras_.devices().size()); }
     int printers() const;
@@ -27,5 +28,4 @@ private:
 
     const CameraService &cameras_;
     PrinterList &printers_;
-    QTimer refresh_; // cameras tell by themselves, printers must be asked
 };

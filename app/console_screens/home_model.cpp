@@ -1,12 +1,15 @@
 #include "console_screens/home_model.h"
 
 HomeModel::HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit,
-                     std::unique_ptr<WelcomeModel> welcome, std::unique_ptr<DeviceSummary> devices,
-                     std::unique_ptr<DisplayModel> display)
-    : navigator_(navigator), mode_(mode), window_(window), askToExit_(std::move(askToExit)),
-      welcome_(std::move(welcome)), devices_(std::move(devices)), display_(std::move(display)) {
+                     Parts parts)
+    : navigator_(navigator), mode_(mode), window_(window), askToExit_(std::move(askToExit)), parts_(std::move(parts)) {
     connect(&mode_, &AppModeHolder::changed, this, &HomeModel::changed);
     connect(&window_, &WindowService::changed, this, &HomeModel::changed);
+}
+
+CardList *HomeModel::workbench() {
+    if (!workbench_) workbench_ = parts_.makeWorkbench();
+    return workbench_.get();
 }
 
 void HomeModel::openConsole() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console_screens/card_list.h"
 #include "console_screens/device_summary.h"
 #include "console_screens/display_model.h"
 #include "core/window_service.h"
@@ -15,17 +16,24 @@ class HomeModel : public QObject {
     Q_PROPERTY(WelcomeModel *welcome READ welcome CONSTANT)
     Q_PROPERTY(DeviceSummary *devices READ devices CONSTANT)
     Q_PROPERTY(DisplayModel *display READ display CONSTANT)
+    Q_PROPERTY(CardList *workbench READ workbench CONSTANT)
     Q_PROPERTY(bool kiosk READ isKiosk NOTIFY changed)
     Q_PROPERTY(bool windowed READ isWindowed NOTIFY changed)
 
 public:
+    struct Parts {
+        std::unique_ptr<WelcomeModel> welcome;
+        std::unique_ptr<DeviceSummary> devices;
+        std::unique_ptr<DisplayModel> display;
+        std::function<std::unique_ptr<CardList>()> makeWorkbench; // only an operator needs it
+    };
     HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit,
-              std::unique_ptr<WelcomeModel> welcome, std::unique_ptr<DeviceSummary> devices,
-              std::unique_ptr<DisplayModel> display);
+              Parts parts);
 
-    WelcomeModel *welcome() const { return welcome_.get(); }
-    DeviceSummary *devices() const { return devices_.get(); }
-    DisplayModel *display() const { return display_.get(); }
+    WelcomeModel *welcome() const { return parts_.welcome.get(); }
+    DeviceSummary *devices() const { return parts_.devices.get(); }
+    DisplayModel *display() const { return parts_.display.get(); }
+    CardList *workbench();
     bool isKiosk() const { return mode_.isKiosk(); }
     bool isWindowed() const { return !window_.isFullScreenOrMaximized(); }
 
@@ -42,7 +50,6 @@ private:
     AppModeHolder &mode_;
     WindowService &window_;
     const std::function<void()> askToExit_;
-    const std::unique_ptr<WelcomeModel> welcome_;
-    const std::unique_ptr<DeviceSummary> devices_;
-    const std::unique_ptr<DisplayModel> display_;
+    const Parts parts_;
+    std::unique_ptr<CardList> workbench_;
 };

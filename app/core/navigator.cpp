@@ -15,31 +15,36 @@ QCoro::Task<QVariant> Navigator::askRoute(QString route, QVariantMap arguments) 
 }
 
 void Navigator::replaceRoute(const QString &route, const QVariantMap &arguments) {
-    for (qsizetype below = pages_.size() - 2; below >= 0; --below) {
-        if (pages_[below].route != route || pages_[below].arguments != arguments) continue;
-        while (pages_.size() > below + 1)
-            remove(pages_.size() - 1, {});
-        emit changed();
-        return;
-    }
-    const qsizetype replaced = pages_.size() - 1;
-    if (!push(route, arguments)) return;
-    if (replaced >= 0) remove(replaced, {});
+    qsizetype below = pages_.size() - 2;
+    while (below >= 0 && (pages_[below].route != nameOf(route) || pages_[below].arguments != arguments))
+        --below;
+    const bool isOpen = below >= 0;
+    if (!isOpen && !routes_.contains(nameOf(route))) return openRoute(route); // which says so
+    const qsizetype first = isOpen ? below + 1 : std::max<qsizetype>(pages_.size() - 1, 0);
+    if (asks(first, [=, this] { replaceRoute(route, arguments); })) return;
+    if (!isOpen) push(route, arguments);
+    const qsizetype last = isOpen ? pages_.size() : pages_.size() - 1;
+    for (qsizetype page = last - 1; page >= first; --page)
+        remove(page, {});
     emit changed();
 }
 
 void Navigator::enterKioskHome() {
+    if (asks(0, [this] { enterKioskHome(); })) return;
     mode_.set(AppMode::kiosk);
     while (!pages_.isEmpty())
         remove(pages_.size() - 1, {});
-    openRoute("/dashboard");
+    openRoute(startPage);
 }
 
 void Navigator::close(int page, const QVariant &result) {
     const auto found = std::find_if(pages_.begin(), pages_.end(), [page](const Page &open) { return open.id == page; });
     if (found == pages_.end()) return;
-    remove(found - pages_.begin(), result);
-    if (pages_.isEmpty()) push("/dashboard", {});
+    const qsizetype index = found - pages_.begin();
+    // A covered page is closed by nobody but itself.
+    if (isTopmost(page) && asks(index, [=, this] { close(page, result); })) return;
+    remove(index, result);
+    if (pages_.isEmpty()) push(startPage, {});
     emit changed();
 }
 
@@ -53,7 +58,35 @@ void Navigator::closeAll() {
     emit changed();
 }
 
-int Navigator::push(const QString &route, const QVariantMap &arguments) {
+void Navigator::askAll(std::function<void()> go) {
+    if (!asks(0, [=, this] { askAll(go); })) go();
+}
+
+bool Navigator::asks(qsizetype first, std::function<void()> again) {
+    for (qsizetype index = pages_.size() - 1; index >= first; --index) {
+        const int page = pages_[index].id;
+        const auto found = questions_.find(page);
+        if (found == questions_.end()) continue;
+        const Question question = found->second; // the answer may come at once, and ends it
+        if (!isTopmost(page)) {                  // people must see what is asked; those above it have nothing to say
+            while (pages_.size() > index + 1)
+                remove(pages_.size() - 1, {});
+            emit changed();
+        }
+        question([=, this] {
+            if (questions_.erase(page)) again();
+        });
+        return true;
+    }
+    return false;
+}
+
+int Navigator::push(QString route, QVariantMap arguments) {
+    route = nameOf(route);
+    if (const auto entrance = entrances_.find(route); entrance != entrances_.end()) {
+        const Target target = entrance->second(arguments);
+        std::tie(route, arguments) = std::tie(target.route, target.arguments);
+    }
     if (!routes_.contains(route)) {
         qWarning().noquote() << "[Navigator] 没有这个页面:" << route;
         return 0;
@@ -64,6 +97,7 @@ int Navigator::push(const QString &route, const QVariantMap &arguments) {
 
 void Navigator::remove(qsizetype index, const QVariant &result) {
     const int page = pages_.takeAt(index).id;
+    questions_.erase(page);
     if (const auto waiting = waiting_.find(page); waiting != waiting_.end()) {
         QPromise<QVariant> promise = std::move(waiting->second);
         waiting_.erase(waiting);

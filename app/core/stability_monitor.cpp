@@ -122,10 +122,12 @@ QCoro::Task<> StabilityMonitor::healthTick() {
     const auto memory = readProcessMemory();
     if (closed_ || !memory) co_return;
     residentMb_ = memory->resident / megabyte;
-    // Qt doesn't tell the size of its picture cache.
-    log_.append(QStringLiteral("[Health] rss=%1MB peak=%2MB img=0MB/0张 uptime=%3")
+    const Pictures pictures = pictures_();
+    log_.append(QStringLiteral("[Health] rss=%1MB peak=%2MB img=%3MB/%4张 uptime=%5")
                     .arg(residentMb_)
                     .arg(memory->peak / megabyte)
+                    .arg(pictures.bytes / megabyte)
+                    .arg(pictures.count)
                     .arg(uptimeText(startedAt_.secsTo(QDateTime::currentDateTime()))));
     if (residentMb_ > 1200) log_.append(QStringLiteral("[Health] ⚠️ 内存 %1MB 超过 1200MB").arg(residentMb_));
     co_await writeMarker(Running);

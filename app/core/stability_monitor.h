@@ -11,11 +11,19 @@ class StabilityMonitor : public QObject {
     Q_OBJECT
 
 public:
+    struct Pictures { // decoded, in memory
+        int count = 0;
+        qint64 bytes = 0;
+    };
+
     StabilityMonitor(AppLog &log, QueuedFileWriter &writer);
     ~StabilityMonitor() override;
 
     QCoro::Task<> start(); // when the log has its file; without one there is nothing to watch with
     QCoro::Task<> markClean();
+
+    // Who shows pictures tells how many there are.
+    void setPictures(std::function<Pictures()> pictures) { pictures_ = std::move(pictures); }
 
     // An error that nobody caught, on the disk before this returns.
     void recordCrash(const QString &kind, const QString &message, const QString &stack = {});
@@ -29,6 +37,7 @@ private:
     void tick();
     QString sessionFile() const { return folder_ + "/session.txt"; }
 
+    std::function<Pictures()> pictures_ = [] { return Pictures(); };
     AppLog &log_;
     QueuedFileWriter &writer_;
     QString folder_;

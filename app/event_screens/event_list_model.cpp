@@ -36,6 +36,7 @@ EventListModel::EventListModel(EventService &events, EventFolders &folders, Noti
                                Navigator &navigator)
     : events_(events), folders_(folders), notices_(notices), navigator_(navigator) {
     connect(&events_, &EventService::changed, this, &EventListModel::update);
+    connect(&events_, &EventService::countsChanged, this, &EventListModel::update);
     connect(&folders_, &EventFolders::problemChanged, this, &EventListModel::changed);
     update();
     async::detach(this, events_.load(), [this](const Problem &problem) { notices_.problem(problem.text()); });

@@ -1,160 +1,106 @@
 #include "events/event.h"
 
-#include "base/json.h"
-
-#include <cmath>
+#include "base/stored_record.h"
 
 namespace {
 
 constexpr const char *statusKeys[] = {"upcoming", "ongoing", "completed", "cancelled"};
 constexpr const char *statusLabels[] = {"待开始", "进行中", "已结束", "已取消"};
 
-// Unknown names are upcoming: a newer release may have more of them.
-EventStatus statusFromKey(const QString &key) {
-    for (int i = 0; i < int(std::size(statusKeys)); ++i)
-        if (key == statusKeys[i]) return EventStatus(i);
-    return EventStatus::Upcoming;
+template <class Welcome, class Visitor>
+void visitTexts(Welcome &welcome, Visitor &&visit) {
+    visit("titleZh", welcome.titleZh);
+    visit("titleEn", welcome.titleEn);
+    visit("sloganZh", welcome.sloganZh);
+    visit("buttonLabel", welcome.buttonLabel);
+    visit("buttonLabelEn", welcome.buttonLabelEn);
+    visit("showQuickStartChip", welcome.showQuickStartChip);
+    visit("showAutoPrintChip", welcome.showAutoPrintChip);
+    visit("showOfflineChip", welcome.showOfflineChip);
 }
-
-QString toText(const QDateTime &time) { return time.toString(Qt::ISODateWithMs); }
-
-QJsonValue orNull(const QString &text) { return text.isEmpty() ? QJsonValue() : QJsonValue(text); }
-QJsonValue orNull(const std::optional<double> &number) { return number ? QJsonValue(*number) : QJsonValue(); }
-QJsonValue orNull(const std::optional<qint64> &number) { return number ? QJsonValue(*number) : QJsonValue(); }
-QJsonValue orNull(const std::optional<QDateTime> &time) { return time ? QJsonValue(toText(*time)) : QJsonValue(); }
-
-// Takes over the values that are there. A value of another type makes the whole record unreadable.
-class Reader {
-public:
-    explicit Reader(const QJsonObject &object) : object_(object) {}
-
-    bool isGood() const { return isGood_; }
-
-    void operator()(const char *key, QString &text) {
-        if (const auto value = find(key, QJsonValue::String)) text = value->toString();
-    }
-    void operator()(const char *key, bool &flag) {
-        if (const auto value = find(key, QJsonValue::Bool)) flag = value->toBool();
-    }
-    void operator()(const char *key, std::optional<double> &number) {
-        if (const auto value = find(key, QJsonValue::Double)) number = value->toDouble();
-    }
-    void operator()(const char *key, qint64 &number) {
-        std::optional<double> value;
-        (*this)(key, value);
-        if (value && std::abs(*value) < 9e15) number = qint64(*value);
-    }
-    void operator()(const char *key, std::optional<qint64> &number) {
-        qint64 value = -1;
-        (*this)(key, value);
-        if (value >= 0) number = value;
-    }
-    void operator()(const char *key, QStringList &texts) {
-        const auto value = find(key, QJsonValue::Array);
-        if (!value) return;
-        texts = json::texts(object_, QString::fromLatin1(key));
-        if (texts.size() != value->toArray().size()) isGood_ = false;
-    }
-    void operator()(const char *key, QDateTime &time) {
-        std::optional<QDateTime> value;
-        (*this)(key, value);
-        if (value) time = *value;
-    }
-    void operator()(const char *key, std::optional<QDateTime> &time) {
-        QString text;
-        (*this)(key, text);
-        const QDateTime value = QDateTime::fromString(text, Qt::ISODateWithMs);
-        if (value.isValid()) time = value;
-    }
-    std::optional<QJsonValue> find(const char *key, QJsonValue::Type type) {
-        const QJsonValue value = object_[QLatin1String(key)];
-        if (value.isUndefined() || value.isNull()) return {};
-        if (value.type() == type) return value;
-        isGood_ = false;
-        return {};
-    }
-
-private:
-    const QJsonObject &object_;
-    bool isGood_ = true;
-};
 
 QJsonObject toJson(const WelcomeConfig &welcome) {
-    return {{"remoteControlEnabled", welcome.remoteControlEnabled},
-            {"remotePrintEnabled", welcome.remotePrintEnabled},
-            {"backgroundImagePath", orNull(welcome.backgroundImagePath)},
-            {"titleZh", welcome.titleZh},
-            {"titleEn", welcome.titleEn},
-            {"sloganZh", welcome.sloganZh},
-            {"buttonLabel", welcome.buttonLabel},
-            {"buttonLabelEn", welcome.buttonLabelEn},
-            {"showQuickStartChip", welcome.showQuickStartChip},
-            {"showAutoPrintChip", welcome.showAutoPrintChip},
-            {"showOfflineChip", welcome.showOfflineChip}};
+    QJsonObject object{{"remoteControlEnabled", welcome.remoteControlEnabled},
+                       {"remotePrintEnabled", welcome.remotePrintEnabled}};
+    visitTexts(welcome, RecordWriter(object));
+    const NullTextWriter writeText(object);
+    writeText("backgroundImagePath", welcome.backgroundImagePath);
+    return object;
 }
 
-bool readWelcome(const QJsonObject &object, WelcomeConfig &welcome) {
-    Reader read(object);
+WelcomeConfig welcomeFromJson(const QJsonObject &object) {
+    WelcomeConfig welcome;
+    const RecordReader read(object);
+    visitTexts(welcome, read);
     read("backgroundImagePath", welcome.backgroundImagePath);
-    read("titleZh", welcome.titleZh);
-    read("titleEn", welcome.titleEn);
-    read("sloganZh", welcome.sloganZh);
-    read("buttonLabel", welcome.buttonLabel);
-    read("buttonLabelEn", welcome.buttonLabelEn);
-    read("showQuickStartChip", welcome.showQuickStartChip);
-    read("showAutoPrintChip", welcome.showAutoPrintChip);
-    read("showOfflineChip", welcome.showOfflineChip);
-    welcome.remoteControlEnabled = json::flag(object, u"remoteControlEnabled"); // only a plain true opens the booth
-    welcome.remotePrintEnabled = json::flag(object, u"remotePrintEnabled");
-    return read.isGood();
+    welcome.remoteControlEnabled = object["remoteControlEnabled"] == true; // only a plain true opens the booth
+    welcome.remotePrintEnabled = object["remotePrintEnabled"] == true;
+    return welcome;
 }
 
-// The fields that every form has, under the same keys.
-QJsonObject commonFields(const Event &event) {
-    return {{"name", event.name},
-            {"subtitle", orNull(event.subtitle)},
-            {"date", toText(event.date)},
-            {"location", orNull(event.location)},
-            {"status", eventStatusKey(event.status)},
-            {"templateIds", QJsonArray::fromStringList(event.templateIds)},
-            {"activeTemplateId", orNull(event.activeTemplateId)},
-            {"negativeFolder", event.negativeFolder},
-            {"compositeFolder", orNull(event.compositeFolder)},
-            {"shotCount", event.shotCount},
-            {"printedCount", event.printedCount},
-            {"note", orNull(event.note)},
-            {"createdAt", toText(event.createdAt)},
-            {"startDateTime", orNull(event.start)},
-            {"endDateTime", orNull(event.end)},
-            {"depositAmount", orNull(event.depositAmount)},
-            {"finalPaymentAmount", orNull(event.finalPaymentAmount)},
-            {"pendingAmount", orNull(event.pendingAmount)},
-            {"amountNote", orNull(event.amountNote)},
-            {"equipmentList", QJsonArray::fromStringList(event.equipmentList)},
-            {"equipmentNote", orNull(event.equipmentNote)}};
+// What every form of the record has, under the same keys.
+template <class Record, class Visitor>
+void visitShared(Record &event, Visitor &&visit) {
+    visit("name", event.name);
+    visit("date", event.date);
+    visit("templateIds", event.templateIds);
+    visit("createdAt", event.createdAt);
+    visit("startDateTime", event.start);
+    visit("endDateTime", event.end);
+    visit("depositAmount", event.depositAmount);
+    visit("finalPaymentAmount", event.finalPaymentAmount);
+    visit("pendingAmount", event.pendingAmount);
+    visit("equipmentList", event.equipmentList);
 }
 
-// Without folders and counts: those of another booth mean nothing here.
-void readCommonFields(Reader &read, Event &event) {
-    read("name", event.name);
-    read("subtitle", event.subtitle);
-    read("date", event.date);
-    read("location", event.location);
+// The same, for texts that are null while they are empty.
+template <class Record, class Visitor>
+void visitSharedTexts(Record &event, Visitor &&visit) {
+    visit("subtitle", event.subtitle);
+    visit("location", event.location);
+    visit("activeTemplateId", event.activeTemplateId);
+    visit("note", event.note);
+    visit("amountNote", event.amountNote);
+    visit("equipmentNote", event.equipmentNote);
+}
+
+// Folders and counts: those of another booth mean nothing here.
+template <class Record, class Visitor>
+void visitOwn(Record &event, Visitor &&visit) {
+    visit("negativeFolder", event.negativeFolder);
+    visit("shotCount", event.shotCount);
+    visit("printedCount", event.printedCount);
+}
+
+template <class Record, class Visitor>
+void visitPhotographer(Record &event, Visitor &&visit) {
+    visit("photographerTemplateIds", event.photographerTemplateIds);
+    visit("photographerRetouchMode", event.photographerRetouchMode);
+}
+
+template <class Record, class Visitor>
+void visitPhotographerTexts(Record &event, Visitor &&visit) {
+    visit("thirdPartyRetouchApp", event.thirdPartyRetouchApp);
+    visit("thirdPartyRetouchInDir", event.thirdPartyRetouchInDir);
+    visit("thirdPartyRetouchOutDir", event.thirdPartyRetouchOutDir);
+}
+
+QJsonObject toEveryForm(const Event &event) {
+    QJsonObject object{{"status", eventStatusKey(event.status)}};
+    visitShared(event, RecordWriter(object));
+    visitOwn(event, RecordWriter(object));
+    const NullTextWriter writeText(object);
+    visitSharedTexts(event, writeText);
+    writeText("compositeFolder", event.compositeFolder);
+    return object;
+}
+
+void readShared(Event &event, const RecordReader &read) {
+    visitShared(event, read);
+    visitSharedTexts(event, read);
     QString status;
     read("status", status);
-    event.status = statusFromKey(status);
-    read("templateIds", event.templateIds);
-    read("activeTemplateId", event.activeTemplateId);
-    read("note", event.note);
-    read("createdAt", event.createdAt);
-    read("startDateTime", event.start);
-    read("endDateTime", event.end);
-    read("depositAmount", event.depositAmount);
-    read("finalPaymentAmount", event.finalPaymentAmount);
-    read("pendingAmount", event.pendingAmount);
-    read("amountNote", event.amountNote);
-    read("equipmentList", event.equipmentList);
-    read("equipmentNote", event.equipmentNote);
+    event.status = eventStatusFromKey(status).value_or(EventStatus::Upcoming); // a newer release may have more of them
 }
 
 } // namespace
@@ -162,16 +108,20 @@ void readCommonFields(Reader &read, Event &event) {
 QString eventStatusKey(EventStatus status) { return statusKeys[int(status)]; }
 QString eventStatusLabel(EventStatus status) { return QString::fromUtf8(statusLabels[int(status)]); }
 
+std::optional<EventStatus> eventStatusFromKey(const QString &key) {
+    for (int i = 0; i < int(std::size(statusKeys)); ++i)
+        if (key == statusKeys[i]) return EventStatus(i);
+    return {};
+}
+
 QJsonObject toJson(const Event &event) {
-    QJsonObject object = commonFields(event);
-    object["id"] = event.id;
-    object["photographerTemplateIds"] = QJsonArray::fromStringList(event.photographerTemplateIds);
-    object["photographerRetouchMode"] = event.photographerRetouchMode;
-    object["thirdPartyRetouchApp"] = orNull(event.thirdPartyRetouchApp);
-    object["thirdPartyRetouchInDir"] = orNull(event.thirdPartyRetouchInDir);
-    object["thirdPartyRetouchOutDir"] = orNull(event.thirdPartyRetouchOutDir);
+    QJsonObject object = toEveryForm(event);
+    const RecordWriter write(object);
+    write("id", event.id);
+    write("updatedAtMs", event.updatedAt);
+    visitPhotographer(event, write);
+    visitPhotographerTexts(event, NullTextWriter(object));
     object["welcomeConfig"] = toJson(event.welcome);
-    object["updatedAtMs"] = orNull(event.updatedAt);
     return object;
 }
 
@@ -179,28 +129,31 @@ std::optional<Event> eventFromJson(const QJsonObject &object) {
     Event event;
     event.name = "Untitled Event";
     event.date = event.createdAt = QDateTime::currentDateTime();
-    Reader read(object);
-    readCommonFields(read, event);
-    read("id", event.id);
-    read("photographerTemplateIds", event.photographerTemplateIds);
-    read("photographerRetouchMode", event.photographerRetouchMode);
-    read("thirdPartyRetouchApp", event.thirdPartyRetouchApp);
-    read("thirdPartyRetouchInDir", event.thirdPartyRetouchInDir);
-    read("thirdPartyRetouchOutDir", event.thirdPartyRetouchOutDir);
-    read("negativeFolder", event.negativeFolder);
-    read("compositeFolder", event.compositeFolder);
-    read("shotCount", event.shotCount);
-    read("printedCount", event.printedCount);
-    read("updatedAtMs", event.updatedAt);
-    const auto welcome = read.find("welcomeConfig", QJsonValue::Object);
-    const bool isWelcomeGood = !welcome || readWelcome(welcome->toObject(), event.welcome);
-    return read.isGood() && isWelcomeGood ? std::optional(event) : std::nullopt;
+    try {
+        const RecordReader read(object);
+        readShared(event, read);
+        visitOwn(event, read);
+        visitPhotographer(event, read);
+        visitPhotographerTexts(event, read);
+        read("id", event.id);
+        read("compositeFolder", event.compositeFolder);
+        read("updatedAtMs", event.updatedAt);
+        const QJsonValue welcome = object["welcomeConfig"];
+        if (welcome.isObject())
+            event.welcome = welcomeFromJson(welcome.toObject());
+        else if (!welcome.isUndefined() && !welcome.isNull())
+            return {};
+    } catch (const Problem &) {
+        return {};
+    }
+    return event;
 }
 
 QJsonObject toCloudJson(const Event &event) {
-    QJsonObject object = commonFields(event);
-    object["eventId"] = event.id;
-    object["updatedAt"] = orNull(event.updatedAt);
+    QJsonObject object = toEveryForm(event);
+    const RecordWriter write(object);
+    write("eventId", event.id);
+    write("updatedAt", event.updatedAt);
     return object;
 }
 
@@ -209,11 +162,15 @@ std::optional<Event> withCloudJson(Event event, const QJsonObject &object) {
     Event fresh;
     fresh.date = fresh.createdAt = QDateTime::currentDateTime();
     fresh.id = event.id;
-    Reader read(object);
-    readCommonFields(read, fresh);
-    read("eventId", fresh.id);
-    read("updatedAt", fresh.updatedAt);
-    if (!read.isGood() || (!event.id.isEmpty() && fresh.id != event.id)) return {};
+    try {
+        const RecordReader read(object);
+        readShared(fresh, read);
+        read("eventId", fresh.id);
+        read("updatedAt", fresh.updatedAt);
+    } catch (const Problem &) {
+        return {};
+    }
+    if (!event.id.isEmpty() && fresh.id != event.id) return {};
     fresh.welcome = event.welcome;
     fresh.photographerTemplateIds = event.photographerTemplateIds;
     fresh.photographerRetouchMode = event.photographerRetouchMode;
@@ -228,13 +185,17 @@ std::optional<Event> withCloudJson(Event event, const QJsonObject &object) {
 }
 
 QJsonObject toScheduleJson(const Event &event) {
-    return {{"eventId", event.id},
-            {"name", event.name},
-            {"startDateTime", toText(event.start.value_or(event.date))},
-            {"endDateTime", orNull(event.end)},
-            {"depositAmount", orNull(event.depositAmount)},
-            {"finalPaymentAmount", orNull(event.finalPaymentAmount)},
-            {"pendingAmount", orNull(event.pendingAmount)},
-            {"amountNote", orNull(event.amountNote)},
-            {"equipmentNote", orNull(event.equipmentNote)}};
+    QJsonObject object;
+    const RecordWriter write(object);
+    write("eventId", event.id);
+    write("name", event.name);
+    write("startDateTime", event.start.value_or(event.date));
+    write("endDateTime", event.end);
+    write("depositAmount", event.depositAmount);
+    write("finalPaymentAmount", event.finalPaymentAmount);
+    write("pendingAmount", event.pendingAmount);
+    const NullTextWriter writeText(object);
+    writeText("amountNote", event.amountNote);
+    writeText("equipmentNote", event.equipmentNote);
+    return object;
 }

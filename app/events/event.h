@@ -8,6 +8,9 @@
 enum class EventStatus { Upcoming, Ongoing, Completed, Cancelled };
 QString eventStatusKey(EventStatus status);   // "ongoing": in files
 QString eventStatusLabel(EventStatus status); // "进行中"
+std::optional<EventStatus> eventStatusFromKey(const QString &key);
+
+// Guests can be served. An event that is no longer open has ended or was cancelled.
 inline bool isOpen(EventStatus status) { return status == EventStatus::Upcoming || status == EventStatus::Ongoing; }
 
 // What guests see before they start, as the event's host wants it.

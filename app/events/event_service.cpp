@@ -13,7 +13,7 @@ const QString eventsKey = "kio_events", activeKey = "kio_active_event", deletedK
 
 void log(const QString &line) { qInfo().noquote() << "[EventService]" << line; }
 
-// "evt-1723690000000:1723699999999": the event and when it was deleted.
+// "evt-1723690000000:1723699999999": the event and when it was deleted, the latest first.
 QMap<QString, qint64> deletedFrom(const QStringList &lines) {
     QMap<QString, qint64> deleted;
     for (const QString &line : lines) {
@@ -23,6 +23,17 @@ QMap<QString, qint64> deletedFrom(const QStringList &lines) {
         if (colon > 0 && isNumber) deleted[line.first(colon)] = time;
     }
     return deleted;
+}
+
+QStringList toLines(const QMap<QString, qint64> &deleted) {
+    QList<std::pair<qint64, QString>> marks;
+    for (auto mark = deleted.begin(); mark != deleted.end(); ++mark)
+        marks << std::pair(*mark, mark.key());
+    std::sort(marks.rbegin(), marks.rend());
+    QStringList lines;
+    for (const auto &[time, id] : marks)
+        lines << id + ":" + QString::number(time);
+    return lines;
 }
 
 // Examples that an earlier release put into every list.
@@ -43,8 +54,7 @@ EventService::EventService(PreferencesStore &preferences, QString dataFolder)
     countsTimer_.setSingleShot(true);
     countsTimer_.setInterval(10s);
     connect(&countsTimer_, &QTimer::timeout, this, [this] {
-        async::detach(this, change([](State &) {}),
-                      [](const Problem &problem) { log("计数保存失败: " + problem.logged()); });
+        async::detach(this, writeCounts(), [](const Problem &problem) { log("计数保存失败: " + problem.logged()); });
     });
 }
 
@@ -110,12 +120,17 @@ QStringList EventService::compositeFolders() const {
     return folders;
 }
 
-// Two weddings of one name don't share it: their photos would go together when one is deleted.
-QString EventService::ownFolderFor(const Event &event, const QList<Event> &others) const {
-    const QString folder = defaultNegativeFolder(dataFolder_, event.name);
-    const bool isTaken =
-        std::any_of(others.begin(), others.end(), [&](const Event &other) { return other.negativeFolder == folder; });
-    return isTaken ? defaultNegativeFolder(dataFolder_, event.name.left(20) + "_" + event.id) : folder;
+// Where the event has none. Two weddings of one name don't share them: their photos would go together when one is
+// deleted.
+void EventService::giveFolders(Event &event, const QList<Event> &others) const {
+    if (event.negativeFolder.isEmpty()) {
+        const QString folder = defaultNegativeFolder(dataFolder_, event.name);
+        const bool isTaken = std::any_of(others.begin(), others.end(),
+                                         [&](const Event &other) { return other.negativeFolder == folder; });
+        event.negativeFolder =
+            isTaken ? defaultNegativeFolder(dataFolder_, event.name.left(20) + "_" + event.id) : folder;
+    }
+    if (event.compositeFolder.isEmpty()) event.compositeFolder = ::compositeFolderOf(event);
 }
 
 QCoro::Task<Event> EventService::create(Event wish) {
@@ -129,8 +144,7 @@ QCoro::Task<Event> EventService::create(Event wish) {
         if (!event.date.isValid()) event.date = event.start.value_or(now);
         event.status = EventStatus::Upcoming;
         event.shotCount = event.printedCount = 0;
-        if (event.negativeFolder.isEmpty()) event.negativeFolder = ownFolderFor(event, state.events);
-        if (event.compositeFolder.isEmpty()) event.compositeFolder = ::compositeFolderOf(event);
+        giveFolders(event, state.events);
         if (event.activeTemplateId.isEmpty()) event.activeTemplateId = event.templateIds.value(0);
         state.events.prepend(event);
         created = event;
@@ -138,7 +152,6 @@ QCoro::Task<Event> EventService::create(Event wish) {
     auto adding = change(add);
     co_await adding;
     log("事件已创建: " + created.name + " (" + created.id + ")");
-    emit eventChanged(created.id);
     co_return created;
 }
 
@@ -150,9 +163,7 @@ QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> a
         event.updatedAt = QDateTime::currentMSecsSinceEpoch();
         state.setupPending.removeAll(eventId);
     };
-    auto editing = change(apply);
-    co_await editing;
-    emit eventChanged(eventId);
+    return change(apply);
 }
 
 QCoro::Task<> EventService::activate(QString eventId) {
@@ -162,9 +173,7 @@ QCoro::Task<> EventService::activate(QString eventId) {
         event.updatedAt = QDateTime::currentMSecsSinceEpoch();
         state.activeEventId = eventId;
     };
-    auto starting = change(start);
-    co_await starting;
-    emit eventChanged(eventId);
+    return change(start);
 }
 
 QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
@@ -175,9 +184,42 @@ QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
         event.updatedAt = QDateTime::currentMSecsSinceEpoch();
         if (state.activeEventId == eventId && status != EventStatus::Ongoing) state.activeEventId.clear();
     };
-    auto setting = change(set);
-    co_await setting;
-    emit eventChanged(eventId);
+    return change(set);
+}
+
+QCoro::Task<> EventService::remove(QString eventId, qint64 deletedAt) {
+    const auto remove = [eventId, deletedAt](State &state) {
+        get(state, eventId);
+        state.events.removeIf([&](const Event &event) { return event.id == eventId; });
+        state.deleted[eventId] = deletedAt;
+        if (state.activeEventId == eventId) state.activeEventId.clear();
+    };
+    return change(remove);
+}
+
+QCoro::Task<> EventService::restore(Event event) {
+    const auto restore = [event](State &state) {
+        if (!state.deleted.contains(event.id)) throw Problem("活动已经恢复");
+        const qint64 deletedAt = state.deleted.take(event.id);
+        state.events.prepend(event);
+        state.events.first().updatedAt = std::max(QDateTime::currentMSecsSinceEpoch(), deletedAt + 1);
+    };
+    return change(restore);
+}
+
+QCoro::Task<bool> EventService::merge(SharedEvents others) {
+    bool hasChanged = false;
+    const auto merge = [this, others, &hasChanged](State &state) {
+        hasChanged = mergeEvents(others, state.events, state.deleted);
+        for (Event &event : state.events)
+            if (!find(event.id)) giveFolders(event, state.events);
+        const auto active = std::find_if(state.events.begin(), state.events.end(),
+                                         [&](const Event &event) { return event.id == state.activeEventId; });
+        if (active == state.events.end() || active->status != EventStatus::Ongoing) state.activeEventId.clear();
+    };
+    auto merging = change(merge);
+    co_await merging;
+    co_return hasChanged;
 }
 
 Event &EventService::get(State &state, const QString &eventId) {
@@ -196,9 +238,9 @@ QCoro::Task<> EventService::changeNow(std::function<void(State &)> edit) {
     State state = state_;
     edit(state);
     keepCounts(state.events);
-    auto saving = preferences_.writeAll(toPreferences(state));
-    const bool isSaved = co_await saving;
-    if (!isSaved) throw Problem("活动保存失败，请检查磁盘空间");
+    if (state == state_) co_return;
+    auto writing = write(state);
+    co_await writing;
     keepCounts(state.events); // photos were taken meanwhile
     const bool isActiveNew = state.activeEventId != state_.activeEventId;
     state_ = state;
@@ -206,11 +248,19 @@ QCoro::Task<> EventService::changeNow(std::function<void(State &)> edit) {
     if (isActiveNew) emit activeEventChanged();
 }
 
+QCoro::Task<> EventService::write(State state) {
+    auto saving = preferences_.writeAll(toPreferences(state));
+    const bool isSaved = co_await saving;
+    if (!isSaved) throw Problem("活动保存失败，请检查磁盘空间");
+}
+
 PreferencesStore::Changes EventService::toPreferences(const State &state) {
     QStringList records;
     for (const Event &event : state.events)
         records << QString::fromUtf8(json::compact(toJson(event)));
-    PreferencesStore::Changes changes{{eventsKey, records + state.unreadable}, {pendingKey, state.setupPending}};
+    PreferencesStore::Changes changes{{eventsKey, records + state.unreadable},
+                                      {pendingKey, state.setupPending},
+                                      {deletedKey, toLines(state.deleted)}};
     changes[activeKey] = state.activeEventId.isEmpty() ? std::nullopt : std::optional<Preference>(state.activeEventId);
     return changes;
 }
@@ -231,8 +281,11 @@ void EventService::setPrintedCount(const QString &eventId, qint64 count) {
 QCoro::Task<> EventService::saveCounts() {
     if (!countsTimer_.isActive()) co_return;
     countsTimer_.stop();
-    auto saving = change([](State &) {});
-    co_await saving;
+    co_await writeCounts();
+}
+
+QCoro::Task<> EventService::writeCounts() {
+    return changes_.run([this] { return write(state_); });
 }
 
 void EventService::setCount(const QString &eventId, qint64 Event::*counter, qint64 count) {
@@ -240,8 +293,7 @@ void EventService::setCount(const QString &eventId, qint64 Event::*counter, qint
         if (event.id != eventId || event.*counter == count) continue;
         event.*counter = count;
         if (!countsTimer_.isActive()) countsTimer_.start();
-        emit changed();
-        emit eventChanged(eventId);
+        emit countsChanged(eventId);
     }
 }
 

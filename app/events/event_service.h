@@ -2,7 +2,7 @@
 
 #include "base/chain.h"
 #include "base/once.h"
-#include "events/event.h"
+#include "events/event_merge.h"
 #include "photos/known_events.h"
 #include "platform/preferences/preferences_store.h"
 
@@ -46,6 +46,14 @@ public:
     // An event that ends is no longer the guests'; one that is ongoing doesn't become it.
     QCoro::Task<> setStatus(QString eventId, EventStatus status);
 
+    // Takes the event out of the list and keeps the time, in ms since the epoch, for other booths. Its files stay.
+    QCoro::Task<> remove(QString eventId, qint64 deletedAt);
+    // Brings a deleted event back, newer than its deletion. It isn't the guests' again.
+    QCoro::Task<> restore(Event event);
+    // Takes over what is newer elsewhere. True if the others should get this booth's list.
+    QCoro::Task<bool> merge(SharedEvents others);
+    const QMap<QString, qint64> &deletedEvents() const { return state_.deleted; }
+
     // Counters follow the files and the print history. They are no edits: another booth's edit stays newer.
     void countShot(const QString &eventId);
     void setShotCounts(const QHash<QString, qint64> &counts);
@@ -53,8 +61,8 @@ public:
     QCoro::Task<> saveCounts(); // the last ones, at the end of the program
 
 signals:
-    void changed();
-    void eventChanged(const QString &eventId);
+    void changed(); // the list or an event in it, except for its counts
+    void countsChanged(const QString &eventId);
     void activeEventChanged();
 
 private:
@@ -64,14 +72,17 @@ private:
         QMap<QString, qint64> deleted; // with the time, in ms since the epoch
         QStringList setupPending;
         QStringList unreadable; // records that are kept as they are
+        bool operator==(const State &) const = default;
     };
 
     QCoro::Task<> loadNow();
     QCoro::Task<> change(std::function<void(State &)> edit);
     QCoro::Task<> changeNow(std::function<void(State &)> edit);
+    QCoro::Task<> write(State state);
+    QCoro::Task<> writeCounts();
     void setCount(const QString &eventId, qint64 Event::*counter, qint64 count);
     void keepCounts(QList<Event> &events) const;
-    QString ownFolderFor(const Event &event, const QList<Event> &others) const;
+    void giveFolders(Event &event, const QList<Event> &others) const;
     static Event &get(State &state, const QString &eventId);
     static PreferencesStore::Changes toPreferences(const State &state);
 

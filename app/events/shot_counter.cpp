@@ -12,10 +12,13 @@ QCoro::Task<> ShotCounter::recount() {
     QHash<QString, qint64> before;
     for (const Event &event : events_.events())
         before[event.id] = event.shotCount;
-    QHash<QString, qint64> counts = co_await folders_.countShots();
-    counts.removeIf([&](QHash<QString, qint64>::iterator count) { // a guest's photo came meanwhile
+    auto counting = folders_.countShots();
+    EventFolders::ShotCounts counts = co_await counting;
+    counts.ofEvent.removeIf([&](QHash<QString, qint64>::iterator count) {
         const Event *const event = events_.find(count.key());
-        return event && event->shotCount != before.value(event->id);
+        if (!event) return true;
+        const bool hasNewPhoto = event->shotCount != before.value(event->id); // a guest's, which came meanwhile
+        return hasNewPhoto || (!counts.isComplete && *count < event->shotCount);
     });
-    events_.setShotCounts(counts);
+    events_.setShotCounts(counts.ofEvent);
 }

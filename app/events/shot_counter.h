@@ -3,7 +3,7 @@
 #include "events/event_service.h"
 #include "photos/photo_archive.h"
 
-// Keeps the events' shot counts equal to the photos in their folders.
+// Keeps the events' shot counts equal to the photos in their folders. While a disk is away they don't fall.
 class ShotCounter : public QObject {
 public:
     ShotCounter(EventService &events, EventFolders &folders, PhotoArchive &archive);

@@ -5,6 +5,8 @@
 #include "guest_screens/capture/crop_guide.h"
 #include "guest_screens/capture/shot_review_model.h"
 
+#include <QQuickItem>
+
 // One photo that the template asks for.
 struct SlotPhoto {
     Q_GADGET

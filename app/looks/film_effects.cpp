@@ -1,6 +1,6 @@
 #include "looks/film_effects.h"
 
-#include "base/problem.h"
+#include "base/stored_record.h"
 
 namespace {
 
@@ -19,22 +19,20 @@ const struct {
 
 QJsonObject toJson(const FilmEffects &effects) {
     QJsonObject object{{"monochrome", effects.monochrome}};
+    const RecordWriter write(object);
     for (const auto &number : numbers)
-        object[QLatin1String(number.key)] = effects.*number.member;
+        write(number.key, effects.*number.member);
     return object;
 }
 
 FilmEffects filmEffectsFromJson(const QJsonObject &object) {
-    const QJsonValue monochrome = object["monochrome"];
-    if (!monochrome.isBool() && !monochrome.isNull() && !monochrome.isUndefined()) throw Problem("胶片黑白参数无效");
+    const RecordReader read(object);
     FilmEffects effects;
-    effects.monochrome = monochrome.toBool();
+    read("monochrome", effects.monochrome);
     for (const auto &number : numbers) {
-        const QJsonValue value = object[QLatin1String(number.key)];
-        if (value.isNull() || value.isUndefined()) continue;
-        const double amount = value.toDouble(-1);
+        double &amount = effects.*number.member;
+        read(number.key, amount);
         if (!(amount >= number.least && amount <= number.most)) throw Problem(QString("胶片参数无效：") + number.key);
-        effects.*number.member = amount;
     }
     return effects;
 }

@@ -1,6 +1,7 @@
 #include "photos/capture_task.h"
 
 #include "base/json.h"
+#include "base/stored_record.h"
 
 #include <QDateTime>
 #include <chrono>
@@ -43,40 +44,48 @@ Microseconds toTime(const QJsonValue &value, Microseconds fallback) {
     return time.toMSecsSinceEpoch() * 1000 + std::clamp(microseconds, 0, 999);
 }
 
-QJsonValue toValue(const std::optional<QString> &text) { return text ? QJsonValue(*text) : QJsonValue(); }
-QJsonValue toValue(const std::optional<qint64> &number) { return number ? QJsonValue(*number) : QJsonValue(); }
 QJsonValue keyOrNull(std::optional<Status> status) {
     return status ? QJsonValue(captureTaskStatusKey(*status)) : QJsonValue();
 }
 
-std::optional<QString> toOptionalText(const QJsonValue &value) {
-    return value.isString() ? std::optional(value.toString()) : std::nullopt;
+template <class State, class Visitor>
+void visitState(State &state, Visitor &&visit) {
+    visit("filePath", state.filePath);
+    visit("fileLength", state.fileLength);
+    visit("checksum", state.checksum);
+    visit("retries", state.retries);
+    visit("lastError", state.lastError);
+    visit("successCount", state.successCount);
+    visit("totalCount", state.totalCount);
 }
 
-std::optional<qint64> toOptionalNumber(const QJsonValue &value) {
-    return value.isDouble() ? std::optional(qint64(value.toDouble())) : std::nullopt;
+template <class Task, class Visitor>
+void visitNames(Task &task, Visitor &&visit) {
+    visit("taskId", task.taskId);
+    visit("eventId", task.eventId);
+    visit("shotId", task.shotId);
+    visit("requestId", task.requestId);
+    visit("deviceKey", task.deviceKey);
 }
 
 QJsonObject toJson(const CaptureTask::State &state) {
-    return {{"enteredAt", toText(state.enteredAt)},
-            {"filePath", toValue(state.filePath)},
-            {"fileLength", state.fileLength},
-            {"checksum", toValue(state.checksum)},
-            {"retries", state.retries},
-            {"lastError", toValue(state.lastError)},
-            {"successCount", toValue(state.successCount)},
-            {"totalCount", toValue(state.totalCount)}};
+    QJsonObject object{{"enteredAt", toText(state.enteredAt)}};
+    visitState(state, RecordWriter(object));
+    return object;
 }
 
 CaptureTask::State stateFromJson(const QJsonObject &object, Microseconds now) {
-    return {toTime(object["enteredAt"], now),
-            toOptionalText(object["filePath"]),
-            toOptionalNumber(object["fileLength"]).value_or(0),
-            toOptionalText(object["checksum"]),
-            toOptionalNumber(object["retries"]).value_or(0),
-            toOptionalText(object["lastError"]),
-            toOptionalNumber(object["successCount"]),
-            toOptionalNumber(object["totalCount"])};
+    CaptureTask::State state{toTime(object["enteredAt"], now)};
+    visitState(state, RecordReader(object, RecordReader::Forgiving));
+    return state;
+}
+
+QJsonObject toJson(const CaptureTask::Transition &step) {
+    QJsonObject object{
+        {"from", captureTaskStatusKey(step.from)}, {"to", captureTaskStatusKey(step.to)}, {"at", toText(step.at)}};
+    const RecordWriter write(object);
+    write("error", step.error);
+    return object;
 }
 
 } // namespace
@@ -144,27 +153,21 @@ bool CaptureTask::mayEnter(CaptureTaskStatus target) const {
 QJsonObject toJson(const CaptureTask &task) {
     QJsonArray history;
     for (const CaptureTask::Transition &step : task.history)
-        history << QJsonObject{{"from", captureTaskStatusKey(step.from)},
-                               {"to", captureTaskStatusKey(step.to)},
-                               {"at", toText(step.at)},
-                               {"error", toValue(step.error)}};
+        history << toJson(step);
     QJsonObject states;
     for (auto state = task.states.begin(); state != task.states.end(); ++state)
         states[captureTaskStatusKey(state.key())] = toJson(*state);
-    return {{"taskId", task.taskId},
-            {"eventId", task.eventId},
-            {"shotId", task.shotId},
-            {"requestId", toValue(task.requestId)},
-            {"deviceKey", toValue(task.deviceKey)},
-            {"status", captureTaskStatusKey(task.status)},
-            // These three are for readers outside.
-            {"processingStatus", captureTaskStatusKey(task.mainStatus())},
-            {"uploadStatus", keyOrNull(task.laneStatus(CaptureTaskLane::Upload))},
-            {"printStatus", keyOrNull(task.laneStatus(CaptureTaskLane::Print))},
-            {"createdAt", toText(task.createdAt)},
-            {"updatedAt", toText(task.updatedAt)},
-            {"history", history},
-            {"states", states}};
+    QJsonObject object{{"status", captureTaskStatusKey(task.status)},
+                       // These three are for readers outside.
+                       {"processingStatus", captureTaskStatusKey(task.mainStatus())},
+                       {"uploadStatus", keyOrNull(task.laneStatus(CaptureTaskLane::Upload))},
+                       {"printStatus", keyOrNull(task.laneStatus(CaptureTaskLane::Print))},
+                       {"createdAt", toText(task.createdAt)},
+                       {"updatedAt", toText(task.updatedAt)},
+                       {"history", history},
+                       {"states", states}};
+    visitNames(task, RecordWriter(object));
+    return object;
 }
 
 std::optional<CaptureTask> captureTaskFromJson(const QJsonObject &object) {
@@ -173,20 +176,16 @@ std::optional<CaptureTask> captureTaskFromJson(const QJsonObject &object) {
         return {};
     const Microseconds now = nowInMicroseconds();
     CaptureTask task;
-    task.taskId = json::text(object, u"taskId");
-    task.eventId = json::text(object, u"eventId");
-    task.shotId = json::text(object, u"shotId");
-    task.requestId = toOptionalText(object["requestId"]);
-    task.deviceKey = toOptionalText(object["deviceKey"]);
+    visitNames(task, RecordReader(object, RecordReader::Forgiving));
     task.status = *status;
     task.createdAt = toTime(object["createdAt"], now);
     task.updatedAt = toTime(object["updatedAt"], task.createdAt);
     for (const QJsonValue &value : json::array(object, u"history")) {
         const auto from = captureTaskStatusFromKey(value["from"].toString());
         const auto to = captureTaskStatusFromKey(value["to"].toString());
-        if (from && to)
-            task.history << CaptureTask::Transition{*from, *to, toTime(value["at"], now),
-                                                    toOptionalText(value["error"])};
+        if (!from || !to) continue;
+        task.history << CaptureTask::Transition{*from, *to, toTime(value["at"], now)};
+        if (value["error"].isString()) task.history.last().error = value["error"].toString();
     }
     const QJsonObject states = json::object(object, u"states");
     for (auto state = states.begin(); state != states.end(); ++state)

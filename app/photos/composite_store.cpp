@@ -106,8 +106,9 @@ void write(const Prepared &print, const GroupReference &group, QDeadlineTimer de
     replaceFile(print.path, print.content, deadline);
 }
 
-void removeComposites(const QStringList &folders, const QString &eventId, const GroupReference &group,
-                      const QStringList &keep, QDeadlineTimer deadline) {
+QStringList removeComposites(const QStringList &folders, const QString &eventId, const GroupReference &group,
+                             const QStringList &keep, QDeadlineTimer deadline) {
+    QStringList removed;
     QString number;
     try {
         const auto record = readBatchRecord(group.folder, group.batch);
@@ -121,11 +122,13 @@ void removeComposites(const QStringList &folders, const QString &eventId, const 
             const auto name = PhotoName::parse(QFileInfo(photo).fileName());
             if (name && !number.isEmpty() && name->number != number) continue; // spares reading thousands of them
             if (keep.contains(QDir::cleanPath(photo)) || GallerySidecars::readGroupReference(photo) != group) continue;
-            if (deadline.hasExpired()) return; // it may be a newer one by now
+            if (deadline.hasExpired()) return removed; // it may be a newer one by now
             for (const char *ending : {"", ".groupdir", ".aiframes.json"})
                 QFile::remove(photo + ending);
             log("[GalleryService] 🧹 已删除本批次旧合成图: " + photo);
+            removed << photo;
         }
+    return removed;
 }
 
 } // namespace
@@ -211,18 +214,25 @@ QCoro::Task<> CompositeStore::removeBatchComposites(PhotoGroup group, QStringLis
         log("[GalleryService] ⏭ 无批次号，跳过旧合成图清理（保护历史记录）");
         co_return;
     }
-    for (QString &path : keep)
-        path = QDir::cleanPath(path);
-    const std::chrono::milliseconds patience = folders_.diskPatience();
-    const auto remove = [group, keep, folders = foldersOf(group.event.eventId), deadline = QDeadlineTimer(patience)] {
-        removeComposites(folders, group.event.eventId, {group.folder, group.batch}, keep, deadline);
-    };
     try {
-        auto removing = async::withTimeout(async::inOwnThread(remove), patience, "磁盘没有响应");
+        auto removing = async::withTimeout(removeNow(group, keep), folders_.diskPatience(), "磁盘没有响应");
         co_await removing;
     } catch (const std::exception &error) {
         log(QStringLiteral("[GalleryService] ⚠️ 旧合成图清理失败: ") + error.what());
     }
+}
+
+QCoro::Task<> CompositeStore::removeNow(PhotoGroup group, QStringList keep) {
+    for (QString &path : keep)
+        path = QDir::cleanPath(path);
+    const QString eventId = group.event.eventId;
+    const auto remove = [=, folders = foldersOf(eventId), deadline = QDeadlineTimer(folders_.diskPatience())] {
+        return removeComposites(folders, eventId, {group.folder, group.batch}, keep, deadline);
+    };
+    auto removing = async::inOwnThread(remove);
+    const QStringList removed = co_await removing;
+    for (const QString &path : removed)
+        emit compositeRemoved(eventId, path);
 }
 
 QCoro::Task<QStringList> CompositeStore::compositesOf(QString eventId) {

@@ -35,10 +35,12 @@ public:
 
 signals:
     void compositeSaved(const QString &eventId, const QString &path);
+    void compositeRemoved(const QString &eventId, const QString &path);
 
 private:
     QCoro::Task<QString> saveIn(QString folder, NewComposite composite, PhotoNumbering::PrintNumbers numbers,
                                 QDeadlineTimer deadline);
+    QCoro::Task<> removeNow(PhotoGroup group, QStringList keep);
     QCoro::Task<PhotoNumbering::PrintNumbers> numbersFor(NewComposite composite);
     void checkEvent(const QString &eventId) const;
     QStringList foldersOf(const QString &eventId) const;

@@ -50,9 +50,7 @@ QString diskOf(const QString &root) {
 }
 
 void makeRoot(const PhotoRoot &root) {
-    const QString disk = diskOf(root.path);
-    const bool isPulled = disk != root.disk && root.disk.startsWith(disk); // the other way round it came later
-    if (isPulled) fail(root.path, ENOENT);
+    if (isAway(root)) fail(root.path, ENOENT);
     if (root.isOwn) QDir().mkpath(QFileInfo(root.path).path());
     makeFolder(root.path);
 }
@@ -80,6 +78,11 @@ QString newFolder(const EventManifest &event, const QString &root) {
 }
 
 } // namespace
+
+bool isAway(const PhotoRoot &root) {
+    const QString disk = diskOf(root.path);
+    return disk != root.disk && root.disk.startsWith(disk); // the other way round it came later
+}
 
 QString eventFolderName(const EventManifest &event) {
     static const QRegularExpression forbidden("[\\\\/:*?\"<>|\\s]");

@@ -14,6 +14,9 @@ struct PhotoRoot {
     QString disk = {};  // the mount point of the disk on which it lay before; empty if nobody knows
 };
 
+// Its disk was pulled.
+bool isAway(const PhotoRoot &root);
+
 struct EventFolder {
     QString path;
     QString root;

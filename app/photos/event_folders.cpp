@@ -101,25 +101,78 @@ void EventFolders::setProblem(Place place, const QString &problem) {
     emit problemChanged(problem);
 }
 
+// One root doesn't wait for the others' disks. Nothing comes from one that doesn't answer.
+template <class Search>
+auto EventFolders::inEachRoot(Search search)
+    -> QCoro::Task<QList<std::optional<std::invoke_result_t<Search, QString>>>> {
+    using Found = std::invoke_result_t<Search, QString>;
+    std::vector<QCoro::Task<Found>> searches;
+    for (const QString &root : roots()) {
+        const auto searchHere = [search, root] { return search(root); };
+        searches.push_back(async::withTimeout(async::inOwnThread(searchHere), 3 * diskPatience_, "磁盘没有响应"));
+    }
+    QList<std::optional<Found>> answers;
+    for (auto &searching : searches) {
+        std::optional<Found> answer;
+        try {
+            answer = co_await searching;
+        } catch (const async::TimedOut &) {
+        }
+        answers << answer;
+    }
+    co_return answers;
+}
+
 QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<PhotoKind> kinds) {
-    const auto search = [eventId, kinds, roots = roots()] {
+    const auto search = [eventId, kinds](const QString &root) {
         QList<FoundPhoto> found;
-        for (const QString &folder : findEventFolders(eventId, roots))
+        for (const QString &folder : findEventFolders(eventId, {root}))
             found += photosIn(folder, kinds);
         return found;
     };
-    return async::inOwnThread(search);
+    auto searching = inEachRoot(search);
+    const QList<std::optional<QList<FoundPhoto>>> answers = co_await searching;
+    QList<FoundPhoto> photos;
+    for (const auto &found : answers)
+        photos += found.value_or(QList<FoundPhoto>());
+    co_return photos;
 }
 
 QCoro::Task<QList<AlbumFolder>> EventFolders::album(QList<PhotoKind> kinds) {
     co_await events_.load();
-    const auto scan = [kinds, roots = roots()] { return albumFolders(roots, kinds); };
-    auto scanning = async::inOwnThread(scan);
-    QList<AlbumFolder> folders = co_await scanning;
+    const auto scan = [kinds](const QString &root) { return albumFolders(root, kinds); };
+    auto scanning = inEachRoot(scan);
+    const QList<std::optional<QList<AlbumFolder>>> answers = co_await scanning;
+    QList<AlbumFolder> folders;
+    for (const auto &found : answers)
+        folders += found.value_or(QList<AlbumFolder>());
     folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
+    std::stable_sort(folders.begin(), folders.end(), [](const auto &a, const auto &b) { return a.date > b.date; });
     co_return folders;
 }
 
-QCoro::Task<QHash<QString, qint64>> EventFolders::countShots() {
-    return async::inOwnThread([roots = roots()] { return ::countShots(roots); });
+QCoro::Task<EventFolders::ShotCounts> EventFolders::countShots() {
+    struct Shots {
+        QHash<QString, QSet<QString>> ofEvent;
+        bool isAway;
+    };
+    QHash<QString, QString> disks;
+    for (const QString &root : roots())
+        disks[root] = diskOf(root);
+    const auto search = [disks](const QString &root) {
+        return Shots{shotsBelow(root), isAway({root, false, disks[root]})};
+    };
+    auto searching = inEachRoot(search);
+    const QList<std::optional<Shots>> answers = co_await searching;
+    ShotCounts counts;
+    QHash<QString, QSet<QString>> shots;
+    for (const auto &found : answers) {
+        if (!found || found->isAway) counts.isComplete = false;
+        if (!found) continue;
+        for (auto event = found->ofEvent.begin(); event != found->ofEvent.end(); ++event)
+            shots[event.key()] += *event;
+    }
+    for (auto event = shots.begin(); event != shots.end(); ++event)
+        counts.ofEvent[event.key()] = event->size();
+    co_return counts;
 }

@@ -31,16 +31,22 @@ public:
     QStringList problems() const { return problems_.values(); }
     void setProblem(Place place, const QString &problem); // empty: all is well again
 
+    // What a disk that hangs holds is left out.
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
     QCoro::Task<QList<AlbumFolder>> album(QList<PhotoKind> kinds);
 
-    // How many photos were shot at each event.
-    QCoro::Task<QHash<QString, qint64>> countShots();
+    struct ShotCounts {
+        QHash<QString, qint64> ofEvent;
+        bool isComplete = true; // no disk is away
+    };
+    QCoro::Task<ShotCounts> countShots();
 
 signals:
     void problemChanged(const QString &problem); // empty: all is well again
 
 private:
+    template <class Search> // for what lies below a root
+    auto inEachRoot(Search search) -> QCoro::Task<QList<std::optional<std::invoke_result_t<Search, QString>>>>;
     QString ownChoice() const; // empty: the usual place
     QString fallback() const;
     QStringList usedRoots() const;

@@ -4,7 +4,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 namespace {
 
@@ -27,17 +27,23 @@ QJsonValue orNull(const QString &text) { return text.isEmpty() ? QJsonValue() : 
 
 } // namespace
 
-QCoro::Task<qint64> GallerySidecars::printedCount(QString photo) {
-    return async::inWorker([photo] { return readCount(photo); });
+QCoro::Task<QList<qint64>> GallerySidecars::printedCounts(QStringList photos) {
+    return async::inOwnThread([photos] {
+        QList<qint64> counts;
+        for (const QString &photo : photos)
+            counts << readCount(photo);
+        return counts;
+    });
 }
 
 QCoro::Task<> GallerySidecars::addPrintedCount(QString photo, qint64 copies) {
-    return counts_.run(
-        [photo, copies] { return async::inWorker([photo, copies] { writeCount(photo, readCount(photo) + copies); }); });
+    const auto add = [photo, copies] { writeCount(photo, readCount(photo) + copies); };
+    return counts_.run(QFileInfo(photo).path(), [add] { return async::inOwnThread(add); });
 }
 
 QCoro::Task<> GallerySidecars::setPrintedCount(QString photo, qint64 count) {
-    return counts_.run([photo, count] { return async::inWorker([photo, count] { writeCount(photo, count); }); });
+    const auto set = [photo, count] { writeCount(photo, count); };
+    return counts_.run(QFileInfo(photo).path(), [set] { return async::inOwnThread(set); });
 }
 
 std::optional<PrintReference> GallerySidecars::readPrintReference(const QString &photo) {

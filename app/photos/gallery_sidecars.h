@@ -22,8 +22,8 @@ struct GroupReference {
 // Facts about a photo that its file can't hold, in small files beside it. What can't be read counts as not there.
 class GallerySidecars {
 public:
-    // How many copies were printed. Two additions at once never lose one.
-    QCoro::Task<qint64> printedCount(QString photo);
+    // How many copies of each photo were printed. Two additions at once never lose one.
+    QCoro::Task<QList<qint64>> printedCounts(QStringList photos);
     QCoro::Task<> addPrintedCount(QString photo, qint64 copies);
     QCoro::Task<> setPrintedCount(QString photo, qint64 count); // 0 removes the file
 
@@ -34,5 +34,5 @@ public:
     static void writeGroupReference(const QString &photo, const GroupReference &reference);
 
 private:
-    async::Chain counts_;
+    async::Chains counts_; // by folder: a disk that hangs holds up its own photos only
 };

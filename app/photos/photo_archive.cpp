@@ -20,20 +20,19 @@ void check(const PhotoGroup &group, const NewPhoto &photo) {
     if (!extension.match(photo.extension).hasMatch()) throw Problem("照片分类或格式无效");
 }
 
-// The id is taken by making its record, so that no other process gets it in the same second.
-QDateTime reserveBatch(const QString &folder, QDateTime time) {
-    QDir(folder).mkdir(".batches");
-    for (;; time = time.addSecs(1)) {
-        const QByteArray file = QFile::encodeName(batchRecordFile(folder, batchIdOf(time)));
-        const int handle = ::open(file.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (handle < 0 && errno == EEXIST) continue;
-        if (handle < 0) throw Problem(("无法写入 " + folder));
-        const bool isWritten = ::write(handle, "{}", 2) == 2;
-        ::close(handle);
-        if (isWritten) return time;
-        ::unlink(file.constData());
-        throw Problem(("无法写入 " + folder));
-    }
+// Takes the id by making its record, which names the photos' source from the first moment. False: there is one.
+bool makeBatch(const PhotoGroup &group) {
+    QDir(group.folder).mkdir(".batches");
+    const QByteArray file = QFile::encodeName(batchRecordFile(group.folder, group.batch));
+    const int handle = ::open(file.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (handle < 0 && errno == EEXIST) return false;
+    if (handle < 0) throw Problem(("无法写入 " + group.folder));
+    const QByteArray record = json::compact(QJsonObject{{"numberSource", photoSourceKey(group.source)}});
+    const bool isWritten = ::write(handle, record.constData(), record.size()) == record.size();
+    ::close(handle);
+    if (isWritten) return true;
+    ::unlink(file.constData());
+    throw Problem(("无法写入 " + group.folder));
 }
 
 PhotoInfo describe(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers) {
@@ -113,24 +112,39 @@ QCoro::Task<PhotoGroup> PhotoArchive::startGroup(EventManifest event) {
     co_return co_await starting;
 }
 
+QCoro::Task<PhotoGroup> PhotoArchive::openGroup(EventManifest event, BatchId batch, PhotoSource source) {
+    if (!isBatchId(batch)) throw Problem("照片批次无效");
+    auto finding = folders_.ensure(event);
+    const QString found = co_await finding;
+    auto opening = orInFallback(event, found, [event, batch, source](const QString &folder, QDeadlineTimer) {
+        return async::inOwnThread([group = PhotoGroup{event, folder, batch, source}] {
+            makeBatch(group);
+            return group;
+        });
+    });
+    co_return co_await opening;
+}
+
 QCoro::Task<PhotoGroup> PhotoArchive::startIn(PhotoGroup group) {
     QDateTime time = QDateTime::currentDateTime();
     if (lastBatch_.isValid()) time = std::max(time, lastBatch_.addSecs(1));
     lastBatch_ = time;
-    auto reserving = async::inOwnThread([folder = group.folder, time] {
-        removeOldIncoming(folder);
-        return reserveBatch(folder, time);
+    auto reserving = async::inOwnThread([group, time]() mutable { // no other process gets the id in the same second
+        removeOldIncoming(group.folder);
+        for (;; time = time.addSecs(1)) {
+            group.batch = batchIdOf(time);
+            if (makeBatch(group)) return std::pair(group, time);
+        }
     });
-    const QDateTime reserved = co_await reserving;
+    const auto [started, reserved] = co_await reserving;
     lastBatch_ = std::max(lastBatch_, reserved);
-    group.batch = batchIdOf(reserved);
-    co_return group;
+    co_return started;
 }
 
 QCoro::Task<SavedPhoto> PhotoArchive::save(PhotoGroup group, NewPhoto photo) {
     check(group, photo);
     const auto saveInFolder = [this, group, photo](const QString &folder, QDeadlineTimer deadline) {
-        return saveIn({group.event, folder, group.batch}, photo, deadline);
+        return saveIn({group.event, folder, group.batch, group.source}, photo, deadline);
     };
     const QString key =
         QStringList{group.batch, photoKindKey(photo.kind), QString::number(photo.index), photo.variant, photo.extension}
@@ -180,7 +194,7 @@ QCoro::Task<PhotoArchive::Target> PhotoArchive::place(PhotoGroup group, NewPhoto
 // No numbers if there is trouble with them: the photo comes first.
 QCoro::Task<PhotoNumbering::Numbers> PhotoArchive::numbersFor(PhotoGroup group, NewPhoto photo) {
     try {
-        const PhotoPlace place{group.folder, group.event.eventId, group.batch, photo.index};
+        const PhotoPlace place{group.folder, group.event.eventId, group.batch, photo.index, group.source};
         auto numbering = numbering_.numberOf(place, photo.kind, photo.originalName);
         co_return co_await numbering;
     } catch (const std::exception &error) {
@@ -197,26 +211,36 @@ void PhotoArchive::announce(const SavedPhoto &photo) {
 }
 
 QCoro::Task<> PhotoArchive::addFacts(PhotoGroup group, QJsonObject facts) {
-    return numbering_.addFacts({group.folder, group.event.eventId, group.batch}, facts);
+    const auto add = [this, group, facts](const QString &folder, QDeadlineTimer) {
+        return numbering_.addFacts({folder, group.event.eventId, group.batch}, facts);
+    };
+    return orInFallback(group.event, group.folder, add);
 }
 
-QCoro::Task<int> PhotoArchive::clear(PhotoGroup group, PhotoKind kind, QStringList keep) {
+QCoro::Task<int> PhotoArchive::clearNow(PhotoGroup group, PhotoKind kind, QStringList keep) {
     for (QString &path : keep)
         path = QDir::cleanPath(path);
-    const std::chrono::milliseconds patience = folders_.diskPatience();
-    const auto remove = [group, kind, keep, deadline = QDeadlineTimer(patience)] {
-        int removed = 0;
-        for (const FoundPhoto &photo : photosOfBatch(group.folder, group.batch, {kind})) {
+    const auto remove = [group, kind, keep, deadline = QDeadlineTimer(folders_.diskPatience())] {
+        QList<FoundPhoto> removed;
+        for (const FoundPhoto &photo : photosOfBatch({group.folder}, group.batch, {kind})) {
             if (deadline.hasExpired()) break; // it may be a new one by now
             if (keep.contains(QDir::cleanPath(photo.path)) || !QFile::remove(photo.path)) continue;
             QFile::remove(photoInfoFile(photo.path));
-            ++removed;
+            removed << photo;
         }
         return removed;
     };
+    auto removing = async::inOwnThread(remove);
+    const QList<FoundPhoto> removed = co_await removing;
+    for (const FoundPhoto &photo : removed)
+        emit photoRemoved(group, photo);
+    co_return int(removed.size());
+}
+
+QCoro::Task<int> PhotoArchive::clear(PhotoGroup group, PhotoKind kind, QStringList keep) {
     int removed = 0;
     try {
-        auto removing = async::withTimeout(async::inOwnThread(remove), patience, "磁盘没有响应");
+        auto removing = async::withTimeout(clearNow(group, kind, keep), folders_.diskPatience(), "磁盘没有响应");
         removed = co_await removing;
     } catch (const async::TimedOut &error) {
         log(QStringLiteral("⚠️ 旧照片清理失败: ") + error.what());

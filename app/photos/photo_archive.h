@@ -10,6 +10,7 @@ struct PhotoGroup {
     EventManifest event;
     QString folder;
     BatchId batch;
+    PhotoSource source = PhotoSource::Desktop;
 };
 
 struct NewPhoto {
@@ -53,6 +54,8 @@ public:
 
     // A batch with an id that no other one has.
     QCoro::Task<PhotoGroup> startGroup(EventManifest event);
+    // The batch of an import or a delivery, which has the same id each time (photoIdFor); made if it is new.
+    QCoro::Task<PhotoGroup> openGroup(EventManifest event, BatchId batch, PhotoSource source);
 
     // Ends when the photo would survive a power cut. Of two that are the same photo the later call stays, however long
     // the first one takes.
@@ -67,6 +70,7 @@ public:
 
 signals:
     void photoSaved(const SavedPhoto &photo);
+    void photoRemoved(const PhotoGroup &group, const FoundPhoto &photo);
 
 private:
     struct Target {
@@ -77,6 +81,7 @@ private:
     template <class Work>
     auto orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder, QDeadlineTimer()));
     QCoro::Task<PhotoGroup> startIn(PhotoGroup group);
+    QCoro::Task<int> clearNow(PhotoGroup group, PhotoKind kind, QStringList keep);
     QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo, QDeadlineTimer deadline);
     QCoro::Task<Target> place(PhotoGroup group, NewPhoto photo);
     static Target targetOf(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers);

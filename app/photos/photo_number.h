@@ -14,6 +14,9 @@ struct PhotoNumber {
 QJsonObject toJson(const PhotoNumber &number);
 std::optional<PhotoNumber> photoNumberFromJson(const QJsonObject &object);
 
+// What people read while a photo has no number yet. Old records hold it too.
+inline const QString photoNumberPending = QStringLiteral("编号生成中");
+
 // Up to 8 capital letters, Chinese characters or "_", then 4 to 9 digits.
 bool isPhotoNumber(const QString &text);
 

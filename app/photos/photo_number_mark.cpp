@@ -2,7 +2,7 @@
 
 #include "base/json.h"
 #include "base/problem.h"
-#include "photos/jpeg_segments.h"
+#include "platform/photo_jpeg/jpeg_markers.h"
 
 #include <QStringDecoder>
 #include <stdexcept>
@@ -27,12 +27,13 @@ QByteArray quoted(const QString &text) { return json::compact(QJsonArray{text}).
 } // namespace
 
 std::optional<PhotoNumber> readPhotoNumber(const QByteArray &jpeg) {
-    std::optional<PhotoNumber> found;
-    forEachJpegSegment(jpeg, [&](quint8 marker, QByteArrayView payload) {
-        if (marker == quint8(app15)) found = numberInPayload(payload);
-        return !found;
-    });
-    return found;
+    const photo_jpeg::ByteView bytes(reinterpret_cast<const uint8_t *>(jpeg.constData()), size_t(jpeg.size()));
+    for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(bytes)) {
+        if (segment.marker != quint8(app15)) continue;
+        const QByteArrayView payload(segment.body.data(), qsizetype(segment.body.size()));
+        if (const auto number = numberInPayload(payload)) return number;
+    }
+    return {};
 }
 
 QByteArray embedPhotoNumber(const PhotoNumber &number, const QByteArray &jpeg) {

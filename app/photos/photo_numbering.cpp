@@ -37,21 +37,39 @@ void check(const PhotoPlace &place) {
     if (place.index < 1) throw Problem("照片序号无效");
 }
 
+const QJsonObject partial{{"isPartial", true}};
+const QString outOfReach = "record_out_of_reach"; // the code of a Problem with a batch's record that is no damage
+
 // A damaged record is set aside: the allocator still knows the numbers in it.
 BatchRecord recordOf(const PhotoPlace &place) {
     if (place.folder.isEmpty()) return {};
+    const QString path = batchRecordFile(place.folder, place.batch);
     try {
         return readBatchRecord(place.folder, place.batch).value_or(BatchRecord());
-    } catch (const std::exception &) {
-        const QString aside = setFileAside(batchRecordFile(place.folder, place.batch));
+    } catch (const Problem &problem) {
+        const QString aside = problem.code() == damagedRecord ? setFileAside(path) : QString();
+        if (QFile::exists(path)) throw Problem(problem.text(), outOfReach); // and must not be replaced
         qWarning().noquote() << "[PhotoNumbering] 照片批次记录已损坏，保留为" << aside;
-        return {};
     }
+    BatchRecord rest;
+    rest.setFacts(partial);
+    return rest;
 }
 
 void write(const PhotoPlace &place, const BatchRecord &record) {
     QDir(place.folder).mkdir(".batches");
-    replaceFile(batchRecordFile(place.folder, place.batch), json::compact(record.json()));
+    try {
+        replaceFile(batchRecordFile(place.folder, place.batch), json::compact(record.json()));
+    } catch (const Problem &problem) {
+        throw Problem(problem.text(), outOfReach);
+    }
+}
+
+// What the record says counts: a batch may be opened again by somebody who doesn't know where it came from.
+PhotoSource sourceOf(const BatchRecord &record, const PhotoPlace &place) {
+    for (const char *key : {"numberSource", "source"})
+        if (const QString source = record.text(key); !source.isEmpty()) return photoSourceFromKey(source);
+    return place.source;
 }
 
 BatchRecord assignNow(PhotoNumberAllocator &allocator, const PhotoPlace &place, PhotoSource source,
@@ -73,11 +91,7 @@ BatchRecord assignNow(PhotoNumberAllocator &allocator, const PhotoPlace &place, 
                             .existing = given,
                             .wishedDigits = suffix});
     record.setPhoto(place.index, {number.id, number.number, originalName, suffix}, photoSourceKey(source));
-    if (!place.folder.isEmpty()) try {
-            write(place, record);
-        } catch (const std::exception &error) { // the allocator will give the same number again
-            qWarning().noquote() << "[PhotoNumbering] 照片批次记录未能保存:" << error.what();
-        }
+    if (!place.folder.isEmpty()) write(place, record);
     return record;
 }
 
@@ -88,8 +102,7 @@ BatchRecord numberedRecord(PhotoNumberAllocator &allocator, const PhotoPlace &pl
     const BatchRecord record = recordOf(place);
     const int version = record.version();
     if (version == 2 || version == 3 || record.photo(place.index)) return record;
-    const PhotoSource source = photoSourceFromKey(record.text(version == 4 ? "numberSource" : "source"));
-    return assignNow(allocator, place, source, originalName, {}, prefixes);
+    return assignNow(allocator, place, sourceOf(record, place), originalName, {}, prefixes);
 }
 
 PhotoNumbering::Numbers numbersIn(const BatchRecord &record, PhotoNumberAllocator &allocator, const PhotoPlace &place,
@@ -138,16 +151,26 @@ auto PhotoNumbering::run(QString folder, Work work)
     co_return co_await limited;
 }
 
-// Where the batch's record is out of reach, the allocator alone must do.
+// Where the batch's record is out of reach, the allocator alone must do: it gives the same number again.
 template <class Work>
 auto PhotoNumbering::runFor(PhotoPlace place, Work work)
     -> QCoro::Task<std::invoke_result_t<Work, const PhotoPlace &, const PhotoNumberPrefixes &>> {
+    const QString record = batchRecordFile(place.folder, place.batch);
     try {
+        if (partialRecords_.contains(record)) {
+            auto marking = addFacts(place, partial);
+            co_await marking;
+            partialRecords_.remove(record);
+        }
         auto working = run(place.folder, [=](const PhotoNumberPrefixes &prefixes) { return work(place, prefixes); });
         co_return co_await working;
-    } catch (const async::TimedOut &) {
-        place.folder.clear();
+    } catch (const async::TimedOut &) { // it goes on, and notes the number when the disk answers
+    } catch (const Problem &problem) {
+        if (problem.code() != outOfReach) throw;
+        qWarning().noquote() << "[PhotoNumbering] 照片批次记录暂时无法读写:" << problem.logged();
+        partialRecords_ << record;
     }
+    place.folder.clear();
     auto working = run(QString(), [=](const PhotoNumberPrefixes &prefixes) { return work(place, prefixes); });
     co_return co_await working;
 }
@@ -158,10 +181,10 @@ QCoro::Task<PhotoNumbering::Numbers> PhotoNumbering::numberOf(PhotoPlace place, 
     });
 }
 
-QCoro::Task<BatchRecord> PhotoNumbering::assign(PhotoPlace place, PhotoSource source, QString originalName,
+QCoro::Task<BatchRecord> PhotoNumbering::assign(PhotoPlace place, QString originalName,
                                                 std::optional<PhotoNumber> given) {
     return runFor(place, [=, this](const PhotoPlace &place, const PhotoNumberPrefixes &prefixes) {
-        return assignNow(allocator_, place, source, originalName, given, prefixes);
+        return assignNow(allocator_, place, place.source, originalName, given, prefixes);
     });
 }
 
@@ -169,8 +192,7 @@ QCoro::Task<PhotoNumbering::PrintNumbers> PhotoNumbering::numberOfPrint(PhotoPla
     return runFor(place, [=, this](const PhotoPlace &place, const PhotoNumberPrefixes &prefixes) {
         if (const auto given = readPhotoNumber(picture)) {
             const BatchRecord record = recordOf(place);
-            const PhotoSource source = photoSourceFromKey(record.text("numberSource"));
-            assignNow(allocator_, place, source, record.text("originalName"), given, prefixes);
+            assignNow(allocator_, place, sourceOf(record, place), record.text("originalName"), given, prefixes);
         }
         const BatchRecord record = numberedRecord(allocator_, place, {}, prefixes);
         PrintNumbers numbers;

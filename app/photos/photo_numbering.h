@@ -5,7 +5,8 @@
 #include "photos/photo_number_allocator.h"
 #include "photos/photo_records.h"
 
-// Where a batch's photos came from: each source has its own prefix.
+// Where a batch's photos came from: the booth's guests, a photographer beside it, the cloud, or a finished print that
+// was imported. Each source has its own prefix.
 enum class PhotoSource { Desktop, Photographer, Cloud, Composed };
 QString photoSourceKey(PhotoSource source);
 PhotoSource photoSourceFromKey(const QString &key); // Desktop for what it doesn't know
@@ -16,6 +17,7 @@ struct PhotoPlace {
     QString eventId;
     BatchId batch;
     int index = 1;
+    PhotoSource source = PhotoSource::Desktop; // counts where the batch's record names none
 };
 
 // Ties numbers to photos. A number, once given, is kept in the record of the photo's batch; asking again gives the
@@ -32,9 +34,8 @@ public:
     };
     QCoro::Task<Numbers> numberOf(PhotoPlace place, PhotoKind kind, QString originalName = {});
 
-    // Gives the photo a number of that source, or keeps the given one. The batch's record as it stands then.
-    QCoro::Task<BatchRecord> assign(PhotoPlace place, PhotoSource source, QString originalName = {},
-                                    std::optional<PhotoNumber> given = {});
+    // Gives the photo a number of its place's source, or keeps the given one. The batch's record as it stands then.
+    QCoro::Task<BatchRecord> assign(PhotoPlace place, QString originalName = {}, std::optional<PhotoNumber> given = {});
 
     // The number of the batch's print. A print that already carries one keeps it; the first photo gets it too.
     struct PrintNumbers : Numbers {
@@ -67,5 +68,6 @@ private:
     QStringList roots_; // as they were at the last request
     PhotoNumberAllocator allocator_;
     std::chrono::milliseconds diskPatience_;
-    async::Chains turns_; // by folder: a batch's record is read, changed and written as a whole
+    async::Chains turns_;          // by folder: a batch's record is read, changed and written as a whole
+    QSet<QString> partialRecords_; // which could not be read or written for a moment, and lack a photo
 };

@@ -2,11 +2,30 @@
 
 #include "base/files.h"
 #include "base/json.h"
-#include "base/problem.h"
+#include "base/stored_record.h"
 
 #include <QDir>
 #include <QRegularExpression>
 #include <stdexcept>
+
+namespace {
+
+// Each is left out of the record while it is empty.
+template <class Info, class Visitor>
+void visitTexts(Info &info, Visitor &&visit) {
+    visit("number", info.number);
+    visit("batch", info.batch);
+    visit("sourceNumber", info.sourceNumber);
+    visit("originalName", info.originalName);
+    visit("variant", info.variant);
+    visit("eventId", info.eventId);
+    visit("groupDir", info.groupFolder);
+    visit("templateId", info.templateId);
+    visit("identityKey", info.identityKey);
+    visit("printNumber", info.printNumber);
+}
+
+} // namespace
 
 std::optional<EventManifest> readEventManifest(const QString &folder) {
     const auto object = json::parseObject(readFile(folder + "/event.json"));
@@ -30,43 +49,24 @@ std::optional<PhotoInfo> readPhotoInfo(const QString &photo) {
     if (!PhotoName::parse(QFileInfo(photo).fileName())) return {};
     const auto object = json::parseObject(readFile(photoInfoFile(photo)));
     if (!object) return {};
-    const auto text = [&](QStringView key) { return json::text(*object, key); };
     PhotoInfo info;
-    info.number = text(u"number");
-    info.batch = text(u"batch");
-    info.kind = photoKindFromKey(text(u"sub"));
+    const RecordReader read(*object, RecordReader::Forgiving);
+    visitTexts(info, read);
+    read("capturedAtMs", info.capturedAt);
+    info.kind = photoKindFromKey(json::text(*object, u"sub"));
     info.index = int(std::clamp<qint64>(json::integer(*object, u"index"), 0, 1'000'000));
-    info.sourceNumber = text(u"sourceNumber");
-    info.originalName = text(u"originalName");
-    info.variant = text(u"variant");
-    info.isEventComposite = text(u"kind") == "eventComposite";
-    info.eventId = text(u"eventId");
-    info.groupFolder = text(u"groupDir");
-    info.templateId = text(u"templateId");
-    info.identityKey = text(u"identityKey");
-    info.printNumber = text(u"printNumber");
-    if (object->contains(u"capturedAtMs")) info.capturedAt = json::integer(*object, u"capturedAtMs");
+    info.isEventComposite = json::text(*object, u"kind") == "eventComposite";
     return info;
 }
 
 QByteArray toJson(const PhotoInfo &info) {
     QJsonObject object;
-    const auto add = [&](const char *key, const QString &text) {
+    visitTexts(info, [&](const char *key, const QString &text) {
         if (!text.isEmpty()) object[QLatin1String(key)] = text;
-    };
-    add("number", info.number);
-    add("batch", info.batch);
-    if (info.kind) add("sub", photoKindKey(*info.kind));
+    });
+    if (info.kind) object["sub"] = photoKindKey(*info.kind);
     if (info.index > 0) object["index"] = info.index;
-    add("sourceNumber", info.sourceNumber);
-    add("originalName", info.originalName);
-    add("variant", info.variant);
-    if (info.isEventComposite) add("kind", "eventComposite");
-    add("eventId", info.eventId);
-    add("groupDir", info.groupFolder);
-    add("templateId", info.templateId);
-    add("identityKey", info.identityKey);
-    add("printNumber", info.printNumber);
+    if (info.isEventComposite) object["kind"] = "eventComposite";
     if (info.capturedAt) object["capturedAtMs"] = *info.capturedAt;
     return json::compact(object);
 }
@@ -150,9 +150,12 @@ void BatchRecord::setFacts(const QJsonObject &facts) {
 QString batchRecordFile(const QString &folder, const BatchId &batch) { return folder + "/.batches/" + batch + ".json"; }
 
 std::optional<BatchRecord> readBatchRecord(const QString &folder, const BatchId &batch) {
-    const QString path = batchRecordFile(folder, batch);
-    const QByteArray content = readFile(path);
+    QFile file(batchRecordFile(folder, batch));
+    const bool isOpen = file.open(QIODevice::ReadOnly);
+    if (!isOpen && !file.exists()) return {};
+    const QByteArray content = file.readAll();
+    if (!isOpen || file.error() != QFile::NoError)
+        throw Problem("照片批次记录无法读取：" + file.fileName(), {}, file.errorString());
     if (const auto object = json::parseObject(content)) return BatchRecord(*object);
-    if (!QFile::exists(path)) return {};
-    throw Problem(QStringLiteral("照片批次记录已损坏：%1").arg(path));
+    throw Problem("照片批次记录已损坏：" + file.fileName(), damagedRecord);
 }

@@ -72,6 +72,9 @@ public:
     QString sourceNumber(int index) const;                                    // of this photo; empty if unknown
     std::optional<PhotoNumber> compositeNumber(const QString &eventId) const; // what a print of the batch carries
 
+    // It lacks photos: earlier ones after a damage, or one that came while it couldn't be written.
+    bool isPartial() const { return json_["isPartial"].toBool(); }
+
     void setPhoto(int index, const Photo &photo, const QString &numberSource);
     void setFacts(const QJsonObject &facts);
 
@@ -81,5 +84,7 @@ private:
 
 QString batchRecordFile(const QString &folder, const BatchId &batch);
 
-// Nothing if there is none. Throws if it is damaged: whoever would write it anew must not lose the numbers in it.
+// Nothing if there is none. Throws if it can't be read, with this code if that is for good: whoever would write it anew
+// must not lose the numbers in it.
+inline const QString damagedRecord = QStringLiteral("damaged_record");
 std::optional<BatchRecord> readBatchRecord(const QString &folder, const BatchId &batch);

@@ -1,5 +1,7 @@
 #include "photos/photo_search.h"
 
+#include "photos/event_folder.h"
+
 #include <QDir>
 #include <QDirIterator>
 #include <QMultiMap>
@@ -48,20 +50,32 @@ QStringList namesIn(const QString &folder, PhotoKind kind) {
     return found;
 }
 
-void countIn(const QString &folder, int depth, const QString &root, QHash<QString, QSet<QString>> &shots) {
+// The batch's record tells which names are worth a look at their own records. Empty: all of them are.
+QSet<QString> numbersOfBatch(const QString &folder, const BatchId &batch) {
+    QSet<QString> numbers;
+    try {
+        const auto record = readBatchRecord(folder, batch);
+        if (!record || record->version() != 4 || record->isPartial()) return {};
+        for (const QString &index : record->json()["photoNumbers"].toObject().keys())
+            numbers << record->sourceNumber(index.toInt());
+    } catch (const std::exception &) {
+    }
+    return numbers;
+}
+
+void addShots(const QString &folder, int depth, const QString &root, QHash<QString, QSet<QString>> &shots) {
     const auto manifest = readEventManifest(folder);
     if (!manifest) {
         if (depth < 2)
             for (const QString &below : foldersIn(folder))
-                countIn(below, depth + 1, root, shots);
+                addShots(below, depth + 1, root, shots);
         return;
     }
     QSet<QString> &photos = shots[manifest->eventId];
     const QString originals = directKindFolder(folder, PhotoKind::Original);
     if (originals.isEmpty()) return;
     for (const QString &photo : namesIn(originals, PhotoKind::Original))
-        if (!photo.endsWith(".gif", Qt::CaseInsensitive))
-            photos << photo.mid(root.size()); // a copy of a root holds the same photos
+        if (!photo.endsWith(".gif", Qt::CaseInsensitive)) photos << photo.mid(root.size());
 }
 
 } // namespace
@@ -82,31 +96,23 @@ QList<FoundPhoto> photosIn(const QString &folder, const QList<PhotoKind> &kinds)
     return found;
 }
 
-QList<FoundPhoto> photosOfBatch(const QString &folder, const BatchId &batch, const QList<PhotoKind> &kinds) {
-    // The batch's record tells which names are worth a look at their own records.
-    QSet<QString> numbers;
-    std::optional<BatchRecord> record;
-    try {
-        record = readBatchRecord(folder, batch);
-    } catch (const std::exception &) { // then every photo is looked at
-    }
-    if (record && record->version() == 4)
-        for (const QString &index : record->json()["photoNumbers"].toObject().keys())
-            numbers << record->sourceNumber(index.toInt());
-
+QList<FoundPhoto> photosOfBatch(const QStringList &folders, const BatchId &batch, const QList<PhotoKind> &kinds) {
     QMultiMap<std::pair<qsizetype, int>, FoundPhoto> inOrder; // by kind and place in the batch: numbers may jump
-    for (const FoundPhoto &photo : photosIn(folder, kinds)) {
-        const auto name = PhotoName::parse(QFileInfo(photo.path).fileName());
-        if (name && !numbers.isEmpty() && !numbers.contains(name->number)) continue;
-        if (batchOfPhoto(photo.path) != batch) continue;
-        const auto info = readPhotoInfo(photo.path);
-        const int index = info ? info->index : originalIndexInBatch(photo.path, batch).value_or(0);
-        inOrder.insert({kinds.indexOf(photo.kind), index}, photo);
+    for (const QString &folder : folders) {
+        const QSet<QString> numbers = numbersOfBatch(folder, batch);
+        for (const FoundPhoto &photo : photosIn(folder, kinds)) {
+            const auto name = PhotoName::parse(QFileInfo(photo.path).fileName());
+            if (name && !numbers.isEmpty() && !numbers.contains(name->number)) continue;
+            if (batchOfPhoto(photo.path) != batch) continue;
+            const auto info = readPhotoInfo(photo.path);
+            const int index = info ? info->index : originalIndexInBatch(photo.path, batch).value_or(0);
+            inOrder.insert({kinds.indexOf(photo.kind), index}, photo);
+        }
     }
     return inOrder.values();
 }
 
-QString originalOf(const QString &photo) {
+QString originalOf(const QString &photo, const QStringList &roots) {
     const auto info = readPhotoInfo(photo);
     const auto batch = batchOfPhoto(photo);
     const QString ownFolder = QFileInfo(QFileInfo(photo).path()).path();
@@ -115,10 +121,18 @@ QString originalOf(const QString &photo) {
         const QString sameName = directKindFolder(folder, PhotoKind::Original) + "/" + QFileInfo(photo).fileName();
         return QFileInfo(sameName).isFile() ? sameName : QString();
     }
+    QStringList folders{folder};
+    if (const auto event = eventOfFile(photo)) folders += findEventFolders(event->eventId, roots);
+    folders.removeDuplicates();
+
     const int index = info && info->index > 0 ? info->index : 1;
-    for (const FoundPhoto &original : photosOfBatch(folder, *batch, {PhotoKind::Original}))
-        if (originalIndexInBatch(original.path, *batch) == index) return original.path;
-    return {};
+    QFileInfo newest; // a shot that was taken again may have gone elsewhere
+    for (const FoundPhoto &original : photosOfBatch(folders, *batch, {PhotoKind::Original})) {
+        if (originalIndexInBatch(original.path, *batch) != index) continue;
+        const QFileInfo file(original.path);
+        if (!newest.isFile() || file.lastModified() > newest.lastModified()) newest = file;
+    }
+    return newest.filePath();
 }
 
 std::optional<EventManifest> eventOfFile(const QString &path) {
@@ -128,27 +142,21 @@ std::optional<EventManifest> eventOfFile(const QString &path) {
     return {};
 }
 
-QList<AlbumFolder> albumFolders(const QStringList &roots, const QList<PhotoKind> &kinds) {
+QList<AlbumFolder> albumFolders(const QString &root, const QList<PhotoKind> &kinds) {
     QList<AlbumFolder> found;
-    for (const QString &root : roots)
-        for (const QString &path : foldersIn(root)) {
-            const auto session = batchTime(QFileInfo(path).fileName());
-            if (!session && !looksLikeEventFolder(path)) continue;
-            const EventManifest event = readEventManifest(path).value_or(EventManifest());
-            found << AlbumFolder{path, session.value_or(QFileInfo(path).lastModified()),
-                                 int(photosIn(path, kinds).size()), event};
-        }
-    std::stable_sort(found.begin(), found.end(), [](const auto &a, const auto &b) { return a.date > b.date; });
+    for (const QString &path : foldersIn(root)) {
+        const auto session = batchTime(QFileInfo(path).fileName());
+        if (!session && !looksLikeEventFolder(path)) continue;
+        const EventManifest event = readEventManifest(path).value_or(EventManifest());
+        found << AlbumFolder{path, session.value_or(QFileInfo(path).lastModified()), int(photosIn(path, kinds).size()),
+                             event};
+    }
     return found;
 }
 
-QHash<QString, qint64> countShots(const QStringList &roots) {
+QHash<QString, QSet<QString>> shotsBelow(const QString &root) {
     QHash<QString, QSet<QString>> shots;
-    for (const QString &root : roots)
-        for (const QString &folder : foldersIn(root))
-            countIn(folder, 0, root, shots);
-    QHash<QString, qint64> counts;
-    for (auto event = shots.begin(); event != shots.end(); ++event)
-        counts[event.key()] = event->size();
-    return counts;
+    for (const QString &folder : foldersIn(root))
+        addShots(folder, 0, root, shots);
+    return shots;
 }

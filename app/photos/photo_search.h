@@ -17,12 +17,12 @@ QString kindFolderIn(const QString &folder, PhotoKind kind);
 
 // In the order of the kinds, then of the names.
 QList<FoundPhoto> photosIn(const QString &folder, const QList<PhotoKind> &kinds);
-// In the order in which they were taken.
-QList<FoundPhoto> photosOfBatch(const QString &folder, const BatchId &batch, const QList<PhotoKind> &kinds);
+// In the order in which they were taken. After trouble with a disk a batch lies in several of its event's folders.
+QList<FoundPhoto> photosOfBatch(const QStringList &folders, const BatchId &batch, const QList<PhotoKind> &kinds);
 
 // The camera's photo that this one was made from; empty if it is gone. Numbers repeat in every event, so it goes by
-// batch and place, within the photo's own event.
-QString originalOf(const QString &photo);
+// batch and place, within the photo's own event, whose folders lie below the roots.
+QString originalOf(const QString &photo, const QStringList &roots);
 
 // The event of the nearest manifest above the file.
 std::optional<EventManifest> eventOfFile(const QString &path);
@@ -35,8 +35,7 @@ struct AlbumFolder {
     EventManifest event; // empty for some of the old ones
 };
 
-// Newest first.
-QList<AlbumFolder> albumFolders(const QStringList &roots, const QList<PhotoKind> &kinds);
+QList<AlbumFolder> albumFolders(const QString &root, const QList<PhotoKind> &kinds);
 
-// How many photos were shot at each event.
-QHash<QString, qint64> countShots(const QStringList &roots);
+// The photos shot at each event, by their paths below the root: a copy of a root holds the same ones.
+QHash<QString, QSet<QString>> shotsBelow(const QString &root);

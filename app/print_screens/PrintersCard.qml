@@ -9,7 +9,18 @@ Rectangle {
     id: card
 
     required property PrintCentreViewModel model
-    readonly property var stateColours: [Theme.success, Theme.brand, Theme.textMuted, Theme.textMuted, Theme.danger, Theme.danger]
+
+    function colourOf(condition: int): color {
+        switch (condition) {
+        case PrintCentreViewModel.Ready:
+            return Theme.success;
+        case PrintCentreViewModel.Busy:
+            return Theme.brand;
+        case PrintCentreViewModel.Failing:
+            return Theme.danger;
+        }
+        return Theme.textMuted;
+    }
 
     radius: Theme.cardRadius
     color: Theme.surface
@@ -65,7 +76,7 @@ Rectangle {
                         }
                         StatusPill {
                             text: printer.modelData.status
-                            colour: card.stateColours[printer.modelData.state]
+                            colour: card.colourOf(printer.modelData.condition)
                         }
                     }
                     AppText {

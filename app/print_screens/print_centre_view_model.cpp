@@ -17,6 +17,20 @@ QString kindOf(const PrinterInfo &printer) {
     return kind.join(" · ");
 }
 
+PrintCentreViewModel::Condition conditionOf(PrinterStatus status) {
+    switch (status) {
+    case PrinterStatus::Ready:
+        return PrintCentreViewModel::Ready;
+    case PrinterStatus::Printing:
+        return PrintCentreViewModel::Busy;
+    case PrinterStatus::Offline:
+    case PrinterStatus::Error:
+        return PrintCentreViewModel::Failing;
+    default:
+        return PrintCentreViewModel::Resting;
+    }
+}
+
 PrintRequest testRequest(const PrinterInfo &printer) {
     PrintRequest request;
     PrinterProfile profile;
@@ -25,13 +39,13 @@ PrintRequest testRequest(const PrinterInfo &printer) {
     profile.scalePercent = 100;
     request.profiles = {profile};
     request.templateName = "System Test Page";
-    request.sessionRef = "TEST-PAGE";
+    request.sessionRef = testPageRef;
     return request;
 }
 
 } // namespace
 
-PrintCentreViewModel::PrintCentreViewModel(PrinterService &service, NoticeService &notices)
+PrintCentreViewModel::PrintCentreViewModel(PrinterService &service, NoticeService &notices, const PageHandle &page)
     : service_(service), notices_(notices), jobs_(service) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintCentreViewModel::printersChanged);
     // Many jobs may change at once.
@@ -41,11 +55,8 @@ PrintCentreViewModel::PrintCentreViewModel(PrinterService &service, NoticeServic
     connect(&service_, &PrinterService::jobsChanged, this, [this] {
         if (!sorting_.isActive()) sorting_.start();
     });
-    refreshing_.setInterval(10s);
-    connect(&refreshing_, &QTimer::timeout, this, [this] { async::detach(this, refresh(false), logProblem); });
-    refreshing_.start();
     sortJobs();
-    async::detach(this, refresh(false), logProblem);
+    page.repeat(*this, 10s, [this] { async::detach(this, refresh(false), logProblem); });
 }
 
 void PrintCentreViewModel::sortJobs() {
@@ -73,7 +84,7 @@ QList<PrinterRow> PrintCentreViewModel::printers() const {
         row.name = printer.name;
         row.kind = kindOf(printer);
         row.status = printerStatusName(printer.status);
-        row.state = int(printer.status);
+        row.condition = conditionOf(printer.status);
         row.testing = testing_.contains(printer.id);
         rows << row;
     }
@@ -109,7 +120,7 @@ QCoro::Task<> PrintCentreViewModel::refresh(bool asked) {
     try {
         co_await service_.history().load();
     } catch (const std::exception &error) {
-        problem = QString::fromUtf8(error.what());
+        problem = Problem::of(error).text();
     }
     if (!self) co_return;
     if (std::exchange(problem_, problem) != problem) emit jobsChanged();
@@ -136,13 +147,13 @@ QCoro::Task<> PrintCentreViewModel::test(PrinterInfo printer) {
         const SubmissionReceipt receipt = co_await service_.submitPrint(request);
         const DispatchOutcome outcome = co_await receipt.outcome;
         if (outcome.cancelled) throw PrintCancelled();
-        if (!outcome.error.isEmpty()) throw std::runtime_error(outcome.error.toStdString());
+        if (!outcome.error.isEmpty()) throw Problem(outcome.error);
         notices.success(printer.isVirtual()
                             ? "模拟打印完成（虚拟打印机）: " + outcome.jobId + " → 文件已保存到 prints/ 目录"
                             : "测试页已送到系统打印队列: " + outcome.jobId + " → 请检查「" + printer.name +
                                   "」是否出纸");
     } catch (const std::exception &error) {
-        notices.problem("测试页打印失败: " + QString::fromUtf8(error.what()));
+        notices.problem("测试页打印失败: " + Problem::of(error).text());
     }
     if (!self) co_return;
     testing_.remove(printer.id);
@@ -159,14 +170,14 @@ QCoro::Task<> PrintCentreViewModel::reprint(QString recordKey) {
     const QPointer self = this;
     NoticeService &notices = notices_;
     const PrintJobRef job = service_.history().history().byKey(recordKey);
-    const QString number = !job || job->photoNumber.isEmpty() ? "编号生成中" : job->photoNumber;
+    const QString number = job ? numberText(*job) : QString();
     std::optional<SubmissionReceipt> receipt;
     jobs_.setOrdering(recordKey, true);
     try {
         receipt = co_await service_.reprint(recordKey);
         notices.success("补打已加入待打印队列：" + number + " ×1份");
     } catch (const std::exception &error) {
-        notices.problem("补打失败: " + QString::fromUtf8(error.what()));
+        notices.problem("补打失败: " + Problem::of(error).text());
     }
     if (self) jobs_.setOrdering(recordKey, false);
     if (!receipt) co_return;
@@ -180,7 +191,7 @@ QCoro::Task<> PrintCentreViewModel::cancel(QString recordKey, QString shownId) {
         co_await service_.cancelJob(recordKey);
         notices.info("已取消任务: " + shownId);
     } catch (const std::exception &error) {
-        notices.problem("取消失败: " + QString::fromUtf8(error.what()));
+        notices.problem("取消失败: " + Problem::of(error).text());
     }
 }
 
@@ -190,6 +201,6 @@ QCoro::Task<> PrintCentreViewModel::remove(QString recordKey) {
         co_await service_.removeJob(recordKey);
         notices.success("任务已移出队列，照片与打印记录已保留");
     } catch (const std::exception &error) {
-        notices.problem("删除失败：" + QString::fromUtf8(error.what()));
+        notices.problem("删除失败：" + Problem::of(error).text());
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/page_handle.h"
 #include "print_screens/print_job_list.h"
 #include "printing/printer_service.h"
 #include "ui/notice_service.h"
@@ -14,12 +15,12 @@ struct PrinterRow {
     Q_PROPERTY(QString name MEMBER name)
     Q_PROPERTY(QString kind MEMBER kind)
     Q_PROPERTY(QString status MEMBER status)
-    Q_PROPERTY(int state MEMBER state)
+    Q_PROPERTY(int condition MEMBER condition)
     Q_PROPERTY(bool testing MEMBER testing)
 
 public:
     QString id, name, kind, status;
-    int state = 0; // a PrinterStatus
+    int condition = 0; // a PrintCentreViewModel::Condition
     bool testing = false;
 };
 
@@ -37,7 +38,10 @@ class PrintCentreViewModel : public QObject {
     Q_PROPERTY(int tab MEMBER tab_ WRITE setTab NOTIFY jobsChanged)
 
 public:
-    PrintCentreViewModel(PrinterService &service, NoticeService &notices);
+    enum Condition { Resting, Ready, Busy, Failing };
+    Q_ENUM(Condition)
+
+    PrintCentreViewModel(PrinterService &service, NoticeService &notices, const PageHandle &page);
 
     QList<PrinterRow> printers() const;
     QAbstractItemModel *jobs() { return &jobs_; }
@@ -74,5 +78,5 @@ private:
     int tab_ = Waiting;
     bool listing_ = false;
     QSet<QString> testing_; // printers whose test page is on its way
-    QTimer sorting_, refreshing_;
+    QTimer sorting_;
 };

@@ -78,7 +78,7 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
         return printerAssignmentLabel(job);
     case Details: {
         const QDateTime time = (job.finishedAt.isValid() ? job.finishedAt : job.createdAt).toLocalTime();
-        return (job.photoNumber.isEmpty() ? "编号生成中" : job.photoNumber) + " · " + time.toString("M/d HH:mm");
+        return numberText(job) + " · " + time.toString("M/d HH:mm");
     }
     case Message:
         return job.outputMessage;
@@ -91,7 +91,7 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
         return path.isEmpty() ? QUrl() : QUrl::fromLocalFile(path);
     }
     case CanCancel:
-        return !job.isOver();
+        return !job.isOver() && !job.remote; // another machine prints it
     case Reprint:
         if (!job.mayBeOrderedAnew()) return QString();
         if (ordering_.contains(recordKey(job))) return "提交中…";

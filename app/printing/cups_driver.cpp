@@ -6,8 +6,6 @@
 
 namespace {
 
-std::runtime_error problem(const QString &message) { return std::runtime_error(message.toStdString()); }
-
 QString text(const std::string &text) { return QString::fromStdString(text); }
 
 bool contains(const QString &text, std::initializer_list<const char *> words) {
@@ -51,7 +49,7 @@ PrinterStatus statusOf(const CupsQueue &queue) {
 
 // Old profiles hold names as people write them, so a name with a blank is looked up.
 std::string queueName(CupsClient &cups, const QString &printerId) {
-    const QString name = printerId.mid(printerId.indexOf(':') + 1);
+    const QString name = systemName(printerId);
     if (name.contains(' '))
         for (const CupsQueue &queue : cups.queues())
             if (printerKey(text(queue.name)) == printerKey(name)) return queue.name;
@@ -97,7 +95,7 @@ DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob
 // The number in a name such as "DS620-17".
 int jobNumber(const QString &job) {
     const int number = job.mid(job.lastIndexOf('-') + 1).toInt();
-    if (number <= 0 || job.startsWith("pj-")) throw problem("该任务未获得系统编号");
+    if (number <= 0 || job.startsWith("pj-")) throw Problem("该任务未获得系统编号");
     return number;
 }
 
@@ -108,7 +106,7 @@ auto answered(Question ask) {
         try {
             return ask();
         } catch (const CupsError &error) {
-            throw problem(error.kind == CupsError::Refused ? "系统打印服务拒绝了请求：" + text(error.what())
+            throw Problem(error.kind == CupsError::Refused ? "系统打印服务拒绝了请求：" + text(error.what())
                                                            : "系统打印服务没有响应");
         }
     };
@@ -118,7 +116,7 @@ auto answered(Question ask) {
 QVariantMap submission(const PrintOrder &order) {
     const PrinterProfile &profile = order.profile;
     const auto &overrides = profile.ppdOverrides;
-    QVariantMap arguments{{"printer", profile.printerId.mid(profile.printerId.indexOf(':') + 1)},
+    QVariantMap arguments{{"printer", systemName(profile.printerId)},
                           {"path", order.file},
                           {"ticket", overrides.value(reserved_option::ticket)},
                           {"copies", order.copies},
@@ -132,6 +130,10 @@ QVariantMap submission(const PrintOrder &order) {
                                                   {"left", profile.marginLeft},
                                                   {"right", profile.marginRight}}},
                           {"managedIcc", overrides.value(reserved_option::iccManaged) == "true"}};
+    QVariantMap options;
+    for (auto option = order.options.begin(); option != order.options.end(); ++option)
+        options[option.key()] = option.value();
+    if (!options.isEmpty()) arguments["options"] = options;
     if (overrides.contains(reserved_option::documentOptions))
         arguments["documentOptions"] = json::parseObject(overrides[reserved_option::documentOptions].toUtf8())
                                            .value_or(QJsonObject())
@@ -161,14 +163,23 @@ QCoro::Task<QList<PrinterInfo>> CupsDriver::listPrinters() {
     co_return co_await answered(list);
 }
 
+QCoro::Task<QVariantMap> CupsDriver::askMachine(QString method, QVariantMap arguments) {
+    try {
+        const QVariant answer = co_await channel_.call(method, arguments);
+        co_return answer.toMap();
+    } catch (const ChannelError &error) { // its texts are written for the operator
+        throw Problem(QString::fromUtf8(error.what()), error.code);
+    }
+}
+
 QCoro::Task<PrinterProfile> CupsDriver::resolvePage(PrinterProfile profile) {
     if (profile.printMode != "standard") co_return profile;
-    const QVariantMap arguments{{"printer", profile.printerId.mid(profile.printerId.indexOf(':') + 1)},
+    const QVariantMap arguments{{"printer", systemName(profile.printerId)},
                                 {"ticket", profile.ppdOverrides.value(reserved_option::ticket)}};
     const QString method = "getMacPrinterPage";
-    const QVariant answer = co_await channel_.call(method, arguments);
-    const QJsonObject page = QJsonObject::fromVariantMap(answer.toMap());
-    if (page.isEmpty()) throw problem("系统未返回目标打印机纸张设置");
+    const QVariantMap answer = co_await askMachine(method, arguments);
+    const QJsonObject page = QJsonObject::fromVariantMap(answer);
+    if (page.isEmpty()) throw Problem("系统未返回目标打印机纸张设置");
 
     const QString documentOptions = profile.ppdOverrides.value(reserved_option::documentOptions);
     profile.ppdOverrides = {{reserved_option::ticket, json::text(page, u"nativeTicket")},
@@ -181,16 +192,16 @@ QCoro::Task<PrinterProfile> CupsDriver::resolvePage(PrinterProfile profile) {
 
 QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {
     if (isPanoramaMode(order.profile.printMode) || isPanoramaPaper(order.profile.paperSize))
-        throw problem("连续全景需通过 DS620 专用 USB 流程提交，不能交给普通 CUPS 打印");
+        throw Problem("连续全景需通过 DS620 专用 USB 流程提交，不能交给普通 CUPS 打印");
     const QVariantMap arguments = submission(order);
     const QString method = "submitMacPrint";
     QString job;
     try {
-        const QVariant answer = co_await channel_.call(method, arguments);
-        job = answer.toMap().value("jobId").toString();
-    } catch (const ChannelError &error) {
-        if (error.code == "submission_uncertain") throw UncertainPrintError(error.what());
-        if (error.code == "NO_ANSWER") throw UncertainPrintError("原生打印提交状态待核对");
+        const QVariantMap answer = co_await askMachine(method, arguments);
+        job = answer.value("jobId").toString();
+    } catch (const Problem &problem) {
+        if (problem.code() == "submission_uncertain") throw UncertainPrintError(problem.text());
+        if (problem.code() == "NO_ANSWER") throw UncertainPrintError("原生打印提交状态待核对");
         throw;
     }
     const QString queue = arguments["printer"].toString() + "-";

@@ -21,6 +21,8 @@ public:
     QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) override;
 
 private:
+    QCoro::Task<QVariantMap> askMachine(QString method, QVariantMap arguments);
+
     MethodChannel &channel_;
 };
 

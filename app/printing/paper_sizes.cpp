@@ -1,6 +1,7 @@
 #include "printing/paper_sizes.h"
 
 #include "base/json.h"
+#include "base/problem.h"
 
 #include <QMap>
 #include <QRegularExpression>
@@ -11,8 +12,6 @@ namespace {
 
 constexpr double mmPerInch = 25.4;
 
-std::runtime_error problem(const QString &message) { return std::runtime_error(message.toStdString()); }
-
 } // namespace
 
 DriverPaper DriverPaper::fromJson(const QJsonObject &object) {
@@ -22,7 +21,7 @@ DriverPaper DriverPaper::fromJson(const QJsonObject &object) {
                             orientation.isUndefined() || orientation.isNull() ? 3 : int(orientation.toDouble())};
     if (paper.name.isEmpty() || !(paper.widthMm > 0) || !(paper.heightMm > 0) || paper.orientation < 3 ||
         paper.orientation > 6)
-        throw problem("驱动返回的纸张信息无效");
+        throw Problem("驱动返回的纸张信息无效");
     return paper;
 }
 
@@ -37,7 +36,7 @@ QSizeF nominalPaperInches(const QString &paperSize) {
     return papers.value(paperSize, {6, 4});
 }
 
-QSizeF paperInches(const QString &paperSize, const std::optional<DriverPaper> &driverPaper) {
+QSizeF printedPaperInches(const QString &paperSize, const std::optional<DriverPaper> &driverPaper) {
     if (!driverPaper) return nominalPaperInches(paperSize);
     return {driverPaper->widthMm / mmPerInch, driverPaper->heightMm / mmPerInch};
 }
@@ -71,18 +70,18 @@ QSizeF parseDriverPaperName(const QString &name) {
     if (name == "A4") return QSizeF(210, 297) / mmPerInch;
     if (name == "Postcard") return {5.83, 4.13};
     const auto match = lengths.match(name);
-    if (!match.hasMatch()) throw problem("无法识别纸张尺寸 " + name);
+    if (!match.hasMatch()) throw Problem("无法识别纸张尺寸 " + name);
     return {match.captured(1).toDouble(), match.captured(2).toDouble()};
 }
 
 QSize parseResolution(const QString &text) {
     static const QRegularExpression form(R"(^(\d+)(?:x(\d+))?(?:dpi)?$)");
     const auto match = form.match(text);
-    if (!match.hasMatch()) throw problem("无法识别分辨率 " + text);
+    if (!match.hasMatch()) throw Problem("无法识别分辨率 " + text);
     const QString second = match.captured(2);
     const QSize dpi(match.captured(1).toInt(), (second.isEmpty() ? match.captured(1) : second).toInt());
     if (std::min(dpi.width(), dpi.height()) < 1 || std::max(dpi.width(), dpi.height()) > 2400)
-        throw problem("分辨率超出有效范围");
+        throw Problem("分辨率超出有效范围");
     return dpi;
 }
 

@@ -19,7 +19,7 @@ struct DriverPaper {
 
 // The sides of a paper, in inches. A profile's nominal papers lie, with the long side first.
 QSizeF nominalPaperInches(const QString &paperSize);
-QSizeF paperInches(const QString &paperSize, const std::optional<DriverPaper> &driverPaper);
+QSizeF printedPaperInches(const QString &paperSize, const std::optional<DriverPaper> &driverPaper);
 
 // The nominal paper within 5 mm of a driver's one, else the driver's own name for it.
 QString nearestPaperName(const DriverPaper &paper);

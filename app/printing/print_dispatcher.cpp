@@ -1,20 +1,27 @@
 #include "printing/print_dispatcher.h"
 
 #include <algorithm>
+#include <tuple>
 
-namespace {
-constexpr int placesOfPrinter = 2; // the next job is ready when one ends
-}
-
-void PrintDispatcher::enqueue(const QString &job, const QStringList &printers, const QDateTime &orderedAt) {
-    const auto later = [&](const Entry &entry) { return entry.orderedAt > orderedAt; };
-    waiting_.insert(std::find_if(waiting_.begin(), waiting_.end(), later), {job, printers, orderedAt});
+void PrintDispatcher::enqueue(const QString &job, const Claim &claim) {
+    const auto isLater = [&](const Entry &entry) {
+        return std::tie(entry.claim.rank, entry.claim.orderedAt) > std::tie(claim.rank, claim.orderedAt);
+    };
+    waiting_.insert(std::find_if(waiting_.begin(), waiting_.end(), isLater), {job, claim});
     startWhatCan();
 }
 
 void PrintDispatcher::setPrinters(const QString &job, const QStringList &printers) {
     for (Entry &entry : waiting_)
-        if (entry.job == job) entry.printers = printers;
+        if (entry.job == job) entry.claim.printers = printers;
+    startWhatCan();
+}
+
+void PrintDispatcher::moveToFront(const QString &job) {
+    const auto entry = std::find_if(waiting_.begin(), waiting_.end(), [&](const Entry &one) { return one.job == job; });
+    if (entry == waiting_.end()) return;
+    entry->claim.rank = --frontRank_;
+    std::rotate(waiting_.begin(), entry, entry + 1);
     startWhatCan();
 }
 
@@ -25,9 +32,15 @@ bool PrintDispatcher::remove(const QString &job) {
 }
 
 void PrintDispatcher::finish(const QString &job) {
-    const QString printer = running_.take(job);
-    if (!printer.isNull()) --load_[printer];
+    const Started started = running_.take(job);
+    if (!started.printer.isNull()) load_[started.printer] -= started.claim.places;
     startWhatCan();
+}
+
+void PrintDispatcher::takeBack(const QString &job) {
+    const Started started = running_.take(job);
+    load_[started.printer] -= started.claim.places;
+    enqueue(job, started.claim);
 }
 
 void PrintDispatcher::setAvailable(const QSet<QString> &printers) {
@@ -60,14 +73,14 @@ void PrintDispatcher::startWhatCan() {
         for (auto entry = waiting_.begin(); entry != waiting_.end(); ++entry) {
             const auto printer = choose(*entry, taken);
             if (!printer) {
-                taken += QSet<QString>(entry->printers.begin(), entry->printers.end());
+                taken += QSet<QString>(entry->claim.printers.begin(), entry->claim.printers.end());
                 continue;
             }
-            const QString job = entry->job;
-            lastOfList_[entry->printers] = *printer;
+            const auto [job, claim] = *entry;
             waiting_.erase(entry);
-            running_[job] = *printer;
-            ++load_[*printer];
+            lastOfList_[claim.printers] = *printer;
+            running_[job] = {*printer, claim};
+            load_[*printer] += claim.places;
             again_ = true;
             start_(job, *printer);
             break;
@@ -78,13 +91,14 @@ void PrintDispatcher::startWhatCan() {
 
 // The least busy printer; among equals the one after the last used, so that all get their turn.
 std::optional<QString> PrintDispatcher::choose(const Entry &entry, const QSet<QString> &taken) const {
-    const qsizetype count = entry.printers.size();
-    const qsizetype first = entry.printers.indexOf(lastOfList_.value(entry.printers)) + 1;
+    const Claim &claim = entry.claim;
+    const qsizetype count = claim.printers.size();
+    const qsizetype first = claim.printers.indexOf(lastOfList_.value(claim.printers)) + 1;
     std::optional<QString> chosen;
     for (qsizetype i = 0; i < count; ++i) {
-        const QString &printer = entry.printers[(first + i) % count];
+        const QString &printer = claim.printers[(first + i) % count];
         const bool free = available_.contains(printer) && !blocked_.contains(printer) && !taken.contains(printer) &&
-                          load_.value(printer) < placesOfPrinter;
+                          load_.value(printer) + claim.places <= placesOfPrinter;
         if (free && (!chosen || load_.value(printer) < load_.value(*chosen))) chosen = printer;
     }
     return chosen;

@@ -7,17 +7,28 @@
 #include <functional>
 #include <optional>
 
-// Decides which waiting job goes next, and to which printer. Each printer has at most two jobs and gets them in the
-// order of their orders; it never waits for another printer. Printers are named by their key.
+// Decides which waiting job goes next, and to which printer. Each printer has two places and fills them in the order of
+// the orders; it never waits for another printer. Printers are named by their key.
 class PrintDispatcher {
 public:
+    static constexpr int placesOfPrinter = 2; // the next job is ready when one ends
+
+    struct Claim {
+        QStringList printers; // each of them may print it
+        QDateTime orderedAt;
+        int places = 1; // with all places of its printer a job is alone there until its end
+        int rank = 0;   // the lowest goes first, whenever it was ordered
+    };
+
     using Start = std::function<void(const QString &job, const QString &printer)>;
     explicit PrintDispatcher(Start start) : start_(std::move(start)) {}
 
-    void enqueue(const QString &job, const QStringList &printers, const QDateTime &orderedAt);
+    void enqueue(const QString &job, const Claim &claim);
     void setPrinters(const QString &job, const QStringList &printers);
-    bool remove(const QString &job); // false if it is not waiting
-    void finish(const QString &job); // its printer has a free place again
+    void moveToFront(const QString &job); // of all that wait
+    bool remove(const QString &job);      // false if it is not waiting
+    void finish(const QString &job);      // its places are free again
+    void takeBack(const QString &job);    // its printer did not want it: it waits again, where it stood
 
     // Printers that can print now. Nothing starts before they are known.
     void setAvailable(const QSet<QString> &printers);
@@ -33,8 +44,11 @@ public:
 private:
     struct Entry {
         QString job;
-        QStringList printers;
-        QDateTime orderedAt;
+        Claim claim;
+    };
+    struct Started {
+        QString printer;
+        Claim claim;
     };
 
     void startWhatCan();
@@ -42,9 +56,10 @@ private:
 
     Start start_;
     std::vector<Entry> waiting_;
-    QHash<QString, QString> running_; // job to printer
-    QHash<QString, int> load_;        // jobs on a printer
+    QHash<QString, Started> running_; // by job
+    QHash<QString, int> load_;        // places taken on a printer
     QHash<QStringList, QString> lastOfList_;
     QSet<QString> available_, blocked_;
+    int frontRank_ = 0;
     bool starting_ = false, again_ = false;
 };

@@ -14,14 +14,15 @@ struct PrinterInfo {
     PrinterStatus status = PrinterStatus::Ready;
     bool operator==(const PrinterInfo &) const = default;
 
-    bool isVirtual() const { return id.startsWith("virtual"); }
+    bool isVirtual() const { return isVirtualPrinter(id); }
     bool canPrint() const { return status <= PrinterStatus::Idle; }
 };
 
 // One document on its way to a printer, with the settings of its profile.
 struct PrintOrder {
     PrinterProfile profile;
-    QString file; // an encoded picture or a PDF
+    QString file;                   // an encoded picture or a PDF
+    QMap<QString, QString> options; // single ones of the printer's driver, which win over the profile's
     int copies = 1;
     bool autoRotate = false;
     QString jobRef;
@@ -30,13 +31,15 @@ struct PrintOrder {
 // How a job that a driver has taken stands.
 struct DriverJobState {
     PrintJobStatus status = PrintJobStatus::Printing;
-    QString message;   // why it ended without a print, or does not go on
-    QDateTime takenAt; // by the printer's side; unknown for most
+    QString message;                    // why it ended without a print, or does not go on
+    QDateTime takenAt;                  // by the printer's side; unknown for most
+    std::optional<int> completedCopies; // from printers that tell it
+    int uncertainUnits = 0;             // sheets that may have been used for nothing
 };
 
 // Nobody knows whether the printer has the job, so it must not be sent again by itself.
-struct UncertainPrintError : std::runtime_error {
-    using std::runtime_error::runtime_error;
+struct UncertainPrintError : Problem {
+    using Problem::Problem;
 };
 
 // One way to reach printers. What fails throws a message for the operator.
@@ -45,6 +48,11 @@ public:
     virtual ~PrintDriver() = default;
 
     virtual QString id() const = 0;
+
+    // A driver that prints only some modes of another one's printers stands before it on the list.
+    virtual bool serves(const QString &printerId, const QString &) const {
+        return printerId.section(':', 0, 0) == id();
+    }
     virtual bool laysOutItself() const = 0; // scales, shifts and turns the picture
     virtual QCoro::Task<QList<PrinterInfo>> listPrinters() = 0;
 
@@ -59,6 +67,9 @@ public:
     // What became of an order whose answer was lost; its status is Queued if the printer never got it.
     virtual QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) = 0;
 };
+
+// A printer's name without its driver, as the system knows it.
+QString systemName(const QString &printerId);
 
 // Printers are matched by name, however a profile or another machine writes it: without the driver, case, "_" and
 // extra blanks.

@@ -4,13 +4,43 @@
 
 #include <QJsonDocument>
 
+namespace {
+
+QString keyOf(const PrintJob &job, PrintHistory::Subject subject) {
+    switch (subject) {
+    case PrintHistory::Subject::Photo:
+        return photoKey(job);
+    case PrintHistory::Subject::Number:
+        return job.photoNumber;
+    case PrintHistory::Subject::Session:
+        return job.sessionRef;
+    case PrintHistory::Subject::Event:
+        return job.eventId;
+    }
+    return {};
+}
+
+} // namespace
+
 PrintJobRef PrintHistory::byKey(const QString &recordKey) const {
     const auto found = byKey_.find(recordKey);
     return found == byKey_.end() ? nullptr : records_[*found];
 }
 
-std::vector<PrintJobRef> PrintHistory::ofRequest(const QString &key) const {
-    QList<size_t> positions = byRequest_.values(key);
+std::vector<PrintJobRef> PrintHistory::ofRequest(const QString &key) const { return at(byRequest_.values(key)); }
+
+std::vector<PrintJobRef> PrintHistory::of(Subject subject, const QString &key) const {
+    std::optional<Positions> &positions = bySubject_[size_t(subject)];
+    if (!positions) {
+        positions.emplace();
+        positions->reserve(qsizetype(records_.size()));
+        for (size_t position = 0; position < records_.size(); ++position)
+            positions->insert(keyOf(*records_[position], subject), position);
+    }
+    return at(positions->values(key));
+}
+
+std::vector<PrintJobRef> PrintHistory::at(QList<size_t> positions) const {
     std::sort(positions.begin(), positions.end(), std::greater());
     std::vector<PrintJobRef> jobs;
     for (const size_t position : positions)
@@ -29,7 +59,18 @@ void PrintHistory::put(const PrintJobRef &job) {
     PrintJobRef &place = records_[*known];
     count(*place, -1);
     count(*job, 1);
+    for (size_t subject = 0; subject < bySubject_.size(); ++subject) {
+        std::optional<Positions> &positions = bySubject_[subject];
+        if (positions && keyOf(*place, Subject(subject)) != keyOf(*job, Subject(subject))) positions.reset();
+    }
     place = job; // keys of requests and groups never change
+}
+
+void PrintHistory::put(const QJsonValue &record, RecordedProfiles &profiles) {
+    if (auto job = PrintJob::fromJson(record.toObject(), profiles))
+        put(std::make_shared<PrintJob>(std::move(*job)));
+    else if (!unreadable_.contains(record)) // a change may be applied twice
+        unreadable_ << record;
 }
 
 void PrintHistory::index(size_t position) {
@@ -37,6 +78,8 @@ void PrintHistory::index(size_t position) {
     byKey_[recordKey(job)] = position;
     for (const QString &key : {job.requestKey, job.copyGroupId, job.reprintOf})
         if (!job.remote && !key.isEmpty()) byRequest_.insert(key, position);
+    for (size_t subject = 0; subject < bySubject_.size(); ++subject)
+        if (bySubject_[subject]) bySubject_[subject]->insert(keyOf(job, Subject(subject)), position);
     count(job, 1);
 }
 
@@ -67,8 +110,7 @@ std::optional<PrintHistory> PrintHistory::fromJson(const QByteArray &file) {
     history.records_.reserve(size_t(records.size()));
     RecordedProfiles profiles;
     for (qsizetype i = records.size() - 1; i >= 0; --i)
-        if (auto job = PrintJob::fromJson(records[i].toObject(), profiles))
-            history.put(std::make_shared<PrintJob>(std::move(*job)));
+        history.put(records[i], profiles);
     return history;
 }
 
@@ -79,9 +121,10 @@ QByteArray PrintHistory::toJson() const {
         baselines[entry.key()] = entry.value();
     QByteArray file = R"({"version":2,"baselines":)" + json::compact(baselines) + R"(,"dismissedQueueIds":)" +
                       json::compact(QJsonArray::fromStringList(dismissed_.values())) + R"(,"records":[)";
-    for (auto job = records_.rbegin(); job != records_.rend(); ++job) {
-        if (job != records_.rbegin()) file += ',';
-        file += json::compact((*job)->toJson());
-    }
+    for (auto job = records_.rbegin(); job != records_.rend(); ++job)
+        file += json::compact((*job)->toJson()) + ',';
+    for (const QJsonValue &record : unreadable_)
+        file += json::compact(QJsonArray{record}).sliced(1).chopped(1) + ',';
+    if (file.endsWith(',')) file.chop(1);
     return file + "]}";
 }

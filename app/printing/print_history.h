@@ -3,7 +3,9 @@
 #include "printing/print_job.h"
 
 #include <QHash>
+#include <QJsonArray>
 #include <QSet>
+#include <array>
 #include <vector>
 
 // All print records with what is counted and looked up in them. A value: worker and GUI thread have one each and share
@@ -18,8 +20,14 @@ public:
     // This machine's jobs by request key, copy group or the record that they reprint, newest first.
     std::vector<PrintJobRef> ofRequest(const QString &key) const;
 
+    // By what people ask for, newest first. A photo is known by its photoKey(), a number may stand in several events.
+    enum class Subject { Photo, Number, Session, Event };
+    std::vector<PrintJobRef> of(Subject subject, const QString &key) const;
+
     // A record of a known key takes its place, a new one becomes the newest.
     void put(const PrintJobRef &job);
+    // The same from a file. What can't be read is kept as it is, for somebody who can.
+    void put(const QJsonValue &record, RecordedProfiles &profiles);
 
     // The operator has taken these out of the queue's list; the records stay.
     void dismiss(const QString &recordKey) { dismissed_.insert(recordKey); }
@@ -30,17 +38,22 @@ public:
     std::optional<int> baseline(const QString &eventId) const;
     void setBaseline(const QString &eventId, int copies) { baselines_[eventId] = copies; }
 
-    // Nothing if the file is damaged; single records that can't be read are left out.
+    // Nothing if the file is damaged.
     static std::optional<PrintHistory> fromJson(const QByteArray &file);
     QByteArray toJson() const;
 
 private:
+    using Positions = QMultiHash<QString, size_t>;
+
+    std::vector<PrintJobRef> at(QList<size_t> positions) const;
     void index(size_t position);
     void count(const PrintJob &job, int sign);
 
     std::vector<PrintJobRef> records_;
     QHash<QString, size_t> byKey_;
-    QMultiHash<QString, size_t> byRequest_;
+    Positions byRequest_;
+    mutable std::array<std::optional<Positions>, 4> bySubject_; // each from the first question on
+    QJsonArray unreadable_;
     QSet<QString> dismissed_;
     QHash<QString, int> baselines_, printed_; // by event
 };

@@ -2,10 +2,10 @@
 
 #include "base/json.h"
 #include "base/worker.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
 
-#include <QBuffer>
 #include <QDir>
-#include <QImageReader>
 #include <QStorageInfo>
 
 namespace {
@@ -17,8 +17,8 @@ qint64 freeBytes(const QString &folder) { return QStorageInfo(folder).bytesAvail
 
 // A change sets one record, or one fact about the history, so it may be applied twice.
 void apply(PrintHistory &history, const QJsonObject &change) {
-    if (auto job = PrintJob::fromJson(json::object(change, u"record")))
-        history.put(std::make_shared<PrintJob>(std::move(*job)));
+    RecordedProfiles profiles;
+    if (const QJsonValue record = change["record"]; !record.isUndefined()) history.put(record, profiles);
     if (const QString key = json::text(change, u"dismiss"); !key.isEmpty()) history.dismiss(key);
     if (const QString event = json::text(change, u"event"); !event.isEmpty())
         history.setBaseline(event, int(json::integer(change, u"baseline")));
@@ -32,19 +32,14 @@ QString safeAssetName(QString name) {
     return name;
 }
 
-QByteArray makeThumbnail(QByteArray image) {
-    QBuffer input(&image);
-    QImageReader reader(&input);
-    reader.setAutoTransform(true);
-    const bool sideways = reader.transformation() & QImageIOHandler::TransformationRotate90;
-    const QSize stored = reader.size(), seen = sideways ? stored.transposed() : stored;
-    if (stored.isEmpty()) return {};
-    const QSize size(thumbnailWidth, std::max(1, thumbnailWidth * seen.height() / seen.width()));
-    reader.setScaledSize(sideways ? size.transposed() : size); // the decoder skips what is not needed
-    QByteArray thumbnail;
-    QBuffer output(&thumbnail);
-    output.open(QIODevice::WriteOnly);
-    return reader.read().save(&output, "JPEG", 80) ? thumbnail : QByteArray();
+QByteArray makeThumbnail(const QByteArray &image) {
+    try {
+        const QSize size = photoSize(image);
+        const int longSide = thumbnailWidth * std::max(size.width(), size.height()) / std::max(1, size.width());
+        return compressJpeg(decodePhoto(image, longSide), 80);
+    } catch (const std::exception &) {
+        return {};
+    }
 }
 
 } // namespace
@@ -79,10 +74,7 @@ PrintHistoryStore::PrintHistoryStore(QString folder, std::function<QString()> ea
 PrintHistoryStore::~PrintHistoryStore() = default;
 
 QCoro::Task<> PrintHistoryStore::load() {
-    if (loaded_) co_return;
-    if (!loading_ || loading_->future().isFinished()) loading_.emplace(loadNow());
-    const QFuture<void> loading = loading_->future();
-    co_await loading;
+    return loading_.run([this] { return loadNow(); });
 }
 
 QCoro::Task<> PrintHistoryStore::loadNow() {
@@ -115,7 +107,6 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
     Loaded loaded = co_await async::inWorker(read);
     ledger_ = loaded.ledger;
     history_ = std::move(loaded.history);
-    loaded_ = true;
     qInfo().noquote() << "[PrintHistoryStore] ✅ 加载" << history_.records().size() << "条打印历史";
     if (!loaded.aside.isEmpty()) emit damageFound(loaded.aside);
     emit changed();
@@ -160,9 +151,8 @@ QCoro::Task<> PrintHistoryStore::setBaselineIfAbsent(QString eventId, int printe
     co_await load();
     if (eventId.isEmpty() || history_.baseline(eventId)) co_return;
     int counted = 0;
-    for (const PrintJobRef &job : history_.records())
-        if (job->eventId == eventId && job->auditVersion < 2 && job->status == PrintJobStatus::Done)
-            counted += job->copies;
+    for (const PrintJobRef &job : history_.of(PrintHistory::Subject::Event, eventId))
+        if (job->auditVersion < 2 && job->status == PrintJobStatus::Done) counted += job->copies;
     const int baseline = std::max(0, printedBefore - counted);
     history_.setBaseline(eventId, baseline);
     const QJsonObject line{{"event", eventId}, {"baseline", baseline}};
@@ -170,13 +160,25 @@ QCoro::Task<> PrintHistoryStore::setBaselineIfAbsent(QString eventId, int printe
 }
 
 QCoro::Task<> PrintHistoryStore::fold() {
+    return folds_.run([this] { return foldNow(); });
+}
+
+// A year's history takes seconds to write. No order waits for that.
+QCoro::Task<> PrintHistoryStore::foldNow() {
     if (!ledger_) co_return;
     const std::shared_ptr<Ledger> ledger = ledger_;
-    const auto work = [ledger] {
-        if (ledger->isLong()) ledger->fold();
+    const auto folding = std::make_shared<std::optional<Ledger::Folding>>();
+    const auto start = [ledger, folding] {
+        if (ledger->isLong()) *folding = ledger->startFolding();
     };
-    const auto inTurn = [work] { return async::inWorker(work); };
-    co_await writes_.run(inTurn);
+    const auto write = [folding] { (*folding)->write(); };
+    const auto finish = [ledger, folding] { ledger->finishFolding(**folding); };
+    const auto startInTurn = [start] { return async::inWorker(start); };
+    const auto finishInTurn = [finish] { return async::inWorker(finish); };
+    co_await writes_.run(startInTurn);
+    if (!*folding) co_return;
+    co_await async::inWorker(write);
+    co_await writes_.run(finishInTurn);
 }
 
 // A booth that runs for days fills its disk.
@@ -196,6 +198,18 @@ QCoro::Task<QString> PrintHistoryStore::saveSource(QString baseName, QByteArray 
     if (needsRoom) co_await makeRoom();
     const QString name = safeAssetName(baseName) + "_input.jpg", path = folder_ + "/src/" + name;
     const auto work = [path, image] { replaceFile(path, image); };
+    co_await async::inWorker(work);
+    co_return name;
+}
+
+QCoro::Task<QString> PrintHistoryStore::keepSource(QString name) {
+    const QString path = sourcePath(name);
+    const auto work = [path] {
+        QFile picture(path);
+        const bool isKept = picture.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) &&
+                            picture.setFileTime(QDateTime::currentDateTime(), QFile::FileModificationTime);
+        if (!isKept) throw Problem("打印原图无法读取，请检查磁盘");
+    };
     co_await async::inWorker(work);
     co_return name;
 }

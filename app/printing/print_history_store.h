@@ -2,6 +2,7 @@
 
 #include "base/chain.h"
 #include "base/ledger_file.h"
+#include "base/once.h"
 #include "printing/print_history.h"
 
 #include <QObject>
@@ -43,6 +44,7 @@ public:
 
     // Pictures are stored under a job's id; the answer is the name for the record. Throws if the disk refuses.
     QCoro::Task<QString> saveSource(QString baseName, QByteArray image);
+    QCoro::Task<QString> keepSource(QString name);                       // a stored one, as long as if it were new
     QCoro::Task<QString> saveThumbnail(QString jobId, QByteArray image); // empty if none can be made
 
     // Empty unless the name is one that this store could have made: records also come from elsewhere.
@@ -57,6 +59,7 @@ private:
     using Ledger = LedgerFile<PrintHistory>;
 
     QCoro::Task<> loadNow();
+    QCoro::Task<> foldNow();
     QCoro::Task<> write(QJsonObject change);
     QCoro::Task<> makeRoom();
     QString assetPath(const QString &folder, const QString &name) const;
@@ -64,9 +67,8 @@ private:
     QString folder_;
     std::function<QString()> earlierIndex_;
     std::shared_ptr<Ledger> ledger_; // used by one worker at a time
-    async::Chain writes_;
-    std::optional<async::Shared<void>> loading_;
-    bool loaded_ = false;
+    async::Chain writes_, folds_;
+    async::Once loading_;
     PrintHistory history_;
     QTimer quiet_;
 };

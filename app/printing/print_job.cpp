@@ -2,12 +2,12 @@
 
 #include "base/json.h"
 #include "base/stored_record.h"
+#include "photos/photo_number.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString numberPending = "编号生成中";
 const QStringList statusNames{"queued", "printing", "done", "unprinted", "cancelled", "error"};
 
 template <class Job, class Visitor>
@@ -69,6 +69,13 @@ PrintJob readJob(const QJsonObject &object, RecordedProfiles &profiles) {
 
 } // namespace
 
+PrintOrigin originOf(const QString &sessionRef) {
+    if (sessionRef == testPageRef) return PrintOrigin::TestPage;
+    if (sessionRef == "import") return PrintOrigin::Import;
+    if (sessionRef.startsWith("pho_")) return PrintOrigin::Photographer; // a delivery
+    return sessionRef.startsWith("PB") ? PrintOrigin::Guest : PrintOrigin::Other;
+}
+
 std::shared_ptr<const PrinterProfile> RecordedProfiles::read(const QJsonObject &object) {
     if (!last_ || object != object_) {
         last_ = std::make_shared<PrinterProfile>(PrinterProfile::fromJson(object));
@@ -113,13 +120,19 @@ QString recordKey(const PrintJob &job) {
 
 QString photoKey(const PrintJob &job) {
     if (const QString id = job.photoId.trimmed(); !id.isEmpty()) return id;
-    if (const QString number = job.photoNumber.trimmed(); !number.isEmpty() && number != numberPending)
+    if (const QString number = job.photoNumber.trimmed(); !number.isEmpty() && number != photoNumberPending)
         return "number:" + job.eventId + ":" + number;
     for (const QString &asset : {job.documentAsset, job.srcAsset, job.inputAsset})
         if (!asset.trimmed().isEmpty()) return "asset:" + asset.trimmed();
-    if (const QString session = job.sessionRef.trimmed(); !session.isEmpty() && session != "import")
+    if (const QString session = job.sessionRef.trimmed();
+        !session.isEmpty() && originOf(session) != PrintOrigin::Import)
         return "session:" + session + ":" + job.templateName.trimmed();
     return "legacy:" + recordKey(job);
+}
+
+QString numberText(const PrintJob &job) {
+    if (originOf(job.sessionRef) == PrintOrigin::TestPage) return "测试页";
+    return job.photoNumber.isEmpty() ? photoNumberPending : job.photoNumber;
 }
 
 QString effectivePrinterId(const PrintJob &job) {

@@ -4,6 +4,11 @@
 
 #include <memory>
 
+// Who wanted a print. Orders and records tell it by their `sessionRef`.
+enum class PrintOrigin { Guest, Photographer, Import, TestPage, Other };
+PrintOrigin originOf(const QString &sessionRef);
+inline const QString testPageRef = "TEST-PAGE";
+
 enum class PrintJobStatus { Queued, Printing, Done, Unprinted, Cancelled, Error };
 
 // Reads the profiles of records. Neighbours mostly have the same one, which is then read and kept once.
@@ -68,6 +73,8 @@ QString recordKey(const PrintJob &job);
 
 // What all prints of one photo have in common.
 QString photoKey(const PrintJob &job);
+
+QString numberText(const PrintJob &job); // as people read it
 
 QString effectivePrinterId(const PrintJob &job);
 int completedCount(const PrintJob &job); // copies that are known to be on paper

@@ -1,8 +1,9 @@
 #include "printing/print_rendering.h"
 
+#include "base/problem.h"
+#include "pictures/photo_codec.h"
+
 #include <QBuffer>
-#include <QColorSpace>
-#include <QImageReader>
 #include <QPainter>
 #include <cmath>
 
@@ -10,19 +11,10 @@ namespace {
 
 int rounded(double value) { return int(std::lround(value)); }
 
-QImage readUpright(const QByteArray &bytes) {
-    QImageReader::setAllocationLimit(400); // Qt refuses pictures above 128 MB by itself
-    QBuffer buffer;
-    buffer.setData(bytes);
-    QImageReader reader(&buffer);
-    reader.setAutoTransform(true);
-    return reader.read();
-}
-
 } // namespace
 
 PrintAlignment alignOnPaper(const QSize &image, const PrinterProfile &profile) {
-    const QSizeF paper = paperInches(profile.paperSize, profile.paperOfDriver());
+    const QSizeF paper = printedPaperInches(profile.paperSize, profile.paperOfDriver());
     const int width = image.width();
     const QSize canvas(width, std::max(1, rounded(width * paper.height() / paper.width())));
     const double fit = std::min(1.0, double(canvas.height()) / image.height()) * profile.scalePercent / 100;
@@ -36,16 +28,20 @@ PrintAlignment alignOnPaper(const QSize &image, const PrinterProfile &profile) {
 QByteArray preparePrintImage(const QByteArray &bytes, const PrinterProfile &profile, bool turnToFit) {
     const bool aligned = profile.scalePercent == 100 && profile.offsetX == 0 && profile.offsetY == 0;
     if (aligned && !turnToFit) return bytes;
-    QImage image = readUpright(bytes);
-    if (image.isNull()) return bytes;
-    const bool turn = turnToFit && needsRotation(image.size(), paperInches(profile.paperSize, profile.paperOfDriver()));
+    QImage image;
+    try {
+        image = decodePhoto(bytes);
+    } catch (const Problem &) {
+        return bytes;
+    }
+    const bool turn =
+        turnToFit && needsRotation(image.size(), printedPaperInches(profile.paperSize, profile.paperOfDriver()));
     if (aligned && !turn) return bytes;
     if (turn) image = image.transformed(QTransform().rotate(90));
     if (!aligned) {
         const PrintAlignment place = alignOnPaper(image.size(), profile);
         QImage canvas(place.canvas, QImage::Format_RGB32);
         canvas.fill(Qt::white);
-        if (profile.iccEnabled) canvas.setColorSpace(image.colorSpace());
         const QImage scaled = image.scaled(place.content.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         QPainter(&canvas).drawImage(place.content.topLeft(), scaled);
         image = canvas;

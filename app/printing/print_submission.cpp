@@ -1,8 +1,7 @@
 #include "printing/print_submission.h"
 
-#include "base/files.h"
-#include "base/worker.h"
-#include "printing/print_rendering.h"
+#include "printing/print_steps.h"
+#include "printing/printer_choice.h"
 
 #include <QTemporaryDir>
 
@@ -29,6 +28,13 @@ QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job) {
     co_return state.status == PrintJobStatus::Printing && !isOther;
 }
 
+// What the printer tells about a job.
+void note(PrintJob &job, const DriverJobState &state) {
+    job.outputMessage = state.message;
+    job.paperUncertainUnits = state.uncertainUnits;
+    if (state.completedCopies) job.completedCopies = state.completedCopies;
+}
+
 } // namespace
 
 struct PrintSubmission::Run {
@@ -38,7 +44,8 @@ struct PrintSubmission::Run {
     bool turnToFit = false;
     bool cancelled = false, uncertain = false, refused = false;
     std::optional<PrinterGate::Place> place;
-    QString printer, printerId, systemJob;      // once it is assigned, and taken
+    QString printer, printerId, systemJob; // once it is assigned, and taken
+    PrintDriver *driver = nullptr;
     std::shared_ptr<const PrinterProfile> used; // with the paper and the driver's settings of its print
     QElapsedTimer sinceOrdered, sinceTaken, sinceAsked;
     QPromise<DispatchOutcome> outcome;
@@ -84,7 +91,11 @@ QFuture<DispatchOutcome> PrintSubmission::start(const PrintJob &job, const QList
         return outcome;
     }
     runs_[run->key] = run;
-    dispatcher_.enqueue(run->key, run->printers, job.createdAt);
+    const bool isPanorama = std::any_of(profiles.begin(), profiles.end(), [](const PrinterProfile &profile) {
+        return isPanoramaMode(profile.printMode);
+    });
+    const int places = isPanorama ? PrintDispatcher::placesOfPrinter : 1; // one is a row of prints without a cut
+    dispatcher_.enqueue(run->key, {.printers = run->printers, .orderedAt = job.createdAt, .places = places});
     applyPrinters();
     return outcome;
 }
@@ -126,8 +137,8 @@ void PrintSubmission::applyPrinters() {
     for (const QString &key : waiting) {
         const RunRef run = runs_.at(key);
         if (!run->profiles.contains(autoPrinter)) continue;
-        for (const PrinterInfo &printer : printers_.printers()) {
-            if (printer.isVirtual() || !printer.canPrint()) continue;
+        for (const PrinterInfo &printer : photoPrinters(printers_.printers())) {
+            if (!printer.canPrint()) continue;
             PrinterProfile profile = run->profiles[autoPrinter];
             profile.id = "auto-" + printer.id;
             profile.printerId = printer.id;
@@ -180,12 +191,12 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
         failure.status = PrintJobStatus::Cancelled;
     } catch (const UncertainPrintError &error) {
         run->uncertain = true;
-        gate_.hold(printer);
-        dispatcher_.block(printer);
-        applyPrinters();
-        failure.message = error.what();
+        hold(printer);
+        failure.message = error.text();
     } catch (const std::exception &error) {
-        failure.message = error.what();
+        const Problem problem = Problem::of(error);
+        failure.message = problem.text();
+        qWarning().noquote() << "[PrinterService] 提交失败" << run->jobRef + ":" << problem.logged();
     }
     run->place.reset();
     const bool refused = systemJob.isEmpty() && !run->uncertain && failure.status == PrintJobStatus::Error;
@@ -213,8 +224,7 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
         job.outputMessage = waitingMessage;
     };
     QCoro::Task<> saving = store_.change(run->key, wait);
-    dispatcher_.finish(run->key);
-    dispatcher_.enqueue(run->key, run->printers, store_.history().byKey(run->key)->createdAt);
+    dispatcher_.takeBack(run->key);
     applyPrinters();
     co_await saving;
     co_return true;
@@ -227,8 +237,8 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
         if (run->cancelled || stopped_) throw Cancelled();
     };
     stopIfCancelled();
-    PrintDriver *driver = printers_.driverOf(profile.printerId);
-    if (!driver) throw Problem(("未找到打印机 " + profile.printerId + " 的驱动"));
+    run->driver = printers_.driverFor(profile.printerId, profile.printMode);
+    if (!run->driver) throw Problem(("未找到打印机 " + profile.printerId + " 的驱动"));
     const PrintJobRef job = store_.history().byKey(run->key);
 
     PrintOrder order{.profile = {},
@@ -236,23 +246,15 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
                      .copies = job->copies,
                      .autoRotate = profile.autoRotate || run->turnToFit,
                      .jobRef = run->jobRef};
-    order.profile = co_await driver->resolvePage(profile);
+    order.profile = co_await run->driver->resolvePage(profile);
     run->used = std::make_shared<PrinterProfile>(order.profile);
     const QTemporaryDir folder;
-    if (!driver->laysOutItself()) {
-        const QString source = order.file, prepared = folder.filePath("photo");
-        const bool turn = order.autoRotate;
-        const PrinterProfile settings = order.profile;
-        const auto prepare = [source, prepared, settings, turn] {
-            replaceFile(prepared, preparePrintImage(readFile(source), settings, turn));
-        };
-        co_await async::inWorker(prepare);
-        order.file = prepared;
-    }
+    QCoro::Task<PrintOrder> preparing = prepareForPrinter(order, run->driver, folder.path());
+    order = co_await preparing;
     co_await recorded;
     co_await run->place->wait();
     stopIfCancelled();
-    co_return co_await driver->submit(order);
+    co_return co_await run->driver->submit(order);
 }
 
 QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
@@ -271,7 +273,7 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
     run->answer({.jobId = systemJob, .error = {}, .cancelled = run->cancelled});
     QCoro::Task<> saving = store_.change(key, printing);
     if (const PrintJobRef job = store_.history().byKey(key)) emit taken(*job);
-    if (run->cancelled) co_await printers_.driverOf(printerId)->cancel(printerId, systemJob);
+    if (run->cancelled) co_await run->driver->cancel(printerId, systemJob);
     co_await saving;
 }
 
@@ -286,7 +288,7 @@ QCoro::Task<> PrintSubmission::end(RunRef run, DriverJobState state) {
         if (state.status == PrintJobStatus::Done) job.submittedProfile = used;
         job.finishedAt = QDateTime::currentDateTime();
         job.awaitingDispatch = false;
-        job.outputMessage = state.message;
+        note(job, state);
     };
     const QString key = run->key;
     QCoro::Task<> saving = store_.change(key, finish);
@@ -314,7 +316,7 @@ QCoro::Task<> PrintSubmission::follow() {
         try {
             co_await followOne(run);
         } catch (const std::exception &error) {
-            problem = QString::fromUtf8(error.what());
+            problem = Problem::of(error).logged();
         }
         if (std::exchange(problem_, problem) != problem && !problem.isEmpty()) // once, not every second
             qWarning().noquote() << "[PrinterService] ⚠️ 查询任务状态失败(" + run->systemJob + "):"
@@ -325,13 +327,17 @@ QCoro::Task<> PrintSubmission::follow() {
 }
 
 QCoro::Task<> PrintSubmission::followOne(RunRef run) {
-    DriverJobState state = co_await printers_.driverOf(run->printerId)->jobState(run->printerId, run->systemJob);
+    DriverJobState state = co_await run->driver->jobState(run->printerId, run->systemJob);
     const QString key = run->key;
     if (state.status == PrintJobStatus::Printing) {
         const PrintJobRef job = store_.history().byKey(key);
-        const QString message = state.message;
-        const Edit tell = [message](PrintJob &changed) { changed.outputMessage = message; };
-        if (job && job->outputMessage != message && !run->cancelled) co_await store_.change(key, tell);
+        if (!job || run->cancelled) co_return;
+        PrintJob told = *job;
+        note(told, state);
+        const bool isNews = told.outputMessage != job->outputMessage || told.completedCopies != job->completedCopies ||
+                            told.paperUncertainUnits != job->paperUncertainUnits;
+        const Edit tell = [state](PrintJob &changed) { note(changed, state); };
+        if (isNews) co_await store_.change(key, tell);
         co_return;
     }
     if (state.status == PrintJobStatus::Done) qInfo().noquote() << "[PrinterService] ✅ 任务已完成:" << run->systemJob;
@@ -347,7 +353,7 @@ QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
         const DriverJobState state{PrintJobStatus::Cancelled, {}};
         co_await end(run, state);
     } else if (!run->systemJob.isEmpty()) {
-        co_await printers_.driverOf(run->printerId)->cancel(run->printerId, run->systemJob);
+        co_await run->driver->cancel(run->printerId, run->systemJob);
         const Edit tell = [](PrintJob &job) {
             if (!job.isOver()) job.outputMessage = "已请求取消，等待系统打印队列确认";
         };
@@ -361,7 +367,8 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     const PrintJobRef job = store_.history().byKey(recordKey);
     if (!job || job->remote || job->status != PrintJobStatus::Error) co_return;
     const QString printerId = effectivePrinterId(*job), id = job->id;
-    PrintDriver *driver = printers_.driverOf(printerId);
+    const QString mode = job->submittedProfile ? job->submittedProfile->printMode : PrinterProfile().printMode;
+    PrintDriver *driver = printers_.driverFor(printerId, mode);
     if (driver && co_await isAtWork(*driver, job)) {
         co_await driver->cancel(printerId, id);
         const bool goesOn = co_await isAtWork(*driver, job);
@@ -372,9 +379,19 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     const RunRef run = found->second;
     if (!std::exchange(run->uncertain, false)) co_return;
     runs_.erase(recordKey);
-    gate_.release(run->printer);
     dispatcher_.finish(recordKey);
-    dispatcher_.unblock(run->printer);
+    release(run->printer);
+}
+
+void PrintSubmission::hold(const QString &printer) {
+    gate_.hold(printer);
+    dispatcher_.block(printer);
+    applyPrinters();
+}
+
+void PrintSubmission::release(const QString &printer) {
+    gate_.release(printer);
+    if (!gate_.isHeld(printer)) dispatcher_.unblock(printer);
     applyPrinters();
 }
 

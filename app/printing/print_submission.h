@@ -27,7 +27,8 @@ public:
     };
     PrintSubmission(PrintHistoryStore &store, PrinterList &printers, Pace pace);
 
-    // A profile for each printer that may print the job. One for "pending:auto" stands for every real printer.
+    // A profile for each printer that may print the job. One for "pending:auto" stands for every photo
+    // printer: so will the photographer's deliveries print.
     QFuture<DispatchOutcome> start(const PrintJob &job, const QList<PrinterProfile> &profiles, bool turnToFit);
 
     // The outcome of a job that has not ended yet; nothing for others.
@@ -42,6 +43,10 @@ public:
     // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
     // printer does not print it later. Throws if it may.
     QCoro::Task<> settle(QString recordKey);
+
+    // A held printer gets no further job until somebody has looked after it; each hold needs its release.
+    void hold(const QString &printer);
+    void release(const QString &printer);
 
     // For the program's end: nothing more is handed over.
     void stop();

@@ -2,9 +2,9 @@
 
 PrinterList::PrinterList(std::vector<std::unique_ptr<PrintDriver>> drivers) : drivers_(std::move(drivers)) {}
 
-PrintDriver *PrinterList::driverOf(const QString &printerId) const {
+PrintDriver *PrinterList::driverFor(const QString &printerId, const QString &printMode) const {
     for (const auto &driver : drivers_)
-        if (driver->id() == printerId.section(':', 0, 0)) return driver.get();
+        if (driver->serves(printerId, printMode)) return driver.get();
     return nullptr;
 }
 
@@ -23,9 +23,9 @@ QCoro::Task<> PrinterList::ask() {
         try {
             found = co_await driver->listPrinters();
         } catch (const std::exception &error) {
-            problem = QString::fromUtf8(error.what());
+            problem = Problem::of(error).logged();
             for (PrinterInfo printer : printers_) {
-                if (driverOf(printer.id) != driver.get()) continue;
+                if (printer.id.section(':', 0, 0) != driver->id()) continue;
                 printer.status = PrinterStatus::Offline;
                 found << printer;
             }

@@ -13,7 +13,8 @@ public:
     // Real printers come first on the list, in the drivers' order.
     explicit PrinterList(std::vector<std::unique_ptr<PrintDriver>> drivers);
 
-    PrintDriver *driverOf(const QString &printerId) const; // null if there is none
+    // The one that prints on a printer in this mode; null if there is none.
+    PrintDriver *driverFor(const QString &printerId, const QString &printMode) const;
 
     // The last answers stand for some seconds, unless they are too old for the caller. A driver that can't answer keeps
     // its printers on the list, as offline.

@@ -75,6 +75,8 @@ int devmodeDpi(const QByteArray &record) {
 
 } // namespace
 
+bool isVirtualPrinter(const QString &printerId) { return printerId.startsWith("virtual"); }
+
 PrinterProfile PrinterProfile::fromJson(const QJsonObject &object) {
     PrinterProfile profile;
     profile.scalePercent = 100; // records from before this field printed at full size

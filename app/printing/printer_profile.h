@@ -6,6 +6,9 @@
 #include <QList>
 #include <QMap>
 
+// The printer that writes files instead of printing.
+bool isVirtualPrinter(const QString &printerId);
+
 // A named set of print settings for one printer. Every print is made with one.
 struct PrinterProfile {
     QString id, displayName = "默认配置";
@@ -39,6 +42,7 @@ struct PrinterProfile {
     static PrinterProfile fromJson(const QJsonObject &object);
     QJsonObject toJson() const;
 
+    bool hasRealPrinter() const { return !printerId.isEmpty() && !isVirtualPrinter(printerId); }
     std::optional<DriverPaper> paperOfDriver() const { return followDriverPaper ? driverPaper : std::nullopt; }
 };
 

@@ -1,6 +1,7 @@
 #include "printing/printer_profile_service.h"
 
 #include "base/json.h"
+#include "base/problem.h"
 
 #include <QSet>
 #include <QUuid>
@@ -11,8 +12,6 @@ const QString listKey = "printer_profiles";
 
 QString newProfileId() { return "pp-" + QUuid::createUuid().toString(QUuid::WithoutBraces); }
 
-std::runtime_error problem(const QString &message) { return std::runtime_error(message.toStdString()); }
-
 template <class Condition>
 std::optional<PrinterProfile> firstOf(const QList<PrinterProfile> &profiles, Condition condition) {
     const auto found = std::find_if(profiles.begin(), profiles.end(), condition);
@@ -22,10 +21,7 @@ std::optional<PrinterProfile> firstOf(const QList<PrinterProfile> &profiles, Con
 } // namespace
 
 QCoro::Task<> PrinterProfileService::load() {
-    if (loaded_) co_return;
-    if (!loading_ || loading_->future().isFinished()) loading_.emplace(loadNow());
-    const QFuture<void> loading = loading_->future();
-    co_await loading;
+    return loading_.run([this] { return loadNow(); });
 }
 
 QCoro::Task<> PrinterProfileService::loadNow() {
@@ -37,7 +33,7 @@ QCoro::Task<> PrinterProfileService::loadNow() {
     bool migrated = false;
     for (const QJsonValue &record : stored.value_or(QJsonArray())) {
         try {
-            if (!record.isObject()) throw problem("no record");
+            if (!record.isObject()) throw Problem("no record");
             PrinterProfile profile = PrinterProfile::fromJson(record.toObject());
             if (profile.printMode == "2x6x2") { // strips are a template's matter now
                 profile.printMode = "standard";
@@ -59,9 +55,8 @@ QCoro::Task<> PrinterProfileService::loadNow() {
     }
     if (!stored || migrated) changes[listKey] = written(profiles);
     const bool saved = changes.isEmpty() || co_await preferences_.writeAll(changes);
-    if (!saved && !stored) throw problem("打印配置写入失败，请检查磁盘后重试");
+    if (!saved && !stored) throw Problem("打印配置写入失败，请检查磁盘后重试");
     profiles_ = profiles;
-    loaded_ = true;
     if (changes.contains(aside)) emit damageFound(aside);
     emit changed();
 }
@@ -86,7 +81,7 @@ QCoro::Task<> PrinterProfileService::mutateNow(std::function<void(QList<PrinterP
     edit(profiles);
     const QString text = written(profiles);
     const bool saved = co_await preferences_.writeText(listKey, text);
-    if (!saved) throw problem("打印配置写入失败，请检查磁盘后重试");
+    if (!saved) throw Problem("打印配置写入失败，请检查磁盘后重试");
     profiles_ = profiles;
     emit changed();
 }
@@ -97,7 +92,7 @@ QCoro::Task<PrinterProfile> PrinterProfileService::create(QString displayName, Q
     profile.displayName = displayName;
     profile.printerId = printerId;
     profile.printerName = printerName;
-    profile.followDriverPaper = !printerId.startsWith("virtual");
+    profile.followDriverPaper = !isVirtualPrinter(printerId);
     profile.createdAt = profile.updatedAt = QDateTime::currentDateTime();
     const std::function<void(QList<PrinterProfile> &)> append = [profile](auto &profiles) { profiles << profile; };
     co_await mutate(append);
@@ -108,7 +103,7 @@ QCoro::Task<PrinterProfile> PrinterProfileService::duplicate(QString id) {
     const auto copy = std::make_shared<PrinterProfile>();
     const std::function<void(QList<PrinterProfile> &)> append = [copy, id](QList<PrinterProfile> &profiles) {
         const auto original = firstOf(profiles, [&](const PrinterProfile &profile) { return profile.id == id; });
-        if (!original) throw problem("Profile " + id + " 不存在");
+        if (!original) throw Problem("Profile " + id + " 不存在");
         *copy = *original;
         copy->id = newProfileId();
         copy->displayName += " 副本";
@@ -176,8 +171,8 @@ QCoro::Task<QList<PrinterProfile>> PrinterProfileService::routeProfiles(QString 
     QList<PrinterProfile> route;
     for (const QString &id : boundProfileIds) {
         const auto profile = byId(id);
-        if (!profile || profile->printerId.isEmpty() || profile->printerId.startsWith("virtual"))
-            throw problem("模板绑定的打印配置 " + id + " 不存在或未连接实体打印机，请重新绑定");
+        if (!profile || !profile->hasRealPrinter())
+            throw Problem("模板绑定的打印配置 " + id + " 不存在或未连接实体打印机，请重新绑定");
         route << *profile;
     }
     const auto bound = byTemplateId(templateId);

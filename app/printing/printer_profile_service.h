@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/chain.h"
+#include "base/once.h"
 #include "platform/preferences/preferences_store.h"
 #include "printing/printer_profile.h"
 
@@ -47,7 +48,6 @@ private:
     PreferencesStore &preferences_;
     QList<PrinterProfile> profiles_;
     QJsonArray unreadable_; // records of the list that only a person can mend; they stay in it
-    bool loaded_ = false;
     async::Chain changes_;
-    std::optional<async::Shared<void>> loading_;
+    async::Once loading_;
 };

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
+#include "printing/printer_choice.h"
 
 #include <QCryptographicHash>
 #include <QUuid>
@@ -17,7 +18,7 @@ QString sha256(const QByteArray &bytes) { return QCryptographicHash::hash(bytes,
 
 // The same for every order of the same photo; empty if it may print again, as reprints do.
 QString requestKeyOf(const PrintRequest &request) {
-    const bool known = !request.sourceRefs.isEmpty() || request.sessionRef.startsWith("pho_");
+    const bool known = !request.sourceRefs.isEmpty() || originOf(request.sessionRef) == PrintOrigin::Photographer;
     if (request.reprintOf || !known) return {};
     QStringList refs = request.sourceRefs;
     refs.sort();
@@ -29,14 +30,6 @@ QString requestKeyOf(const PrintRequest &request) {
 QString titleOf(const QString &templateName, int copy, int copies) {
     const QString title = (templateName.isEmpty() ? "照片" : templateName) + " ×1";
     return copies < 2 ? title : title + QString(" · 第 %1/%2 份").arg(copy).arg(copies);
-}
-
-// Not one that only needs paper.
-bool isBroken(const QString &printerId, const QList<PrinterInfo> &printers) {
-    return std::none_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
-        return printerKey(printer.id) == printerKey(printerId) &&
-               (printer.canPrint() || printer.status == PrinterStatus::PaperOut);
-    });
 }
 
 // The outcome of an order is the outcome of all its copies.
@@ -60,7 +53,7 @@ struct PrinterService::Order {
     QString requestKey, firstId, groupId;
     QDateTime createdAt;
     int copies = 1;
-    PhotoIdentity photo;
+    PhotoNumber photo;
     QString source; // the stored photo
 };
 
@@ -105,7 +98,8 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
     if (request.image.size() < 2) throw Problem("打印照片或份数无效");
     if (request.place && request.place->cancelled) throw PrintCancelled();
     if (request.place && std::exchange(request.place->used, true)) throw Problem("打印顺序预留已失效");
-    if (request.eventId.isEmpty() && !request.reprintOf) {
+    const bool isTest = originOf(request.sessionRef) == PrintOrigin::TestPage; // which belongs to no event
+    if (request.eventId.isEmpty() && !request.reprintOf && !isTest) {
         const Event active = surroundings_.event({});
         request.eventId = active.id;
         request.eventName = active.name;
@@ -149,7 +143,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
         } catch (const std::exception &error) {
             if (outcomes.isEmpty()) throw;
             // The first copies print already: a refused order would be placed again.
-            outcomes << QtFuture::makeReadyFuture(DispatchOutcome{.jobId = {}, .error = error.what()});
+            outcomes << QtFuture::makeReadyFuture(DispatchOutcome{.jobId = {}, .error = Problem::of(error).text()});
             break;
         }
         releasePlace(request.place);
@@ -198,17 +192,16 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
         profile.copies = 1;
         if (profile.printMode == "2x6x2") profile.printMode = "standard"; // only a template asks for strips
     }
-    const QString baseName = order.firstId + "-original";
-    QCoro::Task<QString> saving = store_.saveSource(baseName, request.image);
+    const QString name = request.storedPicture, newName = order.firstId + "-original";
+    QCoro::Task<QString> saving = name.isEmpty() ? store_.saveSource(newName, request.image) : store_.keepSource(name);
     if (request.reprintOf) {
-        const PrintJob &source = *request.reprintOf;
-        order.photo = {photoKey(source), source.photoNumber.isEmpty() ? "编号生成中" : source.photoNumber};
-    } else {
+        order.photo = {photoKey(*request.reprintOf), request.reprintOf->photoNumber};
+    } else if (originOf(request.sessionRef) != PrintOrigin::TestPage) {
         const QByteArray image = request.image;
         const QString eventId = request.eventId;
         const auto identity = co_await surroundings_.identify(image, eventId);
         const auto derive = [image, eventId] { return sha256((eventId + "|" + sha256(image)).toUtf8()); };
-        order.photo = identity.value_or(PhotoIdentity());
+        order.photo = identity.value_or(PhotoNumber());
         if (order.photo.id.isEmpty()) order.photo.id = co_await async::inWorker(derive);
         if (order.photo.number.isEmpty()) order.photo.number = "P-" + order.photo.id.left(24).toUpper();
     }
@@ -317,11 +310,16 @@ QCoro::Task<> PrinterService::cancelJob(QString recordKey) {
         co_return;
     }
     if (jobOf(recordKey)->isOver()) throw Problem("打印任务已结束");
+    if (jobOf(recordKey)->remote) throw Problem("任务在另一台设备上打印，请在那里取消");
     co_await submission_.cancel(recordKey);
 }
 
 QCoro::Task<> PrinterService::removeJob(QString recordKey) {
     const PrintJobRef job = jobOf(recordKey);
+    if (job->remote) { // only the list is ours
+        co_await store_.dismiss(recordKey);
+        co_return;
+    }
     if (job->status == PrintJobStatus::Printing) throw Problem("任务正在打印，请先取消并等待系统确认");
     if (job->status == PrintJobStatus::Queued) {
         co_await submission_.cancel(recordKey);
@@ -344,26 +342,28 @@ bool PrinterService::canReprint(const PrintJob &job) const {
 
 QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
     const PrintJobRef job = jobOf(recordKey);
-    if (!job->submittedProfile) throw Problem("该打印记录缺少打印机信息，无法补打");
+    if (!job->submittedProfile && job->status != PrintJobStatus::Unprinted)
+        throw Problem("该打印记录缺少打印机信息，无法补打");
     const QString picture = store_.sourcePath(job->srcAsset);
     const auto read = [picture] { return readFile(picture); };
     PrintRequest request;
     request.image = co_await async::inWorker(read);
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
-    request.profiles = {*job->submittedProfile};
+    request.storedPicture = job->srcAsset;
+    if (job->submittedProfile) { // its own printer, also if that is not ready now
+        request.profiles = {*job->submittedProfile};
+    } else { // a photo that was received without printing
+        co_await lookForPrinters();
+        request.profiles = choosePrinters({}, printers_.printers());
+        if (request.profiles.isEmpty())
+            throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
+    }
     request.profiles.first().copies = 1; // old records hold the number that was ordered
     request.templateName = job->templateName;
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;
     request.eventName = job->eventName;
     request.reprintOf = job;
-    co_await lookForPrinters(); // before the old job goes: an idle printer seems well
-    if (isBroken(job->submittedProfile->printerId, printers_.printers())) {
-        PrinterProfile spare = request.profiles.first();
-        spare.printerId = "pending:auto";
-        spare.ppdOverrides.clear(); // they are the broken printer's
-        request.profiles << spare;
-    }
     co_await submission_.settle(recordKey); // or the old job might print as well
     co_return co_await submitPrint(request);
 }

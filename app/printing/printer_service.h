@@ -1,5 +1,6 @@
 #pragma once
 
+#include "photos/photo_number.h"
 #include "printing/print_submission.h"
 
 // A photo's place in the queue while it is still being composed.
@@ -13,6 +14,7 @@ using PrintPlaceRef = std::shared_ptr<PrintPlace>;
 
 struct PrintRequest {
     QByteArray image;
+    QString storedPicture;          // the image's name in the history, if it is there already
     QList<PrinterProfile> profiles; // one for each printer that may print it; the first says how many copies
     QString templateName;           // a template's print turns to fit the paper
     QString sessionRef;
@@ -32,8 +34,8 @@ struct SubmissionReceipt {
 // What is noted at the photos that a print was made from.
 enum class PrintMark { Submitted, Completed, Failed };
 
-struct PrintCancelled : std::runtime_error {
-    PrintCancelled() : std::runtime_error("打印已取消") {}
+struct PrintCancelled : Problem {
+    PrintCancelled() : Problem("打印已取消") {}
 };
 
 // The one way to paper: every print of the booth passes here. An order becomes one recorded job for each copy before
@@ -47,14 +49,11 @@ public:
         QString id, name;
         int printedBefore = 0; // copies counted before there were records
     };
-    struct PhotoIdentity {
-        QString id, number;
-    };
     struct Surroundings {
         // The active one if there is no id.
         std::function<Event(const QString &id)> event = [](const QString &id) { return Event{id, {}, 0}; };
-        std::function<QCoro::Task<std::optional<PhotoIdentity>>(QByteArray image, QString eventId)> identify =
-            [](QByteArray, QString) -> QCoro::Task<std::optional<PhotoIdentity>> { co_return std::nullopt; };
+        std::function<QCoro::Task<std::optional<PhotoNumber>>(QByteArray image, QString eventId)> identify =
+            [](QByteArray, QString) -> QCoro::Task<std::optional<PhotoNumber>> { co_return std::nullopt; };
         std::function<void()> refuseDuringUpdate = [] {}; // throws
     };
 
@@ -78,7 +77,7 @@ public:
     QCoro::Task<> removeJob(QString recordKey); // from the list; the record stays
 
     // Orders a failed or cancelled job anew, from its stored picture. Only once: if that fails too, the new job can be
-    // reprinted. Any printer may take it if its own is broken.
+    // reprinted. It waits for its own printer.
     bool canReprint(const PrintJob &job) const;
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey);
 

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/worker.h"
+#include "cameras/core/camera_op_log.h"
 
 #include <QDebug>
 
@@ -11,11 +12,13 @@ namespace {
 
 void note(const QString &line) { qInfo().noquote() << "[IccPtpDriver]" << line; }
 void noteProblem(const Problem &problem) { note(problem.logged()); }
+bool isJpeg(const QByteArray &photo) { return photo.startsWith("\xFF\xD8"); }
 
-// The runner ends every call by itself, some only after its own repairs. This is for an answer that got lost.
-constexpr auto lostAnswer = 120s;
+constexpr auto connecting = 65s;
 
 } // namespace
+
+CameraTimeouts IccPtpDriver::timeouts() const { return {.open = connecting, .close = 30s}; }
 
 IccPtpDriver::IccPtpDriver(MethodChannel &methods, EventChannel &events) : methods_(methods), events_(events) {
     discovering_.setInterval(2s);
@@ -43,8 +46,14 @@ void IccPtpDriver::startPolling() {
 }
 
 QCoro::Task<QVariant> IccPtpDriver::call(QString method, QVariantMap arguments, std::chrono::milliseconds limit) {
-    auto answer = async::withTimeout(methods_.call(method, arguments), limit);
-    co_return co_await answer;
+    auto answer = async::withTimeout(methods_.call(method, arguments), limit, "相机没有响应，请稍候再试");
+    std::optional<Problem> problem;
+    try {
+        co_return co_await answer;
+    } catch (const ChannelError &error) {
+        problem.emplace(QString::fromUtf8(error.what()), error.code, method);
+    }
+    throw Problem(*problem);
 }
 
 QCoro::Task<CameraList> IccPtpDriver::listDevices() {
@@ -60,11 +69,12 @@ QCoro::Task<CameraList> IccPtpDriver::listDevices() {
             camera.name = fields.value("name", "PTP Camera").toString();
             camera.model = fields.value("modelID").toString();
             camera.manufacturer = fields.value("manufacturer", "PTP").toString();
-            camera.uniqueId = fields.value("uniqueID").toString();
+            camera.body = bodyOf(camera.manufacturer, fields.value("serialNumber").toString(),
+                                 fields.value("usbPort").toString());
             cameras.push_back(camera);
         }
-    } catch (const ChannelError &error) {
-        note(QString("listDevices 失败: ") + error.what());
+    } catch (const Problem &problem) {
+        note("listDevices 失败: " + problem.logged());
     }
     co_return std::move(cameras);
 }
@@ -97,7 +107,7 @@ QCoro::Task<CameraList> IccPtpDriver::discoverNow() {
 QCoro::Task<> IccPtpDriver::connectCamera(QString deviceKey) {
     if (connectedDevice_ == deviceKey) co_return;
     if (connecting_.isRunning() && connectingDevice_ != deviceKey)
-        throw std::runtime_error("Another camera is connecting");
+        throw Problem("另一台相机正在连接，请稍候再试", deviceBusy, deviceKey);
     connectingDevice_ = deviceKey;
     auto connection = connecting_.run([this, deviceKey] { return connectNow(deviceKey); });
     co_await connection;
@@ -105,15 +115,31 @@ QCoro::Task<> IccPtpDriver::connectCamera(QString deviceKey) {
 
 QCoro::Task<> IccPtpDriver::connectNow(QString deviceKey) {
     const int generation = generation_;
-    if (!liveViewDevice_.isEmpty() && liveViewDevice_ != deviceKey) failListeners("预览已切换到另一台相机");
+    auto settling = leaving_.settled();
+    co_await settling;
+    if (!liveViewDevice_.isEmpty() && liveViewDevice_ != deviceKey) failListeners(Problem("预览已切换到另一台相机"));
     connectedDevice_.clear();
     properties_.clear();
-    leavingAnother_ = !frameSource_.isEmpty() && frameSource_ != deviceKey;
-    const auto end = qScopeGuard([this] { leavingAnother_ = false; });
-    auto connection = call("iccConnectCamera", {{"deviceId", deviceKey}}, 65s);
+    isLeaving_ = !frameSource_.isEmpty() && frameSource_ != deviceKey;
+    const auto end = qScopeGuard([this] { isLeaving_ = false; });
+    auto connection = call("iccConnectCamera", {{"deviceId", deviceKey}}, connecting);
     co_await connection;
-    if (generation != generation_) throw std::runtime_error("Camera connection superseded by USB change");
+    if (generation != generation_) throw Problem("相机连接已变化，请再试一次", "CONNECTION_SUPERSEDED");
     connectedDevice_ = frameSource_ = deviceKey;
+}
+
+QCoro::Task<> IccPtpDriver::disconnectCamera(QString deviceKey) {
+    if (connectedDevice_ != deviceKey) co_return;
+    endSession();
+    auto leaving = leaving_.run([this] { return leaveNow(); });
+    co_await leaving;
+}
+
+QCoro::Task<> IccPtpDriver::leaveNow() {
+    isLeaving_ = true;
+    const auto end = qScopeGuard([this] { isLeaving_ = false; });
+    auto closing = call("iccDisconnectCamera", {}, lostAnswer);
+    co_await closing;
 }
 
 std::unique_ptr<LiveFrames> IccPtpDriver::liveViewFrames(const QString &deviceKey) {
@@ -141,21 +167,19 @@ QCoro::Task<> IccPtpDriver::startLiveView(QString deviceKey) {
     const auto isWanted = [this, generation, deviceKey] {
         return generation == generation_ && liveViewDevice_ == deviceKey && !listeners_.empty();
     };
-    QString problem;
+    std::optional<Problem> problem;
     try {
         auto connection = connectCamera(deviceKey);
         co_await connection;
         if (!isWanted()) co_return;
         auto start = call("iccStartLiveView", {{"deviceId", deviceKey}}, 20s);
         co_await start;
-    } catch (const async::TimedOut &error) {
-        problem = "startLiveView 超时（原生层无响应）: " + QString(error.what());
     } catch (const std::exception &error) {
-        problem = "startLiveView 失败: " + QString::fromUtf8(error.what());
+        problem = Problem::of(error);
     }
-    if (problem.isEmpty() || !isWanted()) co_return;
-    note(problem);
-    failListeners(problem.section(": ", 1));
+    if (!problem || !isWanted()) co_return;
+    note("startLiveView 失败: " + problem->logged());
+    failListeners(*problem);
 }
 
 // The last one turns the light off, unless somebody came in meanwhile.
@@ -179,10 +203,10 @@ QCoro::Task<> IccPtpDriver::endLiveView() {
 
 std::vector<QPointer<LiveFrames>> IccPtpDriver::takeListeners() { return std::exchange(listeners_, {}); }
 
-void IccPtpDriver::failListeners(const QString &error) {
+void IccPtpDriver::failListeners(const Problem &problem) {
     liveViewDevice_.clear();
     for (const auto &listener : takeListeners())
-        if (listener) emit listener->failed(error);
+        if (listener) emit listener->failed(problem);
 }
 
 void IccPtpDriver::onFrame(const QByteArray &jpeg) {
@@ -202,24 +226,22 @@ void IccPtpDriver::onEvent(const QVariant &event) {
     } else if (name == "iccDeviceConnected") {
         frameSource_ = fields.value("deviceId").toString();
     } else if (name == "iccDeviceDisconnected") {
-        // On the way from one camera to another, the runner tells that it has left the first.
-        if (!std::exchange(leavingAnother_, false)) handleDisconnect();
+        if (!std::exchange(isLeaving_, false)) handleDisconnect();
     } else if (name == "iccPropertiesChanged") {
         keepProperties(fields.value("properties").toList());
     } else if (name == "iccPhotoRescued") {
-        const QString path = fields.value("path").toString();
-        note("late photo: " + path);
-        emit photoRescued(path);
+        keepLatePhoto(fields.value("path").toString(), fields.value("deviceId", frameSource_).toString(),
+                      fields.value("shotId").toString());
     } else if (name == "iccPreviewFailed") {
-        const QString message = fields.value("message", "Camera preview failed").toString();
-        note("native preview failure: " + message);
-        if (connectedDevice_.isEmpty()) return failListeners(message);
+        const Problem problem(fields.value("message").toString(), fields.value("code").toString());
+        note("native preview failure: " + problem.logged());
+        if (connectedDevice_.isEmpty()) return failListeners(problem);
         restarting_.start(2s); // the runner repairs it by itself; a frame ends this
     }
 }
 
 // The old session's work ends by itself and finds another generation.
-void IccPtpDriver::handleDisconnect() {
+void IccPtpDriver::endSession() {
     ++generation_;
     connectedDevice_.clear();
     frameSource_.clear();
@@ -231,10 +253,14 @@ void IccPtpDriver::handleDisconnect() {
     starting_.forget();
     loading_.forget();
     properties_.clear();
-    const auto listeners = takeListeners();
-    if (!std::exchange(devices_, {}).empty()) emit devicesChanged({});
-    for (const auto &listener : listeners)
+    for (const auto &listener : takeListeners())
         if (listener) emit listener->ended();
+}
+
+void IccPtpDriver::handleDisconnect() {
+    const bool hadDevices = !std::exchange(devices_, {}).empty();
+    endSession();
+    if (hadDevices) emit devicesChanged({});
 }
 
 QCoro::Task<> IccPtpDriver::handleUsbAttach() {
@@ -266,22 +292,39 @@ void IccPtpDriver::handleUsbDetach() {
                   [](const Problem &problem) { note("USB detach notification: " + problem.logged()); });
 }
 
-QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey) {
+QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey, QString shotId) {
     auto connection = connectCamera(deviceKey);
     co_await connection;
     const int generation = generation_;
-    auto shot = call("iccCapturePhoto", {}, lostAnswer);
+    auto shot = call("iccCapturePhoto", {{"deviceId", deviceKey}, {"shotId", shotId}}, lostAnswer);
     const QVariantMap answer = (co_await shot).toMap();
-    if (generation != generation_) throw Problem("相机会话已变化，本次拍摄结果已作废");
-    if (answer.isEmpty()) throw Problem("ICC 拍照无返回");
     const QString path = answer.value("rawPath").toString();
-    if (!answer.value("success").toBool() || path.isEmpty()) throw Problem("ICC 拍照失败");
+    if (!answer.value("success").toBool() || path.isEmpty()) throw Problem("相机没有交出照片", "NO_PHOTO");
+    if (generation != generation_) {
+        keepLatePhoto(path, deviceKey, shotId);
+        throw Problem("相机会话已变化，本次拍摄结果已作废", "SESSION_CHANGED");
+    }
     auto reading = async::inWorker([path] { return readFile(path); });
     QByteArray photo = co_await reading;
-    if (photo.isEmpty()) throw Problem("ICC 拍照失败: 无法读取 " + path);
-    if (!photo.startsWith("\xFF\xD8")) throw Problem("相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");
+    if (photo.isEmpty()) throw Problem("照片无法读取", "NO_PHOTO", path);
+    if (!isJpeg(photo)) throw Problem("相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG", "RAW_ONLY");
     note("📸 拍照成功 → " + path);
     co_return std::move(photo);
+}
+
+QCoro::Task<> IccPtpDriver::takeBack(QString, QString shotId) {
+    auto takingBack = call("iccTakeBackPhoto", {{"shotId", shotId}}, lostAnswer);
+    co_await takingBack;
+}
+
+void IccPtpDriver::keepLatePhoto(const QString &path, const QString &deviceKey, const QString &shotId) {
+    note("late photo: " + path);
+    const auto read = [](IccPtpDriver *driver, QString path, LatePhoto photo) -> QCoro::Task<> {
+        auto reading = async::inWorker([path] { return readFile(path); });
+        photo.jpeg = co_await reading;
+        if (isJpeg(photo.jpeg)) emit driver->photoCameLate(photo); // beside a RAW file comes its JPEG
+    };
+    async::detach(this, read(this, path, {deviceKey, shotId, {}}), noteProblem);
 }
 
 QCoro::Task<> IccPtpDriver::prepareCapture(QString deviceKey) {

@@ -20,13 +20,17 @@ public:
     QString id() const override { return "iccptp"; }
     QString displayName() const override { return "PTP/USB 相机（系统直通）"; }
 
+    CameraTimeouts timeouts() const override;
+
     void startPolling(); // looks for cameras every 2 s, and whenever the runner says so
     QCoro::Task<CameraList> listDevices() override;
     QCoro::Task<CameraList> discover() override;
 
     QCoro::Task<> connectCamera(QString deviceKey) override;
+    QCoro::Task<> disconnectCamera(QString deviceKey) override;
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
-    QCoro::Task<QByteArray> capture(QString deviceKey) override;
+    QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) override;
+    QCoro::Task<> takeBack(QString deviceKey, QString shotId) override;
     QCoro::Task<> prepareCapture(QString deviceKey) override;
     QCoro::Task<> cancelPrepare(QString deviceKey) override;
 
@@ -34,7 +38,6 @@ public:
     QCoro::Task<std::optional<qint64>> getProperty(QString deviceKey, quint32 code) override;
     QCoro::Task<std::vector<qint64>> getPropertyOptions(QString deviceKey, quint32 code) override;
     QCoro::Task<> setProperty(QString deviceKey, quint32 code, qint64 value) override;
-    QCoro::Task<> loadAllProperties();
 
     // What the USB bus tells.
     QCoro::Task<> handleUsbAttach();
@@ -43,25 +46,28 @@ public:
     // The camera's own code behind the several that callers use; nothing if it has none.
     static std::optional<quint32> toEosPropertyCode(quint32 code);
 
-signals:
-    void photoRescued(const QString &path); // it came after its capture had failed, so no guest has it
-
 private:
+    // The runner ends every call by itself, some only after its own repairs. This is for an answer that got lost.
+    static constexpr std::chrono::seconds lostAnswer{120};
+
     QCoro::Task<QVariant> call(QString method, QVariantMap arguments, std::chrono::milliseconds limit);
     QCoro::Task<CameraList> discoverNow();
     QCoro::Task<> connectNow(QString deviceKey);
+    QCoro::Task<> leaveNow();
     QCoro::Task<> attachNow();
     void requestLiveView(const QString &deviceKey);
     QCoro::Task<> startLiveView(QString deviceKey);
     QCoro::Task<> endLiveView();
     QCoro::Task<> readAllProperties();
-    QCoro::Task<QVariantMap> property(quint32 code);
+    QCoro::Task<QVariantMap> property(QString deviceKey, quint32 code);
+    void keepLatePhoto(const QString &path, const QString &deviceKey, const QString &shotId);
     void listen();
     void onEvent(const QVariant &event);
     void onFrame(const QByteArray &jpeg);
     void listenerLeft();
-    void failListeners(const QString &error);
+    void failListeners(const Problem &problem);
     void keepProperties(const QVariantList &properties);
+    void endSession();
     void handleDisconnect();
     std::vector<QPointer<LiveFrames>> takeListeners();
 
@@ -73,10 +79,10 @@ private:
     int generation_ = 0;
 
     SingleFlight<CameraList> discovery_;
-    SingleFlight<void> connecting_, attaching_, starting_, loading_;
+    SingleFlight<void> connecting_, leaving_, attaching_, starting_, loading_;
     QString connectingDevice_, connectedDevice_;
 
-    bool leavingAnother_ = false;
+    bool isLeaving_ = false; // a camera, as we want it
 
     QString frameSource_;    // the camera whose frames the runner sends
     QString liveViewDevice_; // the camera whose live view was asked for; empty: none

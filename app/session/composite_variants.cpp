@@ -10,6 +10,14 @@ QCoro::Task<QString> CompositeVariants::store(Print print) {
     co_return co_await turns_.run(inTurn);
 }
 
+QCoro::Task<> CompositeVariants::countCopies(QString recordId, QFuture<QString> stored, int copies) {
+    records_.addPrints(recordId, copies);
+    const QString path = co_await stored;
+    if (path.isEmpty()) co_return;
+    auto counting = sidecars_.addPrintedCount(path, copies);
+    co_await counting;
+}
+
 QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
     auto inBatch = storeInBatch(print);
     const QString batchPath = co_await inBatch;

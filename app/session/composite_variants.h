@@ -1,7 +1,9 @@
 #pragma once
 
+#include "beauty/photo_look.h"
 #include "photos/capture_task_store.h"
 #include "photos/composite_store.h"
+#include "photos/gallery_sidecars.h"
 #include "session/session_records.h"
 
 // Keeps a guest's finished print where people look for it: beside the session's photos, and among the event's prints.
@@ -9,8 +11,8 @@ class CompositeVariants {
 public:
     // `lastResort` takes prints that neither place takes.
     CompositeVariants(PhotoArchive &archive, CompositeStore &composites, CaptureTaskStore &tasks,
-                      SessionRecords &records, QString lastResort)
-        : archive_(archive), composites_(composites), tasks_(tasks), records_(records),
+                      SessionRecords &records, GallerySidecars &sidecars, QString lastResort)
+        : archive_(archive), composites_(composites), tasks_(tasks), records_(records), sidecars_(sidecars),
           lastResort_(std::move(lastResort)) {}
 
     struct Print {
@@ -19,10 +21,14 @@ public:
         QString templateId;
         QStringList taskIds; // of the shots in it
         QString recordId;    // of the session
+        PhotoLook look = {}; // with the frames' own pictures, which will be kept beside a print in an AI style
     };
     // Its path; empty if only the last resort took it, where nobody looks. A batch keeps one print: the latest. Throws
     // only if no place at all takes it.
     QCoro::Task<QString> store(Print print);
+
+    // A printer has copies of it. They are noted at the session, and at the photo when it is stored.
+    QCoro::Task<> countCopies(QString recordId, QFuture<QString> stored, int copies);
 
 private:
     QCoro::Task<QString> storeNow(Print print);
@@ -33,6 +39,7 @@ private:
     CompositeStore &composites_;
     CaptureTaskStore &tasks_;
     SessionRecords &records_;
+    GallerySidecars &sidecars_;
     QString lastResort_;
     async::Chain turns_; // each removes the one before
 };

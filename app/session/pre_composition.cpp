@@ -12,14 +12,14 @@ QCoro::Task<QByteArray> wait(QFuture<QByteArray> photo) { co_return co_await pho
 
 } // namespace
 
-QCoro::Task<QByteArray> PreComposition::composeAhead(Template design, Shots shots) {
+QCoro::Task<QByteArray> PreComposition::composeAhead(Template design, Shots shots, PhotoLook look) {
     auto ready = folder_.group();
     const PhotoGroup group = co_await ready;
-    auto composing = compose(design, shots, group);
+    auto composing = compose(design, shots, look, group);
     co_return co_await composing;
 }
 
-QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, PhotoGroup group) {
+QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, PhotoLook look, PhotoGroup group) {
     QElapsedTimer time;
     time.start();
     QList<QByteArray> photos;
@@ -36,25 +36,28 @@ QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, Ph
     const qint64 aligned = time.elapsed();
     auto reserving = number(photos.value(0), group);
     const std::optional<PhotoNumber> number = co_await reserving;
-    const PrintOptions options{.eventId = number ? number->eventId : QString(), .givenNumber = number};
+    PrintOptions options{.eventId = number ? number->eventId : QString(), .givenNumber = number};
+    for (auto frame = look.framePictures.begin(); frame != look.framePictures.end(); ++frame)
+        options.imageOverrides[frame.key()] = frame->jpeg;
     auto composing = composer_.composeWithCodes(design, photos, options);
     const QByteArray print = co_await composing;
     qInfo("[Timing] compose %lld ms, of which %lld ms waiting for retouched photos", time.elapsed(), aligned);
     co_return print;
 }
 
-void PreComposition::start(const Template &design, const Shots &shots) {
-    ahead_ = Ahead{shots, async::Shared<QByteArray>(composeAhead(design, shots))};
+void PreComposition::start(const Template &design, const Shots &shots, const PhotoLook &look) {
+    ahead_ = Ahead{design, shots, look, async::Shared<QByteArray>(composeAhead(design, shots, look))};
 }
 
-QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, PhotoGroup group) {
-    if (ahead_ && ahead_->shots == shots) try {
+QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, PhotoLook look, PhotoGroup group) {
+    const bool isBegun = ahead_ && ahead_->shots == shots && ahead_->design == design && ahead_->look == look;
+    if (isBegun) try {
             auto begun = async::withTimeout(wait(ahead_->print.future()), 12s);
             co_return co_await begun;
         } catch (const std::exception &error) {
             qWarning().noquote() << "[SessionFlow] ⚠️ 预合成失败（重新合成）:" << error.what();
         }
-    auto composing = compose(design, shots, group);
+    auto composing = compose(design, shots, look, group);
     co_return co_await composing;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "beauty/photo_look.h"
 #include "photos/photo_numbering.h"
 #include "session/session_folder.h"
 #include "session/session_shot.h"
@@ -20,22 +21,24 @@ public:
     QCoro::Task<> prepare(Template design) { return composer_.prepare(design); }
 
     // Begins ahead. A later start or drop() makes the earlier result worthless.
-    void start(const Template &design, const Shots &shots);
+    void start(const Template &design, const Shots &shots, const PhotoLook &look);
     void drop() { ahead_.reset(); }
 
-    // What was begun ahead for these shots, or a new composition when there is none, it failed or takes too long. Waits
-    // for the retouched photos for a while. Throws with a message for the operator. `group` is the session's, which may
-    // be over by then.
-    QCoro::Task<QByteArray> take(Template design, Shots shots, PhotoGroup group);
+    // What was begun ahead for the same print, or a new composition when there is none, it failed or takes too long.
+    // Waits for the retouched photos for a while. Throws with a message for the operator. `group` is the session's,
+    // which may be over by then.
+    QCoro::Task<QByteArray> take(Template design, Shots shots, PhotoLook look, PhotoGroup group);
 
 private:
     struct Ahead {
+        Template design;
         Shots shots; // who asks may be the guest before
+        PhotoLook look;
         async::Shared<QByteArray> print;
     };
 
-    QCoro::Task<QByteArray> composeAhead(Template design, Shots shots);
-    QCoro::Task<QByteArray> compose(Template design, Shots shots, PhotoGroup group);
+    QCoro::Task<QByteArray> composeAhead(Template design, Shots shots, PhotoLook look);
+    QCoro::Task<QByteArray> compose(Template design, Shots shots, PhotoLook look, PhotoGroup group);
     QCoro::Task<std::optional<PhotoNumber>> number(QByteArray firstPhoto, PhotoGroup group);
 
     PrintComposer &composer_;

@@ -1,23 +1,33 @@
 #include "session/session_camera.h"
 
-#include "photos/jpeg_header.h"
+#include "platform/photo_jpeg/photo_jpeg.h"
 
 using namespace std::chrono_literals;
 
-static PhotoShape shapeOf(const JpegHeader &header, int rotation) {
+// Nothing for what is no photo: the session finds that out by itself.
+static std::optional<PhotoShape> shapeOf(const QByteArray &photo, int rotation) try {
     static constexpr int turnsByTag[] = {0, 0, 0, 2, 2, 1, 1, 3, 3};
-    const int turns = rotation ? rotation / 90 : turnsByTag[std::clamp(header.orientation.value_or(1), 1, 8)];
-    const double aspect = double(header.width) / header.height;
-    return {turns, turns % 2 ? 1 / aspect : aspect};
+    const photo_jpeg::Info info =
+        photo_jpeg::read_info({reinterpret_cast<const uint8_t *>(photo.constData()), size_t(photo.size())});
+    const int turns = rotation ? rotation / 90 : turnsByTag[int(info.turn)];
+    const double aspect = double(info.stored.width) / info.stored.height;
+    return PhotoShape{turns, turns % 2 ? 1 / aspect : aspect};
+} catch (const photo_jpeg::Error &) {
+    return {};
 }
 
 SessionCamera::SessionCamera(CameraHub &cameras, CameraConfigStore &config) : cameras_(cameras), config_(config) {
     connect(&cameras_, &CameraHub::devicesChanged, this, &SessionCamera::choose);
+    connect(&cameras_, &CameraHub::photoCameLate, this, &SessionCamera::keepLatePhoto);
 }
 
 QCoro::Task<> SessionCamera::find() {
     co_await config_.load();
-    if (!held_) key_.clear(); // a better one may have come since the last guest
+    knowsChoice_ = true;
+    if (!held_) { // a better one may have come since the last guest
+        key_.clear();
+        slipped_.clear();
+    }
     choose();
     if (!key_.isEmpty()) co_return;
     searching_ = true;
@@ -31,22 +41,36 @@ QCoro::Task<> SessionCamera::find() {
     choose();
 }
 
+// A cable may slip between two of the guest's photos.
+void SessionCamera::followSlip(const QStringList &cameras) {
+    if (!key_.isEmpty() && !standsIn_ && slipped_.isEmpty() && !cameras.contains(key_)) slipped_ = key_;
+    if (!cameras.contains(slipped_)) return;
+    key_ = std::exchange(slipped_, {});
+    standsIn_ = false;
+}
+
 void SessionCamera::choose() {
+    if (!knowsChoice_) return;
     const CameraList &cameras = cameras_.service().devices();
-    const auto isThere = [&] { return idsOf(cameras).contains(key_); };
-    const bool stays = isThere() && !standsIn_;
-    if (held_ && stays) return;
-    const CameraDescriptor *camera = pickSessionCamera(cameras, stays ? key_ : QString(), config_.current().cameraName);
+    const QString before = key_;
+    followSlip(idsOf(cameras));
+    const CameraDescriptor *present = findCamera(cameras, key_);
+    const bool stays = present && !standsIn_;
+    if (held_ && stays && key_ == before) return;
+    const CameraDescriptor *camera = stays ? present : pickSessionCamera(cameras, {}, config_.current());
     standsIn_ = !camera; // better than none, until the operator's own camera is back
-    if (standsIn_) camera = pickSessionCamera(cameras, isThere() ? key_ : QString(), {});
-    const QString key = camera ? camera->id : QString();
+    if (standsIn_) camera = present || cameras.empty() ? present : &cameras.front();
+    key_ = camera ? camera->id : QString();
     if (camera) searching_ = false;
-    if (key != key_ && camera && !standsIn_) {
-        const auto remember = [name = camera->name](CameraConfig &config) { config.cameraName = name; };
-        async::detach(this, config_.change(remember), [](const Problem &) {});
-    }
-    key_ = key;
+    if (key_ != before && camera && !standsIn_ && slipped_.isEmpty()) remember(camera->name);
     emit changed();
+}
+
+void SessionCamera::remember(const QString &name) {
+    const auto edit = [name](CameraConfig &config) { config.cameraName = name; };
+    async::detach(this, config_.change(edit), [](const Problem &problem) {
+        qWarning().noquote() << "[CameraConfig] 写 camera.cfg 失败:" << problem.logged();
+    });
 }
 
 ShotView SessionCamera::view() const {
@@ -61,7 +85,7 @@ void SessionCamera::warmUp() {
 }
 
 void SessionCamera::cancelWarmUp() {
-    if (!key_.isEmpty()) async::detach(this, cameras_.service().cancelPreFocus(key_), [](const Problem &) {});
+    if (!key_.isEmpty()) async::detach(this, cameras_.cancelWarmUp(key_), [](const Problem &) {});
 }
 
 void SessionCamera::hold(bool held) {
@@ -69,26 +93,33 @@ void SessionCamera::hold(bool held) {
     ++press_;
 }
 
-QCoro::Task<> SessionCamera::finishLastShot() {
-    if (!shot_.isRunning()) co_return;
-    auto ending = async::withTimeout(shot_.settled(), 45s, "相机仍在处理上一张照片");
-    co_await ending;
-}
-
-QCoro::Task<QByteArray> SessionCamera::shoot() {
+QCoro::Task<QByteArray> SessionCamera::shoot(KeepLate keepLate) {
     const int press = press_;
-    auto waiting = finishLastShot();
+    auto waiting = shot_.settled();
     co_await waiting;
     if (press != press_) throw Problem("客人已离开");
-    const QString key = key_;
-    auto shooting = shot_.run([this, key] { return cameras_.capture(key, newRequestId()); });
+    const Shot shot{newRequestId(), key_, std::move(keepLate)};
+    constexpr int mostRemembered = 10;
+    latestShots_.prepend(shot);
+    if (latestShots_.size() > mostRemembered) latestShots_.removeLast();
+    auto shooting = shot_.run([this, shot] { return cameras_.capture(shot.cameraKey, shot.id); });
     const QByteArray photo = co_await shooting;
-    if (const JpegHeader header = readJpegHeader(photo); header.width > 0 && header.height > 0) {
-        shapeKey_ = key;
-        shape_ = shapeOf(header, view().rotation);
+    if (const auto shape = shapeOf(photo, view().rotation)) {
+        shapeKey_ = shot.cameraKey;
+        shape_ = *shape;
         emit changed();
     }
     co_return photo;
+}
+
+// A camera that can't say whose photo it is brings that of its latest shot.
+void SessionCamera::keepLatePhoto(const LatePhoto &photo) {
+    const auto shot = std::ranges::find_if(latestShots_, [&](const Shot &shot) {
+        return photo.shotId.isEmpty() ? shot.cameraKey == photo.deviceKey : shot.id == photo.shotId;
+    });
+    if (shot == latestShots_.end()) return emit photoFound(photo.deviceKey, photo.jpeg);
+    const KeepLate keepLate = shot->keepLate;
+    keepLate(photo.jpeg);
 }
 
 std::optional<PhotoShape> SessionCamera::photoShape() const {

@@ -27,25 +27,38 @@ public:
     void warmUp();       // shortly before a shot; a failure shows at the shot
     void cancelWarmUp(); // no shot will come
 
+    using KeepLate = std::function<void(const QByteArray &photo)>;
+
     // The photo as the camera made it. Waits first until the camera is done with the guest before, and takes none if
-    // this one has left meanwhile.
-    QCoro::Task<QByteArray> shoot();
+    // this one has left meanwhile. When the shot has failed and its photo comes all the same, `keepLate` gets it.
+    QCoro::Task<QByteArray> shoot(KeepLate keepLate);
 
 signals:
     void changed();
+    void photoFound(const QString &cameraKey, const QByteArray &photo); // of a shot that nobody remembers
 
 private:
+    struct Shot {
+        QString id, cameraKey;
+        KeepLate keepLate;
+    };
+
     void choose();
-    QCoro::Task<> finishLastShot();
+    void followSlip(const QStringList &cameras);
+    void remember(const QString &name);
+    void keepLatePhoto(const LatePhoto &photo);
 
     CameraHub &cameras_;
     CameraConfigStore &config_;
+    bool knowsChoice_ = false; // the operator's: before that none is chosen, nor remembered
     QString key_;
+    QString slipped_;       // served this guest until it left the cable: it goes on when it is back
     bool standsIn_ = false; // it is not the one that the operator wants: that one is taken as soon as it is there
     bool searching_ = true;
     bool held_ = false;
     int press_ = 0; // raised whenever one begins or ends
     SingleFlight<QByteArray> shot_;
-    QString shapeKey_; // the camera of the last photo
+    QList<Shot> latestShots_; // whose photos may still come
+    QString shapeKey_;        // the camera of the last photo
     PhotoShape shape_;
 };

@@ -15,18 +15,43 @@ SessionFlow::SessionFlow(SessionCamera &camera, SessionFolder &folder, SessionRe
     : camera_(camera), folder_(folder), retouch_(retouch), composition_(composition), records_(records),
       config_(config) {
     connect(&camera_, &SessionCamera::changed, this, &SessionFlow::changed);
+    connect(&camera_, &SessionCamera::photoFound, this, [this](const QString &cameraKey, const QByteArray &photo) {
+        detach(keepLatePhoto(folder_.newPlace(), std::make_shared<int>(0), cameraKey, photo));
+    });
+    connect(&folder_, &SessionFolder::groupStarted, this, &SessionFlow::groupStarted);
 }
 
 void SessionFlow::begin(const Template &design) {
     end(SessionStatus::Cancelled);
+    look_ = retouch_.look();
+    record_ = records_.begin(design.name);
+    startBatch();
+    useDesign(design);
+    detach(findCamera(run_));
+}
+
+void SessionFlow::startBatch() {
+    hasPhotos_ = false;
+    detach(folder_.start());
+}
+
+void SessionFlow::useDesign(const Template &design) {
     design_ = design;
     shots_.assign(std::max(1, photoSlotCount(design.elements)), nullptr);
-    record_ = records_.begin(design.name);
-    slot_ = shotCount_ = 0;
+    slot_ = 0;
+    lastNumber_ = std::make_shared<int>(shots_.size());
     setStage(Stage::Ready);
     detach(composition_.prepare(design));
-    detach(folder_.start());
-    detach(findCamera(run_));
+}
+
+void SessionFlow::changeDesign(const Template &design) {
+    if (stage_ == Stage::Closed) return;
+    abandonShot();
+    dropShots();
+    records_.setTemplate(record_, design.name);
+    qInfo().noquote() << "[SessionFlow] 已切换到模板:" << design.name;
+    if (hasPhotos_) startBatch();
+    useDesign(design);
 }
 
 QCoro::Task<> SessionFlow::findCamera(int run) {
@@ -39,12 +64,17 @@ void SessionFlow::end(SessionStatus how) {
     if (stage_ == Stage::Closed) return;
     records_.end(record_, how);
     abandonShot();
-    decide(Decision::Keep); // whoever waits for it sees that the guest has gone
+    dropShots();
+    setStage(Stage::Closed);
+    emit ended(how);
+}
+
+void SessionFlow::dropShots() {
+    decide(Decision::Keep); // whoever waits for it sees that its turn is over
     composition_.drop();
     shots_.clear();
     again_.reset();
     picture_ = {};
-    setStage(Stage::Closed);
 }
 
 void SessionFlow::abandonShot() {
@@ -64,16 +94,16 @@ void SessionFlow::shoot() {
     composition_.drop();
     const int run = ++run_;
     const auto guarded = [](SessionFlow *self, int run) -> QCoro::Task<> {
-        QString problem;
+        std::optional<Problem> problem;
         try {
             co_await self->press(run);
         } catch (const std::exception &error) {
-            problem = QString::fromUtf8(error.what());
+            problem = Problem::of(error);
         }
-        if (problem.isEmpty() || !self->isCurrent(run)) co_return;
-        qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem;
+        if (!problem || !self->isCurrent(run)) co_return;
+        qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem->logged();
         self->cues_.say("captureFailed");
-        self->fail("拍照失败：" + problem + "，请检查相机后重试");
+        self->fail("拍照失败：" + problem->text() + "，请检查相机后重试");
     };
     detach(guarded(this, run));
 }
@@ -96,7 +126,7 @@ QCoro::Task<> SessionFlow::press(int run) {
         if (!taken) co_return;
         isFirst = false;
         isRetake = false;
-        if (isComplete()) composition_.start(design_, shots_);
+        if (isComplete()) composition_.start(design_, shots_, look_);
         if (wasKept && isComplete()) continue; // the finished print shows it next
         auto reviewing = review(slot);
         const Decision decision = co_await reviewing;
@@ -118,7 +148,7 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     slot_ = slot;
     const int seconds = int(config_.settings().countdownSeconds);
     const char *prompt = isFirst || seconds <= 3 ? "" : isRetake ? "retake" : "afterShooting";
-    auto counting = countDown(run, isFirst ? seconds : std::max(2, seconds), prompt);
+    auto counting = countDown(run, isFirst || seconds > 0 ? seconds : 2, prompt); // nobody is ready again at once
     const bool counted = co_await counting;
     if (!counted) co_return false;
 
@@ -126,10 +156,12 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     time.start();
     setStage(Stage::Shooting);
     cues_.play("shutter");
+    hasPhotos_ = true;
     const SessionFolder::Place place = folder_.place(); // this guest's, however long the camera takes
     const QString cameraKey = camera_.key();
-    const int spareNumber = int(shots_.size()) + ++shotCount_;
-    auto shooting = camera_.shoot();
+    const auto number = lastNumber_;
+    const auto keepLate = [=, this](const QByteArray &late) { detach(keepLatePhoto(place, number, cameraKey, late)); };
+    auto shooting = camera_.shoot(keepLate);
     const QByteArray raw = co_await shooting;
     qInfo("[Timing] shutter to file %lld ms", time.elapsed());
 
@@ -149,18 +181,29 @@ QCoro::Task<bool> SessionFlow::takeShot(int run, int slot, bool isFirst, bool is
     if (isTaken) {
         put(slot, shot);
         again_.reset();
-        if (retouch_.isWanted()) {
-            shot->retouch = async::Shared<QByteArray>(retouch_.retouch(shot->photo)).future();
+        if (look_.changesPhotos()) {
+            shot->retouch = async::Shared<QByteArray>(retouch_.retouch(look_, shot->photo)).future();
             detach(followRetouch(shot));
         } else {
             retouch_.logSkipped();
         }
     }
     // Every photo is kept. One that came too late, or can't be shown, replaces none of the set.
-    folder_.deliver({place, shot, isTaken ? slot + 1 : spareNumber, cameraKey});
+    folder_.deliver({place, shot, isTaken ? slot + 1 : ++*number, cameraKey});
     if (problem) std::rethrow_exception(problem);
-    if (isTaken) emit changed();
-    co_return isTaken;
+    if (!isTaken) co_return false;
+    emit shotTaken(slot);
+    emit changed();
+    co_return isCurrent(run);
+}
+
+// It goes where its guest's photos are, though nobody waits for it any more.
+QCoro::Task<> SessionFlow::keepLatePhoto(SessionFolder::Place place, std::shared_ptr<int> number, QString cameraKey,
+                                         QByteArray raw) {
+    const auto shot = std::make_shared<SessionShot>();
+    auto turning = upright(raw);
+    shot->photo = co_await turning;
+    folder_.deliver({place, shot, ++*number, cameraKey});
 }
 
 // Nothing if the guest has gone.
@@ -201,7 +244,7 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
         cues_.count(left);
         if (left == 1) {
             camera_.warmUp();
-            retouch_.warm();
+            retouch_.warm(look_);
         }
         const auto next = std::chrono::seconds(seconds - left + 1);
         co_await QCoro::sleepFor(std::max(next - std::chrono::milliseconds(time.elapsed()), 0ms));
@@ -211,7 +254,7 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
     countdown_ = 0;
     if (seconds == 0) {
         camera_.warmUp();
-        retouch_.warm();
+        retouch_.warm(look_);
     }
     co_return true;
 }

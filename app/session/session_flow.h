@@ -32,6 +32,8 @@ public:
 
     // A new guest, with the template of the print. Whatever was left of the one before is dropped.
     void begin(const Template &design);
+    // The same guest wants another template, and is photographed for that. What was taken before stays in its batch.
+    void changeDesign(const Template &design);
     void end(SessionStatus how); // the guest has gone
 
     void shoot(); // the shutter button: takes all photos that are missing
@@ -42,6 +44,7 @@ public:
 
     Stage stage() const { return stage_; }
     const Template &design() const { return design_; }
+    const PhotoLook &look() const { return look_; }                     // of this guest's photos
     const std::vector<SessionShotPtr> &shots() const { return shots_; } // one for each slot; null: not taken yet
     bool isComplete() const { return nextSlot() < 0; }
     int currentSlot() const { return slot_; }
@@ -56,7 +59,10 @@ public:
 
 signals:
     void changed();
-    void completed(); // all photos are kept
+    void groupStarted(const PhotoGroup &group); // where this guest's photos go
+    void shotTaken(int slot);                   // shots() has it
+    void completed();                           // all photos are kept
+    void ended(SessionStatus how);              // recordId() still tells whose session
 
 private:
     enum class Decision { Keep, Retake };
@@ -65,6 +71,8 @@ private:
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
     QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);
+    QCoro::Task<> keepLatePhoto(SessionFolder::Place place, std::shared_ptr<int> number, QString cameraKey,
+                                QByteArray raw);
     QCoro::Task<QImage> showNewShot(int run, QByteArray raw);
     QCoro::Task<QByteArray> upright(QByteArray raw);
     QCoro::Task<> followRetouch(SessionShotPtr shot);
@@ -72,7 +80,10 @@ private:
     void decide(Decision decision);
     bool hasCamera(); // else the press ends, and the guest reads why
     void fail(const QString &reason);
+    void useDesign(const Template &design);
+    void startBatch();
     void abandonShot();
+    void dropShots();
     void setStage(Stage stage);
     void detach(QCoro::Task<> task);
     void put(int slot, SessionShotPtr shot);
@@ -90,10 +101,12 @@ private:
     Stage stage_ = Stage::Closed;
     int run_ = 0; // raised by each press and each end: what an older one still does changes nothing
     Template design_;
+    PhotoLook look_;
     std::vector<SessionShotPtr> shots_;
-    int shotCount_ = 0;        // of this guest, with those that were rejected or came too late
-    std::optional<int> again_; // a kept photo to be taken again
+    std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
+    std::optional<int> again_;        // a kept photo to be taken again
     QString record_;
+    bool hasPhotos_ = false; // in the present batch, or soon
 
     int slot_ = 0;
     int countdown_ = 0;

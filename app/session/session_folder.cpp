@@ -28,7 +28,7 @@ SessionFolder::SessionFolder(EventService &events, PhotoArchive &archive, Captur
 
 QCoro::Task<> SessionFolder::start() {
     moved_.reset();
-    starting_ = std::make_shared<async::Shared<PhotoGroup>>(startNow());
+    starting_ = newPlace();
     auto group = this->group();
     co_await group;
 }
@@ -69,6 +69,7 @@ QCoro::Task<PhotoGroup> SessionFolder::startNow() {
     const EventManifest manifest{event->id, event->name};
     const PhotoGroup group = co_await archive_.startGroup(manifest);
     qInfo().noquote() << "[SessionFolder] 📁 活动目录:" << group.folder;
+    emit groupStarted(group);
     co_return group;
 }
 

@@ -23,6 +23,7 @@ public:
     // A new guest. Without an active event one of today is made, so that no photo is without a place.
     QCoro::Task<> start();
     Place place() const { return starting_; }
+    Place newPlace() { return std::make_shared<async::Shared<PhotoGroup>>(startNow()); } // for photos of no known guest
     QCoro::Task<PhotoGroup> group() { return groupAt(starting_); } // waits for it, and tries again what has failed
 
     struct Delivery {
@@ -38,6 +39,7 @@ public:
     QCoro::Task<> saveHeld(); // tries each of them once more; never fails
 
 signals:
+    void groupStarted(const PhotoGroup &group);
     void heldChanged(int photos);          // so many wait for a place
     void photoHeld(const QString &reason); // no place takes it now: the operator must know
     void photoLost();                      // too many are held: the oldest one is given up

@@ -4,12 +4,17 @@ QString SessionRecords::begin(const QString &templateName) {
     const QDateTime now = QDateTime::currentDateTime();
     SessionRecord record;
     record.id = "PB" + QString::number(now.toMSecsSinceEpoch()).mid(4);
-    record.title = templateName.isEmpty() ? "Photo Session" : templateName;
-    record.templateName = templateName.isEmpty() ? "Unknown Template" : templateName;
     record.start = now;
     records_.prepend(record);
-    emit changed();
+    setTemplate(record.id, templateName);
     return record.id;
+}
+
+void SessionRecords::setTemplate(const QString &id, const QString &name) {
+    edit(id, [name](SessionRecord &record) {
+        record.title = name.isEmpty() ? "Photo Session" : name;
+        record.templateName = name.isEmpty() ? "Unknown Template" : name;
+    });
 }
 
 void SessionRecords::end(const QString &id, SessionStatus status) {

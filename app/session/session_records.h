@@ -25,6 +25,7 @@ public:
     const QList<SessionRecord> &records() const { return records_; }
 
     QString begin(const QString &templateName); // the new record's id
+    void setTemplate(const QString &id, const QString &name);
     void end(const QString &id, SessionStatus status);
     void setComposite(const QString &id, const QString &path);
     void addPrints(const QString &id, int copies);

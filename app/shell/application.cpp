@@ -3,6 +3,8 @@
 #include "core/process_status.h"
 #include "shell/item_map.h"
 #include "shell/qml_item.h"
+#include "shell/shown_pictures.h"
+#include "ui/thumbnail_provider.h"
 #include "ui/typing.h"
 
 #include <QGuiApplication>
@@ -16,21 +18,21 @@ static void chooseLetterShapes(const LocaleService &locale) {
 Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
     : window_(window), core_(paths, channels, window), cameras_(core_, webcams, beauty_) {
     core_.log.capturePrints();
-    session_.flow.setCues(sounds_.sessionCues());
+    session_.flow.setCues(audibleCues(sounds_.voice, sounds_.sounds));
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
     core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
     core_.startup.add(StartupStep::Language, [this] { return core_.locale.load(); });
-    core_.startup.add(StartupStep::Configuration, [this] { return loadSettings(); });
+    core_.startup.add(StartupStep::Configuration, [this] { return core_.config.load(); });
     core_.startup.add(StartupStep::ScreenLayout, [this] { return core_.screenLayout.load(); });
     core_.startup.add(StartupStep::PreviewDisplay, [this] { return core_.previewDisplay.load(); });
     core_.startup.add(StartupStep::RootView, [this] { showRootView(); });
-    core_.exit.add([this] { return core_.stability.markClean(); });
     core_.navigator.setRoutes(core_.routes.names());
     chooseLetterShapes(core_.locale);
     QObject::connect(&core_.locale, &LocaleService::changed, &window_, [this] { chooseLetterShapes(core_.locale); });
 
     core_.windowControl.setPreventClose(true);
-    QObject::connect(&core_.windowControl, &WindowControl::closeRequested, &window_, [this] { requestExit(); });
+    QObject::connect(&core_.windowControl, &WindowControl::closeRequested, &window_,
+                     [this] { core_.navigator.askAll([this] { requestExit(); }); });
     // Whoever still waits for a page's answer gets none.
     QObject::connect(&core_.windowControl, &WindowControl::closed, &core_.navigator, &Navigator::closeAll);
     async::detach(&window_, start(),
@@ -45,18 +47,10 @@ QCoro::Task<> Application::start() {
     QCoreApplication::exit(EXIT_FAILURE); // better than a booth with an empty window
 }
 
-QCoro::Task<> Application::loadSettings() {
-    co_await core_.config.load();
-    const QString problem = events_.events.problem(); // which the list of events keeps showing
-    if (!problem.isEmpty()) {
-        qWarning().noquote() << "[AppConfig]" << problem << core_.preferences.damagedFile();
-        core_.notices.show(problem, NoticeService::Problem, std::chrono::seconds(10));
-    }
-    co_await beauty_.settings.load();
-}
-
 void Application::showRootView() {
     engine_.addImportPath("qrc:/qt/qml");
+    engine_.addImageProvider(ThumbnailProvider::name,
+                             new ThumbnailProvider(core_.paths.cacheFolder() + "/gallery_previews_v1"));
     QObject::connect(&engine_, &QQmlEngine::warnings, &window_, [this](const QList<QQmlError> &errors) {
         for (const QQmlError &error : errors)
             core_.stability.recordCrash("ToolkitError", error.toString());
@@ -64,12 +58,13 @@ void Application::showRootView() {
     root_ = makeItem(engine_, "Shell/Main",
                      {{"view", QVariant::fromValue(&rootView_)}, {"notices", QVariant::fromValue(&core_.notices)}});
     root_->setParentItem(window_.contentItem());
+    core_.stability.setPictures([this] { return picturesBelow(*window_.contentItem()); });
     const auto fit = [this] { root_->setSize(window_.contentItem()->size()); };
     QObject::connect(window_.contentItem(), &QQuickItem::widthChanged, root_.get(), fit);
     QObject::connect(window_.contentItem(), &QQuickItem::heightChanged, root_.get(), fit);
     fit();
     const QString route = core_.routes.initialRoute();
-    const bool isConsole = route != "/" && route != "/dashboard" && core_.routes.at(route).frame == RouteTable::Console;
+    const bool isConsole = route != Navigator::startPage && core_.routes.at(route).frame == RouteTable::Console;
     if (isConsole) core_.mode.set(AppMode::admin);
     core_.navigator.openRoute(route);
     QObject::connect(

@@ -18,7 +18,6 @@ public:
 
 private:
     QCoro::Task<> start();
-    QCoro::Task<> loadSettings();
     void showRootView();
 
     QQuickWindow &window_;

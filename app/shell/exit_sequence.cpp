@@ -27,13 +27,19 @@ QCoro::Task<> ExitSequence::run() {
     window_.destroy();
 }
 
-QCoro::Task<> ExitSequence::saveAll() {
-    for (const Save &save : saves_) {
-        try {
-            co_await save();
-        } catch (const std::exception &error) {
-            qWarning().noquote() << "[exit] 保存失败（忽略）:" << error.what();
-        }
+QCoro::Task<> ExitSequence::attempt(Save save) {
+    try {
+        co_await save();
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[exit] 保存失败（忽略）:" << error.what();
     }
+}
+
+QCoro::Task<> ExitSequence::saveAll() {
+    std::vector<QFuture<void>> running;
+    for (const Save &save : saves_)
+        running.push_back(async::Shared<void>(attempt(save)).future());
+    for (const QFuture<void> &saved : running)
+        co_await saved;
     co_await log_.flush(); // a slow disk must not cost the cameras their release, so the limit holds for this as well
 }

@@ -13,7 +13,8 @@ public:
 
     ExitSequence(WindowControl &window, WindowTrace &trace, AppLog &log) : window_(window), trace_(trace), log_(log) {}
 
-    // Rooms add what they must bring to the disk, or stop, before the window closes. All of it has 3 s together.
+    // Rooms add what they must bring to the disk, or stop, before the window closes. All of it runs side by side and
+    // has 3 s: a disk that hangs keeps nothing else from being saved.
     void add(Save save) { saves_.push_back(std::move(save)); }
 
     void ask() { emit asked(); } // somebody tapped an exit button: the window asks whether it is meant
@@ -23,6 +24,7 @@ signals:
     void asked();
 
 private:
+    static QCoro::Task<> attempt(Save save);
     QCoro::Task<> saveAll();
 
     WindowControl &window_;

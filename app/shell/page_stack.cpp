@@ -23,7 +23,7 @@ void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
     QQmlEngine &engine = *qmlEngine(&stack);
     if (!route.page.isEmpty()) {
         try {
-            if (route.makeModel) model_ = route.makeModel(page_.arguments);
+            if (route.makeModel) model_ = route.makeModel(handle_);
             QVariantMap properties;
             if (model_) properties["model"] = QVariant::fromValue(model_.get());
             item_ = makeItem(engine, route.page, properties).release();
@@ -44,9 +44,10 @@ void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
         connect(item_, SIGNAL(closePage(QVariant)), SLOT(closePage(QVariant)));
 }
 
-void PageStack::show(Navigator &navigator, const RouteTable &routes) {
+void PageStack::show(Navigator &navigator, const RouteTable &routes, const AppModeHolder &mode) {
     navigator_ = &navigator;
     routes_ = &routes;
+    mode_ = &mode;
     connect(navigator_, &Navigator::changed, this, &PageStack::update);
     update();
 }
@@ -96,6 +97,16 @@ void PageStack::itemChange(ItemChange change, const ItemChangeData &data) {
     QQuickItem::itemChange(change, data);
 }
 
+// What a second tap must hit again to count. For the operator that is the page, dialog or menu: there the things may
+// change under a double click, as rows do that are made anew. Guests never mean a double click.
+const QQuickItem *PageStack::targetAt(QPointF place) const {
+    const QQuickItem *item = itemAt(*window()->contentItem(), place);
+    if (mode_->isKiosk()) return item;
+    for (const QQuickItem *at = item; at; at = at->parentItem())
+        if (at->parentItem() == this || (at->parentItem() && at->parentItem()->inherits("QQuickOverlay"))) return at;
+    return item;
+}
+
 // Many people tap everything twice. The second tap must not press what has just appeared under the finger: another
 // page, a dialog, or the space beside it.
 bool PageStack::eventFilter(QObject *target, QEvent *event) {
@@ -113,7 +124,7 @@ bool PageStack::eventFilter(QObject *target, QEvent *event) {
     const quint64 time = pointer.timestamp();
     const bool isSecond =
         isNear && time - lastTap_.time < quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-    if (!isSecond) lastTap_ = {place, time, itemAt(*window()->contentItem(), place)};
+    if (!isSecond) lastTap_ = {place, time, targetAt(place)};
     lastTap_.time = time;
-    return isSecond && itemAt(*window()->contentItem(), lastTap_.place) != lastTap_.item;
+    return isSecond && targetAt(lastTap_.place) != lastTap_.target;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/navigator.h"
+#include "core/page_handle.h"
 #include "shell/route_table.h"
 
 #include <QPointer>
@@ -13,7 +13,8 @@ class OpenPage : public QObject {
     Q_OBJECT
 
 public:
-    OpenPage(const Navigator::Page &page, Navigator &navigator) : page_(page), navigator_(navigator) {}
+    OpenPage(const Navigator::Page &page, Navigator &navigator)
+        : page_(page), navigator_(navigator), handle_(navigator, page) {}
     ~OpenPage() override;
 
     // Never fails: a page that isn't built, or is broken, shows its title and says so.
@@ -23,22 +24,23 @@ public:
 
 private slots:
     void openRoute(const QString &route, const QVariant &values) { navigator_.openRoute(route, values.toMap()); }
-    void closePage(const QVariant &result) { navigator_.close(page_.id, result); }
+    void closePage(const QVariant &result) { handle_.close(result); }
 
 private:
     const Navigator::Page page_;
     Navigator &navigator_;
+    PageHandle handle_;
     std::unique_ptr<QObject> model_;
     QPointer<QQuickItem> item_; // dies before the model that it shows
 };
 
-// Shows the page on top of the navigator's. Those below stay as they are, unseen.
+// Shows the page on top of the navigator's. Those below rest unseen.
 class PageStack : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
 
 public:
-    void show(Navigator &navigator, const RouteTable &routes);
+    void show(Navigator &navigator, const RouteTable &routes, const AppModeHolder &mode);
 
 protected:
     void geometryChange(const QRectF &now, const QRectF &before) override;
@@ -49,14 +51,16 @@ private:
     struct Tap {
         QPointF place;
         quint64 time = 0;
-        QPointer<QQuickItem> item; // that took it
+        QPointer<const QQuickItem> target; // that took it
     };
 
     void update();
     void showPages(QList<Navigator::Page> pages);
+    const QQuickItem *targetAt(QPointF place) const;
 
     Navigator *navigator_ = nullptr;
     const RouteTable *routes_ = nullptr;
+    const AppModeHolder *mode_ = nullptr;
     std::vector<std::unique_ptr<OpenPage>> open_;
     bool updating_ = false, outdated_ = false;
     Tap lastTap_;

@@ -10,7 +10,7 @@ RootView::RootView(const Shown &shown) : shown_(shown) {
 }
 
 bool RootView::isBare() const {
-    return shown_.mode.isKiosk() || route().isEmpty() || shown_.routes.at(route()).frame == RouteTable::FullWindow;
+    return shown_.mode.isKiosk() || route().isEmpty() || shown_.routes.at(route()).frame != RouteTable::Console;
 }
 
 void RootView::toggleWindow() {
@@ -18,5 +18,5 @@ void RootView::toggleWindow() {
 }
 
 void RootView::exit() {
-    async::detach(this, shown_.exit.run(), [](const Problem &) {});
+    shown_.navigator.askAll([this] { async::detach(this, shown_.exit.run(), [](const Problem &) {}); });
 }

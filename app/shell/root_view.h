@@ -35,7 +35,7 @@ public:
     bool isPortrait() const { return shown_.layout.layout() == ScreenLayout::portrait; }
     QVariantMap texts() const { return shown_.locale.texts().table(); }
 
-    Q_INVOKABLE void showPages(PageStack *pages) { pages->show(shown_.navigator, shown_.routes); }
+    Q_INVOKABLE void showPages(PageStack *pages) { pages->show(shown_.navigator, shown_.routes, shown_.mode); }
     Q_INVOKABLE void navigate(const QString &route) { shown_.navigator.replaceRoute(route); }
     Q_INVOKABLE void leaveConsole() { shown_.navigator.enterKioskHome(); }
     Q_INVOKABLE void minimize() { shown_.window.minimize(); }

@@ -4,29 +4,29 @@
 
 RouteTable::RouteTable()
     : routes_{
-          {"/", {"nav_dashboard"}},
-          {"/dashboard", {"nav_dashboard"}},
-          {"/hardware-test", {"page_hardware_test"}},
+          {Navigator::startPage, {"nav_dashboard"}},
           {"/capture", {"page_camera_test"}},
-          {"/compose", {"compose_title", FullWindow}},
-          {"/print-result", {"page_print_result", FullWindow}},
+          {"/compose", {"compose_title", Guests}},
           {"/events", {"nav_events"}},
-          {"/session-flow", {"nav_camera", FullWindow}},
-          {"/template-select", {"page_template_select", FullWindow}},
+          {"/session-flow", {"nav_camera", Guests}},
+          {"/template-select", {"page_template_select", Guests}},
+          {"/settings", {"nav_settings"}},
+          {"/print-queue", {"nav_print"}},
+          {"/beauty-filter", {"nav_beauty"}},
+          // To come: no room has set their pages yet.
+          {"/hardware-test", {"page_hardware_test"}},
+          {"/print-result", {"page_print_result", Guests}},
           {"/template-library", {"nav_templates"}},
           {"/cloud-templates", {"nav_cloud_templates"}},
           {"/gallery", {"nav_gallery"}},
           {"/cloud-album", {"nav_cloud_album"}},
           {"/device-center", {"nav_devices"}},
           {"/screensaver", {"nav_screensaver"}},
-          {"/settings", {"nav_settings"}},
           {"/screen-layout", {"layout_title"}},
           {"/account-center", {"account_center"}},
           {"/support", {"nav_support"}},
           {"/session-history", {"nav_history"}},
-          {"/print-queue", {"nav_print"}},
           {"/enhance", {"enhance_title"}},
-          {"/beauty-filter", {"nav_beauty"}},
           {"/template-full-editor", {"home_edit_template", FullWindow}},
           {"/template-editor", {"home_edit_template", FullWindow}}, // the same for one template
           {"/app-log", {"settings_logs"}},
@@ -36,6 +36,7 @@ RouteTable::RouteTable()
 
 void RouteTable::setPage(const QString &route, const QString &page, MakeModel makeModel) {
     Route &known = routes_.at(route);
+    if (!known.page.isEmpty()) throw std::logic_error("two pages for " + route.toStdString());
     known.page = page;
     known.makeModel = std::move(makeModel);
 }
@@ -47,13 +48,20 @@ std::set<QString> RouteTable::names() const {
     return names;
 }
 
+QStringList RouteTable::built() const {
+    QStringList built;
+    for (const auto &[name, route] : routes_)
+        if (!route.page.isEmpty()) built << name;
+    return built;
+}
+
 QString RouteTable::initialRoute() const {
-    const QString wish = qEnvironmentVariable("SK_ROUTE");
+    const QString wish = Navigator::nameOf(qEnvironmentVariable("SK_ROUTE"));
     if (routes_.contains(wish)) {
         qInfo().noquote() << QStringLiteral("[启动] initialRoute=%1（来自环境变量 SK_ROUTE）").arg(wish);
         return wish;
     }
     if (!wish.isEmpty()) qWarning().noquote() << "[启动] 没有这个页面，SK_ROUTE 被忽略:" << wish;
     qInfo("[启动] initialRoute=/dashboard（默认欢迎屏）");
-    return "/dashboard";
+    return Navigator::startPage;
 }

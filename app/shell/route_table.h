@@ -1,7 +1,7 @@
 #pragma once
 
-#include <QObject>
-#include <QVariant>
+#include "core/page_handle.h"
+
 #include <functional>
 #include <map>
 #include <memory>
@@ -10,9 +10,9 @@
 // Every page of the booth by its route name. All routes exist from the start; the rooms say what opens behind theirs.
 class RouteTable {
 public:
-    // The view model of one opened page. It dies with the page.
-    using MakeModel = std::function<std::unique_ptr<QObject>(const QVariantMap &arguments)>;
-    enum Frame { Console, FullWindow }; // beside the side panel, or alone in the window
+    // The view model of one opened page. It dies with the page, before its handle.
+    using MakeModel = std::function<std::unique_ptr<QObject>(PageHandle &page)>;
+    enum Frame { Console, FullWindow, Guests }; // beside the side panel, or alone in the window
 
     struct Route {
         QString title; // its key among the texts
@@ -23,10 +23,12 @@ public:
 
     RouteTable();
 
+    // Once for each route.
     void setPage(const QString &route, const QString &page, MakeModel makeModel);
 
     const Route &at(const QString &route) const { return routes_.at(route); }
     std::set<QString> names() const;
+    QStringList built() const; // those with a page behind them
 
     // Where the booth opens: SK_ROUTE if it names a page.
     QString initialRoute() const;

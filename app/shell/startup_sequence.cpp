@@ -32,8 +32,8 @@ const Row rows[] = {
     {StartupStep::PhotographerJobs, "摄影师任务", Row::Started},
     {StartupStep::PhotographerInbox, "摄影师端文件夹监听", Row::Started, 5s},
     {StartupStep::MachineIdentity, "设备身份", Row::Started},
-    {StartupStep::FilmLooks, "内置胶片滤镜", Row::Awaited, 5s},
-    {StartupStep::CustomLooks, "自定义滤镜", Row::Awaited, 5s},
+    {StartupStep::FilmLooks, "内置胶片滤镜", Row::Started, 5s}, // no page needs them before a photo is there
+    {StartupStep::CustomLooks, "自定义滤镜", Row::Started, 5s},
     {StartupStep::Fonts, "字体目录", Row::Started},
     {StartupStep::Printers, "打印机配置", Row::Awaited, 5s},
     {StartupStep::BeautyPreview, "美颜预览预热", Row::Started},
@@ -68,11 +68,11 @@ QCoro::Task<> runStep(const Row &row, const StartupSequence::Action &action) {
 
 QCoro::Task<> StartupSequence::run() {
     for (const Row &row : rows) {
-        const auto action = actions_.find(row.step);
-        if (action == actions_.end()) continue;
-        if (row.way == Row::Started)
-            async::detach(qApp, runStep(row, action->second), [](const Problem &) {});
-        else
-            co_await runStep(row, action->second);
+        for (const Action &action : actions_[row.step]) {
+            if (row.way == Row::Started)
+                async::detach(qApp, runStep(row, action), [](const Problem &) {});
+            else
+                co_await runStep(row, action);
+        }
     }
 }

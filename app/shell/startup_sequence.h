@@ -12,31 +12,31 @@ enum class StartupStep {
     CameraDrivers,
     EventStore,
     Language,
-    Screensaver,
+    Screensaver, // to come
     Configuration,
     ScreenLayout,
     PreviewDisplay,
-    Account,
+    Account, // to come
     CaptureSounds,
     VoiceService,
     MemoryLog,
-    UploadQueue,
-    PhotographerJobs,
-    PhotographerInbox,
-    MachineIdentity,
-    FilmLooks,
-    CustomLooks,
+    UploadQueue,       // to come
+    PhotographerJobs,  // to come
+    PhotographerInbox, // to come
+    MachineIdentity,   // to come
+    FilmLooks,         // to come
+    CustomLooks,       // to come
     Fonts,
     Printers,
     BeautyPreview,
-    RootView, // from here on people see pages
-    ReleaseChecker,
+    RootView,       // from here on people see pages
+    ReleaseChecker, // to come
     PrintPath,
-    CloudAlbum,
+    CloudAlbum, // to come
 };
 
-// Each room adds the steps whose service it makes; a step without a service doesn't exist. None can hold up the start:
-// one that fails or takes too long is logged and left behind, and may still end later.
+// Each room adds the steps whose service it makes; a step without a service doesn't exist, and several rooms may share
+// one. None can hold up the start: one that fails or takes too long is logged and left behind, and may still end later.
 class StartupSequence {
 public:
     using Action = std::function<QCoro::Task<>()>;
@@ -45,16 +45,16 @@ public:
     template <class Function>
     void add(StartupStep step, Function action) {
         if constexpr (std::is_void_v<std::invoke_result_t<Function>>)
-            actions_[step] = [action]() -> QCoro::Task<> {
+            actions_[step].push_back([action]() -> QCoro::Task<> {
                 action();
                 co_return;
-            };
+            });
         else
-            actions_[step] = std::move(action);
+            actions_[step].push_back(std::move(action));
     }
 
     QCoro::Task<> run();
 
 private:
-    std::map<StartupStep, Action> actions_;
+    std::map<StartupStep, std::vector<Action>> actions_; // all are added before it runs
 };

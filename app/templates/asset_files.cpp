@@ -3,8 +3,8 @@
 #include "base/file_names.h"
 #include "base/files.h"
 #include "base/json.h"
+#include "base/problem.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <stdexcept>
 
@@ -18,18 +18,24 @@ QString pictureOf(const QJsonObject &entry) {
 
 } // namespace
 
-QByteArray AssetFiles::store(const TemplateAsset &asset) const {
-    TemplateAsset rest = asset;
-    rest.bytes.clear();
-    QJsonObject entry = assetToJson(rest);
-    if (asset.bytes.isEmpty()) return json::compact(entry);
-    const QString name = QCryptographicHash::hash(asset.bytes, QCryptographicHash::Sha256).toHex();
-    const QString path = folder_ + "/" + name;
-    if (QFileInfo(path).size() != asset.bytes.size()) {
+TemplateAsset AssetFiles::keep(TemplateAsset asset) const {
+    if (asset.picture.isEmpty()) return asset;
+    const QString path = folder_ + "/" + asset.picture.digest();
+    if (QFileInfo(path).size() != asset.picture.size()) {
+        const QByteArray bytes = asset.picture.read();
+        if (bytes.isEmpty()) throw Problem("素材图片已不存在，请重新导入");
         QDir().mkpath(folder_);
-        replaceFile(path, asset.bytes);
+        replaceFile(path, bytes);
     }
-    entry["picture"] = name;
+    asset.picture = AssetPicture(path, asset.picture.digest(), asset.picture.size());
+    return asset;
+}
+
+QByteArray AssetFiles::entryOf(const TemplateAsset &asset) {
+    TemplateAsset rest = asset;
+    rest.picture = {};
+    QJsonObject entry = assetToJson(rest);
+    if (!asset.picture.isEmpty()) entry["picture"] = QString(asset.picture.digest());
     return json::compact(entry);
 }
 
@@ -39,8 +45,10 @@ TemplateAsset AssetFiles::load(const QByteArray &entry) const {
     TemplateAsset asset = assetFromJson(*object);
     const QString picture = pictureOf(*object);
     if (picture.isEmpty()) return asset;
-    asset.bytes = readFile(folder_ + "/" + picture);
-    if (asset.bytes.isEmpty()) throw std::runtime_error("its picture is gone");
+    const QString path = folder_ + "/" + picture;
+    const qint64 size = QFileInfo(path).size();
+    if (size == 0) throw std::runtime_error("its picture is gone");
+    asset.picture = AssetPicture(path, picture.toUtf8(), size);
     return asset;
 }
 

@@ -8,10 +8,12 @@ class AssetFiles {
 public:
     explicit AssetFiles(QString folder) : folder_(std::move(folder)) {}
 
-    // The entry for the preferences. The picture is safe on the disk by then, or it throws.
-    QByteArray store(const TemplateAsset &asset) const;
+    // Puts a new asset's picture to the others, where it needs no memory. It is safe on the disk by then, or it throws.
+    TemplateAsset keep(TemplateAsset asset) const;
 
-    // Throws if the entry is damaged or its picture is gone.
+    // A kept asset for the preferences, and back without reading the picture. load() throws if the entry is damaged or
+    // its picture is gone.
+    static QByteArray entryOf(const TemplateAsset &asset);
     TemplateAsset load(const QByteArray &entry) const;
 
     // Deletes the pictures that only the old entries name.

@@ -1,11 +1,11 @@
 #include "templates/composition.h"
 
 #include "base/problem.h"
+#include "pictures/jpeg_codec.h"
 #include "platform/worker_pool/worker_pool.h"
 #include "templates/canvas_geometry.h"
 #include "templates/element_painter.h"
 #include "templates/text_painter.h"
-#include "ui/jpeg_codec.h"
 
 #include <QDebug>
 #include <QElapsedTimer>
@@ -24,7 +24,8 @@ void log(const QString &line) { qInfo().noquote() << "[TemplateCompose]" << line
 
 // One picture to decode for one or several elements.
 struct PictureJob {
-    QByteArray bytes;
+    QByteArray photo;   // of a slot
+    AssetPicture asset; // or of a decoration
     QSize size;
     ElementType type;
     PhotoFraming framing;
@@ -35,8 +36,8 @@ struct PictureJob {
 
     void run(PictureCache &cache) {
         try {
-            picture = type == ElementType::Photo ? photoForSlot(bytes, size, framing)
-                                                 : assetForElement(bytes, size, stretch, cache);
+            picture = type == ElementType::Photo ? photoForSlot(photo, size, framing)
+                                                 : assetForElement(asset, size, stretch, cache);
         } catch (const std::bad_alloc &) {
             lacksMemory = true;
         } catch (const std::exception &error) {
@@ -53,7 +54,7 @@ QByteArray photoOf(const Composition &composition, const TemplateElement &elemen
 // Slots that show the same photo in the same way share one decoding.
 void addPhotoJob(std::vector<PictureJob> &jobs, const PictureJob &job) {
     const auto same = std::find_if(jobs.begin(), jobs.end(), [&](const PictureJob &other) {
-        return other.type == job.type && other.bytes.constData() == job.bytes.constData() && other.size == job.size &&
+        return other.type == job.type && other.photo.constData() == job.photo.constData() && other.size == job.size &&
                other.framing == job.framing;
     });
     if (same == jobs.end())
@@ -71,7 +72,7 @@ std::vector<PictureJob> planPhotos(const Composition &composition, QSize canvas)
         const QByteArray photo = photoOf(composition, e);
         if (photo.isEmpty()) continue;
         const PhotoFraming framing = composition.framings.value(slotIndexOf(e));
-        addPhotoJob(jobs, {photo, elementPixelRect(e, canvas).size(), e.type, framing, false, {i}});
+        addPhotoJob(jobs, {photo, {}, elementPixelRect(e, canvas).size(), e.type, framing, false, {i}});
     }
     return jobs;
 }
@@ -82,11 +83,11 @@ std::vector<PictureJob> planAssets(const Template &design, const AssetSource &as
         const TemplateElement &e = design.elements[i];
         const QString path = e.assetPath.value_or(QString());
         if (!e.visible || e.type != ElementType::Image || path.isEmpty()) continue;
-        const QByteArray picture = assets.find(path);
+        const AssetPicture picture = assets.find(path);
         if (picture.isEmpty())
             log(QString("⚠️ image 素材无法解析: tpl=%1 el=%2 assetPath=%3").arg(design.id, e.id, path));
         else
-            jobs.push_back({picture, elementPixelRect(e, canvas).size(), e.type, {}, e.imageStretch, {i}});
+            jobs.push_back({{}, picture, elementPixelRect(e, canvas).size(), e.type, {}, e.imageStretch, {i}});
     }
     return jobs;
 }

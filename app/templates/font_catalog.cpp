@@ -4,6 +4,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "platform/app_paths/app_paths.h"
+#include "platform/font_registry/font_registry.h"
 #include "templates/strict_json.h"
 
 #include <QDebug>
@@ -19,9 +20,7 @@ void log(const QString &line) { qInfo().noquote() << "[FontCatalog]" << line; }
 
 // A family that the system has already needs no second copy in memory.
 bool makeDrawable(const FontEntry &font, const QString &file) {
-    if (QFontDatabase::hasFamily(font.family)) return true;
-    const int id = QFontDatabase::addApplicationFont(file);
-    return id >= 0 && QFontDatabase::applicationFontFamilies(id).contains(font.family);
+    return QFontDatabase::hasFamily(font.family) || registerFont(file, font.family);
 }
 
 QList<FontEntry> registerFonts() {

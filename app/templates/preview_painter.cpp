@@ -83,14 +83,14 @@ void drawPhotoPlace(QPainter &painter, const TemplateElement &e, const QRectF &b
         drawLabelledIcon(painter, box, pictureIcon, 16, faded(accent, 0.4), number, 10, faded(accent, 0.6));
 }
 
-void drawCaption(QPainter &painter, const TemplateElement &e, const QRectF &box) {
+void drawCaption(QPainter &painter, const TemplateElement &e, const QRectF &box, const PreviewLook &look) {
     drawBox(painter, box, fillOf(e), borderOf(e), e.radius);
     TemplateElement text = e;
-    text.fontFamily.reset();
-    const TextSetting setting{.pixels = e.fontSize ? std::clamp(*e.fontSize * 0.5, 8.0, 14.0) : 10,
-                              .mostLines = 3,
-                              .elided = true,
-                              .colour = e.fontColor.value_or(0xDD000000)};
+    if (!look.ownFonts) text.fontFamily.reset();
+    const double pixels =
+        e.fontSize ? std::clamp(*e.fontSize * look.textScale, look.smallestText, look.largestText) : look.unsizedText;
+    const TextSetting setting{
+        .pixels = pixels, .mostLines = look.textLines, .elided = true, .colour = e.fontColor.value_or(0xDD000000)};
     setting.draw(painter, text, box);
 }
 
@@ -144,6 +144,28 @@ QPainterPath openSlots(const Template &design, int index, const QRectF &canvas) 
 
 } // namespace
 
+void drawPreviewElement(QPainter &painter, const TemplateElement &e, const QRectF &box, const QImage &picture,
+                        const PreviewLook &look) {
+    switch (e.type) {
+    case ElementType::Photo:
+        return drawPhotoPlace(painter, e, box, look.samplePhotos);
+    case ElementType::Text:
+        return drawCaption(painter, e, box, look);
+    case ElementType::Rect:
+        return drawBox(painter, box, fillOf(e), borderOf(e), e.radius);
+    case ElementType::Circle:
+        return drawCircle(painter, e, box);
+    case ElementType::Line:
+        return drawBar(painter, e, box);
+    case ElementType::Icon:
+        return drawIcon(painter, box, starIcon, 16, fillOf(e));
+    case ElementType::Image:
+        return drawPicture(painter, e, box, picture);
+    case ElementType::Qr:
+        return drawSampleCode(painter, e, box);
+    }
+}
+
 void TemplatePainting::draw(QPainter &painter, const QRectF &canvas) const {
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter.fillRect(canvas, canvasColour);
@@ -153,38 +175,14 @@ void TemplatePainting::draw(QPainter &painter, const QRectF &canvas) const {
         if (!e.visible || !box.isValid()) continue;
         painter.save();
         painter.setClipRect(box, Qt::IntersectClip);
-        const QImage picture = pictures.value(i);
+        const QImage picture =
+            e.type == ElementType::Image ? pictures.value(e.assetPath.value_or(QString())) : QImage();
         if (!picture.isNull() && !picture.hasAlphaChannel())
             painter.setClipPath(openSlots(design, i, canvas), Qt::IntersectClip);
         painter.translate(box.center());
         painter.rotate(e.rotation);
         painter.translate(-box.center());
-        switch (e.type) {
-        case ElementType::Photo:
-            drawPhotoPlace(painter, e, box, samplePhotos);
-            break;
-        case ElementType::Text:
-            drawCaption(painter, e, box);
-            break;
-        case ElementType::Rect:
-            drawBox(painter, box, fillOf(e), borderOf(e), e.radius);
-            break;
-        case ElementType::Circle:
-            drawCircle(painter, e, box);
-            break;
-        case ElementType::Line:
-            drawBar(painter, e, box);
-            break;
-        case ElementType::Icon:
-            drawIcon(painter, box, starIcon, 16, fillOf(e));
-            break;
-        case ElementType::Image:
-            drawPicture(painter, e, box, picture);
-            break;
-        case ElementType::Qr:
-            drawSampleCode(painter, e, box);
-            break;
-        }
+        drawPreviewElement(painter, e, box, picture, look);
         painter.restore();
     }
 }

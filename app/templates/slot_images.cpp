@@ -1,9 +1,8 @@
 #include "templates/slot_images.h"
 
+#include "pictures/photo_codec.h"
 #include "platform/photo_jpeg/photo_jpeg.h"
-#include "ui/photo_codec.h"
 
-#include <QCryptographicHash>
 #include <algorithm>
 #include <cmath>
 
@@ -52,10 +51,10 @@ QImage withoutNeedlessAlpha(QImage picture) {
 
 // A cloud update may bring another picture under the same name, so only its content counts.
 template <class Decode>
-QImage kept(const QByteArray &asset, const QString &form, PictureCache &cache, Decode decode) {
-    const QString key = QCryptographicHash::hash(asset, QCryptographicHash::Md5).toHex() + form;
+QImage kept(const AssetPicture &asset, const QString &form, PictureCache &cache, Decode decode) {
+    const QString key = asset.digest() + form;
     QImage picture = cache.get(key);
-    if (picture.isNull()) cache.put(key, picture = withoutNeedlessAlpha(decode()));
+    if (picture.isNull()) cache.put(key, picture = withoutNeedlessAlpha(decode(asset.read())));
     return picture;
 }
 
@@ -84,14 +83,15 @@ QImage photoForSlot(const QByteArray &photo, QSize slot, const PhotoFraming &fra
     return partForBox(photo, size, cropForBox(size, slot, framing), slot);
 }
 
-QImage assetForElement(const QByteArray &asset, QSize box, bool stretch, PictureCache &cache) {
+QImage assetForElement(const AssetPicture &asset, QSize box, bool stretch, PictureCache &cache) {
     const QString form = QString("|%1x%2|%3").arg(box.width()).arg(box.height()).arg(stretch);
-    return kept(asset, form, cache, [&] {
-        const QSize size = photoSize(asset);
-        return partForBox(asset, size, stretch ? QRect({}, size) : cropForBox(size, box), box);
+    return kept(asset, form, cache, [&](const QByteArray &bytes) {
+        const QSize size = photoSize(bytes);
+        return partForBox(bytes, size, stretch ? QRect({}, size) : cropForBox(size, box), box);
     });
 }
 
-QImage smallAsset(const QByteArray &asset, int longSide, PictureCache &cache) {
-    return kept(asset, QString("|%1").arg(longSide), cache, [&] { return decodePhoto(asset, longSide); });
+QImage smallAsset(const AssetPicture &asset, int longSide, PictureCache &cache) {
+    return kept(asset, QString("|%1").arg(longSide), cache,
+                [&](const QByteArray &bytes) { return decodePhoto(bytes, longSide); });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "templates/asset_picture.h"
 #include "templates/picture_cache.h"
 
 #include <QRect>
@@ -19,7 +20,7 @@ QImage photoForSlot(const QByteArray &photo, QSize slot, const PhotoFraming &fra
 
 // A picture of the template at the size of its element, squeezed into it or cropped. It is kept for the next print.
 // Throws if it can't be decoded.
-QImage assetForElement(const QByteArray &asset, QSize box, bool stretch, PictureCache &cache);
+QImage assetForElement(const AssetPicture &asset, QSize box, bool stretch, PictureCache &cache);
 
 // The whole picture for a preview, at most `longSide` pixels long. Both have no alpha channel if all of it is opaque.
-QImage smallAsset(const QByteArray &asset, int longSide, PictureCache &cache);
+QImage smallAsset(const AssetPicture &asset, int longSide, PictureCache &cache);

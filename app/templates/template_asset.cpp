@@ -25,7 +25,7 @@ TemplateAsset assetFromJson(const QJsonObject &json) {
     asset.id = strict.text("id").value_or(QString());
     asset.name = strict.text("name").value_or(QString());
     asset.extension = strict.text("extension").value_or(QString());
-    asset.bytes = bytesOf(strict.array("bytes").value_or(QJsonArray()));
+    asset.picture = bytesOf(strict.array("bytes").value_or(QJsonArray()));
     asset.fileSize = strict.integer("fileSize").value_or(0);
     asset.uploadedAt = strict.timeOrNow("uploadedAt");
     return asset;
@@ -33,7 +33,8 @@ TemplateAsset assetFromJson(const QJsonObject &json) {
 
 QJsonObject assetToJson(const TemplateAsset &asset) {
     QJsonArray bytes;
-    for (const char byte : asset.bytes)
+    const QByteArray picture = asset.picture.read();
+    for (const char byte : picture)
         bytes.append(uchar(byte));
     return {
         {"id", asset.id}, {"name", asset.name},         {"extension", asset.extension},

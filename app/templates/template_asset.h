@@ -1,5 +1,7 @@
 #pragma once
 
+#include "templates/asset_picture.h"
+
 #include <QDateTime>
 #include <QJsonObject>
 
@@ -7,7 +9,7 @@
 struct TemplateAsset {
     QString id, name;
     QString extension; // "png", "jpg"
-    QByteArray bytes;  // the picture's file
+    AssetPicture picture;
     qint64 fileSize = 0;
     QDateTime uploadedAt;
     bool operator==(const TemplateAsset &) const = default;

@@ -1,8 +1,8 @@
 #include "templates/template_compose.h"
 
 #include "base/worker.h"
+#include "pictures/photo_codec.h"
 #include "templates/canvas_geometry.h"
-#include "ui/photo_codec.h"
 
 #include <QDebug>
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "templates/template_image.h"
 
 #include "base/problem.h"
-#include "ui/jpeg_codec.h"
-#include "ui/photo_codec.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -48,8 +48,8 @@ TemplateImage limitTemplateImageSize(const QByteArray &bytes) {
 }
 
 TemplateAsset prepareAsset(TemplateAsset asset) {
-    const TemplateImage image = limitTemplateImageSize(asset.bytes);
-    asset.bytes = image.bytes;
+    const TemplateImage image = limitTemplateImageSize(asset.picture.read());
+    asset.picture = image.bytes;
     asset.extension = image.extension;
     asset.fileSize = image.bytes.size();
     return asset;

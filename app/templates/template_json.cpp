@@ -1,6 +1,7 @@
 #include "templates/template_json.h"
 
 #include "base/json.h"
+#include "base/problem.h"
 #include "templates/asset_path.h"
 #include "templates/strict_json.h"
 
@@ -204,6 +205,8 @@ QJsonObject templateToJson(const Template &t) {
 }
 
 Template foreignTemplateFromJson(const QJsonObject &json) {
+    constexpr int mostElements = 1000; // far more than any design has, and still quick to draw
+    if (json::array(json, u"elements").size() > mostElements) throw Problem("模板的元素过多，无法导入");
     Template t = templateFromJson(json);
     for (TemplateElement &element : t.elements)
         if (element.assetPath && !isLibraryOrOwnAsset(*element.assetPath)) element.assetPath.reset();
@@ -214,6 +217,7 @@ Template deepCopy(const Template &design) { return templateFromJson(templateToJs
 
 void renewUnclearElementIds(QList<TemplateElement> &elements) {
     QSet<QString> all, seen;
+    QHash<QString, int> lastNumbers; // of new ids by what they begin with: thousands may lack one
     for (const TemplateElement &element : elements)
         all << element.id;
     for (TemplateElement &element : elements) {
@@ -222,9 +226,12 @@ void renewUnclearElementIds(QList<TemplateElement> &elements) {
             continue;
         }
         const QString base = element.id.isEmpty() ? "element" : element.id;
+        int &number = lastNumbers[base];
+        number = std::max(number, 1);
         QString fresh;
-        for (int n = 2; all.contains(fresh = QString("%1-%2").arg(base).arg(n));)
-            ++n;
+        do
+            fresh = QString("%1-%2").arg(base).arg(++number);
+        while (all.contains(fresh));
         element.id = fresh;
         all << fresh;
     }

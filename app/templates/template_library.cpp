@@ -81,6 +81,8 @@ TemplateLibrary readLibrary(const StoredLibrary &stored, const AssetFiles &files
         log);
     library.series = stored.series.value_or(QStringList());
     readGroups(stored.groups, library);
+    for (auto entry = stored.cloudVersions.begin(); entry != stored.cloudVersions.end(); ++entry)
+        library.cloudVersions[entry.key()] = int(entry->toDouble());
     for (const Template &design : library.templates) {
         library.addSeries(design.series.value_or(QString()));
         library.addGroup(design.series.value_or(QString()), design.group.value_or(QString()));
@@ -88,20 +90,25 @@ TemplateLibrary readLibrary(const StoredLibrary &stored, const AssetFiles &files
     return library;
 }
 
-PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after,
-                                            const AssetFiles &files) {
+PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after) {
     PreferencesStore::Changes changes;
     if (before.templates != after.templates)
         changes["pb_templates"] = writeEntries<Template>(after.templates, writeTemplate, after.unreadableTemplates);
     if (before.assets != after.assets)
-        changes["pb_template_assets"] = writeEntries<TemplateAsset>(
-            after.assets, [&](const TemplateAsset &asset) { return files.store(asset); }, after.unreadableAssets);
+        changes["pb_template_assets"] =
+            writeEntries<TemplateAsset>(after.assets, AssetFiles::entryOf, after.unreadableAssets);
     if (before.series != after.series) changes["pb_template_series"] = after.series;
     if (before.groups != after.groups) {
         QJsonObject table;
         for (auto entry = after.groups.begin(); entry != after.groups.end(); ++entry)
             table[entry.key()] = QJsonArray::fromStringList(*entry);
         changes["pb_template_groups"] = QString(json::compact(table));
+    }
+    if (before.cloudVersions != after.cloudVersions) {
+        QJsonObject table;
+        for (auto entry = after.cloudVersions.begin(); entry != after.cloudVersions.end(); ++entry)
+            table[entry.key()] = *entry;
+        changes["pb_cloud_tpl_versions"] = QString(json::compact(table));
     }
     return changes;
 }

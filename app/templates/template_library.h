@@ -10,6 +10,7 @@ struct TemplateLibrary {
     QList<TemplateAsset> assets;
     QStringList series;
     QMap<QString, QStringList> groups; // by series
+    QMap<QString, int> cloudVersions;  // of the templates that came from the maker's server, by id
 
     // Entries that this version can't read. They are written back as they were.
     QStringList unreadableTemplates, unreadableAssets;
@@ -23,13 +24,13 @@ struct TemplateLibrary {
 
 struct StoredLibrary {
     std::optional<QStringList> templates, assets, series;
-    QJsonObject groups; // lists of names, by series
+    QJsonObject groups;        // lists of names, by series
+    QJsonObject cloudVersions; // numbers, by template
 };
 
 // Never fails: what is damaged costs only itself and gives a line for the log. Without any stored list the built-in
 // templates come; the layered sample comes back whenever it is missing.
 TemplateLibrary readLibrary(const StoredLibrary &stored, const AssetFiles &files, QStringList &log);
 
-// The keys that differ between two states, with their new values. New pictures are on the disk by then, or it throws.
-PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after,
-                                            const AssetFiles &files);
+// The keys that differ between two states, with their new values. The pictures are kept already.
+PreferencesStore::Changes libraryDifference(const TemplateLibrary &before, const TemplateLibrary &after);

@@ -10,15 +10,20 @@
 
 namespace {
 
-QMap<int, QImage> smallPictures(const TemplatePreview &preview) {
+QStringList picturesIn(const Template &design) {
+    QStringList names;
+    for (const TemplateElement &element : design.elements)
+        if (element.type == ElementType::Image && element.assetPath) names << *element.assetPath;
+    return names;
+}
+
+QMap<QString, QImage> smallPictures(const TemplatePreview &preview) {
     constexpr int longSide = 800;
-    QMap<int, QImage> pictures;
-    for (int i = 0; i < preview.design.elements.size(); ++i) {
-        const TemplateElement &element = preview.design.elements[i];
-        if (element.type != ElementType::Image || !element.assetPath) continue;
-        const QByteArray asset = preview.assets.find(*element.assetPath);
+    QMap<QString, QImage> pictures;
+    for (const QString &name : picturesIn(preview.design)) {
+        const AssetPicture asset = preview.assets.find(name);
         try {
-            if (!asset.isEmpty()) pictures[i] = smallAsset(asset, longSide, *preview.cache);
+            if (!asset.isEmpty()) pictures[name] = smallAsset(asset, longSide, *preview.cache);
         } catch (const std::exception &) { // stays a placeholder
         }
     }
@@ -31,10 +36,12 @@ TemplatePicture::TemplatePicture() { setAntialiasing(true); }
 
 void TemplatePicture::setPreview(const TemplatePreview &preview) {
     if (preview_ == preview) return;
+    const bool hasOtherPictures =
+        preview_.assets != preview.assets || picturesIn(preview_.design) != picturesIn(preview.design);
     preview_ = preview;
-    pictures_.clear();
-    async::detach(this, loadPictures(),
-                  [](const Problem &problem) { qWarning().noquote() << "[Template]" << problem.logged(); });
+    if (hasOtherPictures)
+        async::detach(this, loadPictures(),
+                      [](const Problem &problem) { qWarning().noquote() << "[Template]" << problem.logged(); });
     redraw();
 }
 
@@ -70,10 +77,10 @@ int TemplatePicture::photoCount() const {
 
 QCoro::Task<> TemplatePicture::loadPictures() {
     const QPointer self = this;
-    const TemplatePreview preview = preview_;
-    const auto work = [preview] { return smallPictures(preview); };
-    const QMap<int, QImage> pictures = co_await async::inWorker(work);
-    if (!self || preview_ != preview) co_return;
+    const int loading = ++loading_;
+    const auto work = [preview = preview_] { return smallPictures(preview); };
+    const QMap<QString, QImage> pictures = co_await async::inWorker(work);
+    if (!self || loading_ != loading) co_return;
     pictures_ = pictures;
     redraw();
 }
@@ -85,5 +92,5 @@ void TemplatePicture::paint(QPainter *painter) {
     corners.addRoundedRect(canvas, radius_, radius_);
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setClipPath(corners);
-    TemplatePainting{preview_.design, pictures_, samplePhotos_}.draw(*painter, canvas);
+    TemplatePainting{preview_.design, pictures_, {.samplePhotos = samplePhotos_}}.draw(*painter, canvas);
 }

@@ -6,7 +6,7 @@
 #include <QQuickPaintedItem>
 
 // The drawing inside a TemplateRenderer: as large as the template's shape allows, with its pictures as soon as a
-// worker has decoded them.
+// worker has decoded them. Until then an edited template keeps those it had.
 class TemplatePicture : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT
@@ -42,7 +42,8 @@ private:
     QCoro::Task<> loadPictures();
 
     TemplatePreview preview_;
-    QMap<int, QImage> pictures_;
+    QMap<QString, QImage> pictures_; // by the name that elements have for them
+    int loading_ = 0;                // the latest one wins
     bool samplePhotos_ = false;
     qreal radius_ = 8;
 };

@@ -25,7 +25,7 @@ void logTemplates(const QString &verb, const QList<Template> &templates) {
     }
 }
 
-QJsonObject groupTable(const QString &text) {
+QJsonObject tableOf(const QString &text) {
     if (text.isEmpty()) return {};
     QJsonParseError error;
     const QJsonDocument table = QJsonDocument::fromJson(text.toUtf8(), &error);
@@ -49,13 +49,17 @@ std::invoke_result_t<Read> readOrMoveAside(const PreferencesStore &store, const 
 
 StoredLibrary readStored(const PreferencesStore &store, PreferencesStore::Changes &changes) {
     StoredLibrary stored;
-    stored.assets = store.readTextList("pb_template_assets");
-    stored.series = store.readTextList("pb_template_series");
+    stored.assets = readOrMoveAside(store, "pb_template_assets", "读取素材列表失败，按无素材处理: ", changes,
+                                    [&] { return store.readTextList("pb_template_assets"); });
+    stored.series = readOrMoveAside(store, "pb_template_series", "读取系列列表失败，按模板重建: ", changes,
+                                    [&] { return store.readTextList("pb_template_series"); });
     stored.templates = readOrMoveAside(store, "pb_templates", "读取模板存储失败，按无本地模板处理: ", changes,
                                        [&] { return store.readTextList("pb_templates"); });
-    stored.groups = readOrMoveAside(store, "pb_template_groups", "小组表解析失败(忽略): ", changes, [&] {
-        return groupTable(store.readText("pb_template_groups").value_or(QString()));
-    });
+    stored.groups = readOrMoveAside(store, "pb_template_groups", "小组表解析失败(忽略): ", changes,
+                                    [&] { return tableOf(store.readText("pb_template_groups").value_or(QString())); });
+    stored.cloudVersions =
+        readOrMoveAside(store, "pb_cloud_tpl_versions", "云模板版本表解析失败(忽略): ", changes,
+                        [&] { return tableOf(store.readText("pb_cloud_tpl_versions").value_or(QString())); });
     return stored;
 }
 
@@ -96,7 +100,7 @@ QCoro::Task<> TemplateService::readStore() {
     if (!stored.templates || stored.templates->size() != known) {
         TemplateLibrary withoutTemplates = library;
         withoutTemplates.templates.clear();
-        changes.insert(libraryDifference(withoutTemplates, library, files_));
+        changes.insert(libraryDifference(withoutTemplates, library));
     }
     const bool saved = changes.isEmpty() || co_await store_.writeAll(changes);
     if (!saved && movesAside) throw Problem("损坏的数据无法另存，请检查存储空间");
@@ -117,7 +121,7 @@ AssetSource TemplateService::assetsOf(const Template &design) const {
     AssetSource source;
     for (const TemplateElement &element : design.elements)
         if (const TemplateAsset *asset = findAsset(element.assetPath.value_or(QString())))
-            source.pictures[asset->id] = asset->bytes;
+            source.pictures[asset->id] = asset->picture;
     return source;
 }
 
@@ -183,7 +187,13 @@ QCoro::Task<> TemplateService::changeNow(std::function<void(TemplateLibrary &)> 
     if (!loaded_) throw Problem("模板库无法读取，未保存任何修改");
     TemplateLibrary after = library_;
     edit(after);
-    const auto compare = [before = library_, after, files = files_] { return libraryDifference(before, after, files); };
+    const auto keepPictures = [before = library_.assets, assets = after.assets, files = files_]() mutable {
+        for (TemplateAsset &asset : assets)
+            if (!before.contains(asset)) asset = files.keep(asset);
+        return assets;
+    };
+    if (after.assets != library_.assets) after.assets = co_await async::inWorker(keepPictures);
+    const auto compare = [before = library_, after] { return libraryDifference(before, after); };
     const PreferencesStore::Changes changes = co_await async::inWorker(compare);
     if (changes.isEmpty()) co_return;
     const QStringList oldAssets = store_.readTextList("pb_template_assets").value_or(QStringList());

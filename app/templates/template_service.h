@@ -23,6 +23,7 @@ public:
     const QList<TemplateAsset> &assets() const { return library_.assets; }
     const QStringList &series() const { return library_.series; }
     const QMap<QString, QStringList> &groups() const { return library_.groups; }
+    const QMap<QString, int> &cloudVersions() const { return library_.cloudVersions; }
 
     const Template *findTemplate(const QString &id) const;
     const TemplateAsset *findAsset(const QString &id) const;

@@ -27,7 +27,8 @@ Qt::Alignment toQt(TextAlign align) {
 } // namespace
 
 void TextSetting::draw(QPainter &painter, const TemplateElement &element, const QRectF &box) const {
-    const QString text = element.text.value_or(QString()).trimmed().replace('\n', QChar::LineSeparator);
+    constexpr int longest = 4000; // characters: more than fit into any box, and measured in no time
+    const QString text = element.text.value_or(QString()).left(longest).trimmed().replace('\n', QChar::LineSeparator);
     if (text.isEmpty()) return;
     QFont font(element.fontFamily.value_or(defaultFontFamily));
     font.setPixelSize(int(std::lround(pixels)));

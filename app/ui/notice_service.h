@@ -5,7 +5,8 @@
 #include <QtQml/qqmlregistration.h>
 #include <functional>
 
-// The one notice that floats over the pages. Services and view models tell here what the operator or guest should know.
+// The one notice that floats over the pages. Each has an audience: the operator's wait while guests use the booth, and
+// are then shown one after the other. Otherwise a new notice takes the place of the one on screen.
 class NoticeService : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -24,15 +25,22 @@ public:
 
     NoticeService();
 
-    QString text() const { return text_; }
-    Tone tone() const { return tone_; }
-    QString actionLabel() const { return action_.label; }
+    QString text() const { return shown_.text; }
+    Tone tone() const { return shown_.tone; }
+    QString actionLabel() const { return shown_.action.label; }
 
+    // For the operator, who may read paths and reasons.
     void success(const QString &text) { show(text, Success); }
     void info(const QString &text) { show(text, Info); }
     void problem(const QString &text) { show(text, Problem); }
     void show(const QString &text, Tone tone, std::chrono::milliseconds time = std::chrono::seconds(3),
               Action action = {});
+
+    // For guests, at once: one sentence that helps them. Whoever has a word for both tells the guests first, so that an
+    // operator at the booth reads his own.
+    void tellGuests(const QString &text, Tone tone = Info, std::chrono::milliseconds time = std::chrono::seconds(3));
+
+    void setGuestsPresent(bool present);
 
     Q_INVOKABLE void act(); // the tap on the action; the notice goes
 
@@ -40,8 +48,20 @@ signals:
     void changed();
 
 private:
-    QString text_;
-    Tone tone_ = Info;
-    Action action_;
+    struct Notice {
+        QString text; // empty: none
+        Tone tone = Info;
+        std::chrono::milliseconds time{};
+        Action action = {};
+        bool forGuests = false, hasWaited = false;
+    };
+
+    void present(const Notice &notice);
+    void presentNext();
+    QList<Notice>::iterator findWaiting(const QString &text);
+
+    Notice shown_;
+    QList<Notice> waiting_; // the operator's
+    bool guestsPresent_ = false;
     QTimer end_;
 };

@@ -84,6 +84,10 @@ TEST_F(LedgerFileTest, KeepsEveryConfirmedChangeOverAKill) {
                 const qint64 number = next(ledger, "D");
                 if (::write(pipe[1], &number, sizeof number) < 0) ::_exit(1);
                 if (number % 7 == 0) ledger.fold();
+                if (number % 7 != 3) continue;
+                const auto folding = ledger.startFolding();
+                folding.write();
+                ledger.finishFolding(folding);
             }
         }
         ::close(pipe[1]);
@@ -119,4 +123,22 @@ TEST_F(LedgerFileTest, FailsWithoutAFolderAndGoesOnWhenItIsBack) {
     EXPECT_THROW(next(ledger, "D"), std::runtime_error);
     QDir(folder.path()).mkdir("disk");
     EXPECT_EQ(next(ledger, "D"), 1);
+}
+
+TEST_F(LedgerFileTest, KeepsWhatChangesWhileItIsFolded) {
+    LedgerFile<Numbers> ledger(path, form());
+    next(ledger, "D");
+    const auto folding = ledger.startFolding();
+    EXPECT_EQ(next(ledger, "D"), 2);
+    folding.write();
+    EXPECT_EQ(LedgerFile<Numbers>(path, form()).read()["D"], 2);
+    ledger.finishFolding(folding);
+    EXPECT_EQ(LedgerFile<Numbers>(path, form()).read()["D"], 2);
+
+    const auto again = ledger.startFolding();
+    again.write();
+    ledger.finishFolding(again);
+    EXPECT_EQ(QFileInfo(path + ".log").size(), 0);
+    EXPECT_EQ(LedgerFile<Numbers>(path, form()).read()["D"], 2);
+    EXPECT_EQ(next(ledger, "D"), 3);
 }

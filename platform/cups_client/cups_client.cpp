@@ -41,6 +41,10 @@ ipp_t *newRequest(ipp_op_t operation, const char *uriName, const std::string &ur
     return request;
 }
 
+// The server forgets the titles of ended jobs, and reads them again only for somebody who wants more than their states.
+constexpr std::initializer_list<const char *> jobAttributes{
+    "job-id", "job-name", "job-state", "time-at-creation", "job-printer-state-message", "job-printer-state-reasons"};
+
 std::string textOf(ipp_attribute_t *attribute, int index = 0) {
     const char *text = ippGetString(attribute, index, nullptr);
     return text ? text : "";
@@ -178,22 +182,18 @@ bool CupsClient::hasQueue(const std::string &queue) {
 CupsSetup CupsClient::setup(const std::string &queue) { return loadSetup(connection_->http, queue); }
 
 std::vector<CupsJob> CupsClient::jobsTitled(const std::string &queue, const std::string &title) {
-    ipp_t *request = newRequest(IPP_OP_GET_JOBS, "printer-uri", queueUri(queue), {"job-id", "job-name", "job-state"});
+    ipp_t *request = newRequest(IPP_OP_GET_JOBS, "printer-uri", queueUri(queue), jobAttributes);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "which-jobs", nullptr, "all");
     ippAddBoolean(request, IPP_TAG_OPERATION, "my-jobs", 1);
     const Answer answer = connection_->ask(request);
     std::vector<CupsJob> jobs = readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
-    for (CupsJob &ended : jobs) // the server forgets their titles until it is asked for one of them
-        if (ended.title.empty()) ended = job(ended.number).value_or(ended);
     std::erase_if(jobs, [&](const CupsJob &job) { return job.title != title; });
     return jobs;
 }
 
 std::optional<CupsJob> CupsClient::job(int number) {
-    const Answer answer = connection_->ask(newRequest(IPP_OP_GET_JOB_ATTRIBUTES, "job-uri",
-                                                      "ipp://localhost/jobs/" + std::to_string(number),
-                                                      {"job-id", "job-name", "job-state", "time-at-creation",
-                                                       "job-printer-state-message", "job-printer-state-reasons"}));
+    const std::string uri = "ipp://localhost/jobs/" + std::to_string(number);
+    const Answer answer = connection_->ask(newRequest(IPP_OP_GET_JOB_ATTRIBUTES, "job-uri", uri, jobAttributes));
     const auto jobs = readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
     return jobs.empty() ? std::nullopt : std::optional(jobs.front());
 }

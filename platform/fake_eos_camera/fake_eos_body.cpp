@@ -12,6 +12,7 @@ constexpr quint16 invalidParameter = 0x201D;
 constexpr quint16 notReady = 0xA102;
 
 constexpr quint16 liveOutput = 0xD1B0, liveMode = 0xD1B1, destination = 0xD11C, freeShots = 0xD11B;
+constexpr quint32 cardAndComputer = 6;
 
 constexpr quint16 operations[] = {0x1001, 0x1002, 0x1003, 0x1009, 0x101B, 0x9110, 0x9114, 0x9115, 0x9116, 0x9117,
                                   0x911A, 0x911B, 0x911C, 0x9128, 0x9129, 0x913D, 0x9153, 0x9154, 0x9160};
@@ -78,7 +79,7 @@ FakeEosBody::FakeEosBody(FakeEosPictures pictures, double pace) : pace_(pace), p
         {0xD163, {3, {2, 3}}},
         {liveOutput, {1, {1, 2, 3}}},
         {liveMode, {0, {0, 1}}},
-        {destination, {2, {2, 4}}},
+        {destination, {2, {2, 4, 6}}},
         {freeShots, {0, {}}},
         {0xD1BA, {0, {0, 1, 2}}}, // live focus method
         {0xD199, {18, {}}},       // layout of focus reports
@@ -94,6 +95,11 @@ void FakeEosBody::powerCycle() {
     properties_[liveOutput].current = 1;
     properties_[freeShots].current = 0;
     properties_[destination].current = 2;
+}
+
+void FakeEosBody::turnDial(quint16 code, quint32 value) {
+    properties_[code].current = value;
+    reportProperty(code);
 }
 
 FakeEosBody::Answer FakeEosBody::handle(quint16 operation, const QList<quint32> &parameters,
@@ -234,6 +240,16 @@ void FakeEosBody::shoot() {
     const bool isBare = notice == FakeEosFault::Bare || notice == FakeEosFault::Twice;
     if (notice != FakeEosFault::Silent) announce(jpeg, delay, isBare);
     if (notice == FakeEosFault::Twice) announce(jpeg, delay + 500, false);
+    if (properties_[destination].current == cardAndComputer) announceCardCopy(jpeg, delay - 100);
+}
+
+// The same photo once more, under a handle of its own.
+void FakeEosBody::announceCardCopy(quint32 handle, int afterMs) {
+    const quint32 copy = handle | 0x08000000;
+    const QByteArray bytes = photos_[handle].bytes;
+    photos_[copy] = {.bytes = bytes};
+    const QByteArray name = QString::asprintf("IMG_%04d.JPG", int(handle & 0xFFFF)).toLatin1();
+    queue(record(0xC181, {copy, 0, 0x3801, 0, 0, quint32(bytes.size()), 0, 0}, name + '\0'), afterMs, copy);
 }
 
 void FakeEosBody::announce(quint32 handle, int afterMs, bool bare) {

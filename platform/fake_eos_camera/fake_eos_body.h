@@ -35,6 +35,7 @@ public:
     void setNextNotice(const FakeEosFault &fault) { nextNotice_ = fault; }
 
     void powerCycle();
+    void turnDial(quint16 code, quint32 value); // somebody does, at the camera
 
     // Nobody holds it: not under remote control, no button pressed.
     bool isFree() const { return !remote_ && !halfPressed_ && !fullyPressed_ && !liveFocusing_; }
@@ -63,6 +64,7 @@ private:
     void reportFocus();
     void shoot();
     void announce(quint32 handle, int afterMs, bool bare);
+    void announceCardCopy(quint32 handle, int afterMs);
     void queue(QByteArray record, int afterMs, quint32 photo = 0);
 
     const double pace_;

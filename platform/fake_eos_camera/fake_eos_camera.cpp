@@ -34,7 +34,7 @@ public:
 
     QString name() const override { return camera_.setup_.name; }
     QString uuid() const override { return camera_.setup_.uuid; }
-    int productId() const override { return 0x32F1; }
+    PtpCameraIdentity identity() const override { return {0x04A9, 0x32F1, camera_.setup_.uuid, "1-1"}; }
 
     void openSession(Done done) override {
         later([cable = shared_from_this(), done] { cable->camera_.openSession(cable, done); });

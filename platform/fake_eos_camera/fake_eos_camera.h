@@ -40,6 +40,9 @@ public:
     auto inspect(Look look) {
         return queue_.run([&] { return look(std::as_const(body_)); });
     }
+    void turnDial(quint16 code, quint32 value) {
+        queue_.run([=, this] { body_.turnDial(code, value); });
+    }
     void forgetSession() { sessionForgotten_ = true; }
     bool isFree() const { return !sessionOpen_ && openings_ == 0; }
 

@@ -82,6 +82,7 @@ QByteArray FakeEosPictures::nextPhoto() {
 QByteArray FakeEosPictures::shoot() {
     const QByteArray photo = nextPhoto();
     ++shots_;
+    if (files_.size() == 1) return photo; // the same again
     next_.clear();
     scene_ = {};
     frames_.clear();

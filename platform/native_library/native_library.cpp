@@ -15,3 +15,5 @@ NativeLibrary::NativeLibrary(const std::string &fileName, const char *overrideVa
 }
 
 void *NativeLibrary::symbol(const char *name) const { return handle_ ? ::dlsym(handle_, name) : nullptr; }
+
+NativeLibrary openGlowcore() { return {"libglowcore.so", "QINGLAN_GLOWCORE_LIBRARY"}; }

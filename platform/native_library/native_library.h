@@ -25,3 +25,6 @@ private:
     std::string path_;
     std::string problem_;
 };
+
+// The image engine. Whoever uses some of the functions in engine/glowcore.h opens it here and finds them by name.
+NativeLibrary openGlowcore();

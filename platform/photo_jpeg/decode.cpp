@@ -23,8 +23,25 @@ constexpr int turbo_format(PixelFormat format) {
                                          : TJPF_GRAY;
 }
 
-bool complains_of(void *handle, std::string_view what) {
-    return std::string_view(tjGetErrorStr2(handle)).find(what) != std::string_view::npos;
+// The photo as it should have been written: nothing but segments in front of the picture, and an end marker.
+Bytes mended(ByteView jpeg) {
+    Bytes copy{0xFF, 0xD8};
+    copy.reserve(jpeg.size() + 4);
+    size_t picture = 2;
+    for (const Segment &segment : header_segments(jpeg)) {
+        copy.insert(copy.end(), segment.whole.begin(), segment.whole.end());
+        picture = segment.start + segment.whole.size();
+    }
+    copy.insert(copy.end(), jpeg.begin() + ptrdiff_t(picture), jpeg.end());
+    copy.insert(copy.end(), {0xFF, 0xD9});
+    return copy;
+}
+
+bool has_end(ByteView jpeg) {
+    const std::vector<Segment> segments = header_segments(jpeg);
+    const size_t picture = segments.empty() ? 0 : segments.back().start;
+    static constexpr uint8_t end[] = {0xFF, 0xD9};
+    return !std::ranges::search(jpeg.subspan(picture), end).empty();
 }
 
 void read_pixels(ByteView jpeg, int format, Size size, uint8_t *pixels, size_t stride) {
@@ -34,15 +51,17 @@ void read_pixels(ByteView jpeg, int format, Size size, uint8_t *pixels, size_t s
         return tjDecompress2(handle.get(), bytes.data(), bytes.size(), pixels, size.width, int(stride), size.height,
                              format, TJFLAG_LIMITSCANS) == 0;
     };
+    const auto complains_of = [&](std::string_view what) {
+        return std::string_view(tjGetErrorStr2(handle.get())).find(what) != std::string_view::npos;
+    };
     if (read(jpeg)) return;
-    if (complains_of(handle.get(), "Premature end of JPEG file")) { // whole all the same, if only the end marker lacks
-        Bytes ended(jpeg.begin(), jpeg.end());
-        ended.insert(ended.end(), {0xFF, 0xD9});
-        if (read(ended)) return;
-    }
-    // Odd bytes between two markers do no harm, and cameras write them. Everything else means missing picture.
+    // The decoder tells its first complaint only. Cameras leave odd bytes between the segments, or forget the end
+    // marker, and neither does harm; but behind such a complaint a missing half could hide. So it reads once more
+    // without them.
+    if ((complains_of("Premature end of JPEG file") || complains_of("extraneous bytes")) && read(mended(jpeg))) return;
+    // Webcams leave odd bytes between the parts of the picture itself as well.
     const bool complete =
-        tjGetErrorCode(handle.get()) == TJERR_WARNING && complains_of(handle.get(), "extraneous bytes");
+        tjGetErrorCode(handle.get()) == TJERR_WARNING && complains_of("extraneous bytes") && has_end(jpeg);
     if (!complete) throw Error(tjGetErrorStr2(handle.get()));
 }
 
@@ -189,10 +208,15 @@ void decode_into(ByteView jpeg, const DecodeOptions &options, uint8_t *pixels, s
     refuse_large(info, options);
     const Size wanted = fitted(info.stored, options.max_side);
     const Turn turn = options.turn == Turn::by_tag ? info.turn : options.turn;
-    if (turn == Turn::none) return read_fitted(jpeg, info, options.format, wanted, pixels, stride);
-    Picture picture = empty_picture(wanted, options.format);
-    read_fitted(jpeg, info, options.format, wanted, picture.pixels.data(), picture.stride());
-    turn_pixels(picture, turn, pixels, stride);
+    if (turn == Turn::none) {
+        read_fitted(jpeg, info, options.format, wanted, pixels, stride);
+    } else {
+        Picture picture = empty_picture(wanted, options.format);
+        read_fitted(jpeg, info, options.format, wanted, picture.pixels.data(), picture.stride());
+        turn_pixels(picture, turn, pixels, stride);
+    }
+    if (options.to_srgb)
+        to_srgb(colour_profile(header_segments(jpeg)), pixels, decoded_size(info, options), stride, options.format);
 }
 
 Picture decode(ByteView jpeg, const DecodeOptions &options) {

@@ -110,7 +110,8 @@ Bytes encode(const PixelView &picture, const EncodeOptions &options) {
 }
 
 Bytes turned(ByteView jpeg, Turn turn, int quality) {
-    return encode(decode(jpeg, {.turn = turn}), {.quality = quality, .metadata = read_metadata(jpeg)});
+    return encode(decode(jpeg, {.turn = turn, .to_srgb = false}),
+                  {.quality = quality, .metadata = read_metadata(jpeg)});
 }
 
 std::optional<Bytes> turned_lossless(ByteView jpeg, Turn turn) {

@@ -15,6 +15,41 @@ bool starts_with(ByteView bytes, std::span<const char> name) {
     return bytes.size() >= name.size() && std::memcmp(bytes.data(), name.data(), name.size()) == 0;
 }
 
+// Finds entries in the directories of a photo's EXIF. Positions count from its start, "Exif\0\0" included.
+class ExifReader {
+public:
+    explicit ExifReader(ByteView exif) : exif_(exif), little_(exif.size() > tiff && exif[tiff] == 'I') {}
+
+    bool is_little() const { return little_; }
+    size_t number(size_t at, size_t bytes) const { // 0 beyond the end
+        size_t value = 0;
+        for (size_t i = 0; i < bytes && at + bytes <= exif_.size(); ++i)
+            value |= size_t(exif_[at + i]) << 8 * (little_ ? i : bytes - 1 - i);
+        return value;
+    }
+    size_t directory_at(size_t pointer) const { return tiff + number(pointer, 4); }
+    std::optional<size_t> first_directory() const {
+        if (exif_.size() < tiff + 8 || exif_[tiff] != exif_[tiff + 1]) return {};
+        if ((!little_ && exif_[tiff] != 'M') || number(tiff + 2, 2) != 42) return {};
+        return directory_at(tiff + 4);
+    }
+    // An entry has 12 bytes: tag, type, count, and the value or where it lies.
+    std::optional<size_t> find(std::optional<size_t> directory, size_t tag) const {
+        const size_t entries = directory ? number(*directory, 2) : 0;
+        for (size_t i = 0; i < entries; ++i) {
+            const size_t entry = *directory + 2 + 12 * i;
+            if (entry + 12 > exif_.size()) break;
+            if (number(entry, 2) == tag) return entry;
+        }
+        return {};
+    }
+
+private:
+    static constexpr size_t tiff = sizeof exif_name;
+    ByteView exif_;
+    bool little_;
+};
+
 void append_segment(Bytes &jpeg, uint8_t marker, ByteView head, ByteView body) {
     const size_t length = head.size() + body.size() + 2;
     for (const size_t byte : {size_t(0xFF), size_t(marker), length >> 8, length & 0xFF})
@@ -54,27 +89,22 @@ std::vector<Segment> header_segments(ByteView jpeg) {
 bool is_exif(const Segment &segment) { return segment.marker == app1 && starts_with(segment.body, exif_name); }
 
 std::optional<OrientationTag> find_orientation(ByteView exif) {
-    constexpr size_t tiff = sizeof exif_name;
-    if (exif.size() < tiff + 8) return {};
-    const bool little = exif[tiff] == 'I';
-    const auto read = [&](size_t at, int bytes) {
-        size_t value = 0;
-        for (int i = 0; i < bytes; ++i)
-            value |= size_t(exif[at + i]) << 8 * (little ? i : bytes - 1 - i);
-        return value;
-    };
-    if (exif[tiff] != exif[tiff + 1] || (!little && exif[tiff] != 'M') || read(tiff + 2, 2) != 42) return {};
-    const size_t directory = tiff + read(tiff + 4, 4);
-    if (directory + 2 > exif.size()) return {};
-    const size_t entries = read(directory, 2);
-    for (size_t i = 0; i < entries; ++i) {
-        const size_t entry = directory + 2 + 12 * i;
-        if (entry + 12 > exif.size()) break;
-        if (read(entry, 2) != 0x0112 || read(entry + 2, 2) != 3 || read(entry + 4, 4) != 1) continue;
-        const int value = int(read(entry + 8, 2));
-        return OrientationTag{entry + 8, little, value >= 1 && value <= 8 ? value : 1};
+    const ExifReader reader(exif);
+    const std::optional<size_t> entry = reader.find(reader.first_directory(), 0x0112);
+    if (!entry || reader.number(*entry + 2, 2) != 3 || reader.number(*entry + 4, 4) != 1) return {};
+    const int value = int(reader.number(*entry + 8, 2));
+    return OrientationTag{*entry + 8, reader.is_little(), value >= 1 && value <= 8 ? value : 1};
+}
+
+bool means_adobe_rgb(ByteView exif) {
+    const ExifReader reader(exif);
+    std::optional<size_t> directory = reader.first_directory();
+    for (const size_t pointer : {0x8769, 0xA005}) { // to what the camera tells, and there to the rules it follows
+        const std::optional<size_t> entry = reader.find(directory, pointer);
+        directory = entry ? std::optional(reader.directory_at(*entry + 8)) : std::nullopt;
     }
-    return {};
+    const std::optional<size_t> rule = reader.find(directory, 1);
+    return rule && std::memcmp(&exif[*rule + 8], "R03", 3) == 0;
 }
 
 Bytes collect_icc(std::span<const Segment> segments) {

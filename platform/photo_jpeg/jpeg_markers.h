@@ -25,8 +25,14 @@ struct OrientationTag {
 };
 std::optional<OrientationTag> find_orientation(ByteView exif);
 
+// Cameras that are set to Adobe's colours write no profile, only this remark.
+bool means_adobe_rgb(ByteView exif);
+
 bool is_exif(const Segment &segment);
 Bytes collect_icc(std::span<const Segment> segments);
+
+// How the photo's colours are meant, as its ICC profile or its EXIF tells. Empty when neither does, which means sRGB.
+Bytes colour_profile(std::span<const Segment> segments);
 
 // As segments of a JPEG's header.
 void append_metadata(Bytes &jpeg, const Metadata &metadata);

@@ -60,6 +60,7 @@ struct DecodeOptions {
     int max_side = 0; // shrinks until the longer side has this many pixels; 0 keeps the size; never enlarges
     Turn turn = Turn::by_tag;
     int64_t max_pixels = 100'000'000; // refuses larger photos before taking memory
+    bool to_srgb = true;              // false for whoever keeps the photo's colour profile beside the pixels
 };
 
 // The size that decode() will give.
@@ -119,6 +120,11 @@ void mark_upright(std::span<uint8_t> jpeg);
 // Averages exactly the area that each new pixel covers, alpha included: translucent pictures must be premultiplied.
 // `size` is nowhere larger than the picture.
 void shrink(const PixelView &picture, Size size, uint8_t *pixels, size_t stride);
+
+// Brings pixels whose colours are meant as this profile tells to sRGB, which everything here shows and prints. They
+// stay as they are when there is no profile, or none for red, green and blue. Transparent ones must not be
+// premultiplied.
+void to_srgb(ByteView icc, uint8_t *pixels, Size size, size_t stride, PixelFormat format);
 
 // Writes the turned picture to `pixels`, which must not overlap it. A quarter turn swaps width and height.
 void turn_pixels(const PixelView &picture, Turn turn, uint8_t *pixels, size_t stride);

@@ -22,6 +22,14 @@ struct PtpReply {
     static PtpReply noAnswer() { return {{}, {}, Error{"ImageCaptureCore", -1}}; }
 };
 
+// Which body it is, by whatever road it is reached.
+struct PtpCameraIdentity {
+    int vendorId = 0;
+    int productId = 0;
+    QString serialNumber; // empty: it tells none
+    QString usbPort;
+};
+
 // A camera that speaks PTP through this process. Requests come on the GUI thread and return at once.
 class PtpCameraDevice {
 public:
@@ -32,7 +40,7 @@ public:
 
     virtual QString name() const = 0;
     virtual QString uuid() const = 0; // the same after the camera was plugged in again
-    virtual int productId() const = 0;
+    virtual PtpCameraIdentity identity() const = 0;
 
     virtual void openSession(Done done) = 0;
     virtual void closeSession(Done done) = 0;

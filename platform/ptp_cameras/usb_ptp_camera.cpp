@@ -29,8 +29,8 @@ PtpView view(const QByteArray &bytes) {
 
 } // namespace
 
-UsbPtpCamera::UsbPtpCamera(QString uuid, int productId, Claim claim)
-    : uuid_(std::move(uuid)), productId_(productId), claim_(std::move(claim)) {}
+UsbPtpCamera::UsbPtpCamera(QString uuid, PtpCameraIdentity identity, Claim claim)
+    : uuid_(std::move(uuid)), claim_(std::move(claim)), identity_(std::move(identity)) {}
 
 UsbPtpCamera::~UsbPtpCamera() { gone_ = true; }
 
@@ -48,6 +48,11 @@ void UsbPtpCamera::identify(const QString &usbName, std::function<void()> done) 
         setName(name.isEmpty() ? usbName : name);
         onGuiThread(done);
     });
+}
+
+PtpCameraIdentity UsbPtpCamera::identity() const {
+    const std::lock_guard lock(nameMutex_);
+    return identity_;
 }
 
 QString UsbPtpCamera::name() const {
@@ -80,7 +85,12 @@ std::optional<QString> UsbPtpCamera::askModel() try {
 std::optional<QString> UsbPtpCamera::readModel() {
     const auto answer = transactWithin(1s, getDeviceInfo, {});
     if (!answer.completed) return {};
-    return QString::fromStdString(PtpDeviceInfo::parse(answer.data).model);
+    const PtpDeviceInfo info = PtpDeviceInfo::parse(answer.data);
+    if (!info.serial.empty()) {
+        const std::lock_guard lock(nameMutex_);
+        identity_.serialNumber = QString::fromStdString(info.serial);
+    }
+    return QString::fromStdString(info.model);
 }
 
 void UsbPtpCamera::openSession(Done done) {

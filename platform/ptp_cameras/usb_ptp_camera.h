@@ -12,12 +12,12 @@ class UsbPtpCamera : public PtpCameraDevice {
 public:
     using Claim = std::function<std::unique_ptr<PtpUsbPipe>()>; // throws when the camera can't be had
 
-    UsbPtpCamera(QString uuid, int productId, Claim claim);
+    UsbPtpCamera(QString uuid, PtpCameraIdentity identity, Claim claim);
     ~UsbPtpCamera() override;
 
     QString name() const override;
     QString uuid() const override { return uuid_; }
-    int productId() const override { return productId_; }
+    PtpCameraIdentity identity() const override; // with the serial number that the camera itself tells
 
     // Takes the name from the camera itself, since its USB name often tells no model.
     void identify(const QString &usbName, std::function<void()> done);
@@ -39,10 +39,10 @@ private:
     void setName(const QString &name);
 
     const QString uuid_;
-    const int productId_;
     const Claim claim_;
-    mutable std::mutex nameMutex_;
+    mutable std::mutex nameMutex_; // of the next two
     QString name_;
+    PtpCameraIdentity identity_;
 
     std::atomic<uint64_t> latestRequest_ = 0;
     std::atomic<bool> gone_ = false;

@@ -15,6 +15,11 @@ static QString uuidOf(const UsbDevice &device) {
     return QUuid::createUuidV5(cameras, identity).toString(QUuid::WithoutBraces).toUpper();
 }
 
+static PtpCameraIdentity identityOf(const UsbDevice &device) {
+    return {device.vendorId, device.productId, QString::fromStdString(device.serial),
+            QString::fromStdString(device.port)};
+}
+
 // A camera's end waits for its last transfer, which the GUI thread must not do.
 static void endInWorker(UsbPtpCamera *camera) {
     QThreadPool::globalInstance()->start([camera] { delete camera; });
@@ -75,7 +80,8 @@ void UsbPtpCameraBrowser::attach(const UsbDevice &device) {
     const auto claim = [bus = device.busNumber, address = device.deviceAddress] {
         return std::make_unique<PtpUsbPipe>(bus, address);
     };
-    const std::shared_ptr<UsbPtpCamera> camera(new UsbPtpCamera(uuidOf(device), device.productId, claim), endInWorker);
+    const std::shared_ptr<UsbPtpCamera> camera(new UsbPtpCamera(uuidOf(device), identityOf(device), claim),
+                                               endInWorker);
     attached_.emplace(device.path, Attached{camera});
     camera->identify(QString::fromStdString(device.name),
                      [this, alive = std::weak_ptr(alive_), path = device.path, camera = std::weak_ptr(camera)] {

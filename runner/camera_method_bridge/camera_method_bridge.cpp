@@ -15,6 +15,8 @@ static QCoro::Task<> answerLater(QCoro::Task<QVariant> task, ChannelAnswer answe
     const async::Running running;
     try {
         answer.value(co_await task);
+    } catch (const Problem &problem) {
+        answer.error(problem.code().isEmpty() ? errorCode : problem.code(), problem.text());
     } catch (const std::exception &error) {
         answer.error(errorCode, QString::fromUtf8(error.what()));
     }

@@ -22,8 +22,9 @@ private:
     QHash<QString, Method> methods_;
 };
 
-// Answers {"success": true} when the task ends, or an error with the code and the failure's own message.
+// Answers {"success": true} when the task ends, or an error with the failure's own message, and its own code if it has
+// one.
 void answerSuccess(QCoro::Task<> task, const ChannelAnswer &answer, const QString &errorCode);
 
-// Answers the task's value, or an error with the code and the failure's own message.
+// Answers the task's value, or such an error.
 void answerValue(QCoro::Task<QVariant> task, const ChannelAnswer &answer, const QString &errorCode);

@@ -54,8 +54,14 @@ void addShootingMethods(CameraMethodBridge &bridge, ICPtpLiveView &cameras) {
         cameras.stopLiveView();
         answer.value(QVariantMap{{"success", true}});
     });
-    bridge.add("iccCapturePhoto", [&cameras](const QVariantMap &, const ChannelAnswer &answer) {
-        answerValue(asVariant(cameras.capturePhoto()), answer, "ICC_CAPTURE_FAILED");
+    bridge.add("iccCapturePhoto", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {
+        const EosShot::Wish wish{.id = arguments.value("shotId").toString(),
+                                 .copyOnCard = arguments.value("saveToCard").toBool(),
+                                 .stopsLiveView = arguments.value("stopLiveView").toBool()};
+        answerValue(asVariant(cameras.capturePhoto(wish)), answer, "ICC_CAPTURE_FAILED");
+    });
+    bridge.add("iccTakeBackPhoto", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {
+        answer.value(cameras.takeBackPhoto(arguments.value("shotId").toString()));
     });
     bridge.add("iccPreFocus", [&cameras](const QVariantMap &, const ChannelAnswer &answer) {
         answerSuccess(cameras.preFocus(), answer, "PREFocus_FAILED");
@@ -83,6 +89,14 @@ void addEosCameraMethods(CameraMethodBridge &bridge, ICPtpLiveView &cameras) {
     });
     bridge.add("iccDisconnectCamera", [&cameras](const QVariantMap &, const ChannelAnswer &answer) {
         answerSuccess(cameras.disconnectCamera(), answer, "ICC_CLOSE_UNCONFIRMED");
+    });
+    bridge.add("iccLeaveCameraAlone", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {
+        const QString deviceId = arguments.value("deviceId").toString();
+        answerSuccess(cameras.leaveCameraAlone(deviceId), answer, "ICC_CLOSE_UNCONFIRMED");
+    });
+    bridge.add("iccTakeCameraBack", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {
+        cameras.takeCameraBack(arguments.value("deviceId").toString());
+        answer.value(QVariantMap{{"success", true}});
     });
     addShootingMethods(bridge, cameras);
     addPropertyMethods(bridge, cameras);

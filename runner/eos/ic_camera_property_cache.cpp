@@ -1,5 +1,7 @@
 #include "runner/eos/ic_camera_property_cache.h"
 
+#include "runner/eos/ic_canon_codes.h"
+
 #include <algorithm>
 #include <array>
 
@@ -9,19 +11,19 @@ struct Label {
     quint32 code;
     const char *text;
 };
-constexpr std::array<Label, 13> labels{{{0xD101, "光圈"},
-                                        {0xD102, "快门速度"},
-                                        {0xD103, "ISO 感光度"},
-                                        {0xD104, "曝光补偿"},
-                                        {0xD105, "拍摄模式"},
-                                        {0xD106, "驱动模式"},
-                                        {0xD107, "测光模式"},
-                                        {0xD108, "对焦模式"},
-                                        {0xD109, "白平衡"},
-                                        {0xD10A, "色温"},
-                                        {0xD114, "图像画质"},
-                                        {0xD116, "图像画质"},
-                                        {0xD163, "图像画质"}}};
+constexpr std::array<Label, 13> labels{{{CanonProperty::Aperture, "光圈"},
+                                        {CanonProperty::ShutterSpeed, "快门速度"},
+                                        {CanonProperty::Iso, "ISO 感光度"},
+                                        {CanonProperty::ExposureCompensation, "曝光补偿"},
+                                        {CanonProperty::ExposureMode, "拍摄模式"},
+                                        {CanonProperty::DriveMode, "驱动模式"},
+                                        {CanonProperty::Metering, "测光模式"},
+                                        {CanonProperty::FocusMode, "对焦模式"},
+                                        {CanonProperty::WhiteBalance, "白平衡"},
+                                        {CanonProperty::ColourTemperature, "色温"},
+                                        {CanonProperty::ImageQuality, "图像画质"},
+                                        {CanonProperty::ImageQuality2, "图像画质"},
+                                        {CanonProperty::ImageQuality3, "图像画质"}}};
 
 QString nameOf(quint32 code) {
     const auto label = std::ranges::find(labels, code, &Label::code);

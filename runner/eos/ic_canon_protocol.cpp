@@ -1,5 +1,7 @@
 #include "runner/eos/ic_canon_protocol.h"
 
+#include "runner/eos/ic_canon_codes.h"
+
 #include <QStringDecoder>
 #include <QtEndian>
 #include <algorithm>
@@ -12,10 +14,10 @@ struct ObjectLayout {
     qsizetype smallest, format, byteCount, name;
     bool isTransfer;
 };
-constexpr std::array<ObjectLayout, 4> objectLayouts{{{0xC181, 41, 16, 28, 40, false},
-                                                     {0xC1A7, 45, 16, 28, 44, false},
-                                                     {0xC186, 29, 12, 20, 28, true},
-                                                     {0xC1A9, 29, 12, 20, 28, true}}};
+constexpr std::array<ObjectLayout, 4> objectLayouts{{{CanonEvent::FileAdded, 41, 16, 28, 40, false},
+                                                     {CanonEvent::FileAddedLarge, 45, 16, 28, 44, false},
+                                                     {CanonEvent::TransferRequested, 29, 12, 20, 28, true},
+                                                     {CanonEvent::TransferRequestedLarge, 29, 12, 20, 28, true}}};
 
 // A name from outside may name a file, never a path.
 QString plainFileName(const QByteArray &field) {
@@ -63,11 +65,10 @@ QList<ICCanonRecord> ICCanonRecord::split(const QByteArray &dataset) {
 }
 
 std::optional<ICCanonCaptureProtocol::ObjectNotice> ICCanonCaptureProtocol::object(const ICCanonRecord &record) {
-    constexpr quint32 standardObjectAdded = 0x4002;
     constexpr quint16 folder = 0x3001;
     const quint32 handle = record.word(8);
     if (!handle) return {};
-    if (record.type == standardObjectAdded) return ObjectNotice{.handle = handle, .fileName = {}};
+    if (record.type == CanonEvent::ObjectAdded) return ObjectNotice{.handle = handle, .fileName = {}};
 
     const auto layout = std::ranges::find(objectLayouts, record.type, &ObjectLayout::type);
     if (layout == objectLayouts.end() || record.size() < layout->smallest) return {};
@@ -84,7 +85,7 @@ std::optional<quint8> ICCanonFocusProtocol::status(const ICCanonRecord &record, 
     constexpr quint32 focusGroup = 0x100;
     const auto groups = focusGroups(version);
     const qsizetype size = record.size();
-    if (!groups || size < 16 || record.type != 0xC1A5) return {};
+    if (!groups || size < 16 || record.type != CanonEvent::FocusReport) return {};
     const qsizetype inner = record.word(8);
     const quint32 mask = record.word(12);
     if ((inner != size - 8 && inner != size - 4) || !(mask & focusGroup)) return {};
@@ -99,7 +100,9 @@ std::optional<quint8> ICCanonFocusProtocol::status(const ICCanonRecord &record, 
 std::optional<quint32> ICCanonFocusProtocol::liveViewMethod(std::optional<quint32> current,
                                                             const QList<quint32> &options,
                                                             const QSet<quint16> &operations) {
-    if (!operations.contains(0x9154) || !operations.contains(0x9160) || !current) return {};
+    if (!operations.contains(CanonOperation::StartLiveFocus) || !operations.contains(CanonOperation::EndLiveFocus) ||
+        !current)
+        return {};
     if (*current) return current;
     if (options.contains(1)) return 1;
     const auto other = std::ranges::find_if(options, [](quint32 method) { return method != 0; });

@@ -41,14 +41,6 @@ namespace ICCanonFocusProtocol {
 
 enum class Outcome { Pending, Focused, Failed };
 
-// One attempt to focus, from its start to its release.
-struct Preparation {
-    std::optional<quint64> epoch;
-    std::optional<double> startedAt; // seconds of uptime
-    bool usesLiveViewAF = false;     // else a half press of the shutter
-    Outcome outcome = Outcome::Pending;
-};
-
 // The focus status in a report: 1 focused, 2 failed, anything else undecided. Nothing when the report's layout is
 // unknown or wrong.
 std::optional<quint8> status(const ICCanonRecord &record, quint32 version);

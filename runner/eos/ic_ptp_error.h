@@ -1,15 +1,17 @@
 #pragma once
 
-#include <QString>
-#include <stdexcept>
+#include "base/problem.h"
 
-// A failure with the message that the operator reads.
-struct ICPtpError : std::runtime_error {
-    ICPtpError(int code, const QString &message) : std::runtime_error(message.toStdString()), code(code) {}
-    int code;
-};
+// The failures of a Canon EOS camera that programs tell apart. The others carry the code of what was asked for.
+namespace EosProblem {
+inline constexpr const char *silent = "CAMERA_SILENT";
+inline constexpr const char *busy = "DEVICE_BUSY";                 // a moment later it may accept
+inline constexpr const char *noLiveView = "LIVE_VIEW_UNSUPPORTED"; // this model shoots all the same
+inline constexpr const char *notSaved = "PHOTO_NOT_SAVED";         // the camera keeps it until there is room
+inline constexpr const char *takenBack = "SHOT_TAKEN_BACK";        // the shutter has not fired
+} // namespace EosProblem
 
 // The session ended, or something newer took the place of what was asked for.
-struct ICCancelled : std::runtime_error {
-    ICCancelled() : std::runtime_error("相机会话已变化，操作已取消") {}
+struct ICCancelled : Problem {
+    ICCancelled() : Problem("相机会话已变化，操作已取消", "SESSION_CHANGED") {}
 };

@@ -26,13 +26,14 @@ void ICPtpFrameStreamHandler::cancel() {
     cameras_.onEvent = {};
 }
 
-// A turn later, and only if its session still lasts.
+// A turn later, and only if its session still lasts; but a photo counts whatever became of that.
 void ICPtpFrameStreamHandler::forwardEvent(const QString &name, const QVariantMap &payload) {
     const quint64 epoch = cameras_.generation();
     QVariantMap event{{"event", name}, {"epoch", qint64(epoch)}};
     event.insert(payload);
-    const auto deliver = [&cameras = cameras_, &channel = channel_, event, epoch] {
-        if (cameras.generation() == epoch) channel.send(event);
+    const bool isPhoto = name == "iccPhotoRescued";
+    const auto deliver = [&cameras = cameras_, &channel = channel_, event, epoch, isPhoto] {
+        if (isPhoto || cameras.generation() == epoch) channel.send(event);
     };
     QMetaObject::invokeMethod(&cameras_, deliver, Qt::QueuedConnection);
 }

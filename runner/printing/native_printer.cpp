@@ -102,6 +102,7 @@ native_printer::Request native_printer::readRequest(const QVariantMap &arguments
                    .marginBottom = number(margins, "bottom", 0),
                    .autoRotate = arguments.value("autoRotate").toBool()},
         .documentOptions = textMap(arguments.value("documentOptions")),
+        .options = textMap(arguments.value("options")).value_or(QMap<QString, QString>()),
     };
 }
 
@@ -136,6 +137,7 @@ QString native_printer::submit(const Request &request) {
     QMap<QString, QString> options = settings.options;
     if (request.documentOptions) options = checkedDocumentOptions(*request.documentOptions, settings.paper.name);
     options["PageSize"] = settings.paper.name;
+    options.insert(request.options);
     options["copies"] = QString::number(request.copies);
     options["print-scaling"] = "none"; // the document has its final size, and lies as the paper does
     options["orientation-requested"] = "3";

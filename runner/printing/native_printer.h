@@ -17,6 +17,7 @@ struct Request {
     bool colourManaged = false; // the photo has the printer's colours already
     PhotoLayout layout;
     std::optional<QMap<QString, QString>> documentOptions; // a calibrated list that takes the place of the ticket's
+    QMap<QString, QString> options;                        // single ones, which win over both
 };
 Request readRequest(const QVariantMap &arguments);
 

@@ -1,6 +1,7 @@
 #include "runner/printing/print_document.h"
 
 #include "platform/pdf_page_writer/pdf_page_writer.h"
+#include "platform/photo_jpeg/jpeg_markers.h"
 
 #include <QFile>
 #include <QImageReader>
@@ -22,23 +23,18 @@ struct JpegTraits {
 };
 
 JpegTraits inspectJpeg(const QByteArray &file) {
-    const auto byte = [&](qsizetype at) { return at < file.size() ? quint8(file[at]) : 0; };
+    const photo_jpeg::ByteView bytes(reinterpret_cast<const uint8_t *>(file.constData()), size_t(file.size()));
     JpegTraits traits;
-    for (qsizetype at = 2; byte(at) == 0xFF;) {
-        const int marker = byte(at + 1);
-        const bool frame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
-        if (frame) {
-            const int bits = byte(at + 4), colours = byte(at + 9);
-            traits.plain = bits == 8 && (colours == 1 || colours == 3) && marker <= 0xC2;
+    for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(bytes)) {
+        if (photo_jpeg::is_frame_header(segment.marker) && segment.body.size() >= 6) {
+            const int bits = segment.body[0], colours = segment.body[5];
+            traits.plain = bits == 8 && (colours == 1 || colours == 3) && segment.marker <= 0xC2;
             traits.grey = colours == 1;
         }
-        if (marker == 0xDA) { // the picture itself, in which no end marker can stand
-            traits.whole = file.lastIndexOf("\xFF\xD9") > at;
-            return traits;
-        }
-        at += 2 + (byte(at + 2) << 8 | byte(at + 3));
+        if (segment.marker == photo_jpeg::start_of_scan) // the picture itself, in which no end marker can stand
+            traits.whole = file.lastIndexOf("\xFF\xD9") > qsizetype(segment.start);
     }
-    return {};
+    return traits;
 }
 
 // From the picture as it is stored to the picture as it is seen, both filling the unit square.

@@ -100,8 +100,10 @@ void measureDecorations() {
     QImage frame(2400, 3600, QImage::Format_ARGB32);
     frame.fill(QColor(200, 84, 50, 128));
     Composition composition;
-    QBuffer png(&composition.assets.pictures["frame"]);
-    frame.save(&png, "PNG");
+    QByteArray png;
+    QBuffer buffer(&png);
+    frame.save(&buffer, "PNG");
+    composition.assets.pictures["frame"] = png;
     TemplateElement element;
     element.type = ElementType::Image;
     element.w = element.h = 1;

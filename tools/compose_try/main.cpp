@@ -4,10 +4,10 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/wait.h"
+#include "pictures/photo_codec.h"
 #include "templates/built_in_templates.h"
 #include "templates/print_composer.h"
 #include "templates/template_json.h"
-#include "ui/photo_codec.h"
 
 #include <QGuiApplication>
 #include <QTemporaryDir>

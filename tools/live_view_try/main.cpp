@@ -95,7 +95,6 @@ int main(int argc, char **argv) {
     QGuiApplication gui(argc, argv);
     qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &) {});
     const QTemporaryDir folder;
-    Channels channels;
     SimulatedCaptureDevices webcams;
     PreferencesStore preferences(folder.filePath("preferences"));
     QueuedFileWriter writer;
@@ -106,9 +105,9 @@ int main(int argc, char **argv) {
     UvcWebcamDriver driver(webcams);
     registry.add(driver);
     HostLease leases;
-    CameraService service(channels, registry, folder.path());
+    CameraService service(registry, folder.path());
     CameraHub hub(service, leases, config);
-    LiveCameras live(hub, display, bright, channels.views);
+    LiveCameras live(hub, display, bright);
 
     QQuickWindow window;
     window.resize(1280, 800);

@@ -20,33 +20,42 @@ TEST(BeautyConfig, RefusesWhatIsDamaged) {
               (PortraitTuning{.cheekbone = -1}));
 }
 
-TEST(BeautyConfig, KnowsWhetherItChangesAnything) {
+TEST(PhotoLook, KnowsWhetherItChangesAnything) {
+    const ColorTable neutral,
+        warm{.values = {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0, 0, 0, .9f, 1, 0, 1, 0, 1, 1, 1, 1, 1}};
     const struct {
         const char *rule;
-        BeautyConfig config;
+        PhotoLook look;
         bool changes;
     } cases[] = {
         {"the neutral one", {}, false},
-        {"texture only qualifies", {.skinTexture = 1, .keepMoles = false}, false},
-        {"smoothing", {.neutralGraySmoothing = 0.01}, true},
-        {"a shape moved by less than can be seen", {.faceSlim = 0.5005}, false},
-        {"darker pictures", {.imageBrightness = 0.4}, true},
-        {"a wider mouth", {.portrait = {.mouthWidth = -0.2}}, true},
-        {"no number", {.skinWhitening = std::nan("")}, false},
+        {"texture only qualifies", {.retouch = {.skinTexture = 1, .keepMoles = false}}, false},
+        {"smoothing", {.retouch = {.neutralGraySmoothing = 0.01}}, true},
+        {"a shape moved by less than can be seen", {.retouch = {.faceSlim = 0.5005}}, false},
+        {"darker pictures", {.retouch = {.imageBrightness = 0.4}}, true},
+        {"a wider mouth", {.retouch = {.portrait = {.mouthWidth = -0.2}}}, true},
+        {"no number", {.retouch = {.skinWhitening = std::nan("")}}, false},
+        {"a filter", {.matrix = {0.9, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0}}, true},
+        {"grain", {.grain = 0.2}, true},
+        {"a film", {.table = warm}, true},
+        {"a film at no strength", {.table = ColorTable{.values = warm.values, .strength = 0}}, false},
+        {"a table without effect", {.table = neutral}, false},
+        {"film grain beside such a table", {.table = ColorTable{.filmEffects = {.grain = 0.1}}}, true},
+        {"only the print", {.framePictures = {{"1", {"a picture", "anime"}}}}, false},
     };
-    for (const auto &[rule, config, changes] : cases)
-        EXPECT_EQ(hasBeauty(config), changes) << rule;
+    for (const auto &[rule, look, changes] : cases)
+        EXPECT_EQ(look.changesPhotos(), changes) << rule;
 }
 
 TEST(EngineParams, StayWithinWhatTheEngineTakes) {
-    const EngineRunParams params = configToParams(
-        {.portrait = {.height = 3}, .skinRosiness = 0.9, .skinEvenness = 0.8, .faceSlim = 0.3, .eyeScale = 0.95}, false,
-        4096);
+    const BeautyConfig much{
+        .portrait = {.height = 3}, .skinRosiness = 0.9, .skinEvenness = 0.8, .faceSlim = 0.3, .eyeScale = 0.95};
+    const EngineRunParams params = photoParams({.retouch = much}, 4096);
     EXPECT_FLOAT_EQ(params.block.face_slim, 0.48f);
     EXPECT_FLOAT_EQ(params.block.eye_enlarge, 0.8f);
     EXPECT_FLOAT_EQ(params.block.tone_evening, 1);
     EXPECT_FLOAT_EQ(params.block.rosiness, 0);
     EXPECT_FLOAT_EQ(params.geometry[10], 1);
-    EXPECT_FLOAT_EQ(liveParams({.portrait = {.height = 1}, .neckSlim = 0.9}, 480).geometry[10], 0);
-    EXPECT_FLOAT_EQ(liveParams({.neckSlim = 0.9}, 480).block.neck_slim, 0.5f);
+    EXPECT_FLOAT_EQ(liveParams({.retouch = {.portrait = {.height = 1}}}, 480).geometry[10], 0);
+    EXPECT_FLOAT_EQ(liveParams({.retouch = {.neckSlim = 0.9}}, 480).block.neck_slim, 0.5f);
 }

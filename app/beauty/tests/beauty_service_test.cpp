@@ -1,4 +1,4 @@
-#include "beauty/preview_beauty.h"
+#include "beauty/preview_follow.h"
 #include "beauty/session_retouch.h"
 
 #include "base/files.h"
@@ -17,7 +17,7 @@ const QString faces = "/usr/share/doc/libdlib19.1/examples/faces/";
 
 struct BeautyServiceTest : testing::Test {
     const QByteArray photo = readFile(faces + "2007_007763.jpg");
-    const BeautyConfig natural = systemPresets()[1].beauty;
+    const PhotoLook natural{.retouch = systemPresets()[1].beauty};
     BeautyService beauty;
 };
 
@@ -31,6 +31,57 @@ TEST_F(BeautyServiceTest, RetouchesAPhotoAndLeavesANeutralOneAlone) {
     EXPECT_NE(after, before);
     EXPECT_THROW(async::wait(beauty.processImage(natural, "no photo")), std::runtime_error);
     EXPECT_FALSE(async::wait(beauty.processImage(natural, photo)).isEmpty()); // a fresh engine after the failure
+}
+
+// Without any retouching. The table that takes the red away stands above the filter that takes the green.
+TEST_F(BeautyServiceTest, GivesPhotosTheirColours) {
+    const ColorTable noRed{.values = {0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 1, 0, 0, 0, 1, 0, 0, 1, 0, 1, 1, 0, 1, 1}};
+    ColorMatrix noGreen = identityMatrix;
+    noGreen[6] = 0;
+    const auto colour = [&](const PhotoLook &look) {
+        const QImage picture = QImage::fromData(async::wait(beauty.processImage(look, photo)));
+        return picture.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixelColor(0, 0);
+    };
+    const QColor filtered = colour({.matrix = noGreen});
+    EXPECT_LT(filtered.green(), 10);
+    EXPECT_GT(filtered.red(), 40);
+    const QColor film = colour({.matrix = noGreen, .table = noRed});
+    EXPECT_LT(film.red(), 10);
+    EXPECT_GT(film.green(), 40);
+    const QImage grainy = QImage::fromData(async::wait(beauty.processImage({.grain = 1}, photo)));
+    EXPECT_NE(grainy, QImage::fromData(photo));
+
+    PreviewBeauty live(beauty, 1min);
+    const QImage frame = async::wait(live.request(photo, {.matrix = noGreen}, "camera:1"));
+    EXPECT_LT(frame.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixelColor(0, 0).green(), 10);
+}
+
+TEST_F(BeautyServiceTest, AnotherProcessorStandsInForTheEngine) {
+    struct : PhotoProcessor {
+        QCoro::Task<QByteArray> process(PhotoLook, QByteArray jpeg) override { co_return jpeg + " by another"; }
+    } other;
+    BeautyService service;
+    EXPECT_THROW(async::wait(service.processImage(natural, "no photo")), std::exception);
+    service.add(other);
+    EXPECT_EQ(async::wait(service.processImage(natural, "no photo")), "no photo by another");
+    EXPECT_NE(async::wait(service.processImage(natural, photo)), photo + " by another");
+}
+
+TEST_F(BeautyServiceTest, TheLivePictureFollowsWhereTheOperatorWantsIt) {
+    const QTemporaryDir folder;
+    PreferencesStore store(folder.filePath("preferences.sqlite"));
+    BeautySettings settings(store);
+    PreviewBeauty live(beauty);
+    const PreviewFollow follow(settings, live);
+    async::wait(settings.load());
+    EXPECT_EQ(follow.revision(), 0);
+    async::wait(settings.applyPreset("__sys_natural__"));
+    const quint64 natural = follow.revision();
+    EXPECT_NE(natural, 0);
+    async::wait(settings.applyPreset("__sys_wedding_portrait__"));
+    EXPECT_NE(follow.revision(), natural);
+    async::wait(settings.change([](BeautyChoices &choices) { choices.previewFollow = false; }));
+    EXPECT_EQ(follow.revision(), 0);
 }
 
 TEST_F(BeautyServiceTest, LiveFramesAreNeverQueued) {
@@ -47,11 +98,11 @@ TEST_F(BeautyServiceTest, AFailedRetouchLeavesTheShot) {
     PreferencesStore store(folder.filePath("preferences.sqlite"));
     BeautySettings settings(store);
     async::wait(settings.load());
-    SessionRetouch retouch(beauty, settings);
-    EXPECT_EQ(async::wait(retouch.retouch(photo)), photo);
+    SessionRetouch retouch(beauty, settings, 1min);
+    EXPECT_EQ(async::wait(retouch.retouch(retouch.look(), photo)), photo);
     async::wait(settings.applyPreset("__sys_natural__"));
-    EXPECT_NE(async::wait(retouch.retouch(photo)), photo);
-    EXPECT_EQ(async::wait(retouch.retouch("damaged")), "damaged");
+    EXPECT_NE(async::wait(retouch.retouch(retouch.look(), photo)), photo);
+    EXPECT_EQ(async::wait(retouch.retouch(retouch.look(), "damaged")), "damaged");
     EXPECT_FALSE(retouch.isRunning());
 }
 
@@ -71,7 +122,7 @@ TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
     EngineWorker worker(std::make_shared<EngineBinding>(engine), 0, 100ms);
     const auto problem = [&]() -> QString {
         try {
-            async::wait(worker.retouch(photo, configToParams(natural, false, 4096)));
+            async::wait(worker.retouch(photo, photoParams(natural, 4096)));
             return {};
         } catch (const std::exception &error) {
             return error.what();

@@ -4,6 +4,7 @@
 #include "base/wait.h"
 
 #include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -26,6 +27,33 @@ TEST_F(BeautySettingsTest, KeepsAPresetOverARestart) {
     EXPECT_EQ(again.choices(), settings.choices());
     EXPECT_TRUE(again.choices().autoBeauty);
     EXPECT_EQ(again.choices().config, systemPresets()[1].beauty);
+}
+
+TEST_F(BeautySettingsTest, ASliderShowsAtOnceAndIsSavedWhenItRests) {
+    async::wait(settings.load());
+    const auto whiten = [this](double strength) {
+        settings.adjust([strength](BeautyChoices &choices) { choices.config.skinWhitening = strength; });
+    };
+    whiten(0.2);
+    whiten(0.4);
+    EXPECT_EQ(settings.choices().config.skinWhitening, 0.4);
+    EXPECT_FALSE(store.contains("cfg.beautyCfg"));
+    EXPECT_TRUE(QTest::qWaitFor([this] { return store.contains("cfg.beautyCfg"); }, 20'000));
+
+    auto switching = settings.change([](BeautyChoices &choices) { choices.autoBeauty = true; });
+    whiten(0.6); // while the switch is being saved
+    EXPECT_TRUE(async::wait(std::move(switching)));
+    EXPECT_EQ(settings.choices().config.skinWhitening, 0.6);
+    async::wait(settings.saveAdjusted()); // as at the end
+    BeautySettings again(store);
+    async::wait(again.load());
+    EXPECT_EQ(again.choices(), settings.choices());
+
+    BeautySettings temporary(settings.choices());
+    temporary.adjust([](BeautyChoices &choices) { choices.config = {}; });
+    EXPECT_TRUE(async::wait(temporary.applyPreset("__sys_natural__")));
+    EXPECT_EQ(temporary.choices().config, systemPresets()[1].beauty);
+    EXPECT_EQ(settings.choices().config.skinWhitening, 0.6);
 }
 
 TEST_F(BeautySettingsTest, OneDamagedPresetCostsNoOther) {

@@ -2,13 +2,13 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "base/stored_record.h"
 #include "base/worker.h"
 
 #include <QDebug>
 #include <QDir>
 #include <QFileInfo>
 #include <algorithm>
-#include <array>
 
 namespace {
 
@@ -26,21 +26,8 @@ void eachField(Config &config, Visit visit) {
     visit("PhotoSavePath", config.photoSavePath);
     visit("TakingPhotoTurnOffLiveView", config.takingPhotoTurnOffLiveView);
     visit("UseActorSession", config.useActorSession);
-}
-
-bool read(const QJsonValue &value, qint64 &field) {
-    const double number = value.toDouble();
-    if (!value.isDouble() || std::abs(number) > 9e15) return false;
-    field = qint64(number);
-    return true;
-}
-bool read(const QJsonValue &value, bool &field) {
-    field = value.toBool();
-    return value.isBool();
-}
-bool read(const QJsonValue &value, QString &field) {
-    field = value.toString();
-    return value.isString();
+    visit("CameraId", config.cameraId);
+    visit("CameraBody", config.cameraBody);
 }
 
 QByteArray jsonOf(const QJsonValue &value) {
@@ -63,27 +50,45 @@ std::optional<CameraConfig> cameraConfigFromJson(const QByteArray &json) {
     const auto object = json::parseObject(json);
     if (!object) return {};
     CameraConfig config;
-    bool sound = true;
-    eachField(config, [&](const char *key, auto &field) {
-        const QJsonValue value = object->value(QLatin1String(key));
-        if (!value.isUndefined() && !value.isNull()) sound = read(value, field) && sound;
-    });
-    return sound ? std::optional(config) : std::nullopt;
+    try {
+        eachField(config, RecordReader(*object));
+    } catch (const Problem &) {
+        return {};
+    }
+    return config;
+}
+
+// The one that the operator has chosen, else one with the name of the last. Its id tells more than its body where
+// several share a serial number; the body is the same at another port and on another road.
+static const CameraDescriptor *findWanted(const CameraList &cameras, const CameraConfig &config) {
+    const auto isNamed = [&](const CameraDescriptor &camera, Qt::CaseSensitivity strictness) {
+        return camera.name.compare(config.cameraName, strictness) == 0;
+    };
+    const std::function<bool(const CameraDescriptor &)> signs[] = {
+        [&](const auto &camera) { return camera.id == config.cameraId; },
+        [&](const auto &camera) { return !camera.body.isEmpty() && camera.body == config.cameraBody; },
+        [&](const auto &camera) { return isNamed(camera, Qt::CaseSensitive); },
+        [&](const auto &camera) { return isNamed(camera, Qt::CaseInsensitive); },
+    };
+    for (const auto &sign : signs)
+        if (const auto found = std::ranges::find_if(cameras, sign); found != cameras.end()) return &*found;
+    return nullptr;
 }
 
 const CameraDescriptor *pickSessionCamera(const CameraList &cameras, const QString &preferredId,
-                                          const QString &cameraName) {
-    const auto first = [&](auto matches) -> const CameraDescriptor * {
-        const auto found = std::find_if(cameras.begin(), cameras.end(), matches);
-        return found == cameras.end() ? nullptr : &*found;
-    };
-    if (!preferredId.isEmpty()) return first([&](const auto &camera) { return camera.id == preferredId; });
-    for (const char *prefix : {"canon_daemon:", "canon:", "iccptp:"})
-        if (const auto *found = first([&](const auto &camera) { return camera.id.startsWith(QLatin1String(prefix)); }))
-            return found;
-    if (cameraName.isEmpty()) return cameras.empty() ? nullptr : &cameras.front();
-    if (const auto *found = first([&](const auto &camera) { return camera.name == cameraName; })) return found;
-    return first([&](const auto &camera) { return camera.name.toLower() == cameraName.toLower(); });
+                                          const CameraConfig &config) {
+    if (!preferredId.isEmpty()) return findCamera(cameras, preferredId);
+    for (const char *prefix : {"canon_daemon:", "canon:", "iccptp:"}) {
+        CameraList ofKind;
+        std::ranges::copy_if(cameras, std::back_inserter(ofKind),
+                             [&](const auto &camera) { return camera.id.startsWith(QLatin1String(prefix)); });
+        if (ofKind.empty()) continue;
+        const CameraDescriptor *wanted = findWanted(ofKind, config);
+        return findCamera(cameras, wanted ? wanted->id : ofKind.front().id);
+    }
+    const bool isFree = config.cameraName.isEmpty() && !cameras.empty();
+    const CameraDescriptor *wanted = findWanted(cameras, config);
+    return wanted || !isFree ? wanted : &cameras.front();
 }
 
 QCoro::Task<CameraConfig> CameraConfigStore::load() {
@@ -120,11 +125,7 @@ QCoro::Task<> CameraConfigStore::change(std::function<void(CameraConfig &)> edit
     const CameraConfig before = current_;
     edit(current_);
     if (current_ == before && QFileInfo::exists(path_)) co_return;
-    try {
-        QDir().mkpath(QFileInfo(path_).path());
-        auto written = writer_.write(path_, toJson(current_));
-        co_await written;
-    } catch (const std::exception &error) {
-        qWarning().noquote() << "[CameraConfig] 写 camera.cfg 失败:" << error.what();
-    }
+    QDir().mkpath(QFileInfo(path_).path());
+    auto written = writer_.write(path_, toJson(current_));
+    co_await written;
 }

@@ -4,10 +4,11 @@
 #include "base/queued_file_writer.h"
 #include "cameras/core/camera_types.h"
 
-// The camera settings that survive a restart, as they lie in camera.cfg.
+// The camera settings that survive a restart, as they lie in camera.cfg. The settings page will offer those that no
+// code reads yet; `useActorSession` has no more use, but the file keeps it.
 struct CameraConfig {
     qint64 configNo = 0;
-    QString cameraName; // of the preferred camera
+    QString cameraName; // of the camera that took photos last
     bool autoIso = false;
     qint64 photoRotation = 0; // degrees
     qint64 evAfMode = 0;
@@ -17,6 +18,7 @@ struct CameraConfig {
     QString photoSavePath;
     bool takingPhotoTurnOffLiveView = false;
     bool useActorSession = false;
+    QString cameraId, cameraBody; // of the camera that the operator has chosen
 
     bool operator==(const CameraConfig &) const = default;
 };
@@ -24,9 +26,10 @@ struct CameraConfig {
 QByteArray toJson(const CameraConfig &config);
 std::optional<CameraConfig> cameraConfigFromJson(const QByteArray &json); // nothing if any value has a wrong type
 
-// The camera that a session uses: the asked one, else by kind, else the one with the configured name.
+// The camera that a session uses: the asked one, else by kind. Of one kind it is the one that the operator has chosen,
+// else one with the name of the last; a webcam with another name is not taken.
 const CameraDescriptor *pickSessionCamera(const CameraList &cameras, const QString &preferredId,
-                                          const QString &cameraName);
+                                          const CameraConfig &config);
 
 // Owns camera.cfg. A file that can't be read is kept aside, and never written over with defaults.
 class CameraConfigStore {
@@ -36,7 +39,7 @@ public:
     const CameraConfig &current() const { return current_; }
     QCoro::Task<CameraConfig> load(); // reads the file once; everybody who asks meanwhile waits for it
 
-    // Changes what `edit` changes. A failed writing is logged; the memory keeps the new values.
+    // Changes what `edit` changes. When that can't be written, the memory keeps the new values, and this throws.
     QCoro::Task<> change(std::function<void(CameraConfig &)> edit);
 
 private:

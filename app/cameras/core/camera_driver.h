@@ -8,17 +8,33 @@
 class LiveFrames : public QObject {
     Q_OBJECT
 
+public:
+    // The code of a camera's failure that has no live picture at all, and shoots all the same.
+    static constexpr const char *unsupported = "LIVE_VIEW_UNSUPPORTED";
+
 signals:
     void frame(const QByteArray &jpeg);
-    void started();                    // the picture runs, but is drawn by the runner: no frames will come
-    void failed(const QString &error); // no frame comes after it
-    void ended();                      // nor after this
-    void takenOver();                  // nor after this: another camera uses the only live view there is
+    void failed(const Problem &problem); // no frame comes after it
+    void ended();                        // nor after this
+    void takenOver();                    // nor after this: another camera uses the only live view there is
+};
+
+// How long the operations of a camera may take. After that it counts as silent, and is connected anew.
+struct CameraTimeouts {
+    std::chrono::milliseconds open{8000}, close{5000}, prepare{15000}, capture{45000}, rebuild{10000};
+    std::chrono::milliseconds listing{10000}; // of all that the driver has
+    std::chrono::milliseconds retry{500};     // before the second attempt to connect
+};
+
+// A photo that nobody waits for any more: its shot had failed, or had taken too long.
+struct LatePhoto {
+    QString deviceKey;
+    QString shotId; // as capture() got it; empty: unknown
+    QByteArray jpeg;
 };
 
 // A kind of camera. Device keys begin with the driver's id and a colon, where it doesn't say otherwise. Everything
-// lives on the GUI thread; an operation throws with a message for the operator, and each one ends by itself, also when
-// the camera is silent.
+// lives on the GUI thread; an operation throws a Problem, and each one ends by itself, also when the camera is silent.
 class CameraDriver : public QObject {
     Q_OBJECT
 
@@ -26,21 +42,29 @@ public:
     virtual QString id() const = 0;
     virtual QString displayName() const = 0;
     virtual bool serves(const QString &deviceKey) const { return deviceKey.startsWith(id() + ':'); }
+    virtual CameraTimeouts timeouts() const { return {}; }
 
     virtual QCoro::Task<CameraList> listDevices() = 0; // may answer from what is known already
     virtual QCoro::Task<CameraList> discover() = 0;    // looks anew
 
     virtual QCoro::Task<> connectCamera(QString deviceKey) = 0;
+    virtual QCoro::Task<> disconnectCamera(QString) { co_return; } // others may have it then
+    virtual QCoro::Task<> rebuild(QString) { co_return; } // after a failure, when it has been left: ends what is stuck
+
     virtual std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) = 0;
-    virtual QCoro::Task<> stopLiveView(QString) { co_return; }      // where it doesn't end with its last listener
-    virtual QCoro::Task<QByteArray> capture(QString deviceKey) = 0; // the photo as JPEG
+    virtual QCoro::Task<> stopLiveView(QString) { co_return; } // where it doesn't end with its last listener
+
+    // The photo as JPEG. The shot's id comes back with a photo that is late.
+    virtual QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) = 0;
+    virtual QCoro::Task<> takeBack(QString, QString) { co_return; } // a shot given up: if it can, it fires no more
 
     // Warm-up before a shot, and its end without one.
     virtual QCoro::Task<> prepareCapture(QString) { co_return; }
     virtual QCoro::Task<> cancelPrepare(QString) { co_return; }
     virtual QCoro::Task<> resumeLiveView(QString) { co_return; } // after a shot, where the camera needs it
 
-    // Parameters by their code. Only drivers that can do it answer more than nothing.
+    // Parameters of this very camera by their code, as they are now, for the device page and the calibration. Only
+    // drivers that can do it answer more than nothing.
     virtual bool hasParamAccess(const QString &) const { return false; }
     virtual QCoro::Task<std::optional<qint64>> getProperty(QString, quint32) { co_return std::nullopt; }
     virtual QCoro::Task<std::vector<qint64>> getPropertyOptions(QString, quint32) { co_return {}; }
@@ -52,4 +76,5 @@ public:
 
 signals:
     void devicesChanged(const CameraList &cameras);
+    void photoCameLate(const LatePhoto &photo);
 };

@@ -4,7 +4,6 @@
 #include "cameras/core/host_lease.h"
 
 #include <QDebug>
-#include <QRegularExpression>
 
 using namespace camera;
 
@@ -52,50 +51,50 @@ void OpTimer::failed(const std::exception_ptr &error) const {
 }
 
 QString driverToken(const QString &driver) {
-    const QString name = driver.toLower();
-    if (name.startsWith("canon_daemon")) return "canondaemon";
-    if (name.startsWith("canon")) return "edsdk";
-    if (name.startsWith("native_ptp")) return "nativeptp";
-    if (name.startsWith("gphoto2")) return "gphoto2";
-    if (name.startsWith("uvc") || name.startsWith("webcam")) return "uvc";
-    return name == "avf" ? name : driver;
-}
-
-QString textOf(const std::exception_ptr &error) {
-    return visit(error, [](const std::exception &failure) { return QString::fromUtf8(failure.what()); });
+    switch (hostKindOf(driver)) {
+    case HostKind::canonDaemon:
+        return "canondaemon";
+    case HostKind::edsdkWorker:
+        return "edsdk";
+    case HostKind::nativePtp:
+        return "nativeptp";
+    case HostKind::gphoto2:
+        return "gphoto2";
+    case HostKind::uvc:
+        return "uvc";
+    case HostKind::systemApi:
+        break;
+    }
+    return driver;
 }
 
 QString shortCode(const std::exception_ptr &error) {
     return visit(error, [](const std::exception &failure) -> QString {
-        if (const auto *known = dynamic_cast<const CameraError *>(&failure)) return known->code;
         if (dynamic_cast<const async::TimedOut *>(&failure)) return "TIMEOUT";
-        static const QRegularExpression hexadecimal("0[xX][0-9A-Fa-f]{2,8}"), number("rc=(-?\\d+)");
-        const QString text = QString::fromUtf8(failure.what());
-        if (const auto match = hexadecimal.match(text); match.hasMatch()) return match.captured();
-        if (const auto match = number.match(text); match.hasMatch()) return "rc" + match.captured(1);
-        return "StateError";
+        const auto *known = dynamic_cast<const Problem *>(&failure);
+        return known && !known->code().isEmpty() ? known->code() : "StateError";
     });
 }
 
 QString shortMessage(const std::exception_ptr &error) {
-    const QString text = textOf(error).simplified();
+    const QString text =
+        visit(error, [](const std::exception &failure) { return QString::fromUtf8(failure.what()).simplified(); });
     return text.size() > 120 ? text.left(117) + "..." : text;
 }
 
-bool isBusyText(const QString &text) {
-    return text.contains("0x128") || text.contains("0x00000081") || text.contains("BUSY", Qt::CaseInsensitive) ||
-           text.contains("claim interface failed");
-}
-
-CameraError classify(const std::exception_ptr &error, const QString &stage, const QString &deviceKey) {
+CameraError classify(const std::exception_ptr &error, const QString &stage) {
     return visit(error, [&](const std::exception &failure) -> CameraError {
         if (const auto *known = dynamic_cast<const CameraError *>(&failure)) return *known;
-        const QString text = QString::fromUtf8(failure.what());
-        if (dynamic_cast<const HostLeaseConflict *>(&failure))
-            return {"LEASE_CONFLICT", ErrorKind::protocol, stage, false, text};
-        if (dynamic_cast<const async::TimedOut *>(&failure))
-            return {"TIMEOUT", ErrorKind::timeout, stage, true, "命令超时: " + deviceKey};
-        if (isBusyText(text)) return {"DEVICE_BUSY", ErrorKind::busy, stage, true, "设备忙: " + text};
-        return {"NATIVE_" + shortCode(error), ErrorKind::unknown, stage, false, text};
+        const Problem problem = Problem::of(failure);
+        const QString rest = problem.logged().mid(problem.text().size()); // " (reason)"
+        const QString reason = rest.isEmpty() ? rest : rest.mid(2).chopped(1);
+        const auto as = [&](const QString &code, ErrorKind category, bool recoverable) {
+            return CameraError(code, category, stage, recoverable, problem.text(), reason);
+        };
+        const QString code = shortCode(error);
+        if (dynamic_cast<const HostLeaseConflict *>(&failure)) return as(code, ErrorKind::protocol, false);
+        if (dynamic_cast<const async::TimedOut *>(&failure)) return as(code, ErrorKind::timeout, true);
+        if (code == deviceBusy) return as(code, ErrorKind::busy, true);
+        return as("NATIVE_" + code, ErrorKind::unknown, false);
     });
 }

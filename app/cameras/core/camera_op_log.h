@@ -31,10 +31,11 @@ private:
 
 QString driverToken(const QString &driver); // "canondaemon", "uvc" ...
 
-QString textOf(const std::exception_ptr &error);
 QString shortCode(const std::exception_ptr &error);
 QString shortMessage(const std::exception_ptr &error); // one line of at most 120 characters
-bool isBusyText(const QString &text);
+
+// The code of a camera's refusal because it or another program is at work. A moment later it may accept.
+inline constexpr const char *deviceBusy = "DEVICE_BUSY";
 
 // Turns any failure of a camera command into one with a code, a kind and a message.
-CameraError classify(const std::exception_ptr &error, const QString &stage, const QString &deviceKey);
+CameraError classify(const std::exception_ptr &error, const QString &stage);

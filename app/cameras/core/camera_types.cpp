@@ -1,18 +1,13 @@
 #include "cameras/core/camera_types.h"
 
 #include <QRandomGenerator>
+#include <algorithm>
 #include <array>
 #include <chrono>
 
 using namespace camera;
 
 namespace camera {
-
-ServiceStage stageNamed(const QString &name) {
-    bool known = false;
-    const int value = QMetaEnum::fromType<ServiceStage>().keyToValue(name.toUtf8(), &known);
-    return known ? ServiceStage(value) : ServiceStage::idle;
-}
 
 QString labelOf(LinkState state) {
     static const std::array labels{"未连接", "扫描中", "连接中", "已连接", "预览中",
@@ -34,11 +29,22 @@ QStringList idsOf(const CameraList &cameras) {
     return ids;
 }
 
+const CameraDescriptor *findCamera(const CameraList &cameras, const QString &id) {
+    const auto found = std::ranges::find(cameras, id, &CameraDescriptor::id);
+    return found == cameras.end() ? nullptr : &*found;
+}
+
+QString bodyOf(const QString &manufacturer, const QString &serialNumber, const QString &usbPort) {
+    const QString number = serialNumber.trimmed().toLower();
+    if (!number.isEmpty()) return manufacturer.section(' ', 0, 0, QString::SectionSkipEmpty).toLower() + ' ' + number;
+    return usbPort.isEmpty() ? QString() : "usb " + usbPort;
+}
+
 CameraDevice::CameraDevice(CameraDescriptor descriptor) : descriptor_(std::move(descriptor)) {}
 
-void CameraDevice::setStatus(Availability status) {
-    if (descriptor_.status == status) return;
-    descriptor_.status = status;
+void CameraDevice::setDescriptor(const CameraDescriptor &descriptor) {
+    if (descriptor_ == descriptor) return;
+    descriptor_ = descriptor;
     emit changed();
 }
 
@@ -54,6 +60,6 @@ QString newRequestId() {
            QString::number(QRandomGenerator::global()->generate(), 36);
 }
 
-CameraError::CameraError(QString code, ErrorKind category, QString stage, bool recoverable, const QString &message)
-    : std::runtime_error(message.toStdString()), code(std::move(code)), category(category), stage(std::move(stage)),
-      recoverable(recoverable) {}
+CameraError::CameraError(const QString &code, ErrorKind category, QString stage, bool recoverable, const QString &text,
+                         const QString &reason)
+    : Problem(text, code, reason), category(category), stage(std::move(stage)), recoverable(recoverable) {}

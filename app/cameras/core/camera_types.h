@@ -1,15 +1,14 @@
 #pragma once
 
+#include "base/problem.h"
+
 #include <QByteArray>
 #include <QMetaEnum>
 #include <QObject>
-#include <QString>
-#include <optional>
-#include <stdexcept>
 #include <vector>
 
-// The words that every part of the camera side shares. The enumerations' member names appear in log lines and cross the
-// channel to the runner, so they are texts, too: nameOf() gives them.
+// The words that every part of the camera side shares. The enumerations' member names appear in log lines, so they are
+// texts, too: nameOf() gives them.
 namespace camera {
 Q_NAMESPACE
 
@@ -27,21 +26,6 @@ enum class LinkState {
 };
 Q_ENUM_NS(LinkState)
 
-enum class ServiceStage {
-    idle,
-    permissionDenied,
-    discovering,
-    connecting,
-    previewStarting,
-    previewRunning,
-    capturePreparing,
-    capturing,
-    saving,
-    stopped,
-    error
-};
-Q_ENUM_NS(ServiceStage)
-
 enum class Availability { idle, connected, busy, error, disconnected };
 Q_ENUM_NS(Availability)
 enum class Transport { usb, wifi, bluetooth, native, mock };
@@ -58,9 +42,6 @@ QString nameOf(Enum value) {
     return QMetaEnum::fromType<Enum>().valueToKey(int(value));
 }
 
-// idle when no stage has this name.
-ServiceStage stageNamed(const QString &name);
-
 // What the operator reads.
 QString labelOf(LinkState state);
 QString labelOf(Transport transport);
@@ -72,18 +53,21 @@ struct CameraDescriptor {
     QString id, name, model, manufacturer;
     camera::Transport transport = camera::Transport::usb;
     camera::Availability status = camera::Availability::idle;
-    QString uniqueId;        // of the hardware; empty if unknown
+    QString body;            // which one it is, on whatever road: see bodyOf(); empty if unknown
     int batteryPercent = -1; // negative: unknown
     int storageFreeMb = 0, storageTotalMb = 0;
     QString lens;
 
-    // Two bodies of one model are two cameras.
-    bool operator==(const CameraDescriptor &other) const { return id == other.id; }
+    bool operator==(const CameraDescriptor &) const = default;
 };
-inline size_t qHash(const CameraDescriptor &descriptor, size_t seed = 0) { return qHash(descriptor.id, seed); }
 using CameraList = std::vector<CameraDescriptor>;
 
 QStringList idsOf(const CameraList &cameras);
+const CameraDescriptor *findCamera(const CameraList &cameras, const QString &id); // null: it is not there
+
+// The same camera has one name on all its roads and after each plugging in: maker and serial number, or the USB port
+// where it tells no number.
+QString bodyOf(const QString &manufacturer, const QString &serialNumber, const QString &usbPort);
 
 // The camera behind one device id, for as long as the application runs. CameraHub owns it.
 class CameraDevice : public QObject {
@@ -94,7 +78,7 @@ public:
 
     const CameraDescriptor &descriptor() const { return descriptor_; }
     camera::LinkState state() const { return state_; }
-    void setStatus(camera::Availability status);
+    void setDescriptor(const CameraDescriptor &descriptor);
     void setState(camera::LinkState state);
 
 signals:
@@ -119,19 +103,12 @@ struct CommandContext {
 
 QString newRequestId();
 
-// A failed camera command, with the message that the operator reads.
-struct CameraError : std::runtime_error {
-    CameraError(QString code, camera::ErrorKind category, QString stage, bool recoverable, const QString &message);
-    QString message() const { return QString::fromUtf8(what()); }
+// A failed camera command, with the message that people read.
+struct CameraError : Problem {
+    CameraError(const QString &code, camera::ErrorKind category, QString stage, bool recoverable, const QString &text,
+                const QString &reason = {});
 
-    QString code;
     camera::ErrorKind category;
     QString stage;
     bool recoverable;
-};
-
-// An error that the runner reported, or that an operation of the camera service left behind.
-struct CameraEventError {
-    QString code = "UNKNOWN", message = "未知错误", stage = "unknown";
-    bool operator==(const CameraEventError &) const = default;
 };

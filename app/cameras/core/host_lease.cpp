@@ -7,7 +7,7 @@ using namespace camera;
 HostKind camera::hostKindOf(const QString &driver) {
     const QString name = driver.toLower();
     if (name.startsWith("canon_daemon")) return HostKind::canonDaemon;
-    if (name.startsWith("canon")) return HostKind::edsdkWorker;
+    if (name == "canon") return HostKind::edsdkWorker;
     if (name.startsWith("native_ptp")) return HostKind::nativePtp;
     if (name.startsWith("gphoto2")) return HostKind::gphoto2;
     if (name.startsWith("uvc") || name.startsWith("webcam")) return HostKind::uvc;
@@ -15,9 +15,9 @@ HostKind camera::hostKindOf(const QString &driver) {
 }
 
 HostLeaseConflict::HostLeaseConflict(const HostLeaseGrant &held, const QString &requester, HostKind requesterKind)
-    : std::runtime_error(QString("[HostLease] 冲突: deviceKey=%1 已被 %2(%3) 持有，%4(%5) 无法获取")
-                             .arg(held.deviceKey, held.owner, nameOf(held.kind), requester, nameOf(requesterKind))
-                             .toStdString()) {}
+    : Problem("相机正在被另一个连接使用，请先断开", "LEASE_CONFLICT",
+              QString("[HostLease] 冲突: deviceKey=%1 已被 %2(%3) 持有，%4(%5) 无法获取")
+                  .arg(held.deviceKey, held.owner, nameOf(held.kind), requester, nameOf(requesterKind))) {}
 
 HostLeaseGrant HostLease::acquire(const QString &deviceKey, const QString &owner, HostKind kind, bool pinned) {
     const QDateTime now = clock_();

@@ -18,11 +18,12 @@ struct HostLeaseGrant {
     bool expiredAt(const QDateTime &now) const { return !pinned && now > expiresAt; }
 };
 
-struct HostLeaseConflict : std::runtime_error {
+struct HostLeaseConflict : Problem {
     HostLeaseConflict(const HostLeaseGrant &held, const QString &requester, camera::HostKind requesterKind);
 };
 
-// One camera can be reached by several roads. This keeps a second one from opening it while the first one holds it.
+// One camera can be reached by several roads. This keeps a second one from opening it while the first one holds it, so
+// the key must be the same on all of them.
 class HostLease {
 public:
     using Clock = std::function<QDateTime()>;

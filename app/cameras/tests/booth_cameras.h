@@ -32,16 +32,15 @@ struct BoothCameras {
     CameraDriverRegistry registry;
     PlatformCameraDrivers drivers{channels, webcams, registry};
     HostLease leases;
-    CameraService service{channels, registry, folder.filePath("captures")};
+    CameraService service{registry, folder.filePath("captures")};
     CameraHub hub{service, leases, config};
-    LiveCameras live{hub, display, bright, channels.views};
+    LiveCameras live{hub, display, bright};
 
     const QString eosId = "iccptp:SIMULATED-1", webcamId = "webcam:simulated-webcam-1";
 
     BoothCameras() {
         addEosCameraMethods(bridge, runner);
         drivers.start();
-        service.initialise();
     }
     ~BoothCameras() {
         async::wait(runner.resetCameraBeforeExit());

@@ -1,20 +1,18 @@
 #include "booth_cameras.h"
+#include "cameras/merge_devices.h"
 #include "cameras/mock_camera_driver.h"
 
-#include <QSignalSpy>
 #include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
-using camera::LinkState;
-using camera::ServiceStage;
 
 namespace {
 
-CameraDescriptor listed(const QString &id, const QString &uniqueId = {}) {
+CameraDescriptor listed(const QString &id, const QString &body = {}) {
     CameraDescriptor camera;
     camera.id = id;
-    camera.uniqueId = uniqueId;
+    camera.body = body;
     return camera;
 }
 
@@ -28,94 +26,112 @@ QString failureOf(QCoro::Task<T> task) {
     return {};
 }
 
-bool reaches(BoothCameras &booth, const QString &id, LinkState state) {
-    return QTest::qWaitFor([&] { return booth.hub.actorFor(id).state() == state; }, 20000);
-}
+// A driver whose list comes when the test says.
+class SlowDriver : public CameraDriver {
+public:
+    QPromise<CameraList> list;
+
+    SlowDriver() { list.start(); }
+    QString id() const override { return "slow"; }
+    QString displayName() const override { return "Slow"; }
+    QCoro::Task<CameraList> listDevices() override {
+        QFuture<CameraList> answer = list.future();
+        co_return co_await answer;
+    }
+    QCoro::Task<CameraList> discover() override { return listDevices(); }
+    QCoro::Task<> connectCamera(QString) override { co_return; }
+    std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override { return std::make_unique<LiveFrames>(); }
+    QCoro::Task<QByteArray> capture(QString, QString) override { co_return QByteArray(); }
+};
 
 } // namespace
 
 TEST(MergeDevices, ListsEachCameraOnceOnItsBestRoad) {
     const struct {
-        CameraList drivers, runner;
+        std::vector<CameraList> lists;
         QStringList expected;
     } cases[] = {
-        {{listed("native_ptp:1"), listed("canon:1"), listed("canon_daemon:1")}, {}, {"canon_daemon:1"}},
-        {{listed("native_ptp:1"), listed("iccptp:2")}, {}, {"iccptp:2", "native_ptp:1"}},
-        {{listed("webcam:a", "ABC ")}, {listed("camera_0", "abc"), listed("camera_1", "d")}, {"webcam:a", "camera_1"}},
-        {{listed("iccptp:1"), listed("iccptp:2")}, {}, {"iccptp:1", "iccptp:2"}}, // two bodies of one model
+        {{{listed("native_ptp:1")}, {listed("canon:1")}, {listed("canon_daemon:1")}}, {"canon_daemon:1"}},
+        {{{listed("native_ptp:1")}, {listed("iccptp:2")}}, {"iccptp:2", "native_ptp:1"}},
+        {{{listed("iccptp:1", "canon 7")}, {listed("ptpip:1", "canon 7"), listed("ptpip:2")}}, {"iccptp:1", "ptpip:2"}},
+        {{{listed("webcam:1")}, {listed("ptpip:1")}}, {"ptpip:1", "webcam:1"}},
+        {{{listed("webcam:1", "logi 1"), listed("webcam:2", "logi 1")}}, {"webcam:1", "webcam:2"}}, // not the only ones
     };
     for (const auto &one : cases)
-        EXPECT_EQ(idsOf(mergeDevices(one.drivers, one.runner)), one.expected) << one.expected[0].toStdString();
+        EXPECT_EQ(idsOf(mergeDevices(one.lists)), one.expected) << one.expected[0].toStdString();
 }
 
 TEST(CameraCentre, ACameraPulledDuringItsPictureOrAShotComesBack) {
     BoothCameras booth;
     ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
-    async::wait(booth.hub.startPreview(booth.eosId));
+    DriverPreview &preview = booth.service.previewSession(booth.eosId, booth.drivers.tethered());
+    const auto shows = [&] { return QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000); };
+    preview.acquire();
+    async::wait(booth.hub.connectCamera(booth.eosId));
+    ASSERT_TRUE(shows());
     booth.usb.unplug(booth.eos);
-    ASSERT_TRUE(reaches(booth, booth.eosId, LinkState::reconnecting));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return preview.picture().isNull(); }, 20000));
     EXPECT_EQ(booth.hub.status().error, "相机已断开: " + booth.eosId);
     booth.usb.plug(booth.eos);
-    ASSERT_TRUE(reaches(booth, booth.eosId, LinkState::liveView));
+    ASSERT_TRUE(shows());
     const QByteArray before = async::wait(booth.hub.capture(booth.eosId));
 
     booth.eos.addFault({.step = 0x9128, .action = FakeEosFault::Unplug, .value = 1500});
     EXPECT_EQ(failureOf(booth.hub.capture(booth.eosId)), "相机已断开，接回后会自动恢复");
-    ASSERT_TRUE(reaches(booth, booth.eosId, LinkState::liveView));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return preview.picture().isNull(); }, 20000));
+    ASSERT_TRUE(shows());
     EXPECT_NE(async::wait(booth.hub.capture(booth.eosId)), before);
+    preview.release();
 }
 
-TEST(CameraCentre, ListingCamerasLeavesABusyOneAlone) {
-    BoothCameras booth;
-    booth.channels.cameraEvents.send(QVariantMap{{"event", "previewStarted"}});
-    QSignalSpy stages(&booth.service, &CameraService::stageChanged);
-    async::wait(booth.service.listDevices());
-    EXPECT_EQ(stages.size(), 0);
-    EXPECT_EQ(booth.service.stage(), ServiceStage::previewRunning);
+TEST(CameraCentre, ACameraIsBuiltAnewUnderItsLivePicture) {
+    for (const bool isWebcam : {false, true}) {
+        BoothCameras booth;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+        const QString id = isWebcam ? booth.webcamId : booth.eosId;
+        DriverPreview &preview = booth.service.previewSession(id, *booth.service.driverFor(id));
+        preview.acquire();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000));
+        async::wait(booth.hub.connectCamera(id));
+        async::wait(booth.hub.actorFor(id).recover());
+        EXPECT_EQ(booth.service.devices().size(), 2);
+        EXPECT_EQ(failureOf(booth.hub.capture(id)), "");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000));
+        preview.release();
+    }
 }
 
-TEST(CameraCentre, NoNewShotWhileTheCameraStillWorksOnTheLastOne) {
+TEST(CameraCentre, ASlowDriverHoldsUpNoOther) {
     BoothCameras booth;
-    booth.service.setCaptureLimit(50ms);
-    booth.webcams.setSilent(false);
-    async::wait(booth.drivers.webcams().openSession(booth.webcamId));
-    booth.webcams.setSilent(true);
-    EXPECT_EQ(failureOf(booth.service.takePicture(booth.webcamId)), "拍照超时(40s)：相机未响应，请重新扫描后再拍");
-    EXPECT_EQ(failureOf(booth.service.takePicture(booth.webcamId)), "相机仍在处理上一张照片，请稍候再拍");
-    booth.webcams.setSilent(false);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !booth.service.isShooting(); }, 10000));
-    booth.service.setCaptureLimit(20s);
-    EXPECT_EQ(failureOf(booth.service.takePicture(booth.webcamId)), "");
+    SlowDriver slow;
+    booth.registry.add(slow);
+    const async::Shared<CameraList> all(booth.service.listDevices());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    EXPECT_FALSE(all.future().isFinished());
+    CameraDescriptor camera = listed("slow:1");
+    slow.list.addResult(CameraList{camera});
+    slow.list.finish();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return all.future().isFinished(); }));
+    EXPECT_EQ(idsOf(booth.service.devices()), (QStringList{booth.eosId, "slow:1", booth.webcamId}));
+
+    const CameraDevice *device = booth.hub.deviceFor(camera);
+    camera.batteryPercent = 40;
+    emit slow.devicesChanged({camera});
+    booth.hub.devices();
+    EXPECT_EQ(device->descriptor().batteryPercent, 40);
 }
 
 TEST(CameraCentre, AWebcamThatIsBackDuringItsPhotoStaysListed) {
     BoothCameras booth;
     async::wait(booth.drivers.webcams().openSession(booth.webcamId));
     booth.webcams.setSilent(true);
-    const async::Shared<QByteArray> photo(booth.drivers.webcams().capture(booth.webcamId));
+    const async::Shared<QByteArray> photo(booth.drivers.webcams().capture(booth.webcamId, {}));
     QTest::qWait(50); // it is being taken
     booth.webcams.unplug("simulated-webcam-1");
     booth.webcams.plug(SimulatedCaptureDevices::firstDevice());
     booth.webcams.setSilent(false);
     EXPECT_TRUE(async::finishAll(10s));
     EXPECT_TRUE(idsOf(booth.service.devices()).contains(booth.webcamId));
-}
-
-TEST(CameraCentre, AFailingRunnerIsReportedAndForgotten) {
-    BoothCameras booth;
-    bool broken = true;
-    booth.bridge.add("listDevices", [&](const QVariantMap &, const ChannelAnswer &answer) {
-        if (broken)
-            answer.error("DOWN", "通道已断开");
-        else
-            answer.value(QVariantList{QVariantMap{{"deviceId", "camera_0"}, {"name", "内置"}}});
-    });
-    async::wait(booth.service.listDevices());
-    EXPECT_EQ(booth.service.lastError()->message, "通道已断开");
-    broken = false;
-    EXPECT_TRUE(idsOf(async::wait(booth.service.listDevices())).contains("camera_0"));
-    EXPECT_EQ(booth.service.stage(), ServiceStage::idle);
-    EXPECT_EQ(booth.service.driverFor("camera_0"), nullptr);
 }
 
 TEST(CameraCentre, SavedPhotosNeverTakeEachOthersPlace) {

@@ -61,7 +61,7 @@ TEST(CameraTestPage, SaysWhatIsMissing) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().empty(); }, 10000));
     CameraTestModel model(booth.live);
     model.capture();
-    EXPECT_TRUE(model.log().first().endsWith("请先选择设备"));
+    EXPECT_TRUE(model.log().first().text.endsWith("请先选择设备"));
     for (int line = 0; line < 60; ++line)
         model.capture();
     EXPECT_EQ(model.log().size(), 50);

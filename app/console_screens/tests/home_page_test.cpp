@@ -15,12 +15,15 @@ struct KioskHomePage : GuestBooth {
     LocaleService locale{preferences, {}};
     NoticeService notices;
     ScreenLayoutService layout{preferences};
+    PageHandle page{navigator, navigator.pages().last()};
 
     std::unique_ptr<HomeModel> home() {
         return std::make_unique<HomeModel>(
-            navigator, mode, windowService, [] {}, std::make_unique<WelcomeModel>(events, live, camera, navigator),
-            std::make_unique<DeviceSummary>(service, printers),
-            std::make_unique<DisplayModel>(layout, display, locale, notices));
+            navigator, mode, windowService, [] {},
+            HomeModel::Parts{std::make_unique<WelcomeModel>(events, live, camera, navigator),
+                             std::make_unique<DeviceSummary>(service, printers, page),
+                             std::make_unique<DisplayModel>(layout, display, locale, notices),
+                             [] { return std::make_unique<CardList>(); }});
     }
 };
 

@@ -25,7 +25,7 @@ void PageAnnouncer::announce() {
         voice_.cue({"printReady"});
     else if (!mode_.isKiosk())
         return;
-    else if (route == "/" || route == "/dashboard")
+    else if (route == Navigator::startPage)
         voice_.cue({"welcome"});
     else if (route == "/gallery")
         voice_.cue({"gallery"});

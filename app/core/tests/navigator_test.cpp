@@ -1,7 +1,8 @@
-#include "core/navigator.h"
+#include "core/page_handle.h"
 
 #include "base/wait.h"
 
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -51,4 +52,58 @@ TEST_F(NavigatorTest, TellsWhatAPageClosedWith) {
     EXPECT_EQ(answered.future().result(), 42);
     EXPECT_FALSE(replaced.future().result().isValid());
     EXPECT_FALSE(open.future().result().isValid());
+}
+
+TEST_F(NavigatorTest, AsksThePageBeforeItIsLeftByWhateverDoor) {
+    const std::pair<const char *, std::function<void()>> doors[] = {
+        {"back", [this] { navigator.closeTop(); }},
+        {"side panel", [this] { navigator.replaceRoute("/settings"); }},
+        {"the way back to a page below", [this] { navigator.replaceRoute("/events"); }},
+        {"guests", [this] { navigator.enterKioskHome(); }},
+        {"exit", [this] { navigator.askAll([this] { navigator.closeAll(); }); }},
+    };
+    for (const auto &[name, door] : doors) {
+        SCOPED_TRACE(name);
+        mode.set(AppMode::admin);
+        navigator.closeAll();
+        navigator.openRoute("/events");
+        navigator.openRoute("/gallery");
+        PageHandle page(navigator, navigator.pages().last());
+        std::function<void()> leave;
+        int asked = 0;
+        page.setQuestion([&](std::function<void()> answer) {
+            ++asked;
+            leave = std::move(answer);
+        });
+        const bool isExit = name == std::string("exit");
+        if (isExit) navigator.openRoute("/settings"); // it covers the page, which must be seen when it asks
+        EXPECT_EQ(page.isOnTop(), !isExit);
+        door();
+        door(); // an impatient finger
+        EXPECT_EQ(asked, 2);
+        EXPECT_TRUE(page.isOnTop());
+        EXPECT_FALSE(mode.isKiosk());
+        leave();
+        EXPECT_FALSE(page.isOnTop());
+        EXPECT_NE(navigator.currentRoute(), "/gallery");
+        const QStringList now = open();
+        leave(); // twice is once
+        EXPECT_EQ(open(), now);
+    }
+}
+
+TEST_F(NavigatorTest, ACoveredPageRests) {
+    navigator.openRoute("/events");
+    const PageHandle page(navigator, navigator.pages().last());
+    QObject model;
+    int asked = 0;
+    page.repeat(model, std::chrono::milliseconds(1), [&] { ++asked; });
+    EXPECT_EQ(asked, 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return asked > 3; }));
+    navigator.openRoute("/gallery");
+    const int before = asked;
+    QTest::qWait(20); // long enough for many turns
+    EXPECT_EQ(asked, before);
+    navigator.closeTop();
+    EXPECT_EQ(asked, before + 1);
 }

@@ -100,6 +100,57 @@ TEST_F(EventServiceTest, KeepsEventsOverARestart) {
     EXPECT_EQ(events().activeEvent()->status, EventStatus::Ongoing);
 }
 
+TEST_F(EventServiceTest, ADeletedEventStaysAwayUntilItIsRestored) {
+    const Event event = booth->add("婚礼");
+    async::wait(events().activate(event.id));
+    async::wait(events().remove(event.id, 5'000'000'000'000));
+    restart();
+    EXPECT_TRUE(events().isDeleted(event.id));
+    EXPECT_FALSE(events().activeEvent());
+    EXPECT_EQ(errorOf(events().remove(event.id, 1)), "活动不存在或已删除");
+
+    async::wait(events().restore(event));
+    EXPECT_EQ(errorOf(events().restore(event)), "活动已经恢复");
+    restart();
+    EXPECT_FALSE(events().isDeleted(event.id));
+    EXPECT_EQ(events().find(event.id)->updatedAt, 5'000'000'000'001); // so no other booth deletes it again
+    EXPECT_FALSE(events().activeEvent());
+}
+
+TEST_F(EventServiceTest, TheNewerWordOfTwoBoothsCounts) {
+    async::wait(events().activate(booth->add("婚礼").id));
+    const Event event = *events().activeEvent();
+    int changes = 0;
+    QObject::connect(&events(), &EventService::changed, [&] { ++changes; });
+    const auto merge = [this](const SharedEvents &others) { return async::wait(events().merge(others)); };
+    const auto told = [](Event event, const QString &name, qint64 age) {
+        event.name = name;
+        event.updatedAt = *event.updatedAt - age;
+        event.negativeFolder = "/etc";
+        return toCloudJson(event);
+    };
+    Event other = event;
+    other.id = "evt-1";
+
+    EXPECT_FALSE(merge({{told(event, "旧名", 1), told(event, "同时", 0)}, {}}));
+    EXPECT_EQ(changes, 0);
+    EXPECT_TRUE(merge({{told(event, "新名", -1), told(other, "别处的活动", 0)}, {}}));
+    EXPECT_EQ(events().activeEvent()->name, "新名");
+    EXPECT_EQ(events().activeEvent()->negativeFolder, event.negativeFolder);
+    EXPECT_TRUE(events().find("evt-1")->negativeFolder.startsWith(folder.path()));
+
+    const qint64 edited = *events().activeEvent()->updatedAt;
+    EXPECT_TRUE(merge({{}, {{event.id, edited - 1}}})); // they must hear of the edit
+    EXPECT_TRUE(events().activeEvent());
+    EXPECT_TRUE(merge({{}, {{event.id, edited}, {"evt-2", 7}}}));
+    EXPECT_FALSE(events().activeEvent());
+    other.id = "evt-2";
+    EXPECT_FALSE(merge({{told(event, "迟到", -9), told(other, "早已删除", 0)}, {{"evt-2", 6}}}));
+    other.id = "../evt";
+    EXPECT_FALSE(merge({{told(other, "危险", 0)}, {}}));
+    EXPECT_EQ(events().events().size(), 1);
+}
+
 TEST(EventPaths, LieInTheHomeFolderUnlessTheyAreWhole) {
     const std::pair<const char *, QString> cases[] = {{"~/婚礼/底片", QDir::homePath() + "/婚礼/composite"},
                                                       {"婚礼/底片/", QDir::homePath() + "/婚礼/composite"},
@@ -129,8 +180,13 @@ TEST_F(EventServiceTest, CountsAreNoEdits) {
     }));
     const Event edited = *events().find(event.id);
     EXPECT_EQ(edited.printedCount, 4);
+    QStringList told;
+    QObject::connect(&events(), &EventService::changed, [&] { told << "changed"; });
+    QObject::connect(&events(), &EventService::countsChanged, [&](const QString &id) { told << id; });
     events().countShot(event.id);
+    async::wait(events().saveCounts());
     EXPECT_EQ(events().find(event.id)->updatedAt, edited.updatedAt);
+    EXPECT_EQ(told, QStringList{event.id});
 }
 
 TEST_F(EventServiceTest, OneDamagedRecordTakesNoOtherAway) {

@@ -4,8 +4,6 @@ import Kiosk.Ui
 Column {
     id: failure
 
-    required property string reason
-
     signal retry
     signal leave
 
@@ -28,15 +26,6 @@ Column {
         width: parent.width
         font.pixelSize: 20
         text: Texts.get("compose_photos_safe")
-        horizontalAlignment: Text.AlignHCenter
-        wrapMode: Text.Wrap
-    }
-    AppText {
-        objectName: "failureReason"
-        width: parent.width
-        font.pixelSize: 16
-        color: Theme.textSecondary
-        text: failure.reason
         horizontalAlignment: Text.AlignHCenter
         wrapMode: Text.Wrap
     }

@@ -51,7 +51,6 @@ Rectangle {
                 anchors.centerIn: parent
                 width: Math.min(parent.width, 640)
                 visible: page.failed
-                reason: page.model.error
                 onRetry: page.model.recompose()
                 onLeave: page.model.finish()
             }
@@ -85,6 +84,7 @@ Rectangle {
                     Layout.fillWidth: !page.wide
                     Layout.preferredWidth: page.sideWidth
                     copies: page.model.copies
+                    mostCopies: page.model.mostCopies
                     submitting: page.model.submitting
                     canPrint: page.model.canPrint
                     onCopiesChosen: copies => page.model.setCopies(copies)

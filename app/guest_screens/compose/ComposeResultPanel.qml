@@ -7,6 +7,7 @@ ColumnLayout {
     id: panel
 
     required property int copies
+    required property int mostCopies
     required property bool submitting
     required property bool canPrint // the printers are known and nothing is being ordered
 
@@ -32,6 +33,7 @@ ColumnLayout {
             Layout.fillWidth: true
             enabled: panel.canPrint
             copies: panel.copies
+            most: panel.mostCopies
             onChosen: copies => panel.copiesChosen(copies)
         }
         AppButton {

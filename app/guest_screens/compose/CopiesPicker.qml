@@ -7,7 +7,7 @@ ColumnLayout {
     id: picker
 
     required property int copies
-    readonly property int most: 20
+    required property int most
 
     signal chosen(int copies)
 

@@ -2,12 +2,12 @@
 
 #include <QPointer>
 
-ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<ComposePreviewFlow> flow,
+ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                                          const ComposeReviewPrinting::Services &services, const AppConfig &config,
                                          Navigator &navigator)
     : session_(session), flow_(std::move(flow)), printing_(services, flow_->design()), notices_(services.notices),
       config_(config), navigator_(navigator) {
-    connect(flow_.get(), &ComposePreviewFlow::changed, this, &ComposePreviewModel::update);
+    connect(flow_.get(), &GuestPrint::changed, this, &ComposePreviewModel::update);
     connect(&printing_, &ComposeReviewPrinting::changed, this, &ComposePreviewModel::changed);
     flow_->compose();
 }
@@ -58,7 +58,7 @@ void ComposePreviewModel::setCopies(int copies) {
 void ComposePreviewModel::orderPrint() {
     if (isLeft_ || !canPrint()) return;
     if (isComposing() || flow_->print().isEmpty()) {
-        notices_.info("照片还在合成中，请稍候再点打印");
+        notices_.tellGuests("照片还在合成中，请稍候再点打印");
         return;
     }
     async::detach(this, submit(),
@@ -105,7 +105,7 @@ void ComposePreviewModel::recompose() {
 void ComposePreviewModel::finish() {
     if (std::exchange(isLeft_, true)) return;
     return_.cancel();
-    if (isComposing()) notices_.info("照片正在后台处理，可继续拍摄");
+    if (isComposing()) notices_.tellGuests("照片正在后台处理，可继续拍摄");
     const bool failed = !error().isEmpty();
     flow_->leave();
     if (session_.recordId() == flow_->recordId())

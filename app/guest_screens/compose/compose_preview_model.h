@@ -15,12 +15,13 @@ class ComposePreviewModel : public QObject {
     Q_PROPERTY(QVariant print READ print NOTIFY changed)
     Q_PROPERTY(QVariantList photos READ photos NOTIFY photosChanged)
     Q_PROPERTY(int copies READ copies NOTIFY changed)
+    Q_PROPERTY(int mostCopies READ mostCopies CONSTANT)
     Q_PROPERTY(bool canPrint READ canPrint NOTIFY changed)
     Q_PROPERTY(bool submitting READ isSubmitting NOTIFY changed)
     Q_PROPERTY(int secondsLeft MEMBER secondsLeft_ NOTIFY secondsLeftChanged) // until it returns home; 0: never
 
 public:
-    ComposePreviewModel(SessionFlow &session, std::shared_ptr<ComposePreviewFlow> flow,
+    ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                         const ComposeReviewPrinting::Services &services, const AppConfig &config, Navigator &navigator);
     ~ComposePreviewModel() override;
 
@@ -29,6 +30,7 @@ public:
     QVariant print() const { return flow_->picture(); }
     QVariantList photos() const;
     int copies() const { return printing_.copies(); }
+    static int mostCopies() { return ComposeReviewPrinting::mostCopies; }
     bool canPrint() const { return printing_.isReady() && !isSubmitting(); }
     bool isSubmitting() const { return printing_.isSubmitting(); }
 
@@ -52,7 +54,7 @@ private:
     void capture(const QVariantMap &arguments);
 
     SessionFlow &session_;
-    const std::shared_ptr<ComposePreviewFlow> flow_;
+    const std::shared_ptr<GuestPrint> flow_;
     ComposeReviewPrinting printing_;
     NoticeService &notices_;
     const AppConfig &config_;

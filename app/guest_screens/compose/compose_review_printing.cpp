@@ -11,37 +11,6 @@ using Services = ComposeReviewPrinting::Services;
 void log(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
 void logProblem(const Problem &problem) { log(problem.logged()); }
 
-// Those that the template is bound to, else the first real printer. While that one can't print, another photo printer
-// or one of its kind stands in: no guest's photo goes to an office printer because the paper is out.
-QCoro::Task<QList<PrinterProfile>> profilesFor(Services services, Template design) {
-    auto routing = services.profiles.routeProfiles(design.id, effectivePrinterProfileIds(design));
-    QList<PrinterProfile> route = co_await routing;
-    const auto isReal = [](const QString &id) { return !id.isEmpty() && !id.startsWith("virtual"); };
-    if (!route.isEmpty() && isReal(route.first().printerId)) co_return route;
-
-    try {
-        auto looking = async::withTimeout(services.printers.printers().refresh(), 5s);
-        co_await looking;
-    } catch (const async::TimedOut &) { // what was known before
-        log("打印机没有及时答复");
-    }
-    QList<PrinterInfo> printers = services.printers.printers().printers();
-    printers.removeIf([](const PrinterInfo &printer) { return printer.isVirtual(); });
-    if (printers.isEmpty()) throw Problem("未检测到可用打印机，请先连接打印机");
-    const PrinterInfo &first = printers.first();
-    const auto isSuitable = [&first](const PrinterInfo &printer) {
-        return printer.canPrint() && (printer.type == first.type || printer.type == PrinterType::DyeSublimation);
-    };
-    const auto ready = std::find_if(printers.begin(), printers.end(), isSuitable);
-    const PrinterInfo &chosen = ready == printers.end() ? first : *ready;
-    PrinterProfile profile;
-    profile.displayName = "默认打印机";
-    profile.scalePercent = 100;
-    if (!route.isEmpty()) profile = route.first();
-    profile.printerId = profile.printerName = chosen.id;
-    co_return QList<PrinterProfile>{profile};
-}
-
 QString answerTo(const SubmissionReceipt &receipt, int copies) {
     if (receipt.orderedBefore) return "这张照片已提交过打印，不会重复打印；需要加印请联系工作人员";
     return QString(receipt.isHeldUp ? "打印机暂未就绪，%1 份照片已排队，就绪后自动打印"
@@ -53,16 +22,15 @@ QString answerTo(const SubmissionReceipt &receipt, int copies) {
 QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFuture<QString> stored, QString recordId,
                      int copies) {
     const DispatchOutcome result = co_await outcome;
+    if (result.uncertain || (!result.cancelled && !result.error.isEmpty()))
+        services.notices.tellGuests("有照片可能没有打印出来，请联系工作人员", NoticeService::Problem, 10s);
     if (result.uncertain)
         services.notices.show("无法确认打印机是否已收到照片，请先核对出纸，再决定是否补打", NoticeService::Problem,
                               10s);
     else if (!result.cancelled && !result.error.isEmpty())
         services.notices.show("后台打印提交失败，照片已保留，请在打印队列中检查并重试", NoticeService::Problem, 10s);
     if (result.cancelled || !result.error.isEmpty()) co_return;
-    services.records.addPrints(recordId, copies);
-    const QString path = co_await stored;
-    if (path.isEmpty()) co_return;
-    auto counting = services.sidecars.addPrintedCount(path, copies);
+    auto counting = services.variants.countCopies(recordId, stored, copies);
     co_await counting;
 }
 
@@ -84,11 +52,12 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
     QList<PrinterProfile> profiles;
     QString problem;
     try {
-        auto finding = profilesFor(services_, design_);
+        auto finding = printersFor(services_.profiles, services_.printers.printers(), design_.id,
+                                   effectivePrinterProfileIds(design_));
         profiles = co_await finding;
     } catch (const std::exception &error) {
-        problem = QString::fromUtf8(error.what());
-        log("打印配置加载失败: " + problem);
+        problem = Problem::of(error).text();
+        log(QStringLiteral("打印配置加载失败: ") + error.what());
     }
     if (!self) co_return;
     profiles_ = profiles;
@@ -110,10 +79,10 @@ void ComposeReviewPrinting::setSubmitting(bool submitting) {
     emit changed();
 }
 
-QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePreviewFlow> print) {
+QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint> print) {
     if (submitting_ || !ready_) co_return false;
     if (profiles_.isEmpty()) {
-        services_.notices.problem(problem_);
+        services_.notices.tellGuests(problem_, NoticeService::Problem);
         load();
         co_return false;
     }
@@ -137,7 +106,8 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePrev
         auto submitting = services.printers.submitPrint(request);
         const SubmissionReceipt receipt = co_await submitting;
         const bool printsNow = !receipt.orderedBefore && !receipt.isHeldUp;
-        services.notices.show(answerTo(receipt, copies), printsNow ? NoticeService::Success : NoticeService::Info, 6s);
+        services.notices.tellGuests(answerTo(receipt, copies), printsNow ? NoticeService::Success : NoticeService::Info,
+                                    6s);
         if (!receipt.orderedBefore)
             async::detach(
                 &services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
@@ -145,7 +115,8 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const ComposePrev
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
         services.printers.releasePlace(request.place);
-        services.notices.problem("打印任务未能保存，请重试: " + problem);
+        services.notices.tellGuests("打印任务未能保存，请重试", NoticeService::Problem);
+        log("打印任务未能保存: " + problem);
     }
     if (self) self->setSubmitting(false);
     co_return problem.isEmpty();

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "guest_screens/compose/compose_preview_flow.h"
-#include "photos/gallery_sidecars.h"
-#include "printing/printer_profile_service.h"
+#include "printing/printer_choice.h"
 #include "printing/printer_service.h"
+#include "session/guest_print.h"
 
 // Orders copies of a guest's finished print. What has been ordered goes on when the page has gone; notices tell if it
 // fails.
@@ -14,8 +13,7 @@ public:
     struct Services {
         PrinterService &printers;
         PrinterProfileService &profiles;
-        GallerySidecars &sidecars;
-        SessionRecords &records;
+        CompositeVariants &variants;
         NoticeService &notices;
     };
     ComposeReviewPrinting(const Services &services, const Template &design);
@@ -28,7 +26,7 @@ public:
     bool isSubmitting() const { return submitting_; }
 
     // True when the order is safe, whether a printer is ready for it or not.
-    QCoro::Task<bool> print(std::shared_ptr<const ComposePreviewFlow> print);
+    QCoro::Task<bool> print(std::shared_ptr<const GuestPrint> print);
 
 signals:
     void changed();

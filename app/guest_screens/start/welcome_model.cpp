@@ -24,7 +24,6 @@ QUrl WelcomeModel::picture() const {
 }
 
 void WelcomeModel::start() {
-    const QString route = navigator_.currentRoute();
-    if (route != "/dashboard" && route != "/") return; // a second tap
+    if (navigator_.currentRoute() != Navigator::startPage) return; // a second tap
     navigator_.openRoute("/template-select", TemplateSelectionModel::argumentsFor(events_.activeEvent()));
 }

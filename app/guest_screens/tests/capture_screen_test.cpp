@@ -1,7 +1,7 @@
 #include "guest_screens/capture_screen_model.h"
+#include "pictures/jpeg_codec.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
-#include "ui/jpeg_codec.h"
 
 #include <QQuickItem>
 
@@ -13,7 +13,7 @@ namespace {
 struct CaptureScreen : testing::Test, PlayedSession {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
-    LiveCameras live{hub, display, bright, channels.views};
+    LiveCameras live{hub, display, bright};
     AppModeHolder mode;
     Navigator navigator{mode};
     std::unique_ptr<CaptureScreenModel> model;

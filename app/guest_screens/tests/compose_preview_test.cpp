@@ -48,7 +48,6 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     }()};
     PrinterService printing{history, printers, {}, {.jobs = 20ms, .printers = 50ms}};
     PrinterProfileService profiles{preferences};
-    GallerySidecars sidecars;
     NoticeService notices;
     AppModeHolder mode;
     Navigator navigator{mode};
@@ -76,9 +75,8 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready && flow.isComplete(); }));
     }
     ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
-        const auto print =
-            std::make_shared<ComposePreviewFlow>(flow, sessionFolder, composition, variants, notices, patience);
-        const ComposeReviewPrinting::Services services{printing, profiles, sidecars, records, notices};
+        const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, notices, patience);
+        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
         return *model;
@@ -134,7 +132,7 @@ TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     EXPECT_TRUE(isHome());
     EXPECT_EQ(records.records()[0].status, SessionStatus::Completed);
     const QString path = records.records()[0].compositePath;
-    EXPECT_EQ(async::wait(sidecars.printedCount(path)), 2);
+    EXPECT_EQ(async::wait(sidecars.printedCounts({path})), QList<qint64>{2});
 }
 
 TEST_F(ComposePreviewTest, NeitherPrintsNorCountsAPhotoAgain) {

@@ -8,7 +8,7 @@
 struct GuestBooth : testing::Test, PlayedSession {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
-    LiveCameras live{hub, display, bright, channels.views};
+    LiveCameras live{hub, display, bright};
     AppModeHolder mode;
     Navigator navigator{mode};
 

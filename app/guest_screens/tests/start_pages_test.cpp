@@ -64,7 +64,7 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
 }
 
 TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
-    played.plugged = false;
+    played.plug(false);
     WelcomeModel welcome(events, live, camera, navigator);
     welcome.start();
     const auto model = selection();

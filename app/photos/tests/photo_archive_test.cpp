@@ -78,8 +78,8 @@ TEST_F(PhotoArchiveTest, AGuestsPhotosAreFoundAgainAfterARestart) {
     ASSERT_EQ(found.size(), 4);
     EXPECT_EQ(readFile(found[1].path), "two again");
     EXPECT_EQ(batchOfPhoto(found[1].path), guest.batch);
-    EXPECT_EQ(photosOfBatch(guest.folder, guest.batch, {PhotoKind::Original}).size(), 2);
-    EXPECT_EQ(originalOf(beauty), found[1].path);
+    EXPECT_EQ(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::Original}).size(), 2);
+    EXPECT_EQ(originalOf(beauty, booth->folders.roots()), found[1].path);
     EXPECT_EQ(eventOfFile(beauty)->eventId, event.id);
     async::wait(booth->shots.recount());
     EXPECT_EQ(booth->events.find(event.id)->shotCount, 3);
@@ -134,6 +134,8 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_TRUE(booth->folders.problems().join(" ").contains(fallback()))
         << booth->folders.problems().join(" ").toStdString();
     EXPECT_FALSE(QDir(folder.filePath("disk")).exists());
+    async::wait(booth->shots.recount());
+    EXPECT_EQ(booth->events.find(event.id)->shotCount, 2) << "the first photo still counts";
     auto numbering = booth->numbering.numberOfPrint({guest.folder, event.id, guest.batch}, jpeg(10));
     EXPECT_EQ(async::wait(std::move(numbering)).print->number, "D0001"); // the guest still gets a print
     EXPECT_EQ(booth->save(booth->start(event), "three").path, fallback() + "/婚礼/原图/D0003.jpg");
@@ -148,6 +150,8 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_EQ(booth->start(event).folder, guest.folder);
     EXPECT_EQ(booth->folders.problems(), QStringList());
     EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 3);
+    const QString pretty = booth->save(guest, "pretty", 2, PhotoKind::Beauty).path;
+    EXPECT_EQ(originalOf(pretty, booth->folders.roots()), second.path) << "which lies in the other folder";
 
     // The operator has taken all photos away; the disk is there.
     ASSERT_TRUE(QDir(stick.path()).rename("photos", "last year"));
@@ -267,6 +271,63 @@ TEST_F(PhotoArchiveTest, WithoutAnyPlaceTheOperatorHearsIt) {
     }
 }
 
+// A delivery keeps its id, its numbers and its facts, wherever it has to go.
+TEST_F(PhotoArchiveTest, APhotographersBatchIsKnownAsSuchFromTheFirstMoment) {
+    const Event event = booth->add("婚礼");
+    const BatchId batch = photoIdFor("delivery 1");
+    const auto open = [&] {
+        return async::wait(booth->archive.openGroup({event.id, event.name}, batch, PhotoSource::Photographer));
+    };
+    const PhotoGroup delivery = open();
+    const QString first = booth->save(delivery, "one").path;
+    EXPECT_EQ(first, delivery.folder + "/原图/P0001.jpg");
+    restart();
+    EXPECT_EQ(open().folder, delivery.folder);
+    EXPECT_EQ(booth->save(open(), "one again").path, first);
+
+    QDir(folder.path()).rename("disk", "pulled");
+    EXPECT_EQ(booth->save(delivery, "two", 2).path, fallback() + "/婚礼/原图/P0002-第2张.jpg");
+    async::wait(booth->archive.addFacts(delivery, {{"source", "photographer"}}));
+    EXPECT_EQ(readBatchRecord(fallback() + "/婚礼", batch)->text("source"), "photographer");
+    EXPECT_EQ(open().folder, fallback() + "/婚礼");
+}
+
+TEST_F(PhotoArchiveTest, TellsWhatCameAndWhatWent) {
+    QStringList told;
+    const auto name = [](const QString &path) { return QFileInfo(path).fileName(); };
+    QObject::connect(&booth->archive, &PhotoArchive::photoSaved,
+                     [&](const SavedPhoto &photo) { told << (photo.isNew ? "+" : "~") + name(photo.path); });
+    QObject::connect(&booth->archive, &PhotoArchive::photoRemoved,
+                     [&](const PhotoGroup &, const FoundPhoto &photo) { told << "-" + name(photo.path); });
+    QObject::connect(&booth->composites, &CompositeStore::compositeRemoved,
+                     [&](const QString &, const QString &path) { told << "-print " + name(path); });
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    booth->save(guest, "one", 1, PhotoKind::Beauty);
+    booth->save(guest, "one again", 1, PhotoKind::Beauty);
+    async::wait(booth->archive.clear(guest, PhotoKind::Beauty));
+    async::wait(booth->composites.save(
+        {.content = jpeg(10), .eventId = event.id, .folder = guest.folder, .batch = guest.batch}));
+    async::wait(booth->composites.removeBatchComposites(guest, {}));
+    EXPECT_EQ(told, (QStringList{"+D0001.jpg", "~D0001.jpg", "-D0001.jpg", "-print D0001.jpg"}));
+}
+
+// A file that can't be opened for a moment is no damaged one.
+TEST_F(PhotoArchiveTest, ARecordOutOfReachKeepsItsNumbers) {
+    const Event event = booth->add("婚礼");
+    const PhotoGroup guest = booth->start(event);
+    const QString first = booth->save(guest, "one").path, record = batchRecordFile(guest.folder, guest.batch);
+    ASSERT_TRUE(QFile::rename(record, record + ".away"));
+    ASSERT_TRUE(QDir().mkdir(record)); // which nobody can read as a file, not even the root user
+    EXPECT_EQ(booth->save(guest, "two", 2).path, guest.folder + "/原图/D0002-第2张.jpg");
+    ASSERT_TRUE(QDir().rmdir(record));
+    ASSERT_TRUE(QFile::rename(record + ".away", record));
+    booth->save(guest, "three", 3);
+    EXPECT_EQ(readBatchRecord(guest.folder, guest.batch)->sourceNumber(1), "D0001");
+    EXPECT_EQ(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::Original}).size(), 3);
+    EXPECT_EQ(readFile(first), "one");
+}
+
 TEST_F(PhotoArchiveTest, DamagedRecordsCostNoPhotoAndNoNumber) {
     const Event event = booth->add("婚礼");
     const PhotoGroup guest = booth->start(event);
@@ -274,6 +335,7 @@ TEST_F(PhotoArchiveTest, DamagedRecordsCostNoPhotoAndNoNumber) {
     replaceFile(batchRecordFile(guest.folder, guest.batch), "{");
     EXPECT_EQ(booth->save(guest, "two", 2).path, guest.folder + "/原图/D0002-第2张.jpg");
     EXPECT_EQ(booth->save(guest, "one again").path, first);
+    EXPECT_EQ(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::Original}).size(), 2);
 
     // All knowledge of the numbers is gone: a new guest's photo must not replace the old one.
     booth.reset();
@@ -316,7 +378,7 @@ TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {
     EXPECT_EQ(QFileInfo(first).fileName(), "D0001.jpg");
     EXPECT_EQ(readPhotoNumber(readFile(first))->number, "D0001");
     EXPECT_EQ(readPhotoInfo(first)->groupFolder, guest.folder);
-    EXPECT_EQ(originalOf(first), photo);
+    EXPECT_EQ(originalOf(first, booth->folders.roots()), photo);
 
     print.variant = "ai";
     print.content = readFile(first); // already carries its number
@@ -369,10 +431,10 @@ TEST(GallerySidecars, CountsEveryCopy) {
     async::wait(std::move(second));
     EXPECT_EQ(readFile(photo + ".printed"), "3");
     replaceFile(photo + ".printed", " 5\n");
-    EXPECT_EQ(async::wait(sidecars.printedCount(photo)), 5);
+    EXPECT_EQ(async::wait(sidecars.printedCounts({photo, "/no/photo"})), (QList<qint64>{5, 0}));
     replaceFile(photo + ".printed", "x");
     async::wait(sidecars.addPrintedCount(photo, 1));
-    EXPECT_EQ(async::wait(sidecars.printedCount(photo)), 1);
+    EXPECT_EQ(readFile(photo + ".printed"), "1");
     async::wait(sidecars.setPrintedCount(photo, 0));
     EXPECT_FALSE(QFile::exists(photo + ".printed"));
 

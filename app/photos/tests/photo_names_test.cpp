@@ -1,4 +1,3 @@
-#include "photos/jpeg_header.h"
 #include "photos/photo_number_mark.h"
 #include "photos/photo_records.h"
 
@@ -147,20 +146,4 @@ TEST(PhotoNumberMark, ReadsOnlyWholeMarksBeforeThePicture) {
          {QByteArray(), start, start + segment(shortNumber), start + segment(lowCase), start + scan + segment(good),
           start + segment(good).chopped(1), start + segment(good + "\xC3\x28"), "x" + start + segment(good)})
         EXPECT_FALSE(readPhotoNumber(bytes)) << bytes.toHex().toStdString();
-}
-
-TEST(JpegHeader, TellsSizeAndTurn) {
-    QByteArray jpeg = picture("jpg", 40, 30);
-    EXPECT_EQ(readJpegHeader(jpeg).width, 40);
-    EXPECT_EQ(readJpegHeader(jpeg).height, 30);
-    EXPECT_FALSE(readJpegHeader(jpeg).orientation);
-    const QByteArray exif = QByteArray::fromHex("ffe1002245786966000049492a00080000000100120103000100000006000000"
-                                                "00000000");
-    const QByteArray turned = jpeg.first(2) + exif + jpeg.sliced(2);
-    EXPECT_EQ(readJpegHeader(turned).orientation, 6);
-    EXPECT_TRUE(readJpegHeader(turned).isTurned());
-    EXPECT_EQ(readJpegHeader(turned).width, 40);
-    EXPECT_EQ(readJpegHeader(turned.first(2) + "stray" + turned.sliced(2)).orientation, 6);
-    for (int size = 0; size < 300; ++size) // a download that broke off anywhere
-        readJpegHeader(QByteArray(turned.constData(), size));
 }

@@ -1,6 +1,7 @@
 #include "print_screens/print_centre_view_model.h"
 
 #include "base/wait.h"
+#include "core/tests/shown_page.h"
 #include "printing/virtual_print_driver.h"
 #include "testing/page.h"
 
@@ -46,7 +47,8 @@ struct PrintCentrePageTest : testing::Test {
     }()};
     PrinterService service{store, printers, {}, {.jobs = 20ms, .printers = 50ms}};
     NoticeService notices;
-    PrintCentreViewModel model{service, notices};
+    ShownPage shown;
+    PrintCentreViewModel model{service, notices, shown.handle};
     std::optional<QQuickView> view{std::in_place};
 
     void SetUp() override { ASSERT_TRUE(page::open(*view, "PrintScreens/PrintCentrePage", model)); }
@@ -116,7 +118,7 @@ TEST_F(PrintCentrePageTest, TellsWhyTheJobsCannotBeRead) {
     ASSERT_TRUE(QDir(damaged.path()).mkpath("ledger/index.json")); // a folder in its place can't be read
     PrintHistoryStore unreadable(damaged.path());
     PrinterService other(unreadable, printers, {});
-    PrintCentreViewModel page(other, notices);
+    PrintCentreViewModel page(other, notices, shown.handle);
     EXPECT_TRUE(QTest::qWaitFor([&] { return page.emptyText().startsWith("打印记录读取失败："); }));
     EXPECT_TRUE(QTest::qWaitFor([&] { return page.printers().size() == 2; }));
 }

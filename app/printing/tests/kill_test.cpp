@@ -46,6 +46,8 @@ TEST(PrintingKilledAtRandom, PrintsNothingTwiceAndLosesNothing) {
                     {folder.path(), QString::number(std::max(1, accepted - 2))});
         ASSERT_TRUE(booth.waitForReadyRead(20'000));
         QTest::qSleep(int(random() % 150));
+        const auto isEnough = [&] { return kill < kills - 1 || !printedPages(server).isEmpty(); };
+        EXPECT_TRUE(QTest::qWaitFor(isEnough, 60'000)); // a busy machine prints nothing in the shorter lives
         booth.kill();
         booth.waitForFinished();
         for (const QByteArray &line : booth.readAllStandardOutput().split('\n'))

@@ -10,7 +10,7 @@ struct PrintDispatcherTest : testing::Test {
     qint64 time = 0;
 
     void add(const QString &job, const QStringList &printers) {
-        dispatcher.enqueue(job, printers, QDateTime::fromMSecsSinceEpoch(++time));
+        dispatcher.enqueue(job, {printers, QDateTime::fromMSecsSinceEpoch(++time)});
     }
     QStringList takeStarted() { return std::exchange(started, {}); }
 };
@@ -44,9 +44,36 @@ TEST_F(PrintDispatcherTest, OnePrinterNeverWaitsForAnother) {
 TEST_F(PrintDispatcherTest, KeepsTheOrderOfTheOrders) {
     add("first", {"a"});
     add("second", {"a"});
-    dispatcher.enqueue("earlier", {"a"}, QDateTime::fromMSecsSinceEpoch(0)); // its place was reserved
+    dispatcher.enqueue("earlier", {{"a"}, QDateTime::fromMSecsSinceEpoch(0)}); // its place was reserved
     EXPECT_TRUE(dispatcher.remove("first"));
     EXPECT_FALSE(dispatcher.remove("first"));
     dispatcher.setAvailable({"a"});
     EXPECT_EQ(takeStarted(), (QStringList{"earlier@a", "second@a"}));
+}
+
+TEST_F(PrintDispatcherTest, GivesAPrinterToOneJobAlone) {
+    dispatcher.setAvailable({"a", "b"});
+    add("before", {"a"});
+    dispatcher.enqueue("panorama", {{"a"}, QDateTime::fromMSecsSinceEpoch(++time), PrintDispatcher::placesOfPrinter});
+    add("behind", {"a"});
+    add("elsewhere", {"b"});
+    EXPECT_EQ(takeStarted(), (QStringList{"before@a", "elsewhere@b"}));
+    dispatcher.finish("before");
+    EXPECT_EQ(takeStarted(), QStringList{"panorama@a"});
+    dispatcher.finish("panorama");
+    EXPECT_EQ(takeStarted(), QStringList{"behind@a"});
+}
+
+TEST_F(PrintDispatcherTest, KeepsAJobInFrontThatItsPrinterRefused) {
+    for (const char *job : {"1", "2", "3"})
+        add(job, {"a"});
+    dispatcher.moveToFront("2");
+    dispatcher.moveToFront("3");
+    EXPECT_EQ(dispatcher.waiting(), (QStringList{"3", "2", "1"}));
+    dispatcher.setAvailable({"a"});
+    EXPECT_EQ(takeStarted(), (QStringList{"3@a", "2@a"}));
+    dispatcher.setAvailable({});
+    dispatcher.takeBack("2");
+    dispatcher.takeBack("3");
+    EXPECT_EQ(dispatcher.waiting(), (QStringList{"3", "2", "1"}));
 }

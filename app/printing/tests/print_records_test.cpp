@@ -134,6 +134,41 @@ TEST(PrintHistory, LetsAPhotoPrintThatAnotherMachinePrinted) {
     EXPECT_EQ(history.ofRequest("photo").front()->id, "ours");
 }
 
+TEST(PrintHistory, FindsPrintsByWhatPeopleAskFor) {
+    using enum PrintHistory::Subject;
+    PrintHistory history;
+    const auto put = [&](const QString &id, const QString &photo, const QString &number) {
+        PrintJob print = job(id);
+        print.photoId = photo;
+        print.photoNumber = number;
+        print.sessionRef = "PB1";
+        history.put(std::make_shared<PrintJob>(print));
+    };
+    const auto found = [&](PrintHistory::Subject subject, const QString &key) {
+        QStringList ids;
+        for (const PrintJobRef &print : history.of(subject, key))
+            ids << print->id;
+        return ids.join(' ');
+    };
+    put("a", "x", "H1");
+    put("b", "y", "H2");
+    EXPECT_EQ(found(Photo, "x"), "a");
+    EXPECT_EQ(found(Number, "H2"), "b");
+    put("c", "x", "H1");
+    put("b", "x", "H1"); // it was another machine's mistake
+    EXPECT_EQ(found(Photo, "x"), "c b a");
+    EXPECT_EQ(found(Number, "H2"), "");
+    EXPECT_EQ(found(Session, "PB1"), "c b a");
+    EXPECT_EQ(found(Event, "wedding"), "c b a");
+}
+
+TEST(PrintHistory, KeepsRecordsThatItCannotRead) {
+    const QByteArray file = R"({"records":[{"id":"new","copies":{"of":"it"}},"odd"]})";
+    const QByteArray again = PrintHistory::fromJson(file)->toJson();
+    const auto records = json::parseObject(again)->value("records").toArray();
+    EXPECT_EQ(records, QJsonArray({"odd", json::parseObject(file)->value("records")[0]}));
+}
+
 TEST(PrintHistory, GoesOnFromItsBackupWhenDamaged) {
     const QTemporaryDir folder;
     const QString index = folder.path() + "/ledger/index.json";

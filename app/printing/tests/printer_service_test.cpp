@@ -240,7 +240,8 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobWithTheQueuesPresentSettings) {
     EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
 }
 
-TEST_F(PrinterServiceTest, PrintsACancelledJobOnTheSpareOfABrokenPrinter) {
+// A photo would come out of the office printer, on plain paper.
+TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     makeTrouble("photo", "paper-out");
     submit(request("broken"));
     const QString original = recordKey(newest());
@@ -249,11 +250,21 @@ TEST_F(PrinterServiceTest, PrintsACancelledJobOnTheSpareOfABrokenPrinter) {
     waitForEnd(original);
     ASSERT_EQ(QProcess::execute("cupsdisable", {"photo"}), 0);
     async::wait(printers.refresh(0ms));
-    async::wait(service.reprint(original));
-    const PrintJob reprint = waitForEnd(recordKey(newest()));
+    EXPECT_TRUE(async::wait(service.reprint(original)).isHeldUp);
+    const QString reprint = recordKey(newest());
+
+    PrintRequest anywhere = request("anywhere");
+    anywhere.profiles.first().printerId = "pending:auto";
+    submit(anywhere);
+    EXPECT_EQ(waitForEnd(recordKey(newest())).printerId, "mac_cups:second");
+    EXPECT_EQ(store.history().byKey(reprint)->status, PrintJobStatus::Queued);
+
+    QFile::remove(server.folder("photo") + "/paper-out");
     EXPECT_EQ(QProcess::execute("cupsenable", {"photo"}), 0);
-    EXPECT_EQ(reprint.status, PrintJobStatus::Done);
-    EXPECT_EQ(reprint.printerId, "mac_cups:second");
+    const PrintJob printed = waitForEnd(reprint);
+    EXPECT_EQ(printed.status, PrintJobStatus::Done);
+    EXPECT_EQ(printed.printerId, "mac_cups:photo");
+    EXPECT_EQ(printed.srcAsset, store.history().byKey(original)->srcAsset); // the picture is stored once
     EXPECT_THROW(async::wait(service.reprint(original)), std::runtime_error);
 }
 
@@ -279,6 +290,12 @@ TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {
     order.eventId = "yesterday";
     async::wait(other.submitPrint(order));
     EXPECT_EQ(store.history().printedCopies("yesterday"), 7);
+
+    PrintRequest testPage = request("test page", {"not-there-yet"});
+    testPage.sourceRefs.clear();
+    testPage.sessionRef = testPageRef;
+    async::wait(other.submitPrint(testPage));
+    EXPECT_EQ(newest().eventId + newest().photoNumber, "");
     other.stop();
     EXPECT_TRUE(async::finishAll(5s));
 }

@@ -81,7 +81,7 @@ TEST_F(TetheredCamera, ShowsItsPictureShootsAndComesBackAfterUnplugging) {
     QSignalSpy arrived(frames.get(), &LiveFrames::frame), ended(frames.get(), &LiveFrames::ended);
     ASSERT_TRUE(waitFor([&] { return arrived.size() > 5; }));
 
-    const QByteArray photo = async::wait(driver_.capture(ids[0]));
+    const QByteArray photo = async::wait(driver_.capture(ids[0], {}));
     EXPECT_TRUE(photo.startsWith("\xFF\xD8\xFF"));
     EXPECT_NE(photo, arrived.last()[0].toByteArray());
 
@@ -98,11 +98,13 @@ TEST_F(TetheredCamera, ShowsItsPictureShootsAndComesBackAfterUnplugging) {
 TEST_F(TetheredCamera, TellsOfAPhotoThatCameAfterItsCaptureHadFailed) {
     driver_.startPolling();
     const QStringList ids = waitForCameras(1);
-    QSignalSpy rescued(&driver_, &IccPtpDriver::photoRescued);
+    QSignalSpy late(&driver_, &CameraDriver::photoCameLate);
     camera_.addFault(readFakeEosScript("0x101B code 0x2002").first());
-    EXPECT_THROW(async::wait(driver_.capture(ids.value(0))), std::exception);
-    ASSERT_TRUE(waitFor([&] { return rescued.size() == 1; }));
-    EXPECT_TRUE(readFile(rescued[0][0].toString()).startsWith("\xFF\xD8\xFF"));
+    EXPECT_THROW(async::wait(driver_.capture(ids.value(0), "press 1")), std::exception);
+    ASSERT_TRUE(waitFor([&] { return late.size() == 1; }));
+    const auto photo = late[0][0].value<LatePhoto>();
+    EXPECT_TRUE(photo.jpeg.startsWith("\xFF\xD8\xFF"));
+    EXPECT_EQ(photo.deviceKey, ids.value(0));
 }
 
 TEST_F(TetheredCamera, TwoCamerasNeverShowEachOthersPicture) {
@@ -123,6 +125,21 @@ TEST_F(TetheredCamera, TwoCamerasNeverShowEachOthersPicture) {
     EXPECT_EQ(cameras_.getState().value("deviceId").toString(), ids[1]);
 }
 
+TEST_F(TetheredCamera, ReadsAndWritesTheSettingsOfTheCameraThatIsNamed) {
+    constexpr quint32 iso = 0x402;
+    bus_.add({.name = "Canon EOS R6", .uuid = "SIMULATED-2"});
+    driver_.startPolling();
+    const QStringList ids = waitForCameras(2);
+    ASSERT_EQ(ids.size(), 2);
+    const std::vector<qint64> options = async::wait(driver_.getPropertyOptions(ids[1], iso));
+    ASSERT_GT(options.size(), 1);
+    const auto before = async::wait(driver_.getProperty(ids[0], iso));
+    const qint64 other = before == options.front() ? options.back() : options.front();
+    async::wait(driver_.setProperty(ids[1], iso, other));
+    EXPECT_EQ(async::wait(driver_.getProperty(ids[0], iso)), before);
+    EXPECT_EQ(async::wait(driver_.getProperty(ids[1], iso)), other);
+}
+
 // The message with which a task fails; empty if it doesn't.
 template <class T>
 static QString failureOf(const async::Shared<T> &task) {
@@ -141,17 +158,18 @@ TEST(IccPtpDriver, RefusesWhatAnEarlierSessionAnswers) {
     async::wait(runner.driver.connectCamera("iccptp:a"));
     runner.holds = {"iccCapturePhoto", "iccConnectCamera"};
 
-    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a"));
+    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", "press 1"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
     runner.send("iccDeviceDisconnected");
     runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", "/somebody/elses.jpg"}});
     EXPECT_EQ(failureOf(shot), "相机会话已变化，本次拍摄结果已作废");
 
     const async::Shared<void> connection(runner.driver.connectCamera("iccptp:a"));
-    EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.connectCamera("iccptp:b"))), "Another camera is connecting");
+    EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.connectCamera("iccptp:b"))),
+              "另一台相机正在连接，请稍候再试 (iccptp:b)");
     runner.send("iccDeviceDisconnected");
     runner.held["iccConnectCamera"](QVariantMap{{"success", true}});
-    EXPECT_EQ(failureOf(connection), "Camera connection superseded by USB change");
+    EXPECT_EQ(failureOf(connection), "相机连接已变化，请再试一次");
 }
 
 TEST(IccPtpDriver, TellsWhyARawFileIsNoPhoto) {
@@ -160,7 +178,7 @@ TEST(IccPtpDriver, TellsWhyARawFileIsNoPhoto) {
     ScriptedRunner runner;
     async::wait(runner.driver.connectCamera("iccptp:a"));
     runner.holds = {"iccCapturePhoto"};
-    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a"));
+    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", "press 1"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
     runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", folder.filePath("photo.CR3")}});
     EXPECT_EQ(failureOf(shot), "相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");
@@ -200,6 +218,7 @@ TEST(IccPtpDriver, TranslatesWhatTheCallersCallTheSettings) {
     EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0x402), 0xD103);
     EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0x400), 0xD105);
     EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0xD1B0), 0xD1B0);
+    EXPECT_EQ(IccPtpDriver::toEosPropertyCode(8), std::nullopt);
     ScriptedRunner runner;
     EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.setProperty("iccptp:a", 0x9999, 1))), "属性 0x9999 不支持");
 }

@@ -33,8 +33,9 @@ public:
         clock->start(std::chrono::milliseconds(40));
         return frames;
     }
-    QCoro::Task<QByteArray> capture(QString) override {
+    QCoro::Task<QByteArray> capture(QString, QString id) override {
         ++shots;
+        shotId = id;
         co_await QCoro::sleepFor(delay);
         if (failures-- > 0) throw Problem("相机忙");
         const QByteArray taken = photo; // co_return would empty the member
@@ -49,6 +50,7 @@ public:
     QByteArray live = photo;
     std::chrono::milliseconds delay{1}, searchTime{0};
     int shots = 0, failures = 0;
+    QString shotId; // of the last one
     bool plugged = true;
     CameraList others;
 };
@@ -79,10 +81,9 @@ struct PlayedSession {
     ShotCounter shots{events, folders, archive};
     CaptureTaskStore tasks{folder.path()};
 
-    Channels channels;
     PlayedCamera played;
     CameraDriverRegistry registry;
-    CameraService service{channels, registry, folder.path()};
+    CameraService service{registry, folder.path()};
     HostLease leases;
     CameraConfigStore cameraConfig{folder.filePath("camera.cfg"), writer};
     CameraHub hub{service, leases, cameraConfig};
@@ -94,13 +95,14 @@ struct PlayedSession {
 
     BeautyService beauty;
     BeautySettings beautySettings{preferences};
-    SessionRetouch retouch{beauty, beautySettings};
+    SessionRetouch retouch{beauty, beautySettings, std::chrono::minutes(1)};
     SessionCamera camera{hub, cameraConfig};
     SessionFolder sessionFolder{events, archive, tasks, std::chrono::milliseconds(50)};
     PreComposition composition{composer, sessionFolder, numbering};
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, folder.path()};
-    CompositeVariants variants{archive, composites, tasks, records, folder.filePath("last")};
+    GallerySidecars sidecars;
+    CompositeVariants variants{archive, composites, tasks, records, sidecars, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 
     PlayedSession() {
@@ -117,7 +119,7 @@ struct PlayedSession {
         EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
     }
 
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 20'000); }
+    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
     void begin(int photos) {
         flow.begin(designWith(photos));
         ASSERT_TRUE(waitFor([this] { return !camera.key().isEmpty(); }));

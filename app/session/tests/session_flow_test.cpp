@@ -1,5 +1,6 @@
 #include "session/tests/played_session.h"
 
+#include <QBuffer>
 #include <QSignalSpy>
 #include <random>
 #include <sys/file.h>
@@ -26,7 +27,7 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_EQ(played.shots, 3);
 
     const PhotoGroup group = async::wait(sessionFolder.group());
-    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots(), group));
+    const QByteArray print = async::wait(composition.take(flow.design(), flow.shots(), flow.look(), group));
     EXPECT_FALSE(QImage::fromData(print).isNull());
     EXPECT_TRUE(async::finishAll(30s));
     const QString taskId = flow.shots()[0]->taskId;
@@ -39,6 +40,56 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_EQ(events.activeEvent()->shotCount, 2);
 }
 
+TEST_F(SessionFlowTest, ThePrintShowsWhatWasChosenAfterTheLastShot) {
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); })); // a print without it is being made
+    QImage green(300, 300, QImage::Format_RGB32);
+    green.fill(Qt::green);
+    QBuffer picture;
+    green.save(&picture, "JPG");
+    PhotoLook look = flow.look();
+    look.framePictures["0"] = {picture.data(), "anime"};
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    const QImage print = QImage::fromData(async::wait(composition.take(flow.design(), flow.shots(), look, group)));
+    EXPECT_GT(print.pixelColor(print.rect().center()).green(), 200);
+    EXPECT_LT(print.pixelColor(print.rect().center()).red(), 50);
+}
+
+TEST_F(SessionFlowTest, TellsWhatHappensAndGoesOnWithAnotherTemplate) {
+    QStringList told;
+    QObject::connect(&flow, &SessionFlow::groupStarted, [&](const PhotoGroup &group) { told << group.batch; });
+    QObject::connect(&flow, &SessionFlow::shotTaken, [&](int slot) {
+        EXPECT_TRUE(flow.shots()[slot]);
+        told << QString::number(slot);
+    });
+    QObject::connect(&flow, &SessionFlow::ended, [&](SessionStatus how) {
+        EXPECT_EQ(how, SessionStatus::Completed);
+        told << flow.recordId();
+    });
+    begin(2);
+    flow.changeDesign(designWith(3)); // before any photo
+    const QString first = async::wait(sessionFolder.group()).batch;
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    Template other = designWith(1);
+    other.name = "Other";
+    flow.changeDesign(other); // in the middle of the review
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
+    EXPECT_FALSE(flow.shots()[0]);
+    const QString second = async::wait(sessionFolder.group()).batch;
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    flow.keepShot();
+    ASSERT_TRUE(waitFor([this] { return flow.isComplete() && flow.stage() == SessionFlow::Stage::Ready; }));
+    flow.end(SessionStatus::Completed);
+    EXPECT_TRUE(async::finishAll(30s));
+    ASSERT_EQ(records.records().size(), 1);
+    EXPECT_EQ(records.records()[0].templateName, "Other");
+    EXPECT_EQ(told, QStringList({first, "0", second, "0", records.records()[0].id}));
+    EXPECT_EQ(originals(), 2);
+}
+
 TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
     begin(1);
     flow.shoot();
@@ -48,9 +99,9 @@ TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
     begin(1);
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); })); // their print is being made
-    const QByteArray late = async::wait(composition.take(flow.design(), shots, group));
+    const QByteArray late = async::wait(composition.take(flow.design(), shots, flow.look(), group));
     const PhotoGroup nextGroup = async::wait(sessionFolder.group());
-    const QByteArray next = async::wait(composition.take(flow.design(), flow.shots(), nextGroup));
+    const QByteArray next = async::wait(composition.take(flow.design(), flow.shots(), flow.look(), nextGroup));
     EXPECT_NE(late, next);
 }
 
@@ -142,6 +193,43 @@ TEST_F(SessionFlowTest, ALatePhotoIsNotTheNextGuests) {
     flow.keepShot();
     EXPECT_TRUE(async::finishAll(30s));
     EXPECT_EQ(files("原图").size(), 3);
+}
+
+TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests) {
+    begin(1);
+    played.failures = 1;
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty(); }));
+    const PhotoGroup first = async::wait(sessionFolder.group());
+    const QString shot = played.shotId;
+    begin(1);
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+
+    emit played.photoCameLate({"played:1", shot, played.photo});
+    emit played.photoCameLate({"played:1", shot, played.photo});    // two files of one shot are two photos
+    emit played.photoCameLate({"played:of old", {}, played.photo}); // the camera kept it since before the start
+    EXPECT_TRUE(waitFor([this] { return originals() == 4; }));
+    int ofFirst = 0;
+    for (const CaptureTask &task : tasks.tasksOfEvent(first.event.eventId))
+        ofFirst += task.shotId.startsWith(first.batch);
+    EXPECT_EQ(ofFirst, 2);
+    EXPECT_EQ(flow.stage(), SessionFlow::Stage::Review); // the guest at the booth sees nothing of it
+}
+
+TEST_F(SessionFlowTest, ASpareCameraGivesWayWhenTheChosenOneIsBack) {
+    played.others = {{.id = "played:2", .name = "Played"}};
+    played.plug(true);
+    async::wait(hub.connectCamera("played:1"));
+    begin(1);
+    EXPECT_EQ(camera.key(), "played:1");
+    played.plug(false);
+    ASSERT_TRUE(waitFor([this] { return camera.key() == "played:2"; }));
+    begin(1);
+    EXPECT_EQ(camera.key(), "played:2");
+    played.plug(true);
+    begin(1);
+    EXPECT_TRUE(waitFor([this] { return camera.key() == "played:1"; }));
 }
 
 TEST_F(SessionFlowTest, RetouchesBesideTheGuest) {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "beauty/preview_beauty.h"
+#include "beauty/preview_follow.h"
 #include "beauty/session_retouch.h"
-#include "ptp/driver_preview.h"
+#include "cameras/driver_preview.h"
 #include "shell/application/templates.h"
 
 // The retouching of photos and of the live picture, and the page on which the operator chooses it.
@@ -15,8 +15,8 @@ struct BeautyRoom {
     BeautyService service;
     SessionRetouch session{service, settings};
     PreviewBeauty live{service};
+    PreviewFollow follow{settings, live};
 
 private:
     const PrintComposer &composer_;
-    quint64 revision_ = 1; // of the settings
 };

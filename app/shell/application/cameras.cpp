@@ -16,23 +16,12 @@ static void logMemory() {
 
 CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty)
     : config(core.paths.configurationFolder() + "/camera.cfg", core.writer), drivers(core.channels, webcams, registry),
-      service(core.channels, registry, core.paths.dataFolder() + "/captures",
-              [&beauty] { return beauty.session.isRunning(); }),
-      hub(service, leases, config), bright(core.preferences),
-      live(hub, core.previewDisplay, bright, core.channels.views) {
+      service(registry, core.paths.dataFolder() + "/captures", [&beauty] { return beauty.session.isRunning(); }),
+      hub(service, leases, config), bright(core.preferences), live(hub, core.previewDisplay, bright) {
     service.setLiveRetouch(beauty.liveRetouch());
-    QObject::connect(&drivers.tethered(), &IccPtpDriver::photoRescued, &core.notices, [&core](const QString &path) {
-        const auto tell = [&core, path] {
-            core.notices.show("相机补传了一张照片，已保存到 " + path, NoticeService::Info, 10s);
-        };
-        if (!core.mode.isKiosk()) return tell();
-        // Guests have no use for it: it waits for the operator.
-        QObject::connect(&core.mode, &AppModeHolder::changed, &core.notices, tell, Qt::SingleShotConnection);
-    });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         registry.add(mock);
-        service.initialise();
         async::detach(&bright, bright.load(), [](const Problem &) {}); // never fails
         return discarded(config.load());
     });
@@ -42,5 +31,5 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
         memoryLog.start(30s);
     });
     core.routes.setPage("/capture", "Cameras/CameraTestPage",
-                        [this](const QVariantMap &) { return std::make_unique<CameraTestModel>(live); });
+                        [this](PageHandle &) { return std::make_unique<CameraTestModel>(live); });
 }

@@ -11,7 +11,10 @@
 #include "core/window_service.h"
 #include "platform/app_paths/app_paths.h"
 #include "platform/channel/channels.h"
+#include "platform/secure_store/secure_store.h"
+#include "shell/card_table.h"
 #include "shell/exit_sequence.h"
+#include "shell/guest_window.h"
 #include "shell/route_table.h"
 #include "shell/startup_sequence.h"
 #include "ui/notice_service.h"
@@ -21,15 +24,21 @@
 // To bring a room into the booth, write application/NAME.h and .cpp beside this file, as application/console.h shows:
 //   - a struct with the room's services as members, in the order in which they need each other;
 //   - its constructor takes Core and the structs of the rooms it uses, and adds
-//         core.routes.setPage("/events", "EventScreens/EventListPage", [this](const QVariantMap &arguments) {
+//         core.routes.setPage("/events", "EventScreens/EventListPage", [this](PageHandle &page) {
 //             return std::make_unique<EventListModel>(events); });        // a fresh model for each opened page
+//         core.settingsCards.add(SettingsPlace::Language, "ConsoleScreens/LanguageCard", …);  // and workbenchCards
 //         core.startup.add(StartupStep::EventStore, [this] { return events.load(); });
 //         core.exit.add([this] { return events.save(); });                // if something must be saved at the end
 //   - then give it one line in application.h, below the rooms it uses, and its door in CMakeLists.txt.
 struct Core {
     Core(const AppPaths &appPaths, Channels &runner, QWindow &window)
         : paths(appPaths), channels(runner), log(paths.logs()), preferences(paths.preferences()),
-          windowTrace(paths.home()), windowControl(window) {}
+          windowTrace(paths.home()), windowControl(window) {
+        notices.setGuestsPresent(mode.isKiosk());
+        QObject::connect(&mode, &AppModeHolder::changed, &notices,
+                         [this] { notices.setGuestsPresent(mode.isKiosk()); });
+        exit.add([this] { return stability.markClean(); }); // first: whatever hangs later was no crash
+    }
 
     const AppPaths paths;
     Channels &channels; // to the machine's services
@@ -37,6 +46,7 @@ struct Core {
     QueuedFileWriter writer;
     StabilityMonitor stability{log, writer};
     PreferencesStore preferences;
+    SecureStore secrets; // for the account, cloud and photographer rooms to come
     AppConfig config{preferences};
     LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     ScreenLayoutService screenLayout{preferences};
@@ -44,10 +54,13 @@ struct Core {
     NoticeService notices;
     AppModeHolder mode;
     RouteTable routes;
+    CardTable<SettingsPlace> settingsCards;
+    CardTable<WorkbenchPlace> workbenchCards;
     Navigator navigator{mode};
     WindowTrace windowTrace;
     WindowControl windowControl;
     WindowService window{windowControl, windowTrace};
+    GuestWindow guestWindow{navigator, routes, mode, window};
     StartupSequence startup;
     ExitSequence exit{windowControl, windowTrace, log};
 };

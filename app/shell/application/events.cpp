@@ -2,6 +2,14 @@
 
 #include "event_screens/event_list_model.h"
 
+static QCoro::Task<> load(EventService &events, Core &core) {
+    co_await events.load();
+    const QString problem = events.problem(); // which the list of events keeps showing
+    if (problem.isEmpty()) co_return;
+    qWarning().noquote() << "[EventService]" << problem << core.preferences.damagedFile();
+    core.notices.show(problem, NoticeService::Problem, std::chrono::seconds(10));
+}
+
 EventsRoom::EventsRoom(Core &core)
     : events(core.preferences, core.paths.dataFolder()),
       folders(core.config, core.preferences, events, core.paths.dataFolder()),
@@ -9,14 +17,14 @@ EventsRoom::EventsRoom(Core &core)
       archive(core.config, folders, numbering), shots(events, folders, archive),
       negatives(events, folders, archive, core.paths.dataFolder()),
       composites(events, folders, numbering, core.paths.dataFolder()), tasks(core.paths.dataFolder()) {
-    core.routes.setPage("/events", "EventScreens/EventListPage", [this, &core](const QVariantMap &) {
+    core.routes.setPage("/events", "EventScreens/EventListPage", [this, &core](PageHandle &) {
         return std::make_unique<EventListModel>(events, folders, core.notices, core.navigator);
     });
-    core.startup.add(StartupStep::EventStore, [this] {
+    core.startup.add(StartupStep::EventStore, [this, &core] {
         async::detach(&events, shots.recount(), [](const Problem &problem) {
             qWarning().noquote() << "[EventService] 回填拍摄张数失败 (non-fatal):" << problem.logged();
         });
-        return events.load();
+        return load(events, core);
     });
     core.exit.add([this] { return events.saveCounts(); });
     QObject::connect(&folders, &EventFolders::problemChanged, &core.notices, [&core](const QString &problem) {

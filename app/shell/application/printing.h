@@ -1,7 +1,7 @@
 #pragma once
 
+#include "printing/printed_photos.h"
 #include "printing/printer_profile_service.h"
-#include "printing/printer_service.h"
 #include "shell/application/events.h"
 
 // The printers, their profiles and every print, and the page on which the operator follows them.
@@ -12,9 +12,8 @@ struct PrintingRoom {
     PrintHistoryStore history;
     PrinterList printers;
     PrinterService service;
+    PrintedPhotos photos;
 
 private:
     void tellOthers(Core &core, EventsRoom &events);
-
-    async::Chain marks_; // at the capture tasks, one after another
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "guest_screens/session_entrance.h"
 #include "session/composite_variants.h"
 #include "session/session_flow.h"
 #include "shell/application/beauty.h"
@@ -19,9 +20,8 @@ struct SessionRoom {
     PreComposition composition;
     CompositeVariants variants;
     SessionFlow flow;
+    SessionEntrance entrance;
 
 private:
-    void addPrintPage(Core &core, EventsRoom &events, PrintingRoom &printing);
-    // Begins a session, or goes on with the running one to take a photo again; false if it lacks a template.
-    bool open(const QVariantMap &arguments, const Template *design);
+    void addPrintPage(Core &core, PrintingRoom &printing);
 };

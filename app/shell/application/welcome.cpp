@@ -6,10 +6,8 @@ WelcomeRoom::WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                          SoundRoom &sounds, SessionRoom &session)
     : makeModel(
           [&] { return std::make_unique<WelcomeModel>(events.events, cameras.live, session.camera, core.navigator); }) {
-    core.routes.setPage(
-        "/template-select", "GuestScreens/start/TemplateSelectionPage", [&](const QVariantMap &arguments) {
-            async::detach(&core.window, core.window.enterKiosk(), [](const Problem &) {});
-            return std::make_unique<TemplateSelectionModel>(templates.templates, cameras.live, session.camera,
-                                                            sounds.sounds, core.navigator, arguments);
-        });
+    core.routes.setPage("/template-select", "GuestScreens/start/TemplateSelectionPage", [&](PageHandle &page) {
+        return std::make_unique<TemplateSelectionModel>(templates.templates, cameras.live, session.camera,
+                                                        sounds.sounds, core.navigator, page.arguments());
+    });
 }

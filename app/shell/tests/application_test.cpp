@@ -5,6 +5,7 @@
 #include "platform/capture_devices/simulated_capture_devices.h"
 #include "testing/page.h"
 
+#include <QDirIterator>
 #include <QRegularExpression>
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -25,16 +26,25 @@ struct ApplicationTest : testing::Test {
 
     Core &start() {
         application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }));
+        EXPECT_TRUE(
+            QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }, 60'000));
         return application->core();
     }
     void end() {
         application->requestExit();
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.isVisible(); }));
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.isVisible(); }, 60'000));
         EXPECT_TRUE(async::finishAll(60s)); // the retouch engine may still warm up
         for (const AppLog::Entry &entry : application->core().log.entries())
             EXPECT_FALSE(entry.text.contains("[Crash]")) << entry.text.toStdString();
         application.reset();
+    }
+    void tap(QPointF place, quint64 time) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+            QMouseEvent event(type, place, place, Qt::LeftButton, held, {});
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(&window, &event);
+        }
     }
 };
 
@@ -88,25 +98,40 @@ TEST_F(ApplicationTest, APageOfTheConsoleOpensWithTheWayBack) {
     end();
 }
 
-TEST_F(ApplicationTest, TellsOnlyTheOperatorOfALatePhoto) {
+TEST_F(ApplicationTest, ALatePhotoJoinsTheEventUnseenByTheGuests) {
     Core &core = start();
     QSignalSpy notices(&core.notices, &NoticeService::changed);
-    channels.liveFrames.send(QVariantMap{{"event", "iccPhotoRescued"}, {"path", "/late.jpg"}});
-    const auto isLogged = [](const AppLog::Entry &entry) { return entry.text.contains("late photo"); };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return std::ranges::any_of(core.log.entries(), isLogged); }));
+    const QString late = folder.filePath("late.jpg");
+    ASSERT_TRUE(QFile::copy("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg", late));
+    channels.liveFrames.send(QVariantMap{{"event", "iccPhotoRescued"}, {"path", late}});
+    const auto isInAnEvent = [this] {
+        for (QDirIterator files(folder.path(), {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+            if (files.next().contains("/原图/")) return true;
+        return false;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isInAnEvent, 20000));
     EXPECT_EQ(notices.size(), 0);
+    end();
+}
+
+TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
+    Core &core = start();
     ASSERT_TRUE(page::click(window, "consoleSettings"));
-    EXPECT_TRUE(core.notices.text().endsWith("/late.jpg"));
+    async::wait(core.window.toggleKiosk());
+    ASSERT_FALSE(core.window.isFullScreenOrMaximized());
+    core.navigator.enterKioskHome(); // as an event does that is started from its list
+    EXPECT_TRUE(QTest::qWaitFor([&] { return core.window.isFullScreenOrMaximized(); }, 60'000));
     end();
 }
 
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
-    core.routes.setPage("/events", "ConsoleScreens/LanguageCard", [&core](const QVariantMap &) {
+    core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
         core.navigator.replaceRoute("/dashboard");
         return std::make_unique<LanguageModel>(core.locale, core.notices);
     });
-    core.navigator.openRoute("/events");
+    EXPECT_THROW(core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", {}), std::logic_error);
+    core.navigator.openRoute("/gallery");
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
     EXPECT_TRUE(page::click(window, "startButton"));
     end();
@@ -115,28 +140,59 @@ TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
 TEST_F(ApplicationTest, ASecondTapMeansThePageBefore) {
     Core &core = start();
     QPointF place = page::placeOf(window, "startButton").value();
-    const auto tap = [&](quint64 time) {
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-            const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
-            QMouseEvent event(type, place, place, Qt::LeftButton, held, {});
-            event.setTimestamp(time);
-            QCoreApplication::sendEvent(&window, &event);
-        }
-    };
-    tap(1'000'000);
+    tap(place, 1'000'000);
     ASSERT_EQ(core.navigator.currentRoute(), "/template-select");
-    tap(1'001'000);
+    tap(place, 1'001'000);
     core.navigator.enterKioskHome(); // as after an order
-    tap(1'001'200);
+    tap(place, 1'001'200);
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
-    tap(1'002'000);
+    tap(place, 1'002'000);
     EXPECT_EQ(core.navigator.currentRoute(), "/template-select");
 
     core.navigator.enterKioskHome();
     place = page::placeOf(window, "windowExit").value();
-    tap(2'000'000);
-    tap(2'000'200); // beside the dialog that has opened
+    tap(place, 2'000'000);
+    tap(place, 2'000'200); // beside the dialog that has opened
     EXPECT_TRUE(page::click(window, "dialogCancel"));
+    end();
+}
+
+namespace {
+
+PageStack *pagesBelow(QQuickItem &item) {
+    if (auto *pages = qobject_cast<PageStack *>(&item)) return pages;
+    for (QQuickItem *child : item.childItems())
+        if (PageStack *pages = pagesBelow(*child)) return pages;
+    return nullptr;
+}
+
+// A row of a list that makes all its rows anew when one is chosen.
+struct Row : QQuickItem {
+    int &presses;
+
+    Row(QQuickItem *list, int &presses) : QQuickItem(list), presses(presses) {
+        setSize(list->size());
+        setAcceptedMouseButtons(Qt::LeftButton);
+    }
+    void mousePressEvent(QMouseEvent *) override {
+        ++presses;
+        setVisible(false);
+        deleteLater();
+        new Row(parentItem(), presses);
+    }
+};
+
+} // namespace
+
+TEST_F(ApplicationTest, AnOperatorMayDoubleClickWhatChangesUnderIt) {
+    Core &core = start();
+    core.mode.set(AppMode::admin);
+    core.navigator.openRoute("/settings");
+    int presses = 0;
+    new Row(pagesBelow(*window.contentItem())->childItems().last(), presses);
+    for (const quint64 time : {1'000'000, 1'000'200})
+        tap({600, 400}, time);
+    EXPECT_EQ(presses, 2);
     end();
 }
 

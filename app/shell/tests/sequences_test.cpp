@@ -23,8 +23,9 @@ TEST(StartupSequence, RunsInItsOwnOrderWhateverFails) {
         throw std::runtime_error("no such file");
         co_return;
     });
+    startup.add(StartupStep::Language, [&] { ran << "voice"; }); // another room's part of the same step
     async::wait(startup.run());
-    EXPECT_EQ(ran, (QStringList{"language", "fonts", "pages"}));
+    EXPECT_EQ(ran, (QStringList{"language", "voice", "fonts", "pages"}));
     never.finish();
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
 }
@@ -44,8 +45,15 @@ TEST(ExitSequence, SavesAllItCanAndClosesTheWindowOnce) {
         throw std::runtime_error("disk is full");
         co_return;
     });
+    QPromise<void> disk;
+    disk.start();
+    exit.add([&]() -> QCoro::Task<> {
+        const QFuture<void> answer = disk.future();
+        co_await answer; // hangs until all others have saved
+    });
     exit.add([&]() -> QCoro::Task<> {
         ++saved;
+        disk.finish();
         co_return;
     });
     async::wait(exit.run());

@@ -1,9 +1,9 @@
 #include "templates/composition.h"
 
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
 #include "templates/built_in_templates.h"
 #include "templates/canvas_geometry.h"
-#include "ui/jpeg_codec.h"
-#include "ui/photo_codec.h"
 
 #include <QBuffer>
 #include <QPainter>

@@ -2,8 +2,8 @@
 
 #include "base/wait.h"
 #include "photos/photo_number_mark.h"
-#include "ui/jpeg_codec.h"
-#include "ui/photo_codec.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
 
 #include <QBuffer>
 #include <QTemporaryDir>
@@ -80,9 +80,10 @@ TEST_F(PrintComposerTest, NumbersAPrintThatShowsItsNumber) {
 TEST_F(PrintComposerTest, PrintsAStoredTemplateAsFineAsThePrinterCan) {
     QImage red(20, 30, QImage::Format_RGB32);
     red.fill(Qt::red);
-    TemplateAsset asset{.id = "red"};
-    QBuffer png(&asset.bytes);
-    red.save(&png, "PNG");
+    QByteArray png;
+    QBuffer buffer(&png);
+    red.save(&buffer, "PNG");
+    const TemplateAsset asset{.id = "red", .picture = png};
 
     Template design = designWith(ElementType::Text);
     design.dpi = 300;

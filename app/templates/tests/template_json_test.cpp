@@ -1,6 +1,7 @@
 #include "templates/template_json.h"
 
 #include "base/json.h"
+#include "base/problem.h"
 
 #include <gtest/gtest.h>
 
@@ -54,6 +55,10 @@ TEST(TemplateJson, GivesUnclearElementsAnIdOfTheirOwn) {
     for (const TemplateElement &element : read(text).elements)
         ids << element.id;
     EXPECT_EQ(ids, (QStringList{"a", "a-3", "element-2", "a-2", "a-4"}));
+
+    QList<TemplateElement> many(50'000); // would take minutes if each began to count anew
+    renewUnclearElementIds(many);
+    EXPECT_EQ(many.last().id, "element-50001");
 }
 
 TEST(TemplateJson, TakesNoPathFromElsewhere) {
@@ -64,6 +69,9 @@ TEST(TemplateJson, TakesNoPathFromElsewhere) {
     for (const TemplateElement &element : design.elements)
         kept << element.assetPath.value_or("");
     EXPECT_EQ(kept, (QStringList{"", "", "", "", "asset-img-1", "assets/frames/gold.png"}));
+
+    const QByteArray endless = R"({"elements": [{})" + QByteArray(",{}").repeated(5000) + "]}";
+    EXPECT_THROW(foreignTemplateFromJson(parse(endless)), Problem);
 }
 
 TEST(Template, MeasuresItsCanvas) {

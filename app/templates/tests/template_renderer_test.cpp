@@ -1,6 +1,6 @@
 #include "templates/built_in_templates.h"
 #include "templates/preview_painter.h"
-#include "templates/template_preview.h"
+#include "templates/template_picture.h"
 #include "testing/page.h"
 
 #include <QBuffer>
@@ -118,4 +118,24 @@ TEST(TemplateRenderer, ShowsEveryTemplateOnAPage) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.grabWindow().pixelColor(frame) == QColor("#C85432"); }));
     EXPECT_NE(view.grabWindow().pixelColor(slot), QColor("#C85432"));
     EXPECT_TRUE(page::savePicture(view, "templates"));
+}
+
+TEST(TemplatePicture, KeepsItsPicturesWhileTheTemplateIsEdited) {
+    TemplatePicture item;
+    item.setSize({300, 200});
+    const auto frameColour = [&] {
+        QImage canvas(300, 200, QImage::Format_RGB32);
+        QPainter painter(&canvas);
+        item.paint(&painter);
+        return canvas.pixelColor(150, 4);
+    };
+    TemplatePreview preview = framed();
+    item.setPreview(preview);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return frameColour() == QColor("#C85432"); }));
+    preview.design.elements.prepend(TemplateElement{.id = "below", .type = ElementType::Text});
+    item.setPreview(preview);
+    EXPECT_EQ(frameColour(), QColor("#C85432"));
+    preview.assets.pictures["frame"] = redFrame() + "of another version";
+    item.setPreview(preview);
+    EXPECT_EQ(frameColour(), QColor("#C85432"));
 }

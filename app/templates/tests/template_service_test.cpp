@@ -30,8 +30,10 @@ TemplateAsset picture(const QString &id) {
     TemplateAsset asset;
     asset.id = id;
     asset.uploadedAt = QDateTime(QDate(2026, 5, 1), QTime(14, 3));
-    QBuffer buffer(&asset.bytes);
+    QByteArray png;
+    QBuffer buffer(&png);
     image.save(&buffer, "PNG");
+    asset.picture = png;
     return asset;
 }
 
@@ -105,7 +107,9 @@ TEST_F(TemplateServiceTest, KeepsDamagedListsAsideAndTells) {
         Preference damaged;
     } cases[] = {{"pb_templates", "[all in one text]"},
                  {"pb_template_groups", R"({"粉色系列": ["西)"},
-                 {"pb_template_groups", QStringList{"粉色系列"}}};
+                 {"pb_template_groups", QStringList{"粉色系列"}},
+                 {"pb_template_assets", "no list"},
+                 {"pb_template_series", true}};
     for (const auto &[key, damaged] : cases) {
         async::wait(store.load());
         ASSERT_TRUE(async::wait(store.writeAll({{key, damaged}})));
@@ -139,17 +143,6 @@ TEST_F(TemplateServiceTest, LosesAndLeavesNothingWhenTheDiskIsFull) {
     EXPECT_TRUE(QDir(folder.filePath("pictures")).isEmpty());
 }
 
-TEST_F(TemplateServiceTest, ChangesNothingUnlessItWasRead) {
-    writeAndLoad({{"pb_template_assets", "no list"}});
-    EXPECT_TRUE(service.templates().isEmpty());
-    EXPECT_THROW(async::wait(service.addSeries("粉色系列")), std::runtime_error);
-    EXPECT_FALSE(store.contains("pb_templates"));
-
-    ASSERT_TRUE(async::wait(store.removeKey("pb_template_assets"))); // the next call tries anew
-    async::wait(service.ensureLoaded());
-    EXPECT_EQ(idsOf(service), builtIn);
-}
-
 TEST_F(TemplateServiceTest, SavesATemplateWithItsPictureOrNeither) {
     Template design;
     design.id = "new";
@@ -166,7 +159,9 @@ TEST_F(TemplateServiceTest, SavesATemplateWithItsPictureOrNeither) {
     async::wait(afterRestart.ensureLoaded());
     EXPECT_EQ(idsOf(afterRestart), builtIn + QStringList("new"));
     ASSERT_TRUE(afterRestart.findAsset("asset-bg-1"));
-    EXPECT_EQ(afterRestart.findAsset("asset-bg-1")->bytes, picture("").bytes);
+    const AssetPicture stored = afterRestart.findAsset("asset-bg-1")->picture;
+    EXPECT_FALSE(stored.isInMemory());
+    EXPECT_EQ(stored.read(), picture("").picture.read());
     EXPECT_EQ(afterRestart.groups()["粉色系列"], QStringList("中式"));
 }
 
@@ -176,6 +171,7 @@ TEST_F(TemplateServiceTest, KeepsEachPictureInAFileAsLongAsAnAssetNeedsIt) {
     const QDir pictures(folder.filePath("pictures"));
     ASSERT_EQ(pictures.entryList(QDir::Files).size(), 1);
     EXPECT_LT(store.readTextList("pb_template_assets")->first().size(), 300);
+    EXPECT_FALSE(service.assets().first().picture.isInMemory());
     const QString file = pictures.filePath(pictures.entryList(QDir::Files).first());
 
     ASSERT_TRUE(QFile::rename(file, folder.filePath("lost")));
@@ -198,6 +194,25 @@ TEST_F(TemplateServiceTest, KeepsEachPictureInAFileAsLongAsAnAssetNeedsIt) {
     EXPECT_TRUE(QFile::exists(file));
     remove("2");
     EXPECT_FALSE(QFile::exists(file));
+}
+
+TEST_F(TemplateServiceTest, SavesWhatCameFromTheServerInOneGo) {
+    const auto install = [](TemplateLibrary &library) {
+        library.templates << Template{.id = "cloud"};
+        library.assets << picture("cloud-frame");
+        library.cloudVersions["cloud"] = 7;
+    };
+    async::wait(service.ensureLoaded());
+    {
+        const FullDisk fullDisk;
+        EXPECT_THROW(async::wait(service.change(install)), std::runtime_error);
+    }
+    EXPECT_TRUE(service.cloudVersions().isEmpty());
+    async::wait(service.change(install));
+    TemplateService afterRestart(store, folder.filePath("pictures"));
+    async::wait(afterRestart.ensureLoaded());
+    EXPECT_TRUE(afterRestart.findTemplate("cloud") && afterRestart.findAsset("cloud-frame"));
+    EXPECT_EQ(afterRestart.cloudVersions(), (QMap<QString, int>{{"cloud", 7}}));
 }
 
 TEST_F(TemplateServiceTest, UpdatesOnlyWhatItHolds) {

@@ -45,6 +45,32 @@ TEST(NoticeService, ANewNoticeTakesThePlaceOfTheOld) {
     EXPECT_EQ(notices.text(), "第二条");
 }
 
+TEST(NoticeService, TheOperatorsNoticesWaitWhileGuestsUseTheBooth) {
+    NoticeService notices;
+    QStringList shown;
+    QObject::connect(&notices, &NoticeService::changed, [&] {
+        if (!notices.text().isEmpty()) shown << notices.text();
+    });
+    notices.show("已删除", NoticeService::Success, 1h);
+    notices.setGuestsPresent(true);
+    EXPECT_EQ(notices.text(), ""); // not theirs
+    for (const char *text : {"照片在备用文件夹 /a", "相机补传了 /b", "照片在备用文件夹 /a"})
+        notices.show(text, NoticeService::Info, 5ms);
+    notices.tellGuests("请联系工作人员", NoticeService::Info, 5ms);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().isEmpty(); }));
+
+    shown.clear();
+    notices.setGuestsPresent(false);
+    notices.show("语言已更新", NoticeService::Success, 5ms); // the answer to a tap comes at once
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().isEmpty(); }));
+    EXPECT_EQ(shown, (QStringList{"照片在备用文件夹 /a", "语言已更新", "照片在备用文件夹 /a", "相机补传了 /b"}));
+
+    notices.show("磁盘已满", NoticeService::Problem, 1h);
+    notices.setGuestsPresent(true);
+    notices.setGuestsPresent(false);
+    EXPECT_EQ(notices.text(), "磁盘已满"); // what is wrong must be read
+}
+
 namespace {
 
 // Makes a control in a window of its own.

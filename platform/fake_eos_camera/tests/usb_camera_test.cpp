@@ -35,7 +35,7 @@ protected:
     }
 
     EosOnUsb eos_{9};
-    UsbPtpCamera camera_{"uid", 1, [] { return std::make_unique<PtpUsbPipe>(1, 9); }};
+    UsbPtpCamera camera_{"uid", {}, [] { return std::make_unique<PtpUsbPipe>(1, 9); }};
 };
 
 } // namespace
@@ -45,6 +45,7 @@ TEST_F(UsbCamera, TellsItsModelAndIsFreeUntilASessionOpens) {
     camera_.identify("Canon Digital Camera", [&] { done = true; });
     waitFor([&] { return done; });
     EXPECT_EQ(camera_.name(), "Canon EOS R100");
+    EXPECT_EQ(camera_.identity().serialNumber, "000000000001");
     EXPECT_EQ(eos_.claims(), 0);
     EXPECT_TRUE(send(0x9114, {1}).error) << "no session yet";
     open();

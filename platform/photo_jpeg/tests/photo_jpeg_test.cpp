@@ -2,6 +2,7 @@
 #include "platform/photo_jpeg/restart_cutter.h"
 
 #include <gtest/gtest.h>
+#include <lcms2.h>
 #include <turbojpeg.h>
 
 #include <algorithm>
@@ -111,6 +112,61 @@ TEST(PhotoJpeg, TurnsByTheTagAndKeepsTheMetadata) {
     EXPECT_FALSE(turned_lossless(encode(test_picture(321, 160)), Turn::mirror)); // would lose the last column
 }
 
+// A phone's red is a stronger one than a screen's: taken as it is written, everybody looks pale.
+TEST(PhotoJpeg, BringsColoursToSrgb) {
+    const cmsCIExyY white{0.3127, 0.329, 1};
+    const cmsCIExyYTRIPLE phone{{0.68, 0.32, 1}, {0.265, 0.69, 1}, {0.15, 0.06, 1}};
+    cmsToneCurve *const curve = cmsBuildGamma(nullptr, 2.2), *curves[] = {curve, curve, curve};
+    const auto profile = [](cmsHPROFILE made) {
+        cmsUInt32Number size = 0;
+        cmsSaveProfileToMem(made, nullptr, &size);
+        Bytes bytes(size);
+        cmsSaveProfileToMem(made, bytes.data(), &size);
+        cmsCloseProfile(made);
+        return bytes;
+    };
+    const Bytes wide = profile(cmsCreateRGBProfile(&white, &phone, curves)), usual = profile(cmsCreate_sRGBProfile());
+    cmsFreeToneCurve(curve);
+
+    Picture picture{320, 240, PixelFormat::rgb, {}};
+    for (int i = 0; i < picture.width * picture.height; ++i)
+        picture.pixels.insert(picture.pixels.end(), {200, 100, 80});
+    const auto first_pixel = [](const Picture &read) {
+        return std::vector<int>(read.pixels.begin(), read.pixels.begin() + bytes_per_pixel(read.format));
+    };
+    const Bytes photo = encode(picture, {.quality = 100, .metadata = {{}, wide}});
+    const std::vector<int> plain = first_pixel(decode(encode(picture, {.quality = 100}), {.format = PixelFormat::rgb}));
+    const std::vector<int> read = first_pixel(decode(photo, {.format = PixelFormat::rgb}));
+    EXPECT_NEAR(read[0], 216, 4);
+    EXPECT_NEAR(read[1], 96, 4);
+    EXPECT_NEAR(read[2], 75, 4);
+    const std::vector<int> for_qt = first_pixel(decode(photo));
+    EXPECT_EQ(for_qt, (std::vector<int>{read[2], read[1], read[0], 255}));
+
+    Bytes exif{'E', 'x', 'i', 'f', 0, 0, 'M', 'M', 0, 42, 0, 0, 0, 8}; // a camera that is set to Adobe's colours
+    const auto add_directory = [&](int tag, int type, const Bytes &value) {
+        exif.insert(exif.end(), {0, 1, uint8_t(tag >> 8), uint8_t(tag), 0, uint8_t(type), 0, 0, 0, 1});
+        exif.insert(exif.end(), value.begin(), value.end());
+        exif.insert(exif.end(), 4, 0);
+    };
+    add_directory(0x8769, 4, {0, 0, 0, 26});
+    add_directory(0xA005, 4, {0, 0, 0, 44});
+    add_directory(1, 2, {'R', '0', '3', 0});
+    const std::vector<int> adobe =
+        first_pixel(decode(encode(picture, {.quality = 100, .metadata = {exif, {}}}), {.format = PixelFormat::rgb}));
+    EXPECT_NEAR(adobe[0], 228, 5);
+    EXPECT_NEAR(adobe[1], 99, 5);
+
+    const Bytes turned_photo = turned(photo, Turn::half, 100); // the numbers and the profile stay together
+    EXPECT_EQ(read_metadata(turned_photo).icc, wide);
+    EXPECT_EQ(first_pixel(decode(turned_photo, {.format = PixelFormat::rgb, .to_srgb = false})), plain);
+
+    for (const Bytes &icc : {usual, Bytes(300, 7)}) // says nothing new, is damaged
+        EXPECT_EQ(
+            first_pixel(decode(encode(picture, {.quality = 100, .metadata = {{}, icc}}), {.format = PixelFormat::rgb})),
+            plain);
+}
+
 TEST(PhotoJpeg, ShrinksToTheLongerSide) {
     const Bytes jpeg = encode(test_picture(1200, 800), {.metadata = {exif_with(6, true), {}}});
     for (const int side : {1200, 1199, 700, 600, 100, 1}) {
@@ -136,6 +192,13 @@ TEST(PhotoJpeg, RefusesWhatIsNoWholePhoto) {
     EXPECT_THROW(decode(jpeg, {.max_pixels = 600 * 400 - 1}), Error);
     EXPECT_THROW(encode(PixelView(nullptr, 0, 5, 0, PixelFormat::bgra)), Error);
     EXPECT_NO_THROW(decode(ByteView(jpeg).first(jpeg.size() - 2))); // only the end marker is missing
+
+    Bytes odd = jpeg; // as some cameras write it
+    odd.insert(odd.begin() + 20, {1, 2, 3});
+    EXPECT_NO_THROW(decode(odd));
+    EXPECT_NO_THROW(decode(ByteView(odd).first(odd.size() - 2)));
+    EXPECT_THROW(decode(ByteView(odd).first(odd.size() * 2 / 3)), Error)
+        << "the odd bytes hide that the rest is missing";
 
     std::mt19937 random(7);
     for (int round = 0; round < 150; ++round) {

@@ -23,8 +23,13 @@ public:
             if (event.typeId() == QMetaType::QByteArray)
                 frames << event.toByteArray();
             else
-                events << event.toMap().value("event").toString();
+                keep(event.toMap());
         });
+    }
+
+    void keep(const QVariantMap &event) {
+        events << event["event"].toString();
+        if (events.last() == "iccPhotoRescued") latePhotos << event;
     }
 
     // Leaves the camera as a person would want to find it.
@@ -84,6 +89,7 @@ public:
     QTemporaryDir folder;
     QList<QByteArray> frames;
     QStringList events;
+    QList<QVariantMap> latePhotos;
     FakeEosBus bus;
     FakeEosCamera &camera;
     Channels channels;

@@ -76,6 +76,17 @@ TEST(EosCamera, ChangesASettingOnlyWhenTheCameraConfirmsIt) {
     booth.end();
 }
 
+TEST(EosCamera, TellsItsSettingsAsTheyAreWithoutALivePicture) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.call("iccStopLiveView");
+    booth.camera.turnDial(0xD103, 0x60);
+    EXPECT_EQ(booth.call("iccGetAllProperties").toList()[2].toMap()["current"], 0x60);
+    booth.camera.turnDial(0xD103, 0x68);
+    EXPECT_EQ(booth.call("iccGetProperty", {{"propCode", 0xD103}}).toMap()["current"], 0x68);
+    booth.end();
+}
+
 TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
     struct Case {
         const char *script;
@@ -94,7 +105,7 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         {"0x9117 code 0x2003", "none", 1},
         {"0xD11C code 0x2005", "ICC_CAPTURE_FAILED: 设置电脑传图目标 failed (0x2005)", 0},
         {"0x101B code 0x2002", "ICC_CAPTURE_FAILED: 下载照片分块 failed (0x2002)", 1}, // fetched a moment later
-        {"0x101B silent", "ICC_CAPTURE_FAILED: 下载照片分块 failed (0xffff)", 1},
+        {"0x101B silent", "CAMERA_SILENT: 下载照片分块 failed (0xffff)", 1},
     };
     for (const auto &[script, answer, photosOnDisk] : cases) {
         SCOPED_TRACE(script);
@@ -109,6 +120,34 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         EXPECT_EQ(booth.photosOnDisk().size(), photosOnDisk + 1);
         booth.end();
     }
+}
+
+TEST(EosCamera, DoesNotFireForAShotThatWasTakenBack) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    const auto first = booth.channels.cameraMethods.call("iccCapturePhoto", QVariantMap{{"shotId", "first"}});
+    const auto second = booth.channels.cameraMethods.call("iccCapturePhoto", QVariantMap{{"shotId", "second"}});
+    EXPECT_EQ(booth.call("iccTakeBackPhoto", {{"shotId", "second"}}), true);
+    ASSERT_TRUE(booth.waitFor([&] { return first.isReady() && second.isReady(); }));
+    EXPECT_EQ(booth.photosTaken().size(), 1);
+    EXPECT_EQ(booth.call("iccTakeBackPhoto", {{"shotId", "first"}}), false) << "it is here";
+    EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
+    booth.end();
+}
+
+TEST(EosCamera, LeavesACopyOnItsCardAndHasNoSecondOneForUs) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    for (int shot = 0; shot < 2; ++shot)
+        EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}, {"stopLiveView", true}}), "none");
+    EXPECT_TRUE(booth.isLive());
+    EXPECT_EQ(booth.camera.inspect([](const FakeEosBody &body) { return body.property(0xD11C); }), 6);
+    EXPECT_EQ(booth.photosTaken().size(), 4);
+    EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
+    EXPECT_EQ(booth.photosTaken().size(), 5);
+    booth.end();
+    EXPECT_EQ(booth.photosOnDisk().size(), 3);
+    EXPECT_EQ(booth.latePhotos.size(), 0);
 }
 
 // The JPEG of a shot that was given out as RAW arrives while the next one focuses.
@@ -133,9 +172,18 @@ TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
     ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
     booth.camera.addFault(readFakeEosScript("notice skip 1 raw 1000000").first()); // that shot's only file
     for (int shot = 0; shot < 3; ++shot)
-        EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "ICC_CAPTURE_FAILED: 照片无法保存，磁盘可能已满");
+        EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"shotId", QString::number(shot)}}),
+                  "PHOTO_NOT_SAVED: 照片无法保存，磁盘可能已满");
     inTheWay.remove();
-    EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == 3; }));
+    ASSERT_TRUE(booth.waitFor([&] { return booth.latePhotos.size() == 3; }));
+    EXPECT_EQ(booth.photosOnDisk().size(), 3);
+    for (int shot = 0; shot < 3; ++shot) {
+        const QVariantMap photo = booth.latePhotos[shot];
+        EXPECT_EQ(photo["shotId"], QString::number(shot));
+        EXPECT_EQ(photo["deviceId"], booth.deviceId);
+        EXPECT_NEAR(photo["takenAt"].toDouble(), double(QDateTime::currentMSecsSinceEpoch()), 60'000);
+        EXPECT_TRUE(QFile::exists(photo["path"].toString()));
+    }
     booth.end();
 }
 
@@ -150,6 +198,7 @@ TEST(EosCamera, GivesAllItsPhotosBeforeItIsLeftHoweverLongThatTakes) {
     booth.camera.addFault(readFakeEosScript("0x101B times 100 delay 1500").first());
     booth.end();
     EXPECT_EQ(booth.photosOnDisk().size(), 4);
+    EXPECT_EQ(booth.latePhotos.size(), 4);
 }
 
 TEST(EosCamera, ComesBackAfterTheCableWasPulledAnywhere) {
@@ -164,14 +213,14 @@ TEST(EosCamera, ComesBackAfterTheCableWasPulledAnywhere) {
     EosBooth booth(fast);
     ASSERT_TRUE(booth.isLive());
     booth.camera.addFault(readFakeEosScript("0x101B unplug").first());
-    EXPECT_EQ(booth.failureOf("iccCapturePhoto").substr(0, 20), "ICC_CAPTURE_FAILED: ");
+    EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
     EXPECT_EQ(booth.call("iccListDevices").toList().size(), 0);
     EXPECT_EQ(booth.failureOf("iccStartLiveView"), "ICC_LV_START_FAILED: 没有连接的相机");
     booth.bus.plug(booth.camera);
     EXPECT_TRUE(booth.isLive());
     booth.camera.addFault(readFakeEosScript("0x9117 unplug 50").first());
     EXPECT_NE(booth.failureOf("iccCapturePhoto"), "none");
-    EXPECT_TRUE(booth.events.contains("iccPhotoRescued")) << "it had arrived";
+    EXPECT_EQ(booth.latePhotos.size(), 1) << "it had arrived";
     EXPECT_TRUE(booth.isLive());
     booth.bus.raiseFalseAlarm(booth.camera);
     EXPECT_TRUE(booth.isLive()) << "the system missed it, and it was there";
@@ -196,6 +245,27 @@ TEST(EosCamera, BringsThePictureBackWhenTheCameraFallsSilent) {
         EXPECT_TRUE(booth.waitFor([&] { return booth.frames.size() > 20; }));
         booth.end();
     }
+}
+
+TEST(EosCamera, ShootsAfterItsPictureWasStoppedWhileItHung) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.camera.addFault(readFakeEosScript("0x9153 silent").first());
+    ASSERT_TRUE(booth.waitFor([&] { return booth.cameras.getState()["quarantined"].toBool(); }));
+    booth.call("iccStopLiveView");
+    EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
+    booth.call("iccStartLiveView");
+    EXPECT_TRUE(booth.isLive());
+    booth.end();
+}
+
+TEST(EosCamera, SaysThatItsModelHasNoLivePicture) {
+    EosBooth booth(fast);
+    booth.camera.addFault(readFakeEosScript("0xD1B0 times 1000 code 0x2005").first());
+    ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));
+    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "LIVE_VIEW_UNSUPPORTED: 此机型固件不支持 EVF 实时预览");
+    EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
+    booth.end();
 }
 
 TEST(EosCamera, GetsANewSessionWhenItForgotTheOldOne) {
@@ -248,6 +318,22 @@ TEST(EosCamera, IsFreedBeforeAnotherOneIsTaken) {
     EXPECT_EQ(booth.call("iccGetState").toMap()["connected"], true) << "the other one's cable";
     booth.end();
     EXPECT_TRUE(second.isFree());
+}
+
+TEST(EosCamera, IsLeftToOthersUntilItIsTakenBack) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.call("iccLeaveCameraAlone", {{"deviceId", booth.deviceId}});
+    EXPECT_TRUE(booth.camera.isFree());
+    booth.bus.unplug(booth.camera);
+    booth.bus.plug(booth.camera);
+    EXPECT_EQ(booth.call("iccListDevices").toList().size(), 0);
+    EXPECT_NE(booth.failureOf("iccConnectCamera", {{"deviceId", booth.deviceId}}), "none");
+    EXPECT_TRUE(booth.camera.isFree());
+    booth.call("iccTakeCameraBack", {{"deviceId", booth.deviceId}});
+    EXPECT_EQ(booth.call("iccListDevices").toList().size(), 1);
+    EXPECT_TRUE(booth.isLive());
+    booth.end();
 }
 
 TEST(EosCamera, AsksAgainWhenAClosingWasNotConfirmed) {

@@ -40,6 +40,9 @@ public:
         if (dice < 89) return start("iccUsbPresence", {{"present", true}});
         if (dice < 90) return booth_.bus.raiseFalseAlarm(booth_.camera);
         if (dice < 91) return quit();
+        if (dice < 92) return start("iccLeaveCameraAlone", {{"deviceId", anyCamera()}});
+        if (dice < 94) return takeBack();
+        if (dice < 95) return start("iccTakeBackPhoto");
         booth_.camera.addFault(readFakeEosScript(faults[random_() % std::size(faults)]).first());
     }
 
@@ -61,6 +64,7 @@ public:
 
     void end() {
         settle();
+        takeBack();
         booth_.camera.clearFaults();
         booth_.bus.plug(other_);
         booth_.call("iccUsbPresence", {{"present", true}});
@@ -101,6 +105,10 @@ private:
         --running_;
     }
 
+    void takeBack() {
+        for (const QString &camera : {booth_.deviceId, QString("iccptp:SIMULATED-2")})
+            start("iccTakeCameraBack", {{"deviceId", camera}});
+    }
     void shoot() { capture(); }
     void quit() { reset(); }
     QCoro::Task<> reset() {

@@ -40,10 +40,15 @@ struct PrinterChannelTest : testing::Test {
 };
 
 TEST_F(PrinterChannelTest, PrintsAReferenceOnce) {
-    const QString job = call("submitMacPrint", request("first")).toMap()["jobId"].toString();
+    QVariantMap first = request("first");
+    first["options"] = QVariantMap{{"Cutter", "strips"}};
+    const QString job = call("submitMacPrint", first).toMap()["jobId"].toString();
     ASSERT_TRUE(job.startsWith("photo-"));
     const QString pdf = server.folder("photo") + "/job-" + job.section('-', 1) + ".pdf";
     ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(pdf); }, 10'000));
+    QFile told(pdf.chopped(3) + "options");
+    ASSERT_TRUE(told.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(told.readAll().contains("Cutter=strips"));
 
     for (int later = 0; later < 15; ++later) { // the server forgets the titles of ended jobs
         ASSERT_EQ(call("submitMacPrint", request("first")).toMap()["jobId"].toString(), job);

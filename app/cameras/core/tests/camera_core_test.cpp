@@ -73,39 +73,57 @@ TEST(CameraConfig, ADamagedFileIsKept) {
                 content(folder.filePath(names[1])).contains("EOS"));
 }
 
-TEST(PickSessionCamera, PrefersTheAskedOneThenTheKindThenTheName) {
+TEST(PickSessionCamera, PrefersTheAskedOneThenTheKindThenTheOperatorsChoiceThenTheName) {
     const CameraList both{listed("uvc:1", "Logi"), listed("canon:2", "EOS")};
     const CameraList webcams{listed("webcam:1", "LOGI"), listed("webcam:2", "Logi")};
+    CameraList bodies{listed("iccptp:1", "EOS"), listed("iccptp:2", "EOS"), listed("webcam:1", "Logi")};
+    bodies[1].body = "canon 7";
     const struct {
         const CameraList &cameras;
-        QString preferred, name, expected;
+        QString preferred;
+        CameraConfig config;
+        QString expected;
     } cases[] = {
-        {both, "uvc:1", "", "uvc:1"},      {both, "gone", "", ""},
-        {both, "", "Logi", "canon:2"},     {webcams, "", "Logi", "webcam:2"},
-        {webcams, "", "logi", "webcam:1"}, {webcams, "", "other", ""},
-        {webcams, "", "", "webcam:1"},
+        {both, "uvc:1", {}, "uvc:1"},
+        {both, "gone", {}, ""},
+        {both, "", {.cameraName = "Logi"}, "canon:2"},
+        {webcams, "", {.cameraName = "Logi"}, "webcam:2"},
+        {webcams, "", {.cameraName = "logi"}, "webcam:1"},
+        {webcams, "", {.cameraName = "other"}, ""},
+        {webcams, "", {}, "webcam:1"},
+        {webcams, "", {.cameraName = "LOGI", .cameraId = "webcam:2"}, "webcam:2"},
+        {bodies, "", {.cameraName = "EOS", .cameraId = "iccptp:2"}, "iccptp:2"},
+        {bodies, "", {.cameraName = "EOS", .cameraId = "iccptp:of another port", .cameraBody = "canon 7"}, "iccptp:2"},
+        {bodies, "", {.cameraName = "Logi", .cameraId = "webcam:1"}, "iccptp:1"},
     };
     for (const auto &one : cases) {
-        const auto *picked = pickSessionCamera(one.cameras, one.preferred, one.name);
-        EXPECT_EQ(picked ? picked->id : QString(), one.expected) << qPrintable(one.preferred + "/" + one.name);
+        const auto *picked = pickSessionCamera(one.cameras, one.preferred, one.config);
+        EXPECT_EQ(picked ? picked->id : QString(), one.expected)
+            << qPrintable(one.preferred + "/" + one.config.cameraName + "/" + one.config.cameraId);
     }
 }
 
-TEST(CameraErrors, AreClassifiedByWhatHappened) {
+TEST(BodyOf, IsTheSameOnEveryRoad) {
+    EXPECT_EQ(bodyOf("Canon Inc.", " 0A7 ", "1-2"), bodyOf("CANON", "0a7", ""));
+    EXPECT_NE(bodyOf("Canon", "", "1-2"), bodyOf("Canon", "", "1-3"));
+    EXPECT_EQ(bodyOf("Canon", "", ""), "");
+}
+
+TEST(CameraErrors, AreClassifiedByTheirCode) {
     const struct {
         std::exception_ptr error;
         QString code;
         camera::ErrorKind kind;
     } cases[] = {
         {failure(async::TimedOut("late")), "TIMEOUT", camera::ErrorKind::timeout},
-        {failure(std::runtime_error("Device is busy")), "DEVICE_BUSY", camera::ErrorKind::busy},
-        {failure(std::runtime_error("failed 0x2019 rc=-6")), "NATIVE_0x2019", camera::ErrorKind::unknown},
-        {failure(std::runtime_error("failed rc=-6")), "NATIVE_rc-6", camera::ErrorKind::unknown},
+        {failure(Problem("忙", deviceBusy)), deviceBusy, camera::ErrorKind::busy},
+        {failure(Problem("失败", "0x2019")), "NATIVE_0x2019", camera::ErrorKind::unknown},
+        {failure(std::runtime_error("Device is busy")), "NATIVE_StateError", camera::ErrorKind::unknown},
         {failure(CameraError("A", camera::ErrorKind::protocol, "x", false, "")), "A", camera::ErrorKind::protocol},
     };
     for (const auto &one : cases) {
-        const CameraError error = classify(one.error, "shutter", "iccptp:1");
-        EXPECT_EQ(error.code, one.code);
+        const CameraError error = classify(one.error, "shutter");
+        EXPECT_EQ(error.code(), one.code);
         EXPECT_EQ(error.category, one.kind) << qPrintable(one.code);
     }
     EXPECT_EQ(shortMessage(failure(std::runtime_error(std::string(120, 'a')))).size(), 120);

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "beauty/engine_worker.h"
+#include "beauty/photo_processor.h"
+
+// The retouch engine: the only one that finds faces and knows every setting.
+class EngineProcessor : public PhotoProcessor {
+public:
+    static constexpr int fullSide = 4096;
+
+    // The library; everybody shares one loading, and a failed one stays failed.
+    QCoro::Task<std::shared_ptr<const EngineBinding>> engine();
+
+    QCoro::Task<QByteArray> process(PhotoLook look, QByteArray jpeg) override;
+
+    // Takes the time that the first run needs, before anybody waits. Failures are only logged.
+    QCoro::Task<> warmUp();
+
+private:
+    QCoro::Task<EngineWorker *> worker();
+
+    using Loading = async::Shared<std::shared_ptr<const EngineBinding>>;
+    std::optional<Loading> loading_;
+    std::unique_ptr<EngineWorker> worker_;
+};

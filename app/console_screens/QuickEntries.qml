@@ -1,0 +1,43 @@
+import QtQuick
+import Kiosk.ConsoleScreens
+import Kiosk.Ui
+
+// The ways to what the operator needs most. An entry appears with the page behind it.
+Grid {
+    id: grid
+
+    required property QuickEntriesModel model
+
+    readonly property var entries: [
+        ["/session-flow", "camera", "home_new_session"],
+        ["/template-editor", "view-quilt", "home_edit_template"],
+        ["/gallery", "image-multiple", "home_view_gallery"],
+        ["/device-center", "cellphone-link", "home_device_mgmt"],
+        ["/events", "calendar-text", "event_list"],
+        ["/settings", "settings", "home_system_settings"],
+        ["/screensaver", "image-album", "nav_screensaver"],
+        ["/beauty-filter", "face", "nav_beauty"]
+    ]
+    readonly property real entryWidth: (width - (columns - 1) * spacing) / columns
+
+    columns: width < 1000 ? 2 : 4
+    spacing: Theme.gap
+
+    Repeater {
+        model: grid.entries
+        delegate: AppButton {
+            required property var modelData
+            required property int index
+
+            objectName: "quick" + modelData[0]
+            visible: grid.model.routes.includes(modelData[0])
+            kind: index === 0 ? AppButton.Filled : AppButton.Outlined
+            width: grid.entryWidth
+            implicitHeight: 72
+            font.pixelSize: 16
+            icon.name: modelData[1]
+            text: Texts.get(modelData[2])
+            onClicked: grid.model.open(modelData[0])
+        }
+    }
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/navigator.h"
+#include "events/event_service.h"
+#include "session/session_flow.h"
+#include "templates/template_service.h"
+
+// The way to the capture page: a guest's session begins before it opens, or goes on with a photo that is taken again.
+// Without a template the choice of one comes first.
+class SessionEntrance {
+public:
+    SessionEntrance(SessionFlow &session, const EventService &events, const TemplateService &templates)
+        : session_(session), events_(events), templates_(templates) {}
+
+    // `arguments`: retakeIndex, or templateId (else the event's usual one).
+    Navigator::Target open(const QVariantMap &arguments);
+
+private:
+    SessionFlow &session_;
+    const EventService &events_;
+    const TemplateService &templates_;
+};

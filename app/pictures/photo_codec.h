@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QImage>
+
+// Photos of any format that the booth reads: JPEG, PNG, WebP, phones' HEIC and more. They always come upright and in
+// the colours of a screen (sRGB), so nobody behind needs to know how a camera held or coloured them. All but
+// photoFormat() throw a Problem. Blocking: whole photos belong into a worker.
+
+// "jpeg", "png", "heic" and so on, from its first bytes; empty for what is no photo. Drawings such as SVG are none:
+// they may name any picture on this machine, which would then be printed.
+QByteArray photoFormat(const QByteArray &photo);
+
+// From the header only.
+QSize photoSize(const QByteArray &photo);
+
+// Shrunk until the longer side has `longSide` pixels; 0 keeps the size; nothing is enlarged. Transparent pictures come
+// premultiplied, all others as RGB32.
+QImage decodePhoto(const QByteArray &photo, int longSide = 0);

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "session/composite_variants.h"
+#include "session/session_flow.h"
+#include "ui/notice_service.h"
+
+// One guest's finished print, from the kept photos to its files. It lives until that is done, also when its page has
+// gone and the next guest is there.
+class GuestPrint : public QObject, public std::enable_shared_from_this<GuestPrint> {
+    Q_OBJECT
+
+public:
+    // Takes the photos that the session has now. A guest waits no longer than `patience`, but the work goes on.
+    GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition, CompositeVariants &variants,
+               NoticeService &notices, std::chrono::milliseconds patience = std::chrono::minutes(1));
+
+    void compose(); // a later call replaces the result of the one before, unless it fails
+    void leave();   // nobody looks at it any more: notices tell how it ends
+
+    bool isComposing() const { return composing_; }
+    const QString &error() const { return error_; } // why there is no print
+    const QByteArray &print() const { return print_; }
+    const QImage &picture() const { return picture_; } // of the print, for the screen
+
+    const Template &design() const { return design_; }
+    const PreComposition::Shots &shots() const { return shots_; }
+    const QString &recordId() const { return recordId_; }
+    QStringList taskIds() const;
+    QFuture<PhotoGroup> group() const { return group_.future(); }
+    QFuture<QString> stored() const { return stored_->future(); } // the print's path, empty if it could not be stored
+
+signals:
+    void changed();
+
+private:
+    using Self = std::shared_ptr<GuestPrint>; // what still runs keeps it alive
+
+    static QCoro::Task<> run(Self self, int run);
+    static QCoro::Task<QByteArray> takePrint(Self self);
+    static QCoro::Task<QString> store(Self self);
+    void fail(const QString &reason);
+    void say(const char *cue) const;
+
+    SessionFlow &session_;
+    SessionFolder &folder_;
+    PreComposition &composition_;
+    CompositeVariants &variants_;
+    NoticeService &notices_;
+
+    const Template design_;
+    const PreComposition::Shots shots_;
+    const PhotoLook look_;
+    const QString recordId_;
+    async::Shared<PhotoGroup> group_;
+
+    int run_ = 0;
+    bool composing_ = false;
+    bool isOpen_ = true;
+    bool leftWhileComposing_ = false;
+    QString error_;
+    QByteArray print_;
+    QImage picture_;
+    std::optional<async::Shared<QString>> stored_;
+    QTimer slow_, tooSlow_;
+};

@@ -1,0 +1,212 @@
+#include "ui/file_chooser_model.h"
+
+#include "base/async.h"
+#include "base/file_names.h"
+#include "base/worker.h"
+#include "ui/thumbnail_provider.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QStandardPaths>
+
+namespace {
+
+const QStringList photoEndings{"jpg", "jpeg", "png", "webp", "heic", "heif", "avif", "gif", "bmp", "tif", "tiff"};
+
+// The table writes blanks and the like as \040.
+QString unescaped(const QByteArray &path) {
+    QByteArray result;
+    for (qsizetype i = 0; i < path.size(); ++i) {
+        bool isNumber = false;
+        const int code = path[i] == '\\' ? path.mid(i + 1, 3).toInt(&isNumber, 8) : 0;
+        result += isNumber ? char(code) : path[i];
+        if (isNumber) i += 3;
+    }
+    return QString::fromUtf8(result);
+}
+
+QList<FilePlace> ownPlaces() {
+    const struct {
+        QStandardPaths::StandardLocation location;
+        const char *key, *icon;
+    } known[] = {{QStandardPaths::PicturesLocation, "place_pictures", "image"},
+                 {QStandardPaths::DocumentsLocation, "place_documents", "file-document"},
+                 {QStandardPaths::DownloadLocation, "place_downloads", "download"},
+                 {QStandardPaths::DesktopLocation, "place_desktop", "monitor"}};
+    const QString home = QDir::homePath();
+    QList<FilePlace> places;
+    for (const auto &[location, key, icon] : known) {
+        const QString path = QStandardPaths::writableLocation(location);
+        if (path != home && QFileInfo(path).isDir()) places.append({key, {}, icon, path});
+    }
+    return places << FilePlace{"place_home", {}, "home", home};
+}
+
+} // namespace
+
+QStringList pluggedDisks(const QByteArray &mounts) {
+    QStringList disks;
+    for (const QByteArray &line : mounts.split('\n')) {
+        const QString path = unescaped(line.split(' ').value(1));
+        for (const char *root : {"/media/", "/run/media/"})
+            if (path.startsWith(QLatin1String(root))) disks << path;
+    }
+    disks.removeDuplicates();
+    return disks;
+}
+
+void FileChooserModel::setActive(bool active) {
+    if (active == isActive()) return;
+    mountsChanged_.reset();
+    mounts_.reset();
+    if (active) {
+        mounts_ = std::make_unique<QFile>("/proc/self/mounts");
+        if (mounts_->open(QIODevice::ReadOnly)) {
+            mountsChanged_ = std::make_unique<QSocketNotifier>(mounts_->handle(), QSocketNotifier::Exception);
+            connect(mountsChanged_.get(), &QSocketNotifier::activated, this, &FileChooserModel::readMounts);
+        }
+        readMounts();
+        setChosen({});
+    }
+    emit changed();
+}
+
+void FileChooserModel::readMounts() {
+    mounts_->seek(0);
+    disks_ = pluggedDisks(mounts_->readAll());
+    emit placesChanged();
+    enter(folder_.isEmpty() ? ownPlaces().first().path : folder_); // which may have gone with its stick
+}
+
+QVariantList FileChooserModel::places() const {
+    QVariantList places;
+    for (const QString &disk : disks_)
+        places << QVariant::fromValue(FilePlace{{}, QFileInfo(disk).fileName(), "usb", disk});
+    for (const FilePlace &place : ownPlaces())
+        places << QVariant::fromValue(place);
+    return places;
+}
+
+QString FileChooserModel::folderName() const { return folder_ == "/" ? folder_ : QFileInfo(folder_).fileName(); }
+
+bool FileChooserModel::canGoUp() const { return !folder_.isEmpty() && folder_ != "/" && !disks_.contains(folder_); }
+
+void FileChooserModel::goUp() {
+    if (canGoUp()) enter(QFileInfo(folder_).path());
+}
+
+void FileChooserModel::enter(const QString &folder) {
+    auto showing = show(this, folder);
+    async::detach(this, std::move(showing), [](const Problem &) {});
+}
+
+QCoro::Task<> FileChooserModel::show(QPointer<FileChooserModel> self, QString folder) {
+    const int visit = ++self->visit_;
+    self->isReading_ = true;
+    emit self->changed();
+    auto reading = async::inOwnThread(
+        [folder, wanted = self->wanted_, endings = self->endings_] { return read(folder, wanted == Folder, endings); });
+    auto entries = co_await reading;
+    if (!self || visit != self->visit_) co_return;
+    if (!entries) { // it is gone
+        const QString home = QDir::homePath();
+        if (folder != home) self->enter(home);
+        co_return;
+    }
+    self->isReading_ = false;
+    const bool isOther = folder != self->folder_;
+    self->beginResetModel();
+    self->folder_ = folder;
+    self->entries_ = std::move(*entries);
+    self->endResetModel();
+    if (isOther) self->chosen_.clear();
+    emit self->changed();
+    emit self->answerChanged();
+}
+
+// Blocking. The newest come first, since that is what people look for; nothing when there is no such folder.
+std::optional<FileChooserModel::Entries> FileChooserModel::read(const QString &folder, bool foldersOnly,
+                                                                const QStringList &endings) {
+    const QDir dir(folder);
+    if (!dir.exists()) return {};
+    const QDir::Filters kinds = QDir::Dirs | QDir::NoDotAndDotDot | (foldersOnly ? QDir::Dirs : QDir::Files);
+    Entries entries;
+    for (const QFileInfo &file : dir.entryInfoList(kinds, QDir::Time | QDir::DirsFirst)) {
+        const QString ending = file.suffix().toLower(), time = file.lastModified().toString("yyyy-MM-dd HH:mm");
+        if (!file.isDir() && !endings.isEmpty() && !endings.contains(ending)) continue;
+        const bool isPhoto = !file.isDir() && photoEndings.contains(ending);
+        entries.push_back(
+            {file.fileName(), file.filePath(), time, file.isDir(), isPhoto ? ThumbnailProvider::urlOf(file) : QUrl()});
+    }
+    return entries;
+}
+
+void FileChooserModel::tap(int row) {
+    if (row < 0 || row >= count()) return;
+    const Entry entry = entries_[size_t(row)];
+    if (entry.isFolder) return enter(entry.path);
+    if (wanted_ != Files) return setChosen({entry.path});
+    QStringList chosen = chosen_;
+    if (!chosen.removeOne(entry.path)) chosen << entry.path;
+    setChosen(chosen);
+}
+
+void FileChooserModel::chooseAll() {
+    QStringList all;
+    for (const Entry &entry : entries_)
+        if (!entry.isFolder) all << entry.path;
+    setChosen(chosen_.size() == all.size() ? QStringList() : all);
+}
+
+void FileChooserModel::setChosen(const QStringList &chosen) {
+    chosen_ = chosen;
+    if (wanted_ == NewFile && !chosen.isEmpty()) fileName_ = QFileInfo(chosen.first()).fileName();
+    emit answerChanged();
+    if (count() > 0) emit dataChanged(index(0), index(count() - 1), {Chosen});
+}
+
+void FileChooserModel::setFileName(const QString &name) {
+    fileName_ = name;
+    emit answerChanged();
+}
+
+QStringList FileChooserModel::answer() const {
+    if (wanted_ == File || wanted_ == Files) return chosen_;
+    if (wanted_ == Folder) return folder_.isEmpty() ? QStringList() : QStringList(folder_);
+    QString name = fileName_.trimmed();
+    if (!isPlainFileName(name) || name.startsWith('.')) return {};
+    if (!endings_.isEmpty() && !endings_.contains(QFileInfo(name).suffix().toLower())) name += "." + endings_.first();
+    return {QDir(folder_).filePath(name)};
+}
+
+bool FileChooserModel::replaces() const {
+    const QStringList path = answer();
+    return wanted_ == NewFile && !path.isEmpty() &&
+           std::any_of(entries_.begin(), entries_.end(),
+                       [&](const Entry &entry) { return entry.path == path.first(); });
+}
+
+QStringList FileChooserModel::scriptedAnswer() const {
+    return qEnvironmentVariable("BOOTH_CHOOSE").split(':', Qt::SkipEmptyParts);
+}
+
+QVariant FileChooserModel::data(const QModelIndex &index, int role) const {
+    const Entry &entry = entries_[size_t(index.row())];
+    switch (role) {
+    case Name:
+        return entry.name;
+    case Details:
+        return entry.details;
+    case IsFolder:
+        return entry.isFolder;
+    case Thumbnail:
+        return entry.thumbnail;
+    case Chosen:
+        return chosen_.contains(entry.path);
+    }
+    return {};
+}
+
+QHash<int, QByteArray> FileChooserModel::roleNames() const {
+    return {{Name, "name"}, {Details, "details"}, {IsFolder, "isFolder"}, {Thumbnail, "thumbnail"}, {Chosen, "chosen"}};
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <QAbstractListModel>
+#include <QCoroTask>
+#include <QFile>
+#include <QPointer>
+#include <QSocketNotifier>
+#include <QUrl>
+#include <QtQml/qqmlregistration.h>
+#include <optional>
+
+// Where people keep files: one tap away.
+struct FilePlace {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString key MEMBER key)   // of its text; none for a stick
+    Q_PROPERTY(QString name MEMBER name) // of a stick
+    Q_PROPERTY(QString icon MEMBER icon)
+    Q_PROPERTY(QString path MEMBER path)
+
+public:
+    QString key, name, icon, path;
+};
+
+// What is plugged in and mounted, by the system's table of mounts.
+QStringList pluggedDisks(const QByteArray &mounts);
+
+// What a FileChooser shows: the folders and files of one folder, and which of them are chosen. It asks the disk in
+// threads of its own, and follows the sticks that come and go while it is `active`.
+class FileChooserModel : public QAbstractListModel {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Wanted wanted MEMBER wanted_ NOTIFY changed)
+    Q_PROPERTY(QStringList endings MEMBER endings_ NOTIFY changed) // such as "jpg"; none: every file
+    Q_PROPERTY(bool active READ isActive WRITE setActive NOTIFY changed)
+    Q_PROPERTY(QString folder READ folder NOTIFY changed)
+    Q_PROPERTY(QString folderName READ folderName NOTIFY changed)
+    Q_PROPERTY(bool canGoUp READ canGoUp NOTIFY changed)
+    Q_PROPERTY(bool reading MEMBER isReading_ NOTIFY changed)
+    Q_PROPERTY(QVariantList places READ places NOTIFY placesChanged) // FilePlace
+    Q_PROPERTY(int count READ count NOTIFY changed)
+    Q_PROPERTY(QString fileName READ fileName WRITE setFileName NOTIFY answerChanged) // of a new file
+    Q_PROPERTY(QStringList answer READ answer NOTIFY answerChanged)                   // full paths; none: not yet
+    Q_PROPERTY(bool replaces READ replaces NOTIFY answerChanged) // the new file takes the place of another
+
+public:
+    enum Wanted { File, Files, Folder, NewFile };
+    Q_ENUM(Wanted)
+    enum Role { Name = Qt::UserRole, Details, IsFolder, Thumbnail, Chosen };
+
+    bool isActive() const { return mounts_ != nullptr; }
+    void setActive(bool active);
+    QString folder() const { return folder_; }
+    QString folderName() const;
+    bool canGoUp() const;
+    QVariantList places() const;
+    int count() const { return int(entries_.size()); }
+    QString fileName() const { return fileName_; }
+    void setFileName(const QString &name);
+    QStringList answer() const;
+    bool replaces() const;
+
+    Q_INVOKABLE void enter(const QString &folder);
+    Q_INVOKABLE void goUp();
+    Q_INVOKABLE void tap(int row); // enters a folder; chooses a file, or no longer
+    Q_INVOKABLE void chooseAll();
+
+    // What a script answers instead of a person: BOOTH_CHOOSE=FILE:FILE. Empty when a person is asked.
+    Q_INVOKABLE QStringList scriptedAnswer() const;
+
+    int rowCount(const QModelIndex & = {}) const override { return count(); }
+    QVariant data(const QModelIndex &index, int role) const override;
+    QHash<int, QByteArray> roleNames() const override;
+
+signals:
+    void changed();
+    void placesChanged();
+    void answerChanged();
+
+private:
+    struct Entry {
+        QString name, path, details;
+        bool isFolder = false;
+        QUrl thumbnail;
+    };
+    using Entries = std::vector<Entry>;
+    static std::optional<Entries> read(const QString &folder, bool foldersOnly, const QStringList &endings);
+    static QCoro::Task<> show(QPointer<FileChooserModel> self, QString folder);
+    void setChosen(const QStringList &chosen);
+    void readMounts();
+
+    Wanted wanted_ = File;
+    QStringList endings_;
+    QString folder_;
+    bool isReading_ = false;
+    int visit_ = 0; // the latest folder wins
+    Entries entries_;
+    QStringList chosen_; // paths
+    QString fileName_;
+    QStringList disks_;
+    std::unique_ptr<QFile> mounts_;
+    std::unique_ptr<QSocketNotifier> mountsChanged_;
+};

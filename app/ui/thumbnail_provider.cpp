@@ -1,0 +1,71 @@
+#include "ui/thumbnail_provider.h"
+
+#include <QDateTime>
+#include <QMutex>
+
+namespace {
+
+constexpr int mostAtOnce = 3; // each of them uses all cores for its photo, but waits for the disk
+constexpr int patience = 1000;
+
+// What the thread and the page's side share: either may be gone before the other.
+struct Request {
+    QMutex mutex;
+    QQuickImageResponse *response = nullptr;
+    std::atomic<bool> isCancelled = false;
+    QImage picture;
+};
+
+class Response : public QQuickImageResponse {
+public:
+    explicit Response(std::shared_ptr<Request> request) : request_(std::move(request)) { request_->response = this; }
+    ~Response() override {
+        const QMutexLocker lock(&request_->mutex);
+        request_->response = nullptr;
+    }
+    QQuickTextureFactory *textureFactory() const override {
+        return QQuickTextureFactory::textureFactoryForImage(request_->picture);
+    }
+    QString errorString() const override { return request_->picture.isNull() ? QStringLiteral("no photo") : QString(); }
+    void cancel() override { request_->isCancelled = true; }
+
+private:
+    const std::shared_ptr<Request> request_;
+};
+
+// As small as it may be while it still fills the cell, of which one side may be open.
+QImage forCell(const QImage &picture, QSize cell) {
+    if (picture.isNull()) return picture;
+    const double scale = std::max(double(cell.width()) / picture.width(), double(cell.height()) / picture.height());
+    if (scale <= 0 || scale >= 1) return picture;
+    return picture.scaled((QSizeF(picture.size()) * scale).toSize().expandedTo({1, 1}), Qt::IgnoreAspectRatio,
+                          Qt::SmoothTransformation);
+}
+
+} // namespace
+
+ThumbnailProvider::~ThumbnailProvider() {
+    threads_->clear();
+    if (threads_->waitForDone(patience)) delete threads_; // otherwise a disk hangs, and the program ends without it
+}
+
+QUrl ThumbnailProvider::urlOf(const QFileInfo &photo) {
+    const QByteArray path = photo.absoluteFilePath().toUtf8().toBase64(QByteArray::Base64UrlEncoding);
+    return QString("image://%1/%2/%3").arg(name, path).arg(photo.lastModified().toMSecsSinceEpoch());
+}
+
+QQuickImageResponse *ThumbnailProvider::requestImageResponse(const QString &id, const QSize &requestedSize) {
+    const auto request = std::make_shared<Request>();
+    auto *response = new Response(request);
+    const QString photo =
+        QString::fromUtf8(QByteArray::fromBase64(id.section('/', 0, 0).toLatin1(), QByteArray::Base64UrlEncoding));
+    threads_->setMaxThreadCount(mostAtOnce);
+    threads_->start([request, photo, requestedSize, thumbnails = thumbnails_] {
+        if (!request->isCancelled) request->picture = forCell(thumbnails->of(photo), requestedSize);
+        const QMutexLocker lock(&request->mutex);
+        if (!request->response) return;
+        // In the page's thread, which listens only after it has got the response.
+        QMetaObject::invokeMethod(request->response, &QQuickImageResponse::finished, Qt::QueuedConnection);
+    });
+    return response;
+}

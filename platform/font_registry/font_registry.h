@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// Lets Qt draw the font in this file under a family name of our choice, which need not be the one inside. Any thread
+// may call it. False if there is no such font.
+bool registerFont(const QString &file, const QString &family);
