@@ -12,7 +12,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
       flow(camera, folder, beauty.session, composition, records, core.config),
       entrance(flow, events.events, templates.templates) {
     const auto warn = [&core](const QString &text) {
-        core.notices.tellGuests("照片暂时无法保存，请联系工作人员", NoticeService::Problem, std::chrono::seconds(10));
+        core.notices.tellGuests("notice_photo_unsaved", NoticeService::Problem, std::chrono::seconds(10));
         core.notices.show(text, NoticeService::Problem, std::chrono::seconds(10));
     };
     QObject::connect(&folder, &SessionFolder::heldChanged, &events.folders, [&events](int photos) {
@@ -41,7 +41,7 @@ void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing) {
     QObject::connect(&printing.service, &PrinterService::jobEnded, &core.notices, [&core](const PrintJob &job) {
         if (job.status != PrintJobStatus::Error || !job.paperAttempted) return;
         if (originOf(job.sessionRef) != PrintOrigin::Guest) return;
-        core.notices.tellGuests("照片没有打印完成，请联系工作人员", NoticeService::Problem, std::chrono::seconds(10));
+        core.notices.tellGuests("notice_print_incomplete", NoticeService::Problem, std::chrono::seconds(10));
         core.notices.show("照片没有打印完成：" + job.outputMessage, NoticeService::Problem, std::chrono::seconds(10));
     });
     core.routes.setPage("/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, services](PageHandle &) {
