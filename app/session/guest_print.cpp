@@ -108,7 +108,7 @@ QCoro::Task<QString> GuestPrint::store(Self self) {
     if (path.isEmpty())
         self->notices_.problem("后台照片保存失败，请查看日志");
     else if (self->leftWhileComposing_)
-        self->notices_.tellGuests("后台照片已处理完成，可在相册查看", NoticeService::Success);
+        self->notices_.tellGuests("notice_picture_ready", NoticeService::Success);
     co_return path;
 }
 
@@ -118,9 +118,9 @@ void GuestPrint::fail(const QString &reason) {
     emit changed();
     say("composeFailed");
     if (!print_.isEmpty())
-        notices_.tellGuests("重新合成失败，已保留原来的成片", NoticeService::Problem);
+        notices_.tellGuests("notice_old_picture_kept", NoticeService::Problem);
     else if (leftWhileComposing_) {
-        notices_.tellGuests("有一张照片没有处理完成，请联系工作人员", NoticeService::Problem);
+        notices_.tellGuests("notice_picture_failed", NoticeService::Problem);
         notices_.problem("后台照片处理失败，请查看日志");
     }
 }

@@ -5,7 +5,7 @@ SessionAlarms::SessionAlarms(SessionFolder &folder, EventFolders &folders, Notic
         const QString problem = photos ? QString("%1 张照片还未保存，请勿关机").arg(photos) : QString();
         folders.setProblem(EventFolders::Unsaved, problem);
     });
-    const QString unsaved = "照片暂时无法保存，请联系工作人员";
+    const QString unsaved = "notice_photo_unsaved";
     connect(&folder, &SessionFolder::photoHeld, this, [this, unsaved](const QString &reason) {
         tell(unsaved, "照片暂时无法保存，请勿关机，系统会自动重试：" + reason);
     });
@@ -16,7 +16,7 @@ SessionAlarms::SessionAlarms(SessionFolder &folder, EventFolders &folders, Notic
 void SessionAlarms::hearOfPrint(const PrintJob &job) {
     if (job.status != PrintJobStatus::Error || !job.paperAttempted) return;
     if (originOf(job.sessionRef) != PrintOrigin::Guest) return;
-    tell("照片没有打印完成，请联系工作人员", "照片没有打印完成：" + job.outputMessage);
+    tell("notice_print_incomplete", "照片没有打印完成：" + job.outputMessage);
 }
 
 void SessionAlarms::tell(const QString &guests, const QString &reason) {

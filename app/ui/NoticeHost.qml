@@ -49,7 +49,7 @@ Item {
                 objectName: "noticeText"
                 anchors.verticalCenter: parent.verticalCenter
                 width: Math.min(implicitWidth, host.width - 102 - (action.visible ? action.width + 10 : 0))
-                text: host.service.text
+                text: host.service.forGuests ? Texts.get(host.service.text, host.service.values) : host.service.text
                 textFormat: Text.PlainText
                 wrapMode: Text.Wrap
                 font.pixelSize: host.large ? 22 : 13

@@ -18,9 +18,10 @@ void NoticeService::show(const QString &text, Tone tone, std::chrono::millisecon
     present(notice);
 }
 
-void NoticeService::tellGuests(const QString &text, Tone tone, std::chrono::milliseconds time) {
+void NoticeService::tellGuests(const QString &key, Tone tone, std::chrono::milliseconds time,
+                               const QVariantMap &values) {
     if (shown_.hasWaited) waiting_.prepend(shown_);
-    present({.text = text, .tone = tone, .time = time, .forGuests = true});
+    present({.text = key, .tone = tone, .time = time, .forGuests = true, .values = values});
 }
 
 void NoticeService::setGuestsPresent(bool present) {

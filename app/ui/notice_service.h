@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QTimer>
+#include <QVariantMap>
 #include <QtQml/qqmlregistration.h>
 #include <functional>
 
@@ -12,6 +13,8 @@ class NoticeService : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(QString text READ text NOTIFY changed)
+    Q_PROPERTY(bool forGuests READ isForGuests NOTIFY changed) // `text` is a key then, with values for its places
+    Q_PROPERTY(QVariantMap values READ values NOTIFY changed)
     Q_PROPERTY(Tone tone READ tone NOTIFY changed)
     Q_PROPERTY(QString actionLabel READ actionLabel NOTIFY changed)
 
@@ -26,6 +29,8 @@ public:
     NoticeService();
 
     QString text() const { return shown_.text; }
+    bool isForGuests() const { return shown_.forGuests; }
+    QVariantMap values() const { return shown_.values; }
     Tone tone() const { return shown_.tone; }
     QString actionLabel() const { return shown_.action.label; }
 
@@ -36,9 +41,10 @@ public:
     void show(const QString &text, Tone tone, std::chrono::milliseconds time = std::chrono::seconds(3),
               Action action = {});
 
-    // For guests, at once: one sentence that helps them. Whoever has a word for both tells the guests first, so that an
-    // operator at the booth reads his own.
-    void tellGuests(const QString &text, Tone tone = Info, std::chrono::milliseconds time = std::chrono::seconds(3));
+    // For guests, at once: one sentence that helps them, by its key among the texts. Whoever has a word for both tells
+    // the guests first, so that an operator at the booth reads his own.
+    void tellGuests(const QString &key, Tone tone = Info, std::chrono::milliseconds time = std::chrono::seconds(3),
+                    const QVariantMap &values = {});
 
     void setGuestsPresent(bool present);
 
@@ -54,6 +60,7 @@ private:
         std::chrono::milliseconds time{};
         Action action = {};
         bool forGuests = false, hasWaited = false;
+        QVariantMap values = {}; // for the places in a guests' text
     };
 
     void present(const Notice &notice);

@@ -58,7 +58,7 @@ void ComposePreviewModel::setCopies(int copies) {
 void ComposePreviewModel::orderPrint() {
     if (isLeft_ || !canPrint()) return;
     if (isComposing() || flow_->print().isEmpty()) {
-        notices_.tellGuests("照片还在合成中，请稍候再点打印");
+        notices_.tellGuests("notice_still_composing");
         return;
     }
     async::detach(this, submit(),
@@ -105,7 +105,7 @@ void ComposePreviewModel::recompose() {
 void ComposePreviewModel::finish() {
     if (std::exchange(isLeft_, true)) return;
     return_.cancel();
-    if (isComposing()) notices_.tellGuests("照片正在后台处理，可继续拍摄");
+    if (isComposing()) notices_.tellGuests("notice_composing_behind");
     const bool failed = !error().isEmpty();
     flow_->leave();
     if (session_.recordId() == flow_->recordId())

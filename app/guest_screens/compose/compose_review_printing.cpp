@@ -11,11 +11,9 @@ using Services = ComposeReviewPrinting::Services;
 void log(const QString &problem) { qWarning().noquote() << "[ComposePreview]" << problem; }
 void logProblem(const Problem &problem) { log(problem.logged()); }
 
-QString answerTo(const SubmissionReceipt &receipt, int copies) {
-    if (receipt.orderedBefore) return "这张照片已提交过打印，不会重复打印；需要加印请联系工作人员";
-    return QString(receipt.isHeldUp ? "打印机暂未就绪，%1 份照片已排队，就绪后自动打印"
-                                    : "已加入打印队列，%1 份照片正在后台处理")
-        .arg(copies);
+const char *answerTo(const SubmissionReceipt &receipt) {
+    if (receipt.orderedBefore) return "notice_print_repeated";
+    return receipt.isHeldUp ? "notice_print_held" : "notice_print_ordered";
 }
 
 // "Sent" is not "printed": the order was safe long before, and only what goes wrong is worth a word.
@@ -23,7 +21,7 @@ QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFutur
                      int copies) {
     const DispatchOutcome result = co_await outcome;
     if (result.uncertain || (!result.cancelled && !result.error.isEmpty()))
-        services.notices.tellGuests("有照片可能没有打印出来，请联系工作人员", NoticeService::Problem, 10s);
+        services.notices.tellGuests("notice_print_uncertain", NoticeService::Problem, 10s);
     if (result.uncertain)
         services.notices.show("无法确认打印机是否已收到照片，请先核对出纸，再决定是否补打", NoticeService::Problem,
                               10s);
@@ -82,7 +80,8 @@ void ComposeReviewPrinting::setSubmitting(bool submitting) {
 QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint> print) {
     if (submitting_ || !ready_) co_return false;
     if (profiles_.isEmpty()) {
-        services_.notices.tellGuests(problem_, NoticeService::Problem);
+        services_.notices.tellGuests("notice_print_impossible", NoticeService::Problem);
+        services_.notices.problem(problem_);
         load();
         co_return false;
     }
@@ -106,8 +105,8 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
         auto submitting = services.printers.submitPrint(request);
         const SubmissionReceipt receipt = co_await submitting;
         const bool printsNow = !receipt.orderedBefore && !receipt.isHeldUp;
-        services.notices.tellGuests(answerTo(receipt, copies), printsNow ? NoticeService::Success : NoticeService::Info,
-                                    6s);
+        services.notices.tellGuests(answerTo(receipt), printsNow ? NoticeService::Success : NoticeService::Info, 6s,
+                                    {{"count", copies}});
         if (!receipt.orderedBefore)
             async::detach(
                 &services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
@@ -115,7 +114,7 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
         services.printers.releasePlace(request.place);
-        services.notices.tellGuests("打印任务未能保存，请重试", NoticeService::Problem);
+        services.notices.tellGuests("notice_print_unsaved", NoticeService::Problem);
         log("打印任务未能保存: " + problem);
     }
     if (self) self->setSubmitting(false);

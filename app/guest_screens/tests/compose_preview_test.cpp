@@ -147,7 +147,7 @@ TEST_F(ComposePreviewTest, NeitherPrintsNorCountsAPhotoAgain) {
     async::wait(printing.submitPrint(earlier));
     model->orderPrint();
     ASSERT_TRUE(waitFor([this] { return isHome(); }));
-    EXPECT_TRUE(notices.text().contains("不会重复打印"));
+    EXPECT_TRUE(notices.text() == "notice_print_repeated");
     EXPECT_TRUE(async::finishAll(10s));
     EXPECT_EQ(printer->orders.size(), 1);
     EXPECT_EQ(records.records()[0].printedCopies, 0);
@@ -174,7 +174,7 @@ TEST_F(ComposePreviewTest, GoesOnWithoutAPrinterThatIsReady) {
     model->setCopies(1);
     ASSERT_TRUE(page::click(view, "printButton"));
     ASSERT_TRUE(waitFor([this] { return isHome(); }));
-    EXPECT_TRUE(notices.text().contains("就绪后自动打印"));
+    EXPECT_TRUE(notices.text() == "notice_print_held");
 
     printer->losesAnswers = true;
     printer->printer.status = PrinterStatus::Ready;
@@ -192,7 +192,7 @@ TEST_F(ComposePreviewTest, WaitsForPaperBesideAnOfficePrinter) {
     ASSERT_TRUE(isReady());
     model->orderPrint();
     ASSERT_TRUE(waitFor([this] { return isHome(); }));
-    EXPECT_TRUE(notices.text().contains("就绪后自动打印")) << notices.text().toStdString();
+    EXPECT_TRUE(notices.text() == "notice_print_held") << notices.text().toStdString();
     printer->others[0].status = PrinterStatus::Ready;
     ASSERT_TRUE(waitFor([this] { return !printer->orders.isEmpty(); }));
     EXPECT_EQ(printer->orders[0].profile.printerId, "played:photos");
@@ -230,7 +230,7 @@ TEST_F(ComposePreviewTest, KeepsThePrintWhenItCannotBeMadeAgain) {
     flow.shots()[0]->retouch = broken.future();
     model->recompose();
     ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
-    EXPECT_EQ(notices.text(), "重新合成失败，已保留原来的成片");
+    EXPECT_EQ(notices.text(), "notice_old_picture_kept");
     EXPECT_TRUE(model->error().isEmpty());
     model->orderPrint();
     EXPECT_TRUE(waitFor([this] { return isHome(); }));
@@ -269,7 +269,7 @@ TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     EXPECT_TRUE(page::savePicture(*view, "print-composing"));
     ASSERT_TRUE(page::click(*view, "leaveButton"));
     EXPECT_TRUE(isHome());
-    EXPECT_EQ(notices.text(), "照片正在后台处理，可继续拍摄");
+    EXPECT_EQ(notices.text(), "notice_composing_behind");
 
     takePhotos(weddingTemplate(2));
     view.reset();

@@ -41,7 +41,8 @@ TEST(Texts, EveryLanguageHasEveryTextOfThePages) {
         }
     }
 
-    static const QRegularExpression use(R"re((Texts\.get|\btext)\(\s*"([a-z0-9]+(?:_[a-z0-9]+)+)"\s*(,\s*")?)re");
+    static const QRegularExpression use(
+        R"re((Texts\.get|\btext|tellGuests)\(\s*"([a-z0-9]+(?:_[a-z0-9]+)+)"\s*(,\s*")?)re");
     int used = 0;
     QDirIterator files(AppPaths::shipped("app"), {"*.qml", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {

@@ -162,6 +162,17 @@ TEST_F(ControlTest, KeysReachWhatFingersReach) {
     }
 }
 
+TEST_F(ControlTest, DialogsAreAsSmallAsTheirPage) {
+    QQuickItem *item = make(R"(LayoutScaler { width: 600; height: 400; portrait: true
+                                              ConfirmDialog { objectName: "question"; title: "?" } })");
+    auto *const question = item->findChild<QObject *>("question");
+    QMetaObject::invokeMethod(question, "open");
+    const auto place = page::placeOf(view, "dialogConfirm");
+    ASSERT_TRUE(place);
+    EXPECT_NEAR(question->property("scale").toReal(), 400.0 / 600, 0.01);
+    EXPECT_LT(place->x(), 300 + 0.5 * 0.67 * question->property("width").toReal()); // and stand in its middle
+}
+
 TEST(ControlGallery, ShowsEveryControl) {
     for (const QString page : {"ControlGallery", "FrameGallery"}) {
         QQuickView view;
