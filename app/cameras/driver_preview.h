@@ -37,7 +37,7 @@ public:
     const QImage &picture() const { return picture_; }
     bool isLoading() const { return loading_; }
     QString error() const { return error_ ? error_->text() : QString(); }
-    bool isUnsupported() const; // by the camera, which shoots all the same
+    bool isUnsupported() const;             // by the camera, which shoots all the same
     bool isStale() const { return stale_; } // no frame for 3 s
     QSize frameSize() const { return frameSize_; }
 

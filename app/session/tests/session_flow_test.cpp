@@ -356,7 +356,8 @@ TEST_F(SessionFlowTest, GuestsReadWhatHelpsThemAndTheOperatorTheReason) {
         EXPECT_TRUE(notices.text().endsWith(reason)) << notices.text().toStdString();
         notices.setGuestsPresent(true);
         happen();
-        EXPECT_TRUE(notices.text().endsWith("请联系工作人员")) << notices.text().toStdString();
+        EXPECT_TRUE(notices.isForGuests()) << notices.text().toStdString();
+        EXPECT_FALSE(notices.text().contains(reason));
     }
 }
 
