@@ -126,6 +126,9 @@ void shrink(const PixelView &picture, Size size, uint8_t *pixels, size_t stride)
 // premultiplied.
 void to_srgb(ByteView icc, uint8_t *pixels, Size size, size_t stride, PixelFormat format);
 
+// Whether a photo would look wrong to a program that knows nothing of profiles.
+bool needs_srgb(ByteView jpeg);
+
 // Writes the turned picture to `pixels`, which must not overlap it. A quarter turn swaps width and height.
 void turn_pixels(const PixelView &picture, Turn turn, uint8_t *pixels, size_t stride);
 

@@ -78,4 +78,9 @@ void to_srgb(ByteView icc, uint8_t *pixels, Size size, size_t stride, PixelForma
     });
 }
 
+bool needs_srgb(ByteView jpeg) {
+    const Transform transform = transform_from(colour_profile(header_segments(jpeg)), TYPE_RGB_8);
+    return transform && changes_colours(transform, 3);
+}
+
 } // namespace photo_jpeg

@@ -3,6 +3,7 @@
 #include "platform/pdf_page_writer/pdf_page_writer.h"
 #include "platform/photo_jpeg/jpeg_markers.h"
 
+#include <QColorSpace>
 #include <QFile>
 #include <QImageReader>
 #include <QPainter>
@@ -22,8 +23,12 @@ struct JpegTraits {
     bool grey = false;
 };
 
+photo_jpeg::ByteView view(const QByteArray &file) {
+    return {reinterpret_cast<const uint8_t *>(file.constData()), size_t(file.size())};
+}
+
 JpegTraits inspectJpeg(const QByteArray &file) {
-    const photo_jpeg::ByteView bytes(reinterpret_cast<const uint8_t *>(file.constData()), size_t(file.size()));
+    const photo_jpeg::ByteView bytes = view(file);
     JpegTraits traits;
     for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(bytes)) {
         if (photo_jpeg::is_frame_header(segment.marker) && segment.body.size() >= 6) {
@@ -35,6 +40,18 @@ JpegTraits inspectJpeg(const QByteArray &file) {
             traits.whole = file.lastIndexOf("\xFF\xD9") > qsizetype(segment.start);
     }
     return traits;
+}
+
+// Print servers take all colours as sRGB, so a phone's photo would come out pale.
+QByteArray inSrgb(const QByteArray &jpeg) {
+    if (!photo_jpeg::needs_srgb(view(jpeg))) return jpeg;
+    try {
+        const photo_jpeg::Picture picture = photo_jpeg::decode(view(jpeg), {.turn = photo_jpeg::Turn::none});
+        const photo_jpeg::Bytes converted = photo_jpeg::encode(picture, {.quality = 97});
+        return {reinterpret_cast<const char *>(converted.data()), qsizetype(converted.size())};
+    } catch (const photo_jpeg::Error &) {
+        throw unreadable();
+    }
 }
 
 // From the picture as it is stored to the picture as it is seen, both filling the unit square.
@@ -92,7 +109,8 @@ QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, cons
     const JpegTraits jpeg = inspectJpeg(content);
     if (isJpeg && !jpeg.whole) throw unreadable();
     if (jpeg.plain) {
-        writer.addJpeg({content.constData(), size_t(content.size())}, stored.width(), stored.height(), jpeg.grey,
+        const QByteArray picture = jpeg.grey ? content : inSrgb(content);
+        writer.addJpeg({picture.constData(), size_t(picture.size())}, stored.width(), stored.height(), jpeg.grey,
                        uprightMatrix(transformation).then(matrix));
     } else {
         file.seek(0);
@@ -104,6 +122,8 @@ QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, cons
         QImage opaque(image.size(), QImage::Format_RGB888);
         opaque.fill(Qt::white);
         QPainter(&opaque).drawImage(0, 0, image);
+        photo_jpeg::to_srgb(view(image.colorSpace().iccProfile()), opaque.bits(), {opaque.width(), opaque.height()},
+                            size_t(opaque.bytesPerLine()), photo_jpeg::PixelFormat::rgb);
         writer.addPixels(opaque.constBits(), size_t(opaque.bytesPerLine()), opaque.width(), opaque.height(), matrix);
     }
     return QByteArray::fromStdString(writer.finish());

@@ -161,10 +161,12 @@ TEST(PhotoJpeg, BringsColoursToSrgb) {
     EXPECT_EQ(read_metadata(turned_photo).icc, wide);
     EXPECT_EQ(first_pixel(decode(turned_photo, {.format = PixelFormat::rgb, .to_srgb = false})), plain);
 
-    for (const Bytes &icc : {usual, Bytes(300, 7)}) // says nothing new, is damaged
-        EXPECT_EQ(
-            first_pixel(decode(encode(picture, {.quality = 100, .metadata = {{}, icc}}), {.format = PixelFormat::rgb})),
-            plain);
+    EXPECT_TRUE(needs_srgb(photo));
+    for (const Bytes &icc : {usual, Bytes(300, 7)}) { // says nothing new, is damaged
+        const Bytes same = encode(picture, {.quality = 100, .metadata = {{}, icc}});
+        EXPECT_FALSE(needs_srgb(same));
+        EXPECT_EQ(first_pixel(decode(same, {.format = PixelFormat::rgb})), plain);
+    }
 }
 
 TEST(PhotoJpeg, ShrinksToTheLongerSide) {

@@ -2,6 +2,7 @@
 
 #include "runner/printing/native_printer.h"
 
+#include <QColorSpace>
 #include <QImage>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -17,6 +18,19 @@ QString messageOf(const std::function<void()> &work) {
         return QString::fromUtf8(error.what());
     }
     return {};
+}
+
+// The page as a print server draws it.
+QImage print(const QString &photo, const PrintPaper &paper, const PhotoLayout &layout = {}) {
+    const QTemporaryDir folder;
+    const QString pdf = folder.filePath("page.pdf"), picture = folder.filePath("page");
+    QFile file(pdf);
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(makePrintDocument(photo, paper, layout));
+    file.close();
+    const QString command = "pdftoppm -r 72 -png -singlefile " + pdf + " " + picture;
+    EXPECT_EQ(std::system(command.toUtf8()), 0);
+    return QImage(picture + ".png");
 }
 
 } // namespace
@@ -56,16 +70,6 @@ TEST(PrintDocument, ShowsEveryKindOfPictureUpright) {
     for (int y = 0; y < 150; ++y)
         for (int x = 0; x < 100; ++x)
             seen.setPixel(x, y, qRgb(255, 0, 0)); // the upper left quarter
-    const auto print = [&](const QString &photo, PrintPaper paper, const PhotoLayout &layout) {
-        const QString pdf = folder.filePath("page.pdf"), picture = folder.filePath("page");
-        QFile file(pdf);
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(makePrintDocument(photo, paper, layout));
-        file.close();
-        const QString command = "pdftoppm -r 72 -png -singlefile " + pdf + " " + picture;
-        EXPECT_EQ(std::system(command.toUtf8()), 0);
-        return QImage(picture + ".png");
-    };
     const auto isRed = [](QRgb colour) { return qRed(colour) > 200 && qGreen(colour) < 60; };
     const PrintPaper paper{"4x6", page4x6, false};
 
@@ -105,6 +109,21 @@ TEST(PrintDocument, ShowsEveryKindOfPictureUpright) {
     const QImage landscape = print(photo, {"4x6", page4x6, true}, {.autoRotate = true});
     EXPECT_EQ(landscape.size(), QSize(288, 432));
     EXPECT_TRUE(isRed(landscape.pixel(70, 100))); // turned clockwise for the eye, and back with the paper
+}
+
+TEST(PrintDocument, ShowsThePhotosOwnColours) {
+    const QTemporaryDir folder;
+    QImage phone(200, 300, QImage::Format_RGB32);
+    phone.fill(qRgb(200, 100, 80));
+    phone.setColorSpace(QColorSpace::DisplayP3);
+    for (const char *format : {"png", "jpg"}) {
+        const QString photo = folder.filePath("photo.") + format;
+        ASSERT_TRUE(phone.save(photo, nullptr, 95));
+        const QRgb skin = print(photo, {"4x6", page4x6, false}).pixel(144, 216);
+        EXPECT_NEAR(qRed(skin), 216, 6) << format;
+        EXPECT_NEAR(qGreen(skin), 96, 6) << format;
+        EXPECT_NEAR(qBlue(skin), 75, 6) << format;
+    }
 }
 
 TEST(PrintDocument, RefusesDamagedPhotos) {
