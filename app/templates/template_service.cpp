@@ -103,10 +103,10 @@ QCoro::Task<> TemplateService::readStore() {
         changes.insert(libraryDifference(withoutTemplates, library));
     }
     const bool saved = changes.isEmpty() || co_await store_.writeAll(changes);
+    library_ = library; // guests need it even while nothing can be changed
     if (!saved && movesAside) throw Problem("损坏的数据无法另存，请检查存储空间");
     if (!saved) log("内置模板未能保存，下次启动时重试");
 
-    library_ = library;
     loaded_ = true;
     log(QString("从本机读取了 %1 个模板").arg(library_.templates.size()));
     logTemplates("加载", library_.templates);

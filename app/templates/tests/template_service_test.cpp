@@ -130,6 +130,7 @@ TEST_F(TemplateServiceTest, LosesAndLeavesNothingWhenTheDiskIsFull) {
     {
         const FullDisk fullDisk;
         async::wait(service.ensureLoaded());
+        EXPECT_EQ(idsOf(service), builtIn) << "guests go on";
         EXPECT_THROW(async::wait(service.addSeries("粉色系列")), std::runtime_error);
     }
     EXPECT_EQ(store.readText("pb_templates"), "[all in one text]");
