@@ -182,8 +182,9 @@ QStringList FileChooserModel::answer() const {
 bool FileChooserModel::replaces() const {
     const QStringList path = answer();
     return wanted_ == NewFile && !path.isEmpty() &&
-           std::any_of(entries_.begin(), entries_.end(),
-                       [&](const Entry &entry) { return entry.path == path.first(); });
+           std::any_of(entries_.begin(), entries_.end(), [&](const Entry &entry) {
+               return entry.path.compare(path.first(), Qt::CaseInsensitive) == 0; // the same file on most sticks
+           });
 }
 
 QStringList FileChooserModel::scriptedAnswer() const {

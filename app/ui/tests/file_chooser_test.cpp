@@ -110,8 +110,10 @@ TEST(FileChooserModel, NamesANewFile) {
     const struct {
         const char *typed, *file;
         bool replaces;
-    } cases[] = {{" new ", "new.json", false}, {"new.JSON", "new.JSON", false}, {"old", "old.json", true},
-                 {"", nullptr, false},         {"../old", nullptr, false},      {".hidden", nullptr, false}};
+    } cases[] = {{" new ", "new.json", false}, {"new.JSON", "new.JSON", false},
+                 {"old", "old.json", true},    {"OLD", "OLD.json", true},
+                 {"", nullptr, false},         {"../old", nullptr, false},
+                 {".hidden", nullptr, false}};
     for (const auto &[typed, file, replaces] : cases) {
         model.setFileName(typed);
         EXPECT_EQ(model.answer(), file ? QStringList{folder.filePath(file)} : QStringList()) << typed;
