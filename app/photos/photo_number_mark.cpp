@@ -27,8 +27,7 @@ QByteArray quoted(const QString &text) { return json::compact(QJsonArray{text}).
 } // namespace
 
 std::optional<PhotoNumber> readPhotoNumber(const QByteArray &jpeg) {
-    const photo_jpeg::ByteView bytes(reinterpret_cast<const uint8_t *>(jpeg.constData()), size_t(jpeg.size()));
-    for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(bytes)) {
+    for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(photo_jpeg::view_of(jpeg))) {
         if (segment.marker != quint8(app15)) continue;
         const QByteArrayView payload(segment.body.data(), qsizetype(segment.body.size()));
         if (const auto number = numberInPayload(payload)) return number;

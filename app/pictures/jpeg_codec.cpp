@@ -11,7 +11,7 @@ QByteArray compressJpeg(const QImage &picture, int quality) {
 }
 
 QImage decompressJpegRgb(const QByteArray &jpeg) {
-    const photo_jpeg::ByteView bytes(reinterpret_cast<const uint8_t *>(jpeg.constData()), size_t(jpeg.size()));
+    const photo_jpeg::ByteView bytes = photo_jpeg::view_of(jpeg);
     const photo_jpeg::DecodeOptions options{.format = photo_jpeg::PixelFormat::rgb, .turn = photo_jpeg::Turn::none};
     try {
         const photo_jpeg::Size size = photo_jpeg::decoded_size(photo_jpeg::read_info(bytes), options);

@@ -21,15 +21,11 @@ void refuseLarge(QSize size) {
 
 bool isJpeg(const QByteArray &photo) { return photo.startsWith("\xFF\xD8\xFF"); }
 
-photo_jpeg::ByteView view(const QByteArray &photo) {
-    return {reinterpret_cast<const uint8_t *>(photo.constData()), size_t(photo.size())};
-}
-
 // The picture lies in memory that the pool keeps for the next photo: fresh memory would cost more than the decoding.
 QImage decodeJpeg(const QByteArray &photo, int longSide) {
     try {
         auto picture = std::make_unique<photo_jpeg::Picture>(
-            photo_jpeg::decode(view(photo), {.max_side = longSide, .max_pixels = mostPixels}));
+            photo_jpeg::decode(photo_jpeg::view_of(photo), {.max_side = longSide, .max_pixels = mostPixels}));
         const QImage result(
             picture->pixels.data(), picture->width, picture->height, qsizetype(picture->stride()), QImage::Format_RGB32,
             [](void *kept) { delete static_cast<photo_jpeg::Picture *>(kept); }, picture.get());
@@ -43,7 +39,7 @@ QImage decodeJpeg(const QByteArray &photo, int longSide) {
 QImage inSrgb(QImage picture, const QByteArray &profile) {
     const bool isTransparent = picture.hasAlphaChannel();
     picture.convertTo(isTransparent ? QImage::Format_ARGB32 : QImage::Format_RGB32);
-    photo_jpeg::to_srgb(view(profile), picture.bits(), {picture.width(), picture.height()},
+    photo_jpeg::to_srgb(photo_jpeg::view_of(profile), picture.bits(), {picture.width(), picture.height()},
                         size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra);
     picture.setColorSpace({});
     if (isTransparent) picture.convertTo(QImage::Format_ARGB32_Premultiplied);
@@ -105,7 +101,7 @@ QSize photoSize(const QByteArray &photo) {
     if (isHeif(photo)) return heifSize(photo);
     if (!isJpeg(photo)) return Reader(photo).size();
     try {
-        const photo_jpeg::Size size = photo_jpeg::read_info(view(photo)).upright();
+        const photo_jpeg::Size size = photo_jpeg::read_info(photo_jpeg::view_of(photo)).upright();
         return {size.width, size.height};
     } catch (const photo_jpeg::Error &error) {
         throw undecodable(error.what());

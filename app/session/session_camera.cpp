@@ -7,8 +7,7 @@ using namespace std::chrono_literals;
 // Nothing for what is no photo: the session finds that out by itself.
 static std::optional<PhotoShape> shapeOf(const QByteArray &photo, int rotation) try {
     static constexpr int turnsByTag[] = {0, 0, 0, 2, 2, 1, 1, 3, 3};
-    const photo_jpeg::Info info =
-        photo_jpeg::read_info({reinterpret_cast<const uint8_t *>(photo.constData()), size_t(photo.size())});
+    const photo_jpeg::Info info = photo_jpeg::read_info(photo_jpeg::view_of(photo));
     const int turns = rotation ? rotation / 90 : turnsByTag[int(info.turn)];
     const double aspect = double(info.stored.width) / info.stored.height;
     return PhotoShape{turns, turns % 2 ? 1 / aspect : aspect};

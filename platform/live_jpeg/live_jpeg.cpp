@@ -10,7 +10,7 @@ int cheapestSide(QSize frame, int width) {
 }
 
 LiveFrame decodeLiveFrame(const QByteArray &jpeg, int width) {
-    const photo_jpeg::ByteView bytes(reinterpret_cast<const uint8_t *>(jpeg.constData()), size_t(jpeg.size()));
+    const photo_jpeg::ByteView bytes = photo_jpeg::view_of(jpeg);
     const photo_jpeg::Size size = photo_jpeg::read_info(bytes).upright();
     const QSize frameSize(size.width, size.height);
     auto decoded =

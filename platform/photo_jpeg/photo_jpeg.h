@@ -16,6 +16,12 @@ namespace photo_jpeg {
 using Bytes = std::vector<uint8_t>;
 using ByteView = std::span<const uint8_t>;
 
+// Of a QByteArray, for example.
+template <class Text>
+ByteView view_of(const Text &bytes) {
+    return {reinterpret_cast<const uint8_t *>(bytes.data()), size_t(bytes.size())};
+}
+
 // Not a JPEG, damaged, cut short or too large. The message is for the log.
 struct Error : std::runtime_error {
     using std::runtime_error::runtime_error;

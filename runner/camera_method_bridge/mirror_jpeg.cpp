@@ -8,7 +8,7 @@
 static constexpr int quality = 95;
 
 static QByteArray mirrorPhoto(const QByteArray &bytes) try {
-    const photo_jpeg::ByteView photo(reinterpret_cast<const uint8_t *>(bytes.constData()), size_t(bytes.size()));
+    const photo_jpeg::ByteView photo = photo_jpeg::view_of(bytes);
     auto mirrored = photo_jpeg::turned_lossless(photo, photo_jpeg::Turn::mirror);
     if (!mirrored) mirrored = photo_jpeg::turned(photo, photo_jpeg::Turn::mirror, quality);
     return {reinterpret_cast<const char *>(mirrored->data()), qsizetype(mirrored->size())};

@@ -23,14 +23,9 @@ struct JpegTraits {
     bool grey = false;
 };
 
-photo_jpeg::ByteView view(const QByteArray &file) {
-    return {reinterpret_cast<const uint8_t *>(file.constData()), size_t(file.size())};
-}
-
 JpegTraits inspectJpeg(const QByteArray &file) {
-    const photo_jpeg::ByteView bytes = view(file);
     JpegTraits traits;
-    for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(bytes)) {
+    for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(photo_jpeg::view_of(file))) {
         if (photo_jpeg::is_frame_header(segment.marker) && segment.body.size() >= 6) {
             const int bits = segment.body[0], colours = segment.body[5];
             traits.plain = bits == 8 && (colours == 1 || colours == 3) && segment.marker <= 0xC2;
@@ -44,9 +39,10 @@ JpegTraits inspectJpeg(const QByteArray &file) {
 
 // Print servers take all colours as sRGB, so a phone's photo would come out pale.
 QByteArray inSrgb(const QByteArray &jpeg) {
-    if (!photo_jpeg::needs_srgb(view(jpeg))) return jpeg;
+    if (!photo_jpeg::needs_srgb(photo_jpeg::view_of(jpeg))) return jpeg;
     try {
-        const photo_jpeg::Picture picture = photo_jpeg::decode(view(jpeg), {.turn = photo_jpeg::Turn::none});
+        const photo_jpeg::Picture picture =
+            photo_jpeg::decode(photo_jpeg::view_of(jpeg), {.turn = photo_jpeg::Turn::none});
         const photo_jpeg::Bytes converted = photo_jpeg::encode(picture, {.quality = 97});
         return {reinterpret_cast<const char *>(converted.data()), qsizetype(converted.size())};
     } catch (const photo_jpeg::Error &) {
@@ -122,8 +118,9 @@ QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, cons
         QImage opaque(image.size(), QImage::Format_RGB888);
         opaque.fill(Qt::white);
         QPainter(&opaque).drawImage(0, 0, image);
-        photo_jpeg::to_srgb(view(image.colorSpace().iccProfile()), opaque.bits(), {opaque.width(), opaque.height()},
-                            size_t(opaque.bytesPerLine()), photo_jpeg::PixelFormat::rgb);
+        photo_jpeg::to_srgb(photo_jpeg::view_of(image.colorSpace().iccProfile()), opaque.bits(),
+                            {opaque.width(), opaque.height()}, size_t(opaque.bytesPerLine()),
+                            photo_jpeg::PixelFormat::rgb);
         writer.addPixels(opaque.constBits(), size_t(opaque.bytesPerLine()), opaque.width(), opaque.height(), matrix);
     }
     return QByteArray::fromStdString(writer.finish());
