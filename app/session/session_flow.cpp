@@ -247,7 +247,8 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
             retouch_.warm(look_);
         }
         const auto next = std::chrono::seconds(seconds - left + 1);
-        co_await QCoro::sleepFor(std::max(next - std::chrono::milliseconds(time.elapsed()), 0ms));
+        const auto pause = std::max(next - std::chrono::milliseconds(time.elapsed()), 0ms);
+        co_await QCoro::sleepFor(pause);
         if (!isCurrent(run)) co_return false;
     }
     if (!hasCamera()) co_return false; // not before: a cable may slip for a moment

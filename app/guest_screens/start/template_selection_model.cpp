@@ -22,7 +22,8 @@ QCoro::Task<> TemplateSelectionModel::load(TemplateService *templates, QPointer<
     auto loading = templates->ensureLoaded();
     co_await loading;
     if (templates->templates().isEmpty()) {
-        co_await QCoro::sleepFor(std::chrono::seconds(1));
+        const auto moment = std::chrono::seconds(1);
+        co_await QCoro::sleepFor(moment);
         auto again = templates->ensureLoaded();
         co_await again;
     }
