@@ -29,6 +29,7 @@ QCoro::Task<CameraList> UvcWebcamDriver::listDevices() {
         camera.name = device.name.isEmpty() ? QString("Webcam %1").arg(cameras.size() + 1) : device.name;
         camera.model = device.uniqueId;
         camera.manufacturer = device.manufacturer.isEmpty() ? "UVC" : device.manufacturer;
+        camera.body = bodyOf(camera.manufacturer, device.serialNumber, device.usbPort);
         cameras.push_back(camera);
     }
     co_return std::move(cameras);

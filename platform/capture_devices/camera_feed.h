@@ -8,7 +8,9 @@
 #include <QTimer>
 
 struct CaptureDevice {
-    QString uniqueId, name, modelId, manufacturer;
+    QString uniqueId; // the same whenever it is plugged in at this place
+    QString name, modelId, manufacturer;
+    QString serialNumber, usbPort; // empty: unknown
     bool operator==(const CaptureDevice &) const = default;
 };
 
@@ -30,7 +32,7 @@ public:
     QImage picture() const; // the newest one, BGRA in memory
     std::chrono::steady_clock::time_point pictureTime() const;
 
-    virtual QCoro::Task<QByteArray> takePhoto() = 0; // as JPEG; where the device has no stills, its next picture
+    virtual QCoro::Task<QByteArray> takePhoto() = 0; // as JPEG, in the device's largest size
 
 signals:
     void pictureArrived(); // whoever is late gets only the newest

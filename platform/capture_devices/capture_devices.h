@@ -29,5 +29,5 @@ private:
     std::map<QString, std::weak_ptr<CameraFeed>> feeds_;
 };
 
-// What Qt Multimedia finds.
+// What is plugged in.
 std::unique_ptr<CaptureDevices> systemCaptureDevices();

@@ -1,177 +1,83 @@
-#include "platform/capture_devices/capture_devices.h"
-#include "platform/capture_devices/video_picture.h"
-#include "platform/live_jpeg/live_jpeg.h"
+#include <gst/gst.h> // before Qt, whose keywords are names in GLib
 
-#include <QCamera>
-#include <QCameraDevice>
+#include "platform/capture_devices/capture_devices.h"
+#include "platform/capture_devices/system_webcam.h"
+#include "platform/capture_devices/webcam_identity.h"
+
 #include <QDeadlineTimer>
-#include <QDir>
-#include <QMediaCaptureSession>
-#include <QMediaDevices>
-#include <QMutex>
 #include <QPointer>
-#include <QSet>
 #include <QThread>
-#include <QVideoSink>
+#include <algorithm>
 
 namespace {
 
-// Qt numbers the cameras anew each time they are plugged in. A unique id of ours is the camera's name, with a number
-// for further ones of the same name; one that comes back gets the id that is free.
-class UniqueIds {
-public:
-    QString of(const QCameraDevice &device) {
-        forgetUnplugged();
-        QString &id = ids_[device.id()];
-        if (!id.isEmpty()) return id;
-        QString free = device.description();
-        for (int number = 2; ids_.values().contains(free); ++number)
-            free = QString("%1 #%2").arg(device.description()).arg(number);
-        return id = free;
-    }
-    QCameraDevice find(const QString &uniqueId) {
-        for (const QCameraDevice &device : QMediaDevices::videoInputs())
-            if (of(device) == uniqueId) return device;
-        return {};
-    }
-
-private:
-    void forgetUnplugged() {
-        QSet<QByteArray> plugged;
-        for (const QCameraDevice &device : QMediaDevices::videoInputs())
-            plugged << device.id();
-        ids_.removeIf([&](const auto &entry) { return !plugged.contains(entry.key()); });
-    }
-
-    QHash<QByteArray, QString> ids_;
+struct Webcam {
+    CaptureDevice about;
+    SystemWebcam::Device device;
 };
 
-// The largest pictures of up to 1080 lines, at 25 a second or more if the camera has such a format.
-QCameraFormat chooseFormat(const QCameraDevice &device) {
-    const auto rank = [](const QCameraFormat &format) {
-        const QSize size = format.resolution();
-        return std::tuple(canBecomePicture(format.pixelFormat()), size.height() <= 1080, format.maxFrameRate() >= 25,
-                          size.width() * size.height());
+Webcam describe(GstDevice *device) {
+    GstStructure *properties = gst_device_get_properties(device);
+    const auto property = [&](const char *name) {
+        return QString::fromUtf8(properties ? gst_structure_get_string(properties, name) : nullptr);
     };
-    const auto formats = device.videoFormats();
-    const auto best = std::max_element(formats.begin(), formats.end(),
-                                       [&](const auto &one, const auto &other) { return rank(one) < rank(other); });
-    return best == formats.end() ? QCameraFormat() : *best;
+    gchar *name = gst_device_get_display_name(device);
+    const CaptureDevice about =
+        describeWebcam(QString::fromUtf8(name), property("device.bus_path"), property("sysfs.path"));
+    g_free(name);
+    if (properties) gst_structure_free(properties);
+    return {about, {device, gst_object_unref}};
 }
 
-struct Pipeline : QObject {
-    QCamera camera;
-    QVideoSink sink;
-    QMediaCaptureSession session;
-
-    explicit Pipeline(const QCameraDevice &device) : camera(device) {
-        camera.setCameraFormat(chooseFormat(device));
-        session.setVideoSink(&sink); // first: putting it into a stream that flows can stop that for good
-        session.setCamera(&camera);
-    }
-};
-
-// An open webcam in a thread of its own, since opening and closing block, and for ever if the driver hangs. So nobody
-// waits for this object: it ends by itself after end().
-class Webcam : public QObject {
+// The webcams that GStreamer knows, and a word when one comes or goes.
+class Monitor : public QObject {
 public:
-    using Photo = std::shared_ptr<QPromise<QByteArray>>;
-    struct Listener { // called in the webcam's thread
-        std::function<void(const QImage &)> picture;
-        std::function<void(const QString &)> failure;
-    };
-
-    explicit Webcam(Listener listener) : listener_(std::move(listener)) {
-        auto *thread = new QThread;
-        connect(thread, &QThread::finished, this, &QObject::deleteLater);
-        connect(thread, &QThread::finished, thread, &QObject::deleteLater);
-        moveToThread(thread);
-        thread->start();
+    explicit Monitor(std::function<void()> changed) : changed_(std::move(changed)), monitor_(gst_device_monitor_new()) {
+        gst_device_monitor_add_filter(monitor_, "Video/Source", nullptr);
+        const auto hear = [](GstBus *, GstMessage *message, gpointer self) {
+            auto *monitor = static_cast<Monitor *>(self);
+            gst_message_unref(message);
+            QMetaObject::invokeMethod(
+                monitor, [monitor] { monitor->changed_(); }, Qt::QueuedConnection);
+            return GST_BUS_DROP;
+        };
+        GstBus *bus = gst_device_monitor_get_bus(monitor_);
+        gst_bus_set_sync_handler(bus, hear, this, nullptr);
+        gst_object_unref(bus);
+        gst_device_monitor_start(monitor_);
+    }
+    ~Monitor() override {
+        gst_device_monitor_stop(monitor_);
+        gst_object_unref(monitor_);
     }
 
-    void open(const QCameraDevice &device) {
-        QMetaObject::invokeMethod(this, [this, device] { openNow(device); });
-    }
-    void close() {
-        QMetaObject::invokeMethod(this, [this] { closeNow(); });
-    }
-    void takePhoto(const Photo &photo) {
-        QMetaObject::invokeMethod(this, [this, photo] {
-            photos_.push_back(photo);
-            if (!pipeline_) closeNow();
-        });
-    }
-    void failPhotos(const QString &reason) {
-        QMetaObject::invokeMethod(this, [this, reason] { failPhotosNow(reason); });
-    }
-    void end() { // the listener hears nothing more
-        {
-            const QMutexLocker lock(&mutex_);
-            listener_ = {};
-        }
-        QMetaObject::invokeMethod(this, [this] {
-            closeNow();
-            thread()->quit();
-        });
+    std::vector<Webcam> webcams() const {
+        std::vector<Webcam> found;
+        GList *devices = gst_device_monitor_get_devices(monitor_);
+        for (const GList *entry = devices; entry; entry = entry->next)
+            found.push_back(describe(GST_DEVICE(entry->data)));
+        g_list_free(devices);
+        std::ranges::sort(found, {}, [](const Webcam &webcam) { return webcam.about.uniqueId; });
+        return found;
     }
 
 private:
-    void openNow(const QCameraDevice &device) {
-        closeNow(); // the one that fell silent would keep the new one out
-        pipeline_ = std::make_unique<Pipeline>(device);
-        connect(&pipeline_->sink, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame &frame) {
-            const QImage picture = toPicture(frame);
-            if (picture.isNull()) return;
-            tell(&Listener::picture, picture);
-            handOut(picture);
-        });
-        connect(&pipeline_->camera, &QCamera::errorOccurred, this, [this](QCamera::Error, const QString &text) {
-            tell(&Listener::failure, "摄像头无法使用，可能正被其他程序占用：" + text);
-        });
-        pipeline_->camera.start();
-    }
-    void closeNow() {
-        pipeline_.reset();
-        failPhotosNow("摄像头已停止");
-    }
-    void failPhotosNow(const QString &reason) {
-        for (const Photo &photo : std::exchange(photos_, {})) {
-            photo->setException(std::make_exception_ptr(std::runtime_error(reason.toStdString())));
-            photo->finish();
-        }
-    }
-    template <class Value>
-    void tell(std::function<void(const Value &)> Listener::*what, const Value &value) {
-        const QMutexLocker lock(&mutex_);
-        if (listener_.*what) (listener_.*what)(value);
-    }
-    void handOut(const QImage &picture) {
-        const auto photos = std::exchange(photos_, {});
-        if (photos.empty()) return;
-        const QByteArray jpeg = encodeLiveFrame(picture, 95);
-        for (const Photo &photo : photos) {
-            photo->addResult(jpeg);
-            photo->finish();
-        }
-    }
-
-    QMutex mutex_;
-    Listener listener_;
-    std::unique_ptr<Pipeline> pipeline_; // belongs to the thread, as the photos that are waited for
-    std::vector<Photo> photos_;
+    const std::function<void()> changed_;
+    GstDeviceMonitor *const monitor_;
 };
 
 class SystemFeed : public CameraFeed {
 public:
-    SystemFeed(const CaptureDevice &device, std::shared_ptr<UniqueIds> ids) : CameraFeed(device), ids_(std::move(ids)) {
-        connect(this, &CameraFeed::interrupted, this, [this](const QString &reason) { webcam_->failPhotos(reason); });
+    using Find = std::function<SystemWebcam::Device()>; // null: it is gone
+
+    SystemFeed(const CaptureDevice &device, Find find) : CameraFeed(device), find_(std::move(find)) {
+        connect(this, &CameraFeed::interrupted, this,
+                [this](const QString &reason) { webcam_->pictureBrokeOff(reason); });
     }
     ~SystemFeed() override { webcam_->end(); }
 
     QThread *webcamThread() const { return webcam_->thread(); }
 
-    // Webcams have no stills of their own here: QImageCapture, too, takes the next frame of the stream, and hangs. So
-    // this is the next frame in full size, in the best quality.
     QCoro::Task<QByteArray> takePhoto() override {
         const auto promise = std::make_shared<QPromise<QByteArray>>();
         promise->start();
@@ -182,32 +88,23 @@ public:
 
 protected:
     void switchOn() override {
-        const QCameraDevice device = ids_->find(this->device().uniqueId);
-        if (device.isNull()) return fail("摄像头已断开");
+        const auto device = find_();
+        if (!device) return fail("摄像头已断开");
         webcam_->open(device);
     }
     void switchOff() override { webcam_->close(); }
 
 private:
-    const std::shared_ptr<UniqueIds> ids_;
-    Webcam *const webcam_ = new Webcam({.picture = [this](const QImage &picture) { deliver(picture); },
-                                        .failure = [this](const QString &problem) { fail(problem); }});
+    const Find find_;
+    SystemWebcam *const webcam_ = new SystemWebcam({.picture = [this](const QImage &picture) { deliver(picture); },
+                                                    .failure = [this](const QString &problem) { fail(problem); }});
 };
 
 class SystemCaptureDevices : public CaptureDevices {
 public:
-    SystemCaptureDevices() : known_(cameras()) {
-        connect(&media_, &QMediaDevices::videoInputsChanged, this, [this] {
-            const auto before = std::exchange(known_, cameras());
-            const auto tellMissing = [](const auto &some, const auto &others, const auto &tell) {
-                for (const auto &device : some)
-                    if (std::find(others.begin(), others.end(), device) == others.end()) tell(device.uniqueId);
-            };
-            tellMissing(before, known_, [this](const QString &id) { emit detached(id); });
-            tellMissing(known_, before, [this](const QString &id) { emit attached(id); });
-        });
-    }
-    // A webcam that still closes needs Qt, which ends soon.
+    SystemCaptureDevices() : monitor_(std::make_shared<Monitor>([this] { tellChanges(); })), known_(cameras()) {}
+
+    // A webcam that still closes needs what ends with the program.
     ~SystemCaptureDevices() override {
         const QDeadlineTimer deadline(3000);
         for (const QPointer<QThread> &thread : threads_)
@@ -216,29 +113,39 @@ public:
 
     std::vector<CaptureDevice> cameras() const override {
         std::vector<CaptureDevice> devices;
-        for (const QCameraDevice &device : QMediaDevices::videoInputs())
-            devices.push_back({ids_->of(device), device.description(), device.description(), {}});
+        for (const Webcam &webcam : monitor_->webcams())
+            devices.push_back(webcam.about);
         return devices;
     }
 
-    // A webcam that this user may not open may be listed all the same.
-    Permission permission() const override {
-        for (const QFileInfo &node : QDir("/dev").entryInfoList({"video*"}, QDir::System))
-            if (!node.isReadable()) return Denied;
-        return Authorized;
-    }
+    Permission permission() const override { return mayUseVideoDevices("/dev") ? Authorized : Denied; }
 
 protected:
     std::shared_ptr<CameraFeed> makeFeed(const CaptureDevice &device) override {
-        const auto feed = std::make_shared<SystemFeed>(device, ids_);
+        const auto find = [monitor = std::weak_ptr(monitor_), id = device.uniqueId] {
+            const auto present = monitor.lock();
+            for (const Webcam &webcam : present ? present->webcams() : std::vector<Webcam>())
+                if (webcam.about.uniqueId == id) return webcam.device;
+            return SystemWebcam::Device();
+        };
+        const auto feed = std::make_shared<SystemFeed>(device, find);
         std::erase_if(threads_, [](const QPointer<QThread> &thread) { return !thread; });
         threads_.emplace_back(feed->webcamThread());
         return feed;
     }
 
 private:
-    const std::shared_ptr<UniqueIds> ids_ = std::make_shared<UniqueIds>();
-    QMediaDevices media_;
+    void tellChanges() {
+        const auto before = std::exchange(known_, cameras());
+        const auto tellMissing = [](const auto &some, const auto &others, const auto &tell) {
+            for (const auto &device : some)
+                if (std::ranges::find(others, device) == others.end()) tell(device.uniqueId);
+        };
+        tellMissing(before, known_, [this](const QString &id) { emit detached(id); });
+        tellMissing(known_, before, [this](const QString &id) { emit attached(id); });
+    }
+
+    const std::shared_ptr<Monitor> monitor_;
     std::vector<CaptureDevice> known_;
     std::vector<QPointer<QThread>> threads_;
 };
@@ -249,5 +156,6 @@ std::unique_ptr<CaptureDevices> systemCaptureDevices() {
     // GStreamer's PipeWire source takes a picture's memory away while we read it. Without it GStreamer asks the kernel.
     const char *ranks = "GST_PLUGIN_FEATURE_RANK";
     if (!qEnvironmentVariableIsSet(ranks)) qputenv(ranks, "pipewiredeviceprovider:NONE");
+    gst_init(nullptr, nullptr);
     return std::make_unique<SystemCaptureDevices>();
 }

@@ -32,7 +32,10 @@ class FakeEosCamera::Cable : public PtpCameraDevice, public std::enable_shared_f
 public:
     explicit Cable(FakeEosCamera &camera) : camera_(camera) {}
 
-    QString name() const override { return camera_.setup_.name; }
+    QString name() const override {
+        const Setup &setup = camera_.setup_;
+        return camera_.wasOpened_ && !setup.nameOnceOpened.isEmpty() ? setup.nameOnceOpened : setup.name;
+    }
     QString uuid() const override { return camera_.setup_.uuid; }
     PtpCameraIdentity identity() const override { return {0x04A9, 0x32F1, camera_.setup_.uuid, "1-1"}; }
 
@@ -128,7 +131,7 @@ void FakeEosCamera::openSession(const std::shared_ptr<Cable> &cable, const PtpCa
         --openings_;
         if (cable->pulled) return;
         if (!refused) {
-            sessionOpen_ = true;
+            sessionOpen_ = wasOpened_ = true;
             sessionForgotten_ = false;
         }
         onGuiThread([done, refused] { done(refused ? "相机拒绝打开会话" : ""); });

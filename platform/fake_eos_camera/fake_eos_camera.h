@@ -14,6 +14,7 @@ class FakeEosCamera {
 public:
     struct Setup {
         QString name = "Canon EOS R100 模拟";
+        QString nameOnceOpened = {}; // empty: the same
         QString uuid = "SIMULATED-1";
         QString photoFolder; // served in order, byte for byte; empty: numbered pictures
         int firstNumber = 1;
@@ -63,7 +64,7 @@ private:
 
     const Setup setup_;
     std::weak_ptr<Cable> cable_; // of the GUI thread
-    std::atomic<bool> sessionOpen_ = false;
+    std::atomic<bool> sessionOpen_ = false, wasOpened_ = false;
     std::atomic<bool> sessionForgotten_ = false; // by the camera alone
     std::atomic<int> openings_ = 0;              // under way
 

@@ -3,6 +3,7 @@
 #include "platform/ptp_usb/ptp_device_info.h"
 
 #include <QCoreApplication>
+#include <QRegularExpression>
 
 using namespace std::chrono_literals;
 
@@ -27,6 +28,12 @@ PtpView view(const QByteArray &bytes) {
     return {reinterpret_cast<const uint8_t *>(bytes.constData()), size_t(bytes.size())};
 }
 
+// A name without a model, or one that EOS cameras have in other countries.
+bool mayBeEos(const QString &usbName) {
+    static const QRegularExpression eos("Camera$|EOS|Rebel|Kiss", QRegularExpression::CaseInsensitiveOption);
+    return usbName.contains(eos);
+}
+
 } // namespace
 
 UsbPtpCamera::UsbPtpCamera(QString uuid, PtpCameraIdentity identity, Claim claim)
@@ -44,7 +51,7 @@ void UsbPtpCamera::identify(const QString &usbName, std::function<void()> done) 
         }
         QString name = model.value_or(QString());
         // As an EOS camera it can be chosen, and the operator reads what is wrong.
-        if (isUnidentified_ && !usbName.contains("EOS")) name = "Canon EOS 相机";
+        if (isUnidentified_ && !usbName.contains("EOS") && mayBeEos(usbName)) name = "Canon EOS 相机";
         setName(name.isEmpty() ? usbName : name);
         onGuiThread(done);
     });

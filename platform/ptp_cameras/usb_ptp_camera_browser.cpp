@@ -20,6 +20,11 @@ static PtpCameraIdentity identityOf(const UsbDevice &device) {
             QString::fromStdString(device.port)};
 }
 
+// Most cameras of this maker call themselves "Canon Digital Camera".
+static QString nameOf(const UsbDevice &device) {
+    return QString::fromStdString(device.model.empty() ? device.name : "Canon " + device.model);
+}
+
 // A camera's end waits for its last transfer, which the GUI thread must not do.
 static void endInWorker(UsbPtpCamera *camera) {
     QThreadPool::globalInstance()->start([camera] { delete camera; });
@@ -83,7 +88,7 @@ void UsbPtpCameraBrowser::attach(const UsbDevice &device) {
     const std::shared_ptr<UsbPtpCamera> camera(new UsbPtpCamera(uuidOf(device), identityOf(device), claim),
                                                endInWorker);
     attached_.emplace(device.path, Attached{camera});
-    camera->identify(QString::fromStdString(device.name),
+    camera->identify(nameOf(device),
                      [this, alive = std::weak_ptr(alive_), path = device.path, camera = std::weak_ptr(camera)] {
                          const auto known = camera.lock();
                          if (!alive.expired() && known) identified(path, known);

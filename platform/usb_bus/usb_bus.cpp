@@ -33,6 +33,7 @@ UsbDevice describe(udev_device *device) {
             .vendorId = uint16_t(number(attribute("idVendor"), 16)),
             .productId = uint16_t(number(attribute("idProduct"), 16)),
             .name = text(attribute("product")),
+            .model = text(udev_device_get_property_value(device, "ID_MODEL_FROM_DATABASE")),
             .serial = text(attribute("serial")),
             .port = text(udev_device_get_sysname(device)),
             .busNumber = uint8_t(number(attribute("busnum"), 10)),

@@ -13,6 +13,7 @@ struct UsbDevice {
     uint16_t vendorId = 0;
     uint16_t productId = 0;
     std::string name;   // as the device calls itself; may be empty
+    std::string model;  // as the system's own table of devices has it; often empty
     std::string serial; // may be empty
     std::string port;   // where it is plugged in, such as "1-4.2"
     uint8_t busNumber = 0;

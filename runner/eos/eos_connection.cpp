@@ -143,6 +143,12 @@ QCoro::Task<QVariantMap> EosConnection::connectOnce(QString deviceId, quint64 at
     events_.send("iccConnectionStage", {{"stage", "sessionOpening"}, {"deviceId", deviceId}});
     co_await sessions_.awaitOpen(camera);
     requireSession();
+    // Another program had it when it came, so it could not tell its model before.
+    if (!ICCameraPreviewPolicy::shouldUseCanonEosProtocol(camera->name())) {
+        co_await sessions_.close(camera);
+        discovery_.lose(camera);
+        throw Problem("这台相机不是 EOS 相机，无法使用：" + camera->name());
+    }
 
     ptpCamera_ = camera;
     const auto begin = [this, camera] {

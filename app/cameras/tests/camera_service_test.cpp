@@ -134,6 +134,27 @@ TEST(CameraCentre, AWebcamThatIsBackDuringItsPhotoStaysListed) {
     EXPECT_TRUE(idsOf(booth.service.devices()).contains(booth.webcamId));
 }
 
+TEST(CameraCentre, TheChosenOneOfTwoEqualWebcamsStaysChosenWhenTheyChangePlaces) {
+    BoothCameras booth;
+    const auto plug = [&](const QString &serial, const QString &port) {
+        booth.webcams.plug({"Logi " + serial + ' ' + port, "Logi", "Logi", "Logi", serial, port});
+    };
+    const auto lists = [&](size_t count) {
+        return QTest::qWaitFor([&] { return booth.service.devices().size() == count; }, 10000);
+    };
+    ASSERT_TRUE(lists(2));
+    plug("A", "1-1");
+    plug("B", "1-2");
+    ASSERT_TRUE(lists(4));
+    async::wait(booth.hub.connectCamera("webcam:Logi B 1-2"));
+    for (const char *id : {"Logi A 1-1", "Logi B 1-2"})
+        booth.webcams.unplug(id);
+    plug("A", "1-2");
+    plug("B", "1-1");
+    const CameraList webcams = async::wait(booth.drivers.webcams().listDevices());
+    EXPECT_EQ(pickSessionCamera(webcams, {}, booth.config.current())->id, "webcam:Logi B 1-1");
+}
+
 TEST(CameraCentre, SavedPhotosNeverTakeEachOthersPlace) {
     BoothCameras booth;
     const async::Shared<QString> one(booth.service.saveToLocal("1")), other(booth.service.saveToLocal("2"));

@@ -5,14 +5,14 @@
 #include <gst/gst.h>
 #include <thread>
 
-// A webcam that GStreamer believes in, so that Qt Multimedia finds, opens and loses it like one on a cable.
+// Webcams that GStreamer believes in, so that the program finds, opens and loses them like those on a cable.
 namespace gstreamer_webcam {
 
 inline std::atomic<bool> hangs = false; // when it is closed
 inline std::atomic<bool> silent = false;
 inline std::atomic<int> open = 0;
+inline std::atomic<int> widest = 0; // 0: it keeps what it promises; else larger pictures fail
 inline GstDeviceProvider *provider = nullptr;
-inline GstDevice *device = nullptr;
 
 // The source: a test picture as JPEG, like most webcams', in a bin that notices when it starts and ends.
 using Source = GstBin;
@@ -37,10 +37,16 @@ inline void source_init(Source *source) {
     gst_bin_add_many(source, picture, jpeg, nullptr);
     gst_element_link(picture, jpeg);
     GstPad *pad = gst_element_get_static_pad(jpeg, "src");
-    const auto pass = [](GstPad *, GstPadProbeInfo *, gpointer) {
-        return silent ? GST_PAD_PROBE_DROP : GST_PAD_PROBE_OK;
+    const auto pass = [](GstPad *pad, GstPadProbeInfo *, gpointer source) {
+        GstCaps *caps = gst_pad_get_current_caps(pad);
+        int width = 0;
+        gst_structure_get_int(gst_caps_get_structure(caps, 0), "width", &width);
+        gst_caps_unref(caps);
+        const bool fails = widest && width > widest;
+        if (fails) GST_ELEMENT_ERROR(source, RESOURCE, SETTINGS, ("too large"), (nullptr));
+        return silent || fails ? GST_PAD_PROBE_DROP : GST_PAD_PROBE_OK;
     };
-    gst_pad_add_probe(pad, GST_PAD_PROBE_TYPE_BUFFER, pass, nullptr, nullptr);
+    gst_pad_add_probe(pad, GST_PAD_PROBE_TYPE_BUFFER, pass, source, nullptr);
     gst_element_add_pad(GST_ELEMENT(source), gst_ghost_pad_new("src", pad));
     gst_object_unref(pad);
 }
@@ -50,8 +56,14 @@ using WebcamClass = GstDeviceClass;
 G_DEFINE_TYPE(Webcam, webcam, GST_TYPE_DEVICE)
 inline void webcam_init(Webcam *) {}
 inline void webcam_class_init(WebcamClass *type) {
-    type->create_element = [](GstDevice *, const gchar *name) {
-        return GST_ELEMENT(g_object_new(source_get_type(), "name", name, nullptr));
+    type->create_element = [](GstDevice *device, const gchar *name) {
+        GstCaps *formats = gst_device_get_caps(device);
+        const bool sendsJpeg = gst_structure_has_name(gst_caps_get_structure(formats, 0), "image/jpeg");
+        gst_caps_unref(formats);
+        if (sendsJpeg) return GST_ELEMENT(g_object_new(source_get_type(), "name", name, nullptr));
+        GstElement *picture = gst_element_factory_make("videotestsrc", name);
+        g_object_set(picture, "is-live", TRUE, nullptr);
+        return picture;
     };
 }
 
@@ -60,20 +72,24 @@ using ProviderClass = GstDeviceProviderClass;
 G_DEFINE_TYPE(Provider, provider, GST_TYPE_DEVICE_PROVIDER)
 inline void provider_init(Provider *) {}
 
-inline void plug() {
-    GstCaps *caps = gst_caps_from_string("image/jpeg,width=1280,height=720,framerate=30/1");
-    device = GST_DEVICE(g_object_new(webcam_get_type(), "display-name", "测试摄像头", "device-class", "Video/Source",
-                                     "caps", caps, nullptr));
+inline GstDevice *plug(const char *place, const char *formats = "image/jpeg,width=1280,height=720,framerate=30/1") {
+    GstCaps *caps = gst_caps_from_string(formats);
+    GstStructure *properties = gst_structure_new("webcam", "device.bus_path", G_TYPE_STRING, place, nullptr);
+    auto *device = GST_DEVICE(g_object_new(webcam_get_type(), "display-name", "测试摄像头", "device-class",
+                                           "Video/Source", "caps", caps, "properties", properties, nullptr));
+    gst_structure_free(properties);
     gst_caps_unref(caps);
     gst_device_provider_device_add(provider, device);
+    return device;
 }
-inline void unplug() { gst_device_provider_device_remove(provider, device); }
+inline void unplug(GstDevice *device) { gst_device_provider_device_remove(provider, device); }
+inline GstDevice *first = nullptr;
 
 inline void provider_class_init(ProviderClass *type) {
     gst_device_provider_class_set_static_metadata(type, "Test webcam", "Source/Video", "A webcam for tests", "booth");
     type->start = [](GstDeviceProvider *self) -> gboolean {
         provider = self;
-        plug();
+        first = plug("usb-1");
         return TRUE;
     };
     type->stop = [](GstDeviceProvider *) {};

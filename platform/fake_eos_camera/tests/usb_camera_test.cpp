@@ -58,12 +58,22 @@ TEST_F(UsbCamera, TellsItsModelAndIsFreeUntilASessionOpens) {
     EXPECT_EQ(eos_.claims(), 0);
 }
 
-TEST_F(UsbCamera, IsAnUnknownEosOnlyWhenAnotherProgramHasIt) {
-    for (const auto &[state, name] :
-         {std::pair{&EosOnUsb::heldByAnother, "Canon EOS 相机"}, std::pair{&EosOnUsb::unplugged, "Canon Scanner"}}) {
+TEST_F(UsbCamera, IsAnUnknownEosOnlyWhenAnotherProgramHasItAndNothingSpeaksAgainstIt) {
+    const struct {
+        bool PlayedUsbDevice::*state;
+        const char *usbName, *name;
+    } cases[] = {
+        {&EosOnUsb::heldByAnother, "Canon Digital Camera", "Canon EOS 相机"},
+        {&EosOnUsb::heldByAnother, "Canon Digital Rebel XT", "Canon EOS 相机"},
+        {&EosOnUsb::heldByAnother, "Canon EOS 5D", "Canon EOS 5D"},
+        {&EosOnUsb::heldByAnother, "Canon PowerShot A520", "Canon PowerShot A520"},
+        {&EosOnUsb::heldByAnother, "CanoScan LiDE", "CanoScan LiDE"},
+        {&EosOnUsb::unplugged, "Canon Digital Camera", "Canon Digital Camera"},
+    };
+    for (const auto &[state, usbName, name] : cases) {
         bool done = false;
         eos_.set(state);
-        camera_.identify("Canon Scanner", [&] { done = true; });
+        camera_.identify(usbName, [&] { done = true; });
         waitFor([&] { return done; });
         EXPECT_EQ(camera_.name(), name);
         eos_.set(state, false);

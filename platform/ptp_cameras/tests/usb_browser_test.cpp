@@ -35,5 +35,8 @@ TEST(UsbPtpCameraBrowser, SeesCanonCamerasComeAndGo) {
     waitFor(4);
     ASSERT_EQ(browser.devices().size(), 1u);
     EXPECT_EQ(browser.devices()[0]->uuid(), uuid);
+
+    bed.plug("1-3", "04a9", "PowerShot A520");
+    EXPECT_TRUE(waitFor(5).ends_with("added Canon PowerShot A520")) << "the system knows better than its USB name";
     browser.stop();
 }

@@ -8,10 +8,10 @@ class UsbTestbed {
 public:
     ~UsbTestbed() { g_object_unref(bed_); }
 
-    std::string plug(const char *port, const char *vendor) {
+    std::string plug(const char *port, const char *vendor, const char *model = "") {
         char *path = umockdev_testbed_add_device(bed_, "usb", port, nullptr, "idVendor", vendor, "idProduct", "32f1",
                                                  "product", "Canon EOS R100", "busnum", "1", "devnum", "9", nullptr,
-                                                 "DEVTYPE", "usb_device", nullptr);
+                                                 "DEVTYPE", "usb_device", "ID_MODEL_FROM_DATABASE", model, nullptr);
         std::string name = path;
         g_free(path);
         return name;

@@ -324,6 +324,20 @@ TEST(EosCamera, IsFreedBeforeAnotherOneIsTaken) {
     EXPECT_TRUE(second.isFree());
 }
 
+TEST(EosCamera, IsNoneOfOursWhenItTurnsOutToBeNoEos) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    FakeEosCamera &other = booth.bus.add(
+        {.name = "Canon EOS 相机", .nameOnceOpened = "Canon PowerShot A520", .uuid = "OTHER", .pace = fast});
+    EXPECT_NE(booth.failureOf("iccConnectCamera", {{"deviceId", "iccptp:OTHER"}}), "none");
+    EXPECT_TRUE(other.isFree());
+    EXPECT_EQ(booth.call("iccListDevices").toList().size(), 1);
+    booth.call("iccConnectCamera", {{"deviceId", booth.deviceId}});
+    booth.call("iccStartLiveView");
+    EXPECT_TRUE(booth.isLive());
+    booth.end();
+}
+
 TEST(EosCamera, IsLeftToOthersUntilItIsTakenBack) {
     EosBooth booth(fast);
     ASSERT_TRUE(booth.isLive());
