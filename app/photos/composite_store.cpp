@@ -106,7 +106,7 @@ void write(const Prepared &print, const GroupReference &group, QDeadlineTimer de
     replaceFile(print.path, print.content, deadline);
 }
 
-QStringList removeComposites(const QStringList &folders, const QString &eventId, const GroupReference &group,
+QStringList removeComposites(const QString &folder, const QString &eventId, const GroupReference &group,
                              const QStringList &keep, QDeadlineTimer deadline) {
     QStringList removed;
     QString number;
@@ -115,19 +115,18 @@ QStringList removeComposites(const QStringList &folders, const QString &eventId,
         if (record && record->version() >= 3) number = record->text("compositeNumber");
     } catch (const std::exception &) { // then every print is looked at
     }
-    for (const QString &folder : folders)
-        for (const QString &sidecar : filesOfEvent(folder, eventId)) {
-            if (!sidecar.endsWith(".groupdir")) continue;
-            const QString photo = sidecar.chopped(9);
-            const auto name = PhotoName::parse(QFileInfo(photo).fileName());
-            if (name && !number.isEmpty() && name->number != number) continue; // spares reading thousands of them
-            if (keep.contains(QDir::cleanPath(photo)) || GallerySidecars::readGroupReference(photo) != group) continue;
-            if (deadline.hasExpired()) return removed; // it may be a newer one by now
-            for (const char *ending : {"", ".groupdir", ".aiframes.json"})
-                QFile::remove(photo + ending);
-            log("[GalleryService] 🧹 已删除本批次旧合成图: " + photo);
-            removed << photo;
-        }
+    for (const QString &sidecar : filesOfEvent(folder, eventId)) {
+        if (!sidecar.endsWith(".groupdir")) continue;
+        const QString photo = sidecar.chopped(9);
+        const auto name = PhotoName::parse(QFileInfo(photo).fileName());
+        if (name && !number.isEmpty() && name->number != number) continue; // spares reading thousands of them
+        if (keep.contains(QDir::cleanPath(photo)) || GallerySidecars::readGroupReference(photo) != group) continue;
+        if (deadline.hasExpired()) return removed; // it may be a newer one by now
+        for (const char *ending : {"", ".groupdir", ".aiframes.json"})
+            QFile::remove(photo + ending);
+        log("[GalleryService] 🧹 已删除本批次旧合成图: " + photo);
+        removed << photo;
+    }
     return removed;
 }
 
@@ -214,20 +213,24 @@ QCoro::Task<> CompositeStore::removeBatchComposites(PhotoGroup group, QStringLis
         log("[GalleryService] ⏭ 无批次号，跳过旧合成图清理（保护历史记录）");
         co_return;
     }
-    try {
-        auto removing = async::withTimeout(removeNow(group, keep), folders_.diskPatience(), "磁盘没有响应");
-        co_await removing;
-    } catch (const std::exception &error) {
-        log(QStringLiteral("[GalleryService] ⚠️ 旧合成图清理失败: ") + error.what());
+    for (QString &path : keep)
+        path = QDir::cleanPath(path);
+    std::vector<QCoro::Task<>> removals; // a disk that hangs keeps only its own
+    for (const QString &folder : foldersOf(group.event.eventId))
+        removals.push_back(async::withTimeout(removeIn(folder, group, keep), folders_.diskPatience(), "磁盘没有响应"));
+    for (auto &removing : removals) {
+        try {
+            co_await removing;
+        } catch (const std::exception &error) {
+            log(QStringLiteral("[GalleryService] ⚠️ 旧合成图清理失败: ") + error.what());
+        }
     }
 }
 
-QCoro::Task<> CompositeStore::removeNow(PhotoGroup group, QStringList keep) {
-    for (QString &path : keep)
-        path = QDir::cleanPath(path);
+QCoro::Task<> CompositeStore::removeIn(QString folder, PhotoGroup group, QStringList keep) {
     const QString eventId = group.event.eventId;
-    const auto remove = [=, folders = foldersOf(eventId), deadline = QDeadlineTimer(folders_.diskPatience())] {
-        return removeComposites(folders, eventId, {group.folder, group.batch}, keep, deadline);
+    const auto remove = [=, deadline = QDeadlineTimer(folders_.diskPatience())] {
+        return removeComposites(folder, eventId, {group.folder, group.batch}, keep, deadline);
     };
     auto removing = async::inOwnThread(remove);
     const QStringList removed = co_await removing;
@@ -236,13 +239,23 @@ QCoro::Task<> CompositeStore::removeNow(PhotoGroup group, QStringList keep) {
 }
 
 QCoro::Task<QStringList> CompositeStore::compositesOf(QString eventId) {
-    const auto search = [eventId, folders = foldersOf(eventId)] {
-        QStringList found;
-        for (const QString &folder : folders)
-            for (const QString &path : filesOfEvent(folder, eventId))
-                if (isPrintOf(eventId, path)) found << path;
-        found.sort();
-        return found;
-    };
-    return async::inOwnThread(search);
+    std::vector<QCoro::Task<QStringList>> searches;
+    for (const QString &folder : foldersOf(eventId)) {
+        const auto search = [eventId, folder] {
+            QStringList found = filesOfEvent(folder, eventId);
+            found.removeIf([&](const QString &path) { return !isPrintOf(eventId, path); });
+            return found;
+        };
+        searches.push_back(async::withTimeout(async::inOwnThread(search), 3 * folders_.diskPatience(), "磁盘没有响应"));
+    }
+    QStringList prints;
+    for (auto &searching : searches) {
+        try {
+            const QStringList found = co_await searching;
+            prints += found;
+        } catch (const async::TimedOut &) {
+        }
+    }
+    prints.sort();
+    co_return prints;
 }

@@ -30,7 +30,7 @@ public:
     // Deletes the batch's earlier prints, except those to keep. Never fails; a disk that hangs keeps them.
     QCoro::Task<> removeBatchComposites(PhotoGroup group, QStringList keep);
 
-    // All prints of the event, wherever they are.
+    // All prints of the event, wherever they are, except on a disk that hangs.
     QCoro::Task<QStringList> compositesOf(QString eventId);
 
 signals:
@@ -40,7 +40,7 @@ signals:
 private:
     QCoro::Task<QString> saveIn(QString folder, NewComposite composite, PhotoNumbering::PrintNumbers numbers,
                                 QDeadlineTimer deadline);
-    QCoro::Task<> removeNow(PhotoGroup group, QStringList keep);
+    QCoro::Task<> removeIn(QString folder, PhotoGroup group, QStringList keep);
     QCoro::Task<PhotoNumbering::PrintNumbers> numbersFor(NewComposite composite);
     void checkEvent(const QString &eventId) const;
     QStringList foldersOf(const QString &eventId) const;

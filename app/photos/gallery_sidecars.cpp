@@ -8,19 +8,23 @@
 
 namespace {
 
+const QString owedKey = "kio_owed_print_counts";
+
 qint64 readCount(const QString &photo) {
     return QString::fromUtf8(readFile(photo + ".printed")).trimmed().toLongLong();
 }
 
-void writeCount(const QString &photo, qint64 count) {
+bool writeCount(const QString &photo, qint64 count) {
     try {
         if (count > 0)
             replaceFile(photo + ".printed", QByteArray::number(count));
         else
             QFile::remove(photo + ".printed");
+        return true;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[GalleryService] ⚠️ 写 printed sidecar 失败:" << error.what();
     }
+    return false;
 }
 
 QJsonValue orNull(const QString &text) { return text.isEmpty() ? QJsonValue() : QJsonValue(text); }
@@ -37,8 +41,44 @@ QCoro::Task<QList<qint64>> GallerySidecars::printedCounts(QStringList photos) {
 }
 
 QCoro::Task<> GallerySidecars::addPrintedCount(QString photo, qint64 copies) {
-    const auto add = [photo, copies] { writeCount(photo, readCount(photo) + copies); };
-    return counts_.run(QFileInfo(photo).path(), [add] { return async::inOwnThread(add); });
+    const QString owed = QString::number(copies) + " " + photo;
+    auto noting = changeOwed([owed](QStringList &all) { all << owed; });
+    co_await noting;
+    auto counting = count(owed);
+    co_await counting;
+}
+
+QCoro::Task<> GallerySidecars::countOwed() {
+    auto asking = changeOwed([](QStringList &) {});
+    co_await asking;
+    std::vector<QCoro::Task<>> countings; // one disk doesn't wait for another
+    const QStringList earlier = *owed_; // it gets shorter meanwhile
+    for (const QString &owed : earlier)
+        countings.push_back(count(owed));
+    for (auto &counting : countings)
+        co_await counting;
+}
+
+QCoro::Task<> GallerySidecars::count(QString owed) {
+    const QString photo = owed.section(' ', 1);
+    const auto add = [photo, copies = owed.section(' ', 0, 0).toLongLong()] {
+        return writeCount(photo, readCount(photo) + copies);
+    };
+    auto adding = counts_.run(QFileInfo(photo).path(), [add] { return async::inOwnThread(add); });
+    const bool isCounted = co_await adding;
+    if (!isCounted) co_return;
+    auto forgetting = changeOwed([owed](QStringList &all) { all.removeOne(owed); });
+    co_await forgetting;
+}
+
+QCoro::Task<> GallerySidecars::changeOwed(std::function<void(QStringList &)> edit) {
+    co_await preferences_.load();
+    if (!owed_) owed_ = preferences_.readTextList(owedKey).value_or(QStringList());
+    const QStringList before = *owed_;
+    edit(*owed_);
+    if (*owed_ == before) co_return;
+    auto saving = preferences_.writeTextList(owedKey, *owed_);
+    co_await saving;
 }
 
 QCoro::Task<> GallerySidecars::setPrintedCount(QString photo, qint64 count) {

@@ -2,6 +2,7 @@
 
 #include "base/chain.h"
 #include "photos/photo_names.h"
+#include "platform/preferences/preferences_store.h"
 
 // Which print jobs belong to a photographer's print.
 struct PrintReference {
@@ -22,9 +23,13 @@ struct GroupReference {
 // Facts about a photo that its file can't hold, in small files beside it. What can't be read counts as not there.
 class GallerySidecars {
 public:
-    // How many copies of each photo were printed. Two additions at once never lose one.
+    explicit GallerySidecars(PreferencesStore &preferences) : preferences_(preferences) {}
+
+    // How many copies of each photo were printed. Two additions at once never lose one, and what a disk doesn't take
+    // before the program ends is added by countOwed() at the next start.
     QCoro::Task<QList<qint64>> printedCounts(QStringList photos);
     QCoro::Task<> addPrintedCount(QString photo, qint64 copies);
+    QCoro::Task<> countOwed();
     QCoro::Task<> setPrintedCount(QString photo, qint64 count); // 0 removes the file
 
     static std::optional<PrintReference> readPrintReference(const QString &photo);
@@ -34,5 +39,10 @@ public:
     static void writeGroupReference(const QString &photo, const GroupReference &reference);
 
 private:
-    async::Chains counts_; // by folder: a disk that hangs holds up its own photos only
+    QCoro::Task<> count(QString owed);
+    QCoro::Task<> changeOwed(std::function<void(QStringList &)> edit);
+
+    PreferencesStore &preferences_;
+    std::optional<QStringList> owed_; // the copies and the photo of each addition that no disk has yet
+    async::Chains counts_;            // by folder: a disk that hangs holds up its own photos only
 };

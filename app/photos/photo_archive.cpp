@@ -152,6 +152,9 @@ QCoro::Task<SavedPhoto> PhotoArchive::save(PhotoGroup group, NewPhoto photo) {
     const auto inTurn = [this, group, saveInFolder] { return orInFallback(group.event, group.folder, saveInFolder); };
     auto saving = saving_.run(key, inTurn);
     const SavedPhoto saved = co_await saving;
+    if (saved.group.folder != group.folder)
+        for (const QString &folder : {group.folder, saved.group.folder})
+            if (!moved_.contains(group.batch, folder)) moved_.insert(group.batch, folder);
     const bool hasChanged = saved.isNew || photo.ifPresent == NewPhoto::Replace;
     if (hasChanged) announce(saved);
     co_return saved;
@@ -217,14 +220,24 @@ QCoro::Task<> PhotoArchive::addFacts(PhotoGroup group, QJsonObject facts) {
     return orInFallback(group.event, group.folder, add);
 }
 
-QCoro::Task<int> PhotoArchive::clearNow(PhotoGroup group, PhotoKind kind, QStringList keep) {
-    for (QString &path : keep)
-        path = QDir::cleanPath(path);
+QList<PhotoGroup> PhotoArchive::placesOf(const PhotoGroup &group) const {
+    QStringList folders = moved_.values(group.batch) << group.folder;
+    folders.removeDuplicates();
+    QList<PhotoGroup> places;
+    for (const QString &folder : std::as_const(folders))
+        places << PhotoGroup{group.event, folder, group.batch, group.source};
+    return places;
+}
+
+QCoro::Task<int> PhotoArchive::clearIn(PhotoGroup group, PhotoKind kind, QStringList keep) {
     const auto remove = [group, kind, keep, deadline = QDeadlineTimer(folders_.diskPatience())] {
+        QStringList kept; // a folder may have two paths
+        for (const QString &path : keep)
+            kept << QFileInfo(path).canonicalFilePath();
         QList<FoundPhoto> removed;
         for (const FoundPhoto &photo : photosOfBatch({group.folder}, group.batch, {kind})) {
             if (deadline.hasExpired()) break; // it may be a new one by now
-            if (keep.contains(QDir::cleanPath(photo.path)) || !QFile::remove(photo.path)) continue;
+            if (kept.contains(QFileInfo(photo.path).canonicalFilePath()) || !QFile::remove(photo.path)) continue;
             QFile::remove(photoInfoFile(photo.path));
             removed << photo;
         }
@@ -238,12 +251,17 @@ QCoro::Task<int> PhotoArchive::clearNow(PhotoGroup group, PhotoKind kind, QStrin
 }
 
 QCoro::Task<int> PhotoArchive::clear(PhotoGroup group, PhotoKind kind, QStringList keep) {
+    std::vector<QCoro::Task<int>> clearings;
+    for (const PhotoGroup &place : placesOf(group))
+        clearings.push_back(async::withTimeout(clearIn(place, kind, keep), folders_.diskPatience(), "磁盘没有响应"));
     int removed = 0;
-    try {
-        auto removing = async::withTimeout(clearNow(group, kind, keep), folders_.diskPatience(), "磁盘没有响应");
-        removed = co_await removing;
-    } catch (const async::TimedOut &error) {
-        log(QStringLiteral("⚠️ 旧照片清理失败: ") + error.what());
+    for (auto &clearing : clearings) {
+        try {
+            const int count = co_await clearing;
+            removed += count;
+        } catch (const async::TimedOut &error) {
+            log(QStringLiteral("⚠️ 旧照片清理失败: ") + error.what());
+        }
     }
     log(QStringLiteral("🧹 已清空本批次 %1/ %2（%3 个，保留历史批次）")
             .arg(photoKindLabel(kind), group.batch)

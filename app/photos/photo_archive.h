@@ -64,8 +64,11 @@ public:
     // Adds what is known about a batch to its record, such as "source" and "createdAt".
     QCoro::Task<> addFacts(PhotoGroup group, QJsonObject facts);
 
-    // Removes the batch's photos of one kind, before they are made anew, and says how many there were. A disk that
-    // hangs keeps them.
+    // The group in each folder that has photos of it: after trouble with a disk there are several.
+    QList<PhotoGroup> placesOf(const PhotoGroup &group) const;
+
+    // Removes the batch's photos of one kind, wherever they are, before they are made anew, and says how many there
+    // were. A disk that hangs keeps them.
     QCoro::Task<int> clear(PhotoGroup group, PhotoKind kind, QStringList keep = {});
 
 signals:
@@ -81,7 +84,7 @@ private:
     template <class Work>
     auto orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder, QDeadlineTimer()));
     QCoro::Task<PhotoGroup> startIn(PhotoGroup group);
-    QCoro::Task<int> clearNow(PhotoGroup group, PhotoKind kind, QStringList keep);
+    QCoro::Task<int> clearIn(PhotoGroup group, PhotoKind kind, QStringList keep);
     QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo, QDeadlineTimer deadline);
     QCoro::Task<Target> place(PhotoGroup group, NewPhoto photo);
     static Target targetOf(const PhotoGroup &group, const NewPhoto &photo, const PhotoNumbering::Numbers &numbers);
@@ -92,7 +95,8 @@ private:
     EventFolders &folders_;
     PhotoNumbering &numbering_;
     UploadSink *uploads_ = nullptr;
-    async::Chains saving_; // by photo
+    async::Chains saving_;               // by photo
+    QMultiHash<BatchId, QString> moved_; // the folders of the batches that have several
     QDateTime lastBatch_;
     int saves_ = 0;
 };

@@ -1,5 +1,6 @@
 #include "print_screens/print_centre_view_model.h"
 
+#include "base/worker.h"
 #include "printing/test_page.h"
 
 #include <QPointer>
@@ -143,7 +144,8 @@ QCoro::Task<> PrintCentreViewModel::test(PrinterInfo printer) {
     notices.info("正在生成测试页并提交（" + printer.name + "）…");
     try {
         PrintRequest request = testRequest(printer);
-        request.image = renderPrinterTestPage(printer, QDateTime::currentDateTime());
+        const auto render = [printer] { return renderPrinterTestPage(printer, QDateTime::currentDateTime()); };
+        request.image = co_await async::inWorker(render);
         const SubmissionReceipt receipt = co_await service_.submitPrint(request);
         const DispatchOutcome outcome = co_await receipt.outcome;
         if (outcome.cancelled) throw PrintCancelled();

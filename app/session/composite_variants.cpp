@@ -68,8 +68,10 @@ QCoro::Task<QString> CompositeVariants::storeInEvent(Print print) {
                                      .batch = group.batch};
         auto saving = composites_.save(composite);
         const QString path = co_await saving;
-        auto removing = composites_.removeBatchComposites(group, {path});
-        co_await removing;
+        for (const PhotoGroup &place : archive_.placesOf(group)) {
+            auto removing = composites_.removeBatchComposites(place, {path});
+            co_await removing;
+        }
         co_return path;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[CompositeVariantPersist] 活动目录保存失败:" << error.what();

@@ -299,6 +299,26 @@ TEST_F(PhotoArchiveTest, APhotographersBatchIsKnownAsSuchFromTheFirstMoment) {
     EXPECT_EQ(open().folder, fallback() + "/婚礼");
 }
 
+TEST_F(PhotoArchiveTest, APrintThatIsMadeAnewReplacesTheOldOneOnEveryDisk) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    const QString kind = guest.folder + "/合成图";
+    const QString first = booth->save(guest, "first", 1, PhotoKind::Composed).path;
+    ASSERT_TRUE(QDir().rename(kind, kind + ".away"));
+    replaceFile(kind, "a file where the folder should be");
+    const SavedPhoto second = booth->save(guest, "second", 1, PhotoKind::Composed);
+    ASSERT_TRUE(second.path.startsWith(fallback()));
+    QFile::remove(kind);
+    ASSERT_TRUE(QDir().rename(kind + ".away", kind));
+    for (const PhotoGroup &known : {guest, second.group}) // as the session knew it before, and knows it since
+        EXPECT_EQ(booth->archive.placesOf(known).size(), 2);
+    EXPECT_EQ(async::wait(booth->archive.clear(second.group, PhotoKind::Composed, {second.path})), 1);
+    EXPECT_FALSE(QFile::exists(first));
+    const QString third = booth->save(guest, "third", 1, PhotoKind::Composed).path;
+    EXPECT_EQ(async::wait(booth->archive.clear(guest, PhotoKind::Composed, {third})), 1);
+    EXPECT_FALSE(QFile::exists(second.path));
+    EXPECT_EQ(readFile(third), "third");
+}
+
 TEST_F(PhotoArchiveTest, TellsWhatCameAndWhatWent) {
     QStringList told;
     const auto name = [](const QString &path) { return QFileInfo(path).fileName(); };
@@ -430,10 +450,26 @@ TEST_F(PhotoArchiveTest, PrintsSurviveWithoutTheirFolder) {
     EXPECT_EQ(async::wait(booth->composites.compositesOf(event.id)), QStringList{path});
 }
 
+TEST(GallerySidecars, CountsAtTheNextStartWhatNoDiskTook) {
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("disk/H0001.jpg");
+    PreferencesStore preferences(folder.filePath("preferences.sqlite"));
+    GallerySidecars before(preferences);
+    async::wait(before.addPrintedCount(photo, 2));
+    async::wait(before.addPrintedCount(photo, 2));
+    QDir(folder.path()).mkdir("disk");
+    for (int start = 0; start < 2; ++start) {
+        GallerySidecars sidecars(preferences);
+        async::wait(sidecars.countOwed());
+        EXPECT_EQ(async::wait(sidecars.printedCounts({photo})), QList<qint64>{4});
+    }
+}
+
 TEST(GallerySidecars, CountsEveryCopy) {
     const QTemporaryDir folder;
     const QString photo = folder.filePath("H0001.jpg");
-    GallerySidecars sidecars;
+    PreferencesStore preferences(folder.filePath("preferences.sqlite"));
+    GallerySidecars sidecars(preferences);
     auto first = sidecars.addPrintedCount(photo, 2), second = sidecars.addPrintedCount(photo, 1);
     async::wait(std::move(second));
     EXPECT_EQ(readFile(photo + ".printed"), "3");

@@ -101,7 +101,7 @@ struct PlayedSession {
     PreComposition composition{composer, sessionFolder, numbering};
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, folder.path()};
-    GallerySidecars sidecars;
+    GallerySidecars sidecars{preferences};
     CompositeVariants variants{archive, composites, tasks, records, sidecars, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 

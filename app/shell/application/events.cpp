@@ -16,13 +16,17 @@ EventsRoom::EventsRoom(Core &core)
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
       archive(core.config, folders, numbering), shots(events, folders, archive),
       negatives(events, folders, archive, core.paths.dataFolder()),
-      composites(events, folders, numbering, core.paths.dataFolder()), tasks(core.paths.dataFolder()) {
+      composites(events, folders, numbering, core.paths.dataFolder()), sidecars(core.preferences),
+      tasks(core.paths.dataFolder()) {
     core.routes.setPage("/events", "EventScreens/EventListPage", [this, &core](PageHandle &) {
         return std::make_unique<EventListModel>(events, folders, core.notices, core.navigator);
     });
     core.startup.add(StartupStep::EventStore, [this, &core] {
         async::detach(&events, shots.recount(), [](const Problem &problem) {
             qWarning().noquote() << "[EventService] 回填拍摄张数失败 (non-fatal):" << problem.logged();
+        });
+        async::detach(&events, sidecars.countOwed(), [](const Problem &problem) {
+            qWarning().noquote() << "[GalleryService] 补记打印张数失败:" << problem.logged();
         });
         return load(events, core);
     });
