@@ -319,6 +319,18 @@ TEST(EosCamera, StaysFreeWhenItIsLeftInTheMiddleOfARecovery) {
     booth.end();
 }
 
+TEST(EosCamera, GivesWayWhenAnotherOneIsWantedFromTheStart) {
+    EosBooth booth(fast);
+    FakeEosCamera &second = booth.bus.add({.name = "Canon EOS R50 模拟", .uuid = "SIMULATED-2", .pace = fast});
+    ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccConnectionStage"); }));
+    EXPECT_EQ(booth.failureOf("iccConnectCamera", {{"deviceId", "iccptp:SIMULATED-2"}}), "none");
+    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "none");
+    EXPECT_EQ(booth.call("iccGetState").toMap()["deviceId"], "iccptp:SIMULATED-2");
+    EXPECT_FALSE(booth.events.contains("iccPreviewFailed"));
+    booth.end();
+    EXPECT_TRUE(second.isFree());
+}
+
 TEST(EosCamera, HasNoButtonHeldDownAfterASessionThatBrokeOffWhileItFocused) {
     EosBooth booth(fast);
     ASSERT_TRUE(booth.isLive());
@@ -342,18 +354,6 @@ TEST(EosCamera, IsFreedBeforeAnotherOneIsTaken) {
     booth.bus.unplug(booth.camera);
     EXPECT_EQ(booth.call("iccListDevices").toList().size(), 1);
     EXPECT_EQ(booth.call("iccGetState").toMap()["connected"], true) << "the other one's cable";
-    booth.end();
-    EXPECT_TRUE(second.isFree());
-}
-
-TEST(EosCamera, GivesWayWhenAnotherOneIsWantedFromTheStart) {
-    EosBooth booth(fast);
-    FakeEosCamera &second = booth.bus.add({.name = "Canon EOS R50 模拟", .uuid = "SIMULATED-2", .pace = fast});
-    ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccConnectionStage"); }));
-    EXPECT_EQ(booth.failureOf("iccConnectCamera", {{"deviceId", "iccptp:SIMULATED-2"}}), "none");
-    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "none");
-    EXPECT_EQ(booth.call("iccGetState").toMap()["deviceId"], "iccptp:SIMULATED-2");
-    EXPECT_FALSE(booth.events.contains("iccPreviewFailed"));
     booth.end();
     EXPECT_TRUE(second.isFree());
 }
