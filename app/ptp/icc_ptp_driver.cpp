@@ -296,7 +296,8 @@ QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey, QString shotId)
     auto connection = connectCamera(deviceKey);
     co_await connection;
     const int generation = generation_;
-    auto shot = call("iccCapturePhoto", {{"deviceId", deviceKey}, {"shotId", shotId}}, lostAnswer);
+    constexpr auto slowestPhoto = 10min; // nobody would hear of one that comes after this
+    auto shot = call("iccCapturePhoto", {{"deviceId", deviceKey}, {"shotId", shotId}}, slowestPhoto);
     const QVariantMap answer = (co_await shot).toMap();
     const QString path = answer.value("rawPath").toString();
     if (!answer.value("success").toBool() || path.isEmpty()) throw Problem("相机没有交出照片", "NO_PHOTO");

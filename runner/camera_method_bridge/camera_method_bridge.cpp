@@ -16,6 +16,7 @@ static QCoro::Task<> answerLater(QCoro::Task<QVariant> task, ChannelAnswer answe
     try {
         answer.value(co_await task);
     } catch (const Problem &problem) {
+        qWarning().noquote() << "[CameraMethodBridge]" << errorCode << problem.logged(); // the answer has no reason
         answer.error(problem.code().isEmpty() ? errorCode : problem.code(), problem.text());
     } catch (const std::exception &error) {
         answer.error(errorCode, QString::fromUtf8(error.what()));

@@ -44,6 +44,6 @@ class ICPtpLiveView;
 //   iccDeviceConnected       deviceId, deviceName
 //   iccDeviceDisconnected
 //   iccPreviewFailed         message, code (may be empty)
-//   iccPhotoRescued          path, deviceId, shotId, takenAt (ms since 1970): a photo that came after its shot had
-//   ended iccPropertiesChanged     properties: [the maps of iccGetAllProperties]
+//   iccPhotoRescued          path, deviceId, shotId, takenAt (ms since 1970): a photo whose shot had ended before
+//   iccPropertiesChanged     properties: [the maps of iccGetAllProperties]
 void addEosCameraMethods(CameraMethodBridge &bridge, ICPtpLiveView &cameras);

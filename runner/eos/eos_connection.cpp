@@ -99,10 +99,14 @@ void EosConnection::lost(const PtpCamera &camera) {
 
 // From a listed camera to one under our control.
 
-QCoro::Task<QVariantMap> EosConnection::connectCamera(QString deviceId) {
+QCoro::Task<QVariantMap> EosConnection::connectCamera(QString deviceId, bool byItself) {
     discovery_.start(); // may find a camera, and begin to connect it
+    if (connectTask_ && connectTaskDevice_ != deviceId) {
+        if (byItself || !connectsByItself_) throw Problem("另一台相机正在连接，请稍候再试", EosProblem::busy);
+        cancelConnecting();
+    }
+    connectsByItself_ = byItself && (!connectTask_ || connectsByItself_);
     if (connectTask_) {
-        if (connectTaskDevice_ != deviceId) throw Problem("另一台相机正在连接，请稍候再试", EosProblem::busy);
         QFuture<QVariantMap> running = connectTask_->future();
         co_return co_await running;
     }
@@ -262,9 +266,9 @@ void EosConnection::invalidate(bool keepConnecting) {
     }
     keepAliveTimer_.stop();
     ptpCamera_.reset();
-    connection_.reset();
+    const PtpCamera left = std::exchange(connection_, nullptr);
     link_.postAlways([this] { body_.reset(); });
-    events_.send("iccDeviceDisconnected", {});
+    if (left || !keepConnecting) events_.send("iccDeviceDisconnected", {});
 }
 
 void EosConnection::liftQuarantine() {

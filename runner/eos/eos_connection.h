@@ -54,7 +54,8 @@ public:
     void log(const QString &message) { link_.log(message); }
 
     void usbPresenceChanged(bool present);
-    QCoro::Task<QVariantMap> connectCamera(QString deviceId);
+    // `byItself`: nobody has asked for this camera, so whoever asks for another one gets that.
+    QCoro::Task<QVariantMap> connectCamera(QString deviceId, bool byItself = false);
     QCoro::Task<> disconnectCamera();
     QCoro::Task<> leaveAlone(QString deviceId); // others may have it, until takeBack()
     void takeBack(const QString &deviceId);
@@ -107,6 +108,7 @@ private:
     EosDeviceSessions sessions_;
     std::optional<async::Shared<QVariantMap>> connectTask_;
     QString connectTaskDevice_;
+    bool connectsByItself_ = false;
     quint64 connectAttempt_ = 0; // a connection that carries an older number is cancelled
     PtpCamera ptpCamera_;        // got commands, though it may not be connected yet
     PtpCamera connection_;

@@ -128,8 +128,8 @@ EosLink::Reply EosLink::write(quint16 property, quint32 value, double timeout) {
 
 void EosLink::require(quint16 code, const QString &operation) {
     if (code == PtpCode::Ok) return;
-    const char *problem = code >= ICPtpCode::Stale      ? EosProblem::silent
-                          : code == PtpCode::DeviceBusy ? EosProblem::busy
-                                                        : "";
-    throw Problem(operation + " failed (" + hex(code) + ")", problem);
+    const QString reason = operation + " → " + hex(code);
+    if (code >= ICPtpCode::Stale) throw Problem("相机没有响应", EosProblem::silent, reason);
+    if (code == PtpCode::DeviceBusy) throw Problem("相机正忙", EosProblem::busy, reason);
+    throw Problem("相机没有接受操作", {}, reason);
 }

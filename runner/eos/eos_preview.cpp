@@ -14,7 +14,7 @@ bool isAccepted(quint16 code) { return code == PtpCode::Ok || code == PtpCode::D
 
 void require(quint16 code, const QString &operation) {
     if (code == PtpCode::OperationNotSupported)
-        throw Problem("此机型固件不支持 EVF 实时预览", EosProblem::noLiveView, operation);
+        throw Problem("这台相机不支持实时预览", EosProblem::noLiveView, operation);
     if (!isAccepted(code)) EosLink::require(code, operation);
 }
 
@@ -71,10 +71,11 @@ void EosPreview::awaitFirstFrame(quint64 revision) {
         const auto reply = setup_.link.send(CanonOperation::GetLiveFrame, {wholeFrame}, 1);
         const QByteArray jpeg = reply.ok() ? extractJPEG(reply.data) : QByteArray();
         if (!jpeg.isEmpty()) {
-            requireWanted(revision);
             failedPulls_ = emptyPulls_ = 0;
             setup_.state.frames = 1;
             setup_.state.isLive = true;
+            if (setup_.state.revision != revision) setup_.state.isLive = false; // stopped in this very moment
+            requireWanted(revision);
             ++loop_;
             deliver(jpeg);
             return schedulePull(0);

@@ -22,6 +22,7 @@ void EosSession::leaveRemoteMode() {
     const QString mode = code(link_.write(CanonProperty::LiveMode, 0, 3));
     const QString output = code(link_.write(CanonProperty::LiveOutput, 0, 3));
     restoreDestination(3);
+    releaseButtons();
     const QString remote = code(link_.send(CanonOperation::SetRemoteMode, {0}, 3));
     const QString events = code(link_.send(CanonOperation::SetEventMode, {0}, 3));
     link_.log(QString("CAM_SESSION cleanup frame=%1 mode=%2 output=%3 remote=%4 events=%5")
@@ -32,7 +33,7 @@ void EosSession::resetBody() {
     ICCameraLog::console("📷 [ICPtp] 退出前复位相机...");
     if (!link_.send(CanonOperation::GetDeviceInfo, {}, 1).ok())
         return ICCameraLog::console("📷 [ICPtp] 相机无响应 → 跳过复位命令，仅关会话");
-    link_.send(CanonOperation::ReleaseShutter, {CanonShutter::Full}, 2);
+    releaseButtons();
     link_.write(CanonProperty::LiveMode, 0, 2);
     restoreDestination(2);
     link_.send(CanonOperation::SetRemoteMode, {0}, 2);
@@ -41,15 +42,20 @@ void EosSession::resetBody() {
 }
 
 void EosSession::releaseShutter() {
+    releaseButtons();
+    readEvents(1);
+}
+
+// Also of a session that broke off while the camera focused.
+void EosSession::releaseButtons() {
     link_.send(CanonOperation::ReleaseShutter, {CanonShutter::Full}, 2);
     link_.send(CanonOperation::ReleaseShutter, {CanonShutter::Half}, 2);
-    readEvents(1);
 }
 
 void EosSession::keepAlive() {
     const auto reply = link_.send(CanonOperation::GetDeviceInfo, {}, 2);
-    if (!reply.ok())
-        ICCameraLog::console("📷 [ICPtp] Keep-alive ⚠️ GetDeviceInfo → 0x" + QString::number(reply.code, 16));
+    if (reply.ok()) return poll(); // a photo may still come
+    ICCameraLog::console("📷 [ICPtp] Keep-alive ⚠️ GetDeviceInfo → 0x" + QString::number(reply.code, 16));
 }
 
 void EosSession::poll() {

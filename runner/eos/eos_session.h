@@ -33,8 +33,8 @@ public:
     void leaveRemoteMode();
     void resetBody();      // at the program's end, when there is little time
     void releaseShutter(); // a camera that got stuck in the middle of something may still hold a button down
-    void keepAlive();
-    void poll(); // what happened meanwhile, while the live picture runs
+    void keepAlive();      // while no live picture does
+    void poll();           // what happened meanwhile
 
     bool readEvents(double timeout);
     // Reads events until the camera has reported what we wait for. False: it didn't within these seconds.
@@ -68,6 +68,7 @@ private:
     void confirm(const OwedPhotos::Notice &notice);
     void rescue(const OwedPhotos::Photo &photo);
     void restoreDestination(double timeout);
+    void releaseButtons();
     void logOnce(const QString &key, const QString &message);
 
     const Setup setup_;

@@ -99,7 +99,7 @@ void EosShutter::startFocus(bool usesLiveView) {
 }
 
 void EosShutter::release() {
-    if (isFocusing() && link_.isAlive()) {
+    if (focus_.epoch && link_.isAlive()) { // of whatever epoch: it is the same camera
         if (focus_.usesLiveView)
             link_.send(CanonOperation::EndLiveFocus, {}, 3);
         else

@@ -47,8 +47,10 @@ void ICPtpLiveView::send(const QString &event, const QVariantMap &payload) {
 
 QVariantList ICPtpLiveView::listDevices() {
     connection_.discovery().start();
+    QList<PtpCamera> cameras = connection_.discovery().cameras();
+    std::ranges::sort(cameras, {}, &PtpCameraDevice::uuid); // of two equal ones the same stays first at every start
     QVariantList devices;
-    for (const PtpCamera &camera : connection_.discovery().cameras()) {
+    for (const PtpCamera &camera : std::as_const(cameras)) {
         const auto identity = camera->identity();
         devices << QVariantMap{{"deviceId", deviceIdOf(camera)},  {"uniqueID", camera->uuid()},
                                {"name", camera->name()},          {"modelID", camera->name()},
@@ -77,8 +79,9 @@ QCoro::Task<> ICPtpLiveView::prime(QString deviceId) {
     });
     std::optional<Problem> problem;
     try {
-        co_await connectCamera(deviceId);
+        co_await connection_.connectCamera(deviceId, true);
         if (generation() == epoch) co_await startLiveView();
+    } catch (const ICCancelled &) { // somebody wants another camera
     } catch (const std::exception &error) {
         problem = Problem::of(error);
     }

@@ -131,8 +131,8 @@ TEST_F(TetheredCamera, ReadsAndWritesTheSettingsOfTheCameraThatIsNamed) {
     driver_.startPolling();
     const QStringList ids = waitForCameras(2);
     ASSERT_EQ(ids.size(), 2);
-    std::vector<qint64> options; // none while the runner still connects the first camera by itself
-    ASSERT_TRUE(waitFor([&] { return (options = async::wait(driver_.getPropertyOptions(ids[1], iso))).size() > 1; }));
+    const auto options = async::wait(driver_.getPropertyOptions(ids[1], iso));
+    ASSERT_GT(options.size(), 1) << "though the runner connects the first one by itself";
     const auto before = async::wait(driver_.getProperty(ids[0], iso));
     const qint64 other = before == options.front() ? options.back() : options.front();
     async::wait(driver_.setProperty(ids[1], iso, other));

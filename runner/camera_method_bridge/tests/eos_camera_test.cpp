@@ -33,7 +33,7 @@ TEST(EosCamera, TakesAPhotoByteForByte) {
     EXPECT_TRUE(booth.isLive());
     booth.camera.clearTrace();
     booth.end();
-    EXPECT_EQ(booth.trace(), "1001; 9129 [2]; D1B1 = 0; D11C = 2; 9114 [0]; 9115 [0]");
+    EXPECT_EQ(booth.trace(), "1001; 9129 [2]; 9129 [1]; D1B1 = 0; D11C = 2; 9114 [0]; 9115 [0]");
 }
 
 TEST(EosCamera, IsFreeWhenTheBoothEndsWhileItOpens) {
@@ -95,7 +95,7 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
     };
     const Case cases[] = {
         {"focus code 2", "ICC_CAPTURE_FAILED: 相机未能合焦，请检查镜头、光线和拍摄距离", 0},
-        {"0x9128 skip 1 code 0x2002", "ICC_CAPTURE_FAILED: 快门全按 failed (0x2002)", 0},
+        {"0x9128 skip 1 code 0x2002", "ICC_CAPTURE_FAILED: 相机没有接受操作", 0},
         {"notice silent", "ICC_CAPTURE_FAILED: 相机已接受快门，但未返回照片传输事件；未重复释放快门", 0},
         {"notice raw", "none", 1},
         {"notice bare", "none", 1},
@@ -103,9 +103,9 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         {"0x101B short", "none", 1},
         {"0x9117 code 0x2002", "none", 1}, // the photo counts, not its confirmation
         {"0x9117 code 0x2003", "none", 1},
-        {"0xD11C code 0x2005", "ICC_CAPTURE_FAILED: 设置电脑传图目标 failed (0x2005)", 0},
-        {"0x101B code 0x2002", "ICC_CAPTURE_FAILED: 下载照片分块 failed (0x2002)", 1}, // fetched a moment later
-        {"0x101B silent", "CAMERA_SILENT: 下载照片分块 failed (0xffff)", 1},
+        {"0xD11C code 0x2005", "ICC_CAPTURE_FAILED: 相机没有接受操作", 0},
+        {"0x101B code 0x2002", "ICC_CAPTURE_FAILED: 相机没有接受操作", 1}, // fetched a moment later
+        {"0x101B silent", "CAMERA_SILENT: 相机没有响应", 1},
     };
     for (const auto &[script, answer, photosOnDisk] : cases) {
         SCOPED_TRACE(script);
@@ -165,6 +165,17 @@ TEST(EosCamera, NeverGivesOutAnEarlierPhotoForTheNewOne) {
     ASSERT_EQ(booth.photosTaken().size(), 3);
     EXPECT_EQ(booth.photosTaken().indexOf(photo), 2);
     EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == 3; }));
+    booth.end();
+}
+
+TEST(EosCamera, GivesALatePhotoThoughNoLivePictureRuns) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.call("iccStopLiveView");
+    booth.camera.addFault(readFakeEosScript("notice raw 3200").first());
+    EXPECT_TRUE(booth.call("iccCapturePhoto", {{"shotId", "first"}}).toMap()["rawPath"].toString().endsWith(".CR3"));
+    ASSERT_TRUE(booth.waitFor([&] { return booth.latePhotos.size() == 1; }));
+    EXPECT_EQ(booth.latePhotos[0]["shotId"], "first");
     booth.end();
 }
 
@@ -267,7 +278,7 @@ TEST(EosCamera, SaysThatItsModelHasNoLivePicture) {
     EosBooth booth(fast);
     booth.camera.addFault(readFakeEosScript("0xD1B0 times 1000 code 0x2005").first());
     ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));
-    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "LIVE_VIEW_UNSUPPORTED: 此机型固件不支持 EVF 实时预览");
+    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "LIVE_VIEW_UNSUPPORTED: 这台相机不支持实时预览");
     EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
     booth.end();
 }
@@ -305,6 +316,29 @@ TEST(EosCamera, StaysFreeWhenItIsLeftInTheMiddleOfARecovery) {
     EXPECT_EQ(booth.call("iccGetState").toMap()["connected"], false);
     EXPECT_TRUE(booth.camera.isFree());
     EXPECT_TRUE(booth.camera.inspect([](const FakeEosBody &body) { return body.isFree(); }));
+    booth.end();
+}
+
+TEST(EosCamera, GivesWayWhenAnotherOneIsWantedFromTheStart) {
+    EosBooth booth(fast);
+    FakeEosCamera &second = booth.bus.add({.name = "Canon EOS R50 模拟", .uuid = "SIMULATED-2", .pace = fast});
+    ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccConnectionStage"); }));
+    EXPECT_EQ(booth.failureOf("iccConnectCamera", {{"deviceId", "iccptp:SIMULATED-2"}}), "none");
+    EXPECT_EQ(booth.failureOf("iccStartLiveView"), "none");
+    EXPECT_EQ(booth.call("iccGetState").toMap()["deviceId"], "iccptp:SIMULATED-2");
+    EXPECT_FALSE(booth.events.contains("iccPreviewFailed"));
+    booth.end();
+    EXPECT_TRUE(second.isFree());
+}
+
+TEST(EosCamera, HasNoButtonHeldDownAfterASessionThatBrokeOffWhileItFocused) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    booth.call("iccStopLiveView");
+    booth.call("iccPreFocus");
+    booth.call("iccUsbPresence", {{"present", false}}); // a false alarm
+    booth.call("iccUsbPresence", {{"present", true}});
+    ASSERT_TRUE(booth.isLive());
     booth.end();
 }
 
