@@ -21,7 +21,9 @@ Rectangle {
 
         TabStrip {
             Layout.fillWidth: true
-            tabs: card.model.tabs
+            tabs: ["waiting", "printed", "attention"].map((tab, index) => Texts.get("print_tab_" + tab, {
+                    count: card.model.counts[index]
+                }))
             current: card.model.tab
             onChosen: index => card.model.tab = index
         }
@@ -50,7 +52,13 @@ Rectangle {
                 anchors.centerIn: parent
                 visible: list.count === 0
                 icon: "printer"
-                title: card.model.emptyText
+                title: {
+                    if (card.model.problem !== "")
+                        return Texts.get("print_unreadable", {
+                            reason: card.model.problem
+                        });
+                    return [Texts.get("print_none_waiting"), Texts.get("print_none_printed"), Texts.get("print_none_attention")][card.model.tab];
+                }
             }
         }
     }
