@@ -21,9 +21,15 @@ Rectangle {
 
         TabStrip {
             Layout.fillWidth: true
-            tabs: ["waiting", "printed", "attention"].map((tab, index) => Texts.get("print_tab_" + tab, {
-                    count: card.model.counts[index]
-                }))
+            tabs: [Texts.get("print_tab_waiting", {
+                    count: card.model.counts[PrintCentreViewModel.Waiting]
+                }),
+                Texts.get("print_tab_printed", {
+                    count: card.model.counts[PrintCentreViewModel.Printed]
+                }),
+                Texts.get("print_tab_attention", {
+                    count: card.model.counts[PrintCentreViewModel.Attention]
+                })]
             current: card.model.tab
             onChosen: index => card.model.tab = index
         }
