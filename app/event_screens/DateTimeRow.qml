@@ -34,7 +34,7 @@ T.AbstractButton {
         }
         AppText {
             role: AppText.Secondary
-            text: row.text + "："
+            text: row.text
         }
         AppText {
             Layout.fillWidth: true

@@ -26,7 +26,9 @@ Rectangle {
             }
             HeaderChip {
                 icon.name: "calendar-check"
-                text: page.model.total + " " + Texts.get("nav_events")
+                text: Texts.get("event_total", {
+                    count: page.model.total
+                })
             }
         }
         Repeater {

@@ -20,7 +20,10 @@ Rectangle {
 
             HeaderChip {
                 icon.name: "printer"
-                text: page.model.summary
+                text: Texts.get("print_summary", {
+                    waiting: page.model.counts[PrintCentreViewModel.Waiting],
+                    done: page.model.done
+                })
             }
             AppButton {
                 objectName: "refreshPrinters"

@@ -12,11 +12,11 @@ Item {
     required property string assignment
     required property string details
     required property string message
-    required property string status
+    required property string status // a text's key, as is the next one
+    required property string reprint
     required property bool good
     required property url thumbnail
     required property bool canCancel
-    required property string reprint
     required property bool canReprint
 
     signal reprintAsked
@@ -86,7 +86,7 @@ Item {
             }
         }
         StatusPill {
-            text: row.status
+            text: Texts.get(row.status)
             colour: row.good ? Theme.success : Theme.brand
         }
         AppButton {
@@ -94,7 +94,7 @@ Item {
             visible: row.reprint !== ""
             enabled: row.canReprint
             kind: AppButton.Outlined
-            text: row.reprint
+            text: row.reprint && Texts.get(row.reprint)
             onClicked: row.reprintAsked()
         }
         AppButton {

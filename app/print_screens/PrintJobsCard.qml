@@ -21,7 +21,15 @@ Rectangle {
 
         TabStrip {
             Layout.fillWidth: true
-            tabs: card.model.tabs
+            tabs: [Texts.get("print_tab_waiting", {
+                    count: card.model.counts[PrintCentreViewModel.Waiting]
+                }),
+                Texts.get("print_tab_printed", {
+                    count: card.model.counts[PrintCentreViewModel.Printed]
+                }),
+                Texts.get("print_tab_attention", {
+                    count: card.model.counts[PrintCentreViewModel.Attention]
+                })]
             current: card.model.tab
             onChosen: index => card.model.tab = index
         }
@@ -50,7 +58,13 @@ Rectangle {
                 anchors.centerIn: parent
                 visible: list.count === 0
                 icon: "printer"
-                title: card.model.emptyText
+                title: {
+                    if (card.model.problem !== "")
+                        return Texts.get("print_unreadable", {
+                            reason: card.model.problem
+                        });
+                    return [Texts.get("print_none_waiting"), Texts.get("print_none_printed"), Texts.get("print_none_attention")][card.model.tab];
+                }
             }
         }
     }

@@ -92,23 +92,16 @@ QList<PrinterRow> PrintCentreViewModel::printers() const {
     return rows;
 }
 
-QStringList PrintCentreViewModel::tabs() const {
-    const auto label = [&](const QString &name, Tab tab) {
-        return QString("%1（%2）").arg(name).arg(sorted_[tab].size());
-    };
-    return {label("待打印", Waiting), label("已打印", Printed), label("需处理", Attention)};
+QList<int> PrintCentreViewModel::counts() const {
+    QList<int> counts;
+    for (const auto &jobs : sorted_)
+        counts << int(jobs.size());
+    return counts;
 }
 
-QString PrintCentreViewModel::summary() const {
-    const auto &over = sorted_[Printed];
-    const auto done = std::count_if(over.begin(), over.end(),
-                                    [](const PrintJobRef &job) { return job->status == PrintJobStatus::Done; });
-    return QString("全部活动 · %1 个处理中 · %2 个已完成任务").arg(sorted_[Waiting].size()).arg(done);
-}
-
-QString PrintCentreViewModel::emptyText() const {
-    if (!problem_.isEmpty()) return "打印记录读取失败：" + problem_;
-    return QStringList{"队列为空", "暂无已打印任务，完成后会自动显示在这里", "暂无需处理任务"}[tab_];
+int PrintCentreViewModel::done() const {
+    const auto isDone = [](const PrintJobRef &job) { return job->status == PrintJobStatus::Done; };
+    return int(std::count_if(sorted_[Printed].begin(), sorted_[Printed].end(), isDone));
 }
 
 void PrintCentreViewModel::refreshPrinters() { async::detach(this, refresh(true), logProblem); }

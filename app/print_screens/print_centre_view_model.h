@@ -32,22 +32,24 @@ class PrintCentreViewModel : public QObject {
     Q_PROPERTY(QList<PrinterRow> printers READ printers NOTIFY printersChanged)
     Q_PROPERTY(bool listing MEMBER listing_ NOTIFY printersChanged)
     Q_PROPERTY(QAbstractItemModel *jobs READ jobs CONSTANT)
-    Q_PROPERTY(QStringList tabs READ tabs NOTIFY jobsChanged)
-    Q_PROPERTY(QString summary READ summary NOTIFY jobsChanged)
-    Q_PROPERTY(QString emptyText READ emptyText NOTIFY jobsChanged)
+    Q_PROPERTY(QList<int> counts READ counts NOTIFY jobsChanged)
+    Q_PROPERTY(int done READ done NOTIFY jobsChanged)
+    Q_PROPERTY(QString problem READ problem NOTIFY jobsChanged)
     Q_PROPERTY(int tab MEMBER tab_ WRITE setTab NOTIFY jobsChanged)
 
 public:
     enum Condition { Resting, Ready, Busy, Failing };
     Q_ENUM(Condition)
+    enum Tab { Waiting, Printed, Attention };
+    Q_ENUM(Tab)
 
     PrintCentreViewModel(PrinterService &service, NoticeService &notices, const PageHandle &page);
 
     QList<PrinterRow> printers() const;
     QAbstractItemModel *jobs() { return &jobs_; }
-    QStringList tabs() const;
-    QString summary() const;
-    QString emptyText() const;
+    QList<int> counts() const; // of the jobs, by tab
+    int done() const;
+    QString problem() const { return problem_; } // why the jobs can't be read
     void setTab(int tab);
 
     Q_INVOKABLE void refreshPrinters();
@@ -61,8 +63,6 @@ signals:
     void jobsChanged();
 
 private:
-    enum Tab { Waiting, Printed, Attention };
-
     void sortJobs();
     QCoro::Task<> refresh(bool asked);
     QCoro::Task<> test(PrinterInfo printer);
@@ -74,7 +74,7 @@ private:
     NoticeService &notices_;
     PrintJobList jobs_;
     std::array<std::vector<PrintJobRef>, 3> sorted_; // by tab
-    QString problem_;                                // why the jobs can't be read
+    QString problem_;
     int tab_ = Waiting;
     bool listing_ = false;
     QSet<QString> testing_; // printers whose test page is on its way

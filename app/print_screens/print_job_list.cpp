@@ -5,25 +5,27 @@
 QString jobStatusLabel(const PrintJob &job) {
     switch (job.status) {
     case PrintJobStatus::Done:
-        return "已打印";
+        return "print_status_done";
     case PrintJobStatus::Unprinted:
-        return "未打印 · 0 张";
+        return "print_status_unprinted";
     case PrintJobStatus::Printing:
-        return "打印中";
+        return "print_status_printing";
     case PrintJobStatus::Error:
-        return "需处理";
+        return "print_status_error";
     case PrintJobStatus::Cancelled:
-        return "已取消";
+        return "print_status_cancelled";
     default:
-        return "待打印";
+        return "print_status_waiting";
     }
 }
 
-QString printerAssignmentLabel(const PrintJob &job) {
+QString printerAssignmentLabel(const PrintJob &job, const QList<PrinterInfo> &printers) {
     const QString copy = job.copyTotal < 2 ? "" : QString(" · 第 %1/%2 份").arg(job.copyIndex).arg(job.copyTotal);
     const PrinterProfile *profile = job.submittedProfile.get();
     QString printer = profile && !profile->printerName.isEmpty() ? profile->printerName : job.printerName;
     if (job.assignmentConfirmed == false || printer.isEmpty()) return "待分配打印机" + copy;
+    for (const PrinterInfo &known : printers) // a printer that nobody set up is recorded by its id
+        if (known.id == printer) printer = known.name;
     const QString settings = profile ? profile->displayName : job.profileId;
     return printer + (settings.isEmpty() ? "" : " · 配置：" + settings) + copy;
 }
@@ -75,7 +77,7 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
     case Title:
         return job.title;
     case Assignment:
-        return printerAssignmentLabel(job);
+        return printerAssignmentLabel(job, service_.printers().printers());
     case Details: {
         const QDateTime time = (job.finishedAt.isValid() ? job.finishedAt : job.createdAt).toLocalTime();
         return numberText(job) + " · " + time.toString("M/d HH:mm");
@@ -94,8 +96,8 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
         return !job.isOver() && !job.remote; // another machine prints it
     case Reprint:
         if (!job.mayBeOrderedAnew()) return QString();
-        if (ordering_.contains(recordKey(job))) return "提交中…";
-        return job.status == PrintJobStatus::Unprinted ? "加印 1 张" : "重新提交";
+        if (ordering_.contains(recordKey(job))) return "print_again_ordering";
+        return job.status == PrintJobStatus::Unprinted ? "print_again_first" : "print_again";
     case CanReprint:
         return service_.canReprint(job) && !ordering_.contains(recordKey(job));
     default:

@@ -41,5 +41,5 @@ private:
     QSet<QString> ordering_; // record keys
 };
 
-QString jobStatusLabel(const PrintJob &job);
-QString printerAssignmentLabel(const PrintJob &job);
+QString jobStatusLabel(const PrintJob &job); // the key of its text
+QString printerAssignmentLabel(const PrintJob &job, const QList<PrinterInfo> &printers);

@@ -21,6 +21,8 @@ Rectangle {
         portrait: root.view.portrait
 
         ConsoleFrame {
+            id: frame
+
             anchors.fill: parent
             route: root.view.route
             bare: root.view.bare
@@ -44,6 +46,7 @@ Rectangle {
         z: 2000000 // above the dialogs
         service: root.notices
         large: root.view.bare
+        barBelow: frame.barBelow
     }
     ConfirmDialog {
         id: exitDialog

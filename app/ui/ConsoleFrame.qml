@@ -18,6 +18,7 @@ Item {
     signal exit
 
     readonly property bool standing: height > width
+    readonly property real barBelow: bottom.height
     readonly property real margin: bare ? 0 : width >= 1100 ? 28 : 20
 
     function go(route: string): void {

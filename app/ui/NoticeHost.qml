@@ -8,6 +8,7 @@ Item {
 
     required property NoticeService service
     property bool large: false // for guests, who stand two metres away
+    property real barBelow: 0 // the height of what it doesn't cover
 
     anchors.centerIn: parent
     width: parent ? parent.width / scale : 0
@@ -22,7 +23,7 @@ Item {
         objectName: "notice"
         visible: host.service.text !== ""
         anchors.horizontalCenter: parent.horizontalCenter
-        y: host.large ? 24 : parent.height - height - 20
+        y: host.large ? 24 : parent.height - host.barBelow - height - 20
         width: Math.min(row.implicitWidth + 32, parent.width - 40)
         height: row.height + 24
         radius: 10

@@ -56,8 +56,8 @@ struct PrintCentrePageTest : testing::Test {
         service.stop();
         EXPECT_TRUE(async::finishAll(5s));
     }
-    bool sees(const QString &tab) const {
-        return QTest::qWaitFor([&] { return model.tabs().contains(tab); }, 10'000);
+    bool sees(PrintCentreViewModel::Tab tab, int jobs) const {
+        return QTest::qWaitFor([&] { return model.counts()[tab] == jobs; }, 10'000);
     }
 };
 
@@ -66,16 +66,16 @@ struct PrintCentrePageTest : testing::Test {
 TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
 
     ASSERT_TRUE(page::click(*view, "testPage1")); // the one that writes files
-    ASSERT_TRUE(sees("已打印（1）"));
+    ASSERT_TRUE(sees(PrintCentreViewModel::Printed, 1));
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.tone() == NoticeService::Success; }));
     const QStringList prints = QDir(folder.path() + "/prints").entryList({"*.png"});
     ASSERT_EQ(prints.size(), 1);
     EXPECT_EQ(QImage(folder.path() + "/prints/" + prints.first()).size(), QSize(1800, 1200)); // turned to fit 4x6
 
-    for (const char *waiting : {"待打印（1）", "待打印（2）", "待打印（3）"}) { // the third has no place yet
+    for (const int waiting : {1, 2, 3}) { // the third has no place yet
         ASSERT_TRUE(QTest::qWaitFor([&] { return !model.printers().first().testing; }));
         ASSERT_TRUE(page::click(*view, "testPage0"));
-        ASSERT_TRUE(sees(waiting));
+        ASSERT_TRUE(sees(PrintCentreViewModel::Waiting, waiting));
     }
     slow->printer.status = PrinterStatus::PaperOut;
     slow->state.message = "缺纸";
@@ -83,11 +83,11 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
     EXPECT_TRUE(page::savePicture(*view, "print_centre"));
 
     ASSERT_TRUE(page::click(*view, "cancelJob2"));
-    ASSERT_TRUE(sees("需处理（1）"));
+    ASSERT_TRUE(sees(PrintCentreViewModel::Attention, 1));
     model.setTab(2);
-    EXPECT_EQ(model.jobs()->index(0, 0).data(PrintJobList::Reprint).toString(), "重新提交");
+    EXPECT_EQ(model.jobs()->index(0, 0).data(PrintJobList::Reprint).toString(), "print_again");
     ASSERT_TRUE(page::click(*view, "removeJob0"));
-    ASSERT_TRUE(sees("需处理（0）"));
+    ASSERT_TRUE(sees(PrintCentreViewModel::Attention, 0));
     EXPECT_EQ(store.history().records().size(), 4u);
 
     model.setTab(0);
@@ -100,14 +100,14 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
 
 TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {
     slow->givenUp = 2;
-    for (const char *failed : {"需处理（1）", "需处理（2）"}) {
+    for (const int failed : {1, 2}) {
         ASSERT_TRUE(QTest::qWaitFor([&] { return !model.printers().isEmpty() && !model.printers().first().testing; }));
         ASSERT_TRUE(page::click(*view, "testPage0"));
-        ASSERT_TRUE(sees(failed));
+        ASSERT_TRUE(sees(PrintCentreViewModel::Attention, failed));
     }
     model.setTab(2);
     ASSERT_TRUE(page::click(*view, "reprintJob1"));
-    ASSERT_TRUE(sees("待打印（1）"));
+    ASSERT_TRUE(sees(PrintCentreViewModel::Waiting, 1));
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().startsWith("补打已加入待打印队列："); }));
     EXPECT_FALSE(model.jobs()->index(1, 0).data(PrintJobList::CanReprint).toBool());
     EXPECT_TRUE(page::savePicture(*view, "print_centre_failed"));
@@ -119,6 +119,12 @@ TEST_F(PrintCentrePageTest, TellsWhyTheJobsCannotBeRead) {
     PrintHistoryStore unreadable(damaged.path());
     PrinterService other(unreadable, printers, {});
     PrintCentreViewModel page(other, notices, shown.handle);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return page.emptyText().startsWith("打印记录读取失败："); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !page.problem().isEmpty(); }));
     EXPECT_TRUE(QTest::qWaitFor([&] { return page.printers().size() == 2; }));
+}
+
+TEST_F(PrintCentrePageTest, NamesPrintersAsPeopleDo) {
+    PrintJob job;
+    job.printerName = "slow:DS620"; // nobody set it up
+    EXPECT_EQ(printerAssignmentLabel(job, {slow->printer}), "DS620 迎宾区");
 }
