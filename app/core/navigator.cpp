@@ -1,5 +1,10 @@
 #include "core/navigator.h"
 
+void Navigator::setEntrance(const QString &route, Entrance entrance) {
+    const bool isFirst = entrances_.emplace(route, std::move(entrance)).second;
+    if (!isFirst) throw std::logic_error("two entrances for " + route.toStdString());
+}
+
 void Navigator::openRoute(const QString &route, const QVariantMap &arguments) {
     if (push(route, arguments)) emit changed();
 }
@@ -46,10 +51,6 @@ void Navigator::close(int page, const QVariant &result) {
     remove(index, result);
     if (pages_.isEmpty()) push(startPage, {});
     emit changed();
-}
-
-void Navigator::closeTop(const QVariant &result) {
-    if (!pages_.isEmpty()) close(pages_.last().id, result);
 }
 
 void Navigator::closeAll() {

@@ -36,7 +36,7 @@ public:
     // Only these can be opened; asking for another logs a line and does nothing.
     void setRoutes(std::set<QString> routes) { routes_ = std::move(routes); }
 
-    void setEntrance(const QString &route, Entrance entrance) { entrances_[route] = std::move(entrance); }
+    void setEntrance(const QString &route, Entrance entrance); // once for each route
 
     // Puts a page on top of the others.
     void openRoute(const QString &route, const QVariantMap &arguments = {});
@@ -50,7 +50,6 @@ public:
 
     // Behind the last page lies the start page.
     void close(int page, const QVariant &result = {});
-    void closeTop(const QVariant &result = {});
     void closeAll(); // at the program's end, so that nobody waits for a page any more
     // Before the program ends: `go` is called when all pages may be left.
     void askAll(std::function<void()> go);

@@ -52,7 +52,8 @@ QCoro::Task<> WindowService::toggleKiosk() {
         co_return;
     }
     toggling_ = true;
-    co_await operations_.run([this] { return toggleNow(); });
+    auto toggling = operations_.run([this] { return toggleNow(); });
+    co_await toggling;
     sinceToggle_.start();
     toggling_ = false;
 }

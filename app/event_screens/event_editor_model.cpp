@@ -41,7 +41,7 @@ QCoro::Task<> EventEditorModel::create() {
     try {
         co_await events.activate(event.id);
     } catch (const std::exception &error) { // it is in the list, from where it can be started
-        problem = QString::fromUtf8(error.what());
+        problem = Problem::of(error).text();
     }
     if (!self) co_return;
     if (problem.isEmpty())

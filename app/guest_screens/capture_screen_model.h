@@ -66,7 +66,7 @@ public:
     bool isShooting() const { return flow_.stage() == SessionFlow::Stage::Shooting; }
     bool isBusy() const;
     bool canShoot() const { return !isBusy() && !isSearching() && !cameraId().isEmpty(); }
-    QString error() const { return flow_.error(); }
+    QString error() const { return flow_.error(); } // its key among the texts
 
     Q_INVOKABLE void shoot(QQuickItem *button); // which shows on the page at once
     Q_INVOKABLE void searchCameras();

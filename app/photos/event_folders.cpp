@@ -98,7 +98,7 @@ void EventFolders::setProblem(Place place, const QString &problem) {
         problems_[place] = problem;
         qWarning().noquote() << "[EventFolders] ⚠️" << problem;
     }
-    emit problemChanged(problem);
+    emit problemChanged(problem, place);
 }
 
 // One root doesn't wait for the others' disks. Nothing comes from one that doesn't answer.

@@ -42,7 +42,7 @@ public:
     QCoro::Task<ShotCounts> countShots();
 
 signals:
-    void problemChanged(const QString &problem); // empty: all is well again
+    void problemChanged(const QString &problem, Place place); // empty: all is well again
 
 private:
     template <class Search> // for what lies below a root

@@ -4,17 +4,20 @@
 #include "session/session_folder.h"
 #include "ui/notice_service.h"
 
-// Tells when a guest's photo can't be kept or a print doesn't come: guests read what helps them, the operator the
-// reason.
+// Tells when a guest's photo can't be taken or kept, or a print doesn't come: guests read what helps them, the operator
+// the reason.
 class SessionAlarms : public QObject {
 public:
     SessionAlarms(SessionFolder &folder, EventFolders &folders, NoticeService &notices);
+
+    void hearOfShot(const QString &reason); // the guest reads of it on the page
 
     // "Sent" is not "printed": a guest may be waiting at the printer.
     void hearOfPrint(const PrintJob &job);
 
 private:
-    void tell(const QString &guests, const QString &reason);
+    void tellGuests(const QString &key);
+    void tellOperator(const QString &reason);
 
     NoticeService &notices_;
 };

@@ -103,7 +103,8 @@ void SessionFlow::shoot() {
         if (!problem || !self->isCurrent(run)) co_return;
         qWarning().noquote() << "[SessionFlow] 拍照失败:" << problem->logged();
         self->cues_.say("captureFailed");
-        self->fail("拍照失败：" + problem->text() + "，请检查相机后重试");
+        self->fail("shot_failed");
+        emit self->shotFailed(problem->text());
     };
     detach(guarded(this, run));
 }
@@ -111,7 +112,8 @@ void SessionFlow::shoot() {
 bool SessionFlow::hasCamera() {
     if (!camera_.key().isEmpty()) return true;
     cues_.say("cameraUnavailable");
-    fail("未检测到相机，请检查连接");
+    qWarning("[SessionFlow] 未检测到相机，请检查连接");
+    fail("shot_no_camera");
     return false;
 }
 
@@ -336,11 +338,10 @@ int SessionFlow::nextSlot() const {
     return missing == shots_.end() ? -1 : int(missing - shots_.begin());
 }
 
-void SessionFlow::fail(const QString &reason) {
+void SessionFlow::fail(const QString &key) {
     camera_.hold(false);
     countdown_ = 0;
-    error_ = reason;
-    qWarning().noquote() << "[SessionFlow]" << reason;
+    error_ = key;
     setStage(Stage::Ready);
 }
 

@@ -52,7 +52,7 @@ public:
     const QImage &picture() const { return picture_; }
     bool isReviewOpen() const { return decision_.has_value(); }
     int reviewSecondsLeft() const { return secondsLeft_; } // 0: it waits for the guest
-    const QString &error() const { return error_; }        // why the last press ended
+    const QString &error() const { return error_; }        // the key of what guests read when the last press has failed
     const QString &recordId() const { return record_; }
     const QElapsedTimer &sincePhoto() const { return sincePhoto_; } // the camera's last file
     const QElapsedTimer &sinceCompleted() const { return sinceCompleted_; }
@@ -63,6 +63,7 @@ signals:
     void shotTaken(int slot);                   // shots() has it
     void completed();                           // all photos are kept
     void ended(SessionStatus how);              // recordId() still tells whose session
+    void shotFailed(const QString &reason);     // for the operator
 
 private:
     enum class Decision { Keep, Retake };
@@ -79,7 +80,7 @@ private:
     QCoro::Task<Decision> review(int slot);
     void decide(Decision decision);
     bool hasCamera(); // else the press ends, and the guest reads why
-    void fail(const QString &reason);
+    void fail(const QString &key);
     void useDesign(const Template &design);
     void startBatch();
     void abandonShot();

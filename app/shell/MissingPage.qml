@@ -5,7 +5,8 @@ import Kiosk.Ui
 Item {
     id: page
 
-    required property string title // its key
+    required property string route
+    required property string title // its key; empty: the operator's menu names the page
     required property bool broken
 
     signal closePage(var result)
@@ -17,7 +18,7 @@ Item {
         EmptyStatePanel {
             anchors.horizontalCenter: parent.horizontalCenter
             icon: page.broken ? "alert-circle-outline" : "wrench"
-            title: Texts.get(page.title)
+            title: Texts.get(page.title || ConsolePages.named([page.route])[0][2])
             message: page.broken ? Texts.get("page_broken") : Texts.get("page_missing")
         }
         AppButton {

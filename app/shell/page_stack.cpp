@@ -32,7 +32,7 @@ void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
         }
     }
     if (!item_) {
-        const QVariantMap properties{{"title", route.title}, {"broken", !route.page.isEmpty()}};
+        const QVariantMap properties{{"route", page_.route}, {"title", route.title}, {"broken", !route.page.isEmpty()}};
         item_ = makeItem(engine, "Shell/MissingPage", properties).release();
     }
     item_->setParentItem(&stack);

@@ -15,7 +15,7 @@ public:
     enum Frame { Console, FullWindow, Guests }; // beside the side panel, or alone in the window
 
     struct Route {
-        QString title; // its key among the texts
+        QString title = {}; // its key among the texts; empty for a page of the operator's menu, which names it
         Frame frame = Console;
         QString page = {}; // such as "EventScreens/EventListPage"; empty: not built yet
         MakeModel makeModel = {};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "photos/photo_names.h"
 #include "photos/photo_number.h"
 #include "templates/template_compose.h"
 
@@ -7,6 +8,7 @@
 
 struct PrintOptions {
     QString eventId = {};
+    BatchId batch = {};                          // of the photos, if they are a guest's
     QString sourceTag = {};                      // names the photos' origin when a number is reserved
     bool reserveNumber = true;                   // when the template or the caller needs one
     std::optional<PhotoNumber> givenNumber = {}; // reserved before
@@ -22,8 +24,8 @@ class PrintComposer {
 public:
     // The number that the first photo has or gets.
     using ReserveNumber = std::function<QCoro::Task<PhotoNumber>(QByteArray photo, QString eventId, QString sourceTag)>;
-    // Where guests find an event's album; empty while there is none.
-    using AlbumAddress = std::function<QUrl(const QString &eventId)>;
+    // Where guests find an event's album, or that of their batch; empty while there is none.
+    using AlbumAddress = std::function<QUrl(const QString &eventId, const BatchId &batch)>;
 
     PrintComposer(TemplateCompose &engine, ReserveNumber reserveNumber, AlbumAddress albumAddress)
         : engine_(engine), reserveNumber_(std::move(reserveNumber)), albumAddress_(std::move(albumAddress)) {}

@@ -6,15 +6,31 @@ NoticeService::NoticeService() {
 }
 
 void NoticeService::show(const QString &text, Tone tone, std::chrono::milliseconds time, Action action) {
-    const Notice notice{text, tone, time, std::move(action)};
-    const auto equal = findWaiting(text);
+    tellOperator({text, tone, time, std::move(action)});
+}
+
+void NoticeService::warn(const QString &thing, const QString &text) {
+    if (text.isEmpty())
+        waiting_.removeIf([&thing](const Notice &notice) { return notice.thing == thing; });
+    else
+        tellOperator({.text = text, .tone = Problem, .time = std::chrono::seconds(10), .thing = thing});
+}
+
+void NoticeService::tellOperator(const Notice &notice) {
+    const auto saysTheSame = [&notice](const Notice &other) {
+        return other.text == notice.text || (!other.thing.isEmpty() && other.thing == notice.thing);
+    };
+    const auto earlier = std::find_if(waiting_.begin(), waiting_.end(), saysTheSame);
     if (guestsPresent_) {
-        if (equal == waiting_.end()) waiting_ << notice;
+        if (earlier == waiting_.end())
+            waiting_ << notice;
+        else
+            *earlier = notice;
         return;
     }
-    if (equal != waiting_.end()) waiting_.erase(equal);
+    if (earlier != waiting_.end()) waiting_.erase(earlier);
     // What comes now answers the operator's last tap; what he hasn't read to its end comes again after it.
-    if (shown_.hasWaited && shown_.text != text) waiting_.prepend(shown_);
+    if (shown_.hasWaited && !saysTheSame(shown_)) waiting_.prepend(shown_);
     present(notice);
 }
 
@@ -59,9 +75,4 @@ void NoticeService::presentNext() {
     end_.stop();
     shown_ = {};
     emit changed();
-}
-
-QList<NoticeService::Notice>::iterator NoticeService::findWaiting(const QString &text) {
-    return std::find_if(waiting_.begin(), waiting_.end(),
-                        [&text](const Notice &notice) { return notice.text == text; });
 }

@@ -40,6 +40,9 @@ public:
     void problem(const QString &text) { show(text, Problem); }
     void show(const QString &text, Tone tone, std::chrono::milliseconds time = std::chrono::seconds(3),
               Action action = {});
+    // Of a thing that may stay wrong for hours, such as a full disk, only the latest word waits. Empty: it is well
+    // again.
+    void warn(const QString &thing, const QString &text);
 
     // For guests, at once: one sentence that helps them, by its key among the texts. Whoever has a word for both tells
     // the guests first, so that an operator at the booth reads his own.
@@ -61,11 +64,12 @@ private:
         Action action = {};
         bool forGuests = false, hasWaited = false;
         QVariantMap values = {}; // for the places in a guests' text
+        QString thing = {};      // see warn()
     };
 
+    void tellOperator(const Notice &notice);
     void present(const Notice &notice);
     void presentNext();
-    QList<Notice>::iterator findWaiting(const QString &text);
 
     Notice shown_;
     QList<Notice> waiting_; // the operator's

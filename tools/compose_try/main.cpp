@@ -38,7 +38,7 @@ void compose(const QStringList &arguments) {
     TemplateService templates(preferences, folder.filePath("pictures"));
     FontCatalog fonts;
     TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(engine, {}, [](const QString &) { return QUrl(); });
+    PrintComposer composer(engine, {}, [](const QString &, const BatchId &) { return QUrl(); });
     replaceFile(arguments.last(), async::wait(composer.composeWithCodes(design, photos, {.previewMode = true})));
 }
 

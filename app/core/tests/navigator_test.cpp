@@ -18,6 +18,7 @@ struct NavigatorTest : testing::Test {
             routes << page.route;
         return routes;
     }
+    void goBack(const QVariant &result = {}) { navigator.close(navigator.pages().last().id, result); }
 };
 
 } // namespace
@@ -27,11 +28,13 @@ TEST_F(NavigatorTest, StacksReplacesAndReturnsToTheStart) {
     navigator.openRoute("/gallery", {{"event", 7}});
     EXPECT_EQ(navigator.pages().last().arguments["event"], 7);
     navigator.openRoute("/nowhere");
+    navigator.setEntrance("/settings", [](const QVariantMap &) { return Navigator::Target{"/settings"}; });
+    EXPECT_THROW(navigator.setEntrance("/settings", {}), std::logic_error);
     navigator.replaceRoute("/settings");
     EXPECT_EQ(open(), (QStringList{"/events", "/settings"}));
     navigator.replaceRoute("/events"); // open already
     EXPECT_EQ(open(), QStringList{"/events"});
-    navigator.closeTop();
+    goBack();
     EXPECT_EQ(open(), QStringList{"/dashboard"}); // never an empty window
 
     mode.set(AppMode::admin);
@@ -43,7 +46,7 @@ TEST_F(NavigatorTest, StacksReplacesAndReturnsToTheStart) {
 
 TEST_F(NavigatorTest, TellsWhatAPageClosedWith) {
     const async::Shared<QVariant> answered(navigator.askRoute("/gallery"));
-    navigator.closeTop(42);
+    goBack(42);
     const async::Shared<QVariant> replaced(navigator.askRoute("/gallery"));
     navigator.replaceRoute("/events");
     const async::Shared<QVariant> open(navigator.askRoute("/gallery"));
@@ -56,7 +59,7 @@ TEST_F(NavigatorTest, TellsWhatAPageClosedWith) {
 
 TEST_F(NavigatorTest, AsksThePageBeforeItIsLeftByWhateverDoor) {
     const std::pair<const char *, std::function<void()>> doors[] = {
-        {"back", [this] { navigator.closeTop(); }},
+        {"back", [this] { goBack(); }},
         {"side panel", [this] { navigator.replaceRoute("/settings"); }},
         {"the way back to a page below", [this] { navigator.replaceRoute("/events"); }},
         {"guests", [this] { navigator.enterKioskHome(); }},
@@ -104,6 +107,6 @@ TEST_F(NavigatorTest, ACoveredPageRests) {
     const int before = asked;
     QTest::qWait(20); // long enough for many turns
     EXPECT_EQ(asked, before);
-    navigator.closeTop();
+    goBack();
     EXPECT_EQ(asked, before + 1);
 }

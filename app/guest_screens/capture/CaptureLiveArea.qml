@@ -58,7 +58,7 @@ Rectangle {
         anchors.horizontalCenter: parent.horizontalCenter
         y: area.whole ? 24 : 72
         visible: text !== "" && !area.model.busy && area.hasCamera
-        text: area.model.error
+        text: area.model.error ? Texts.get(area.model.error) : ""
     }
     CountdownNumber {
         anchors.centerIn: parent

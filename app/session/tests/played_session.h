@@ -91,7 +91,7 @@ struct PlayedSession {
     TemplateService templates{preferences, folder.filePath("pictures")};
     FontCatalog fonts;
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
+    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
 
     BeautyService beauty;
     BeautySettings beautySettings{preferences};

@@ -117,9 +117,12 @@ TEST_F(SessionFlowTest, GoesOnAfterAFailedShot) {
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
     played.failures = 1;
+    QSignalSpy failed(&flow, &SessionFlow::shotFailed);
     flow.keepShot();
     ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready; }));
-    EXPECT_TRUE(flow.error().contains("相机忙"));
+    EXPECT_EQ(flow.error(), "shot_failed");
+    ASSERT_EQ(failed.size(), 1);
+    EXPECT_TRUE(failed[0][0].toString().contains("相机忙"));
     ASSERT_TRUE(flow.shots()[0]);
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
@@ -150,7 +153,7 @@ TEST_F(SessionFlowTest, ACameraThatIsPulledEndsTheCountdown) {
     flow.shoot();
     played.plug(false);
     ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready; }));
-    EXPECT_EQ(flow.error(), "未检测到相机，请检查连接");
+    EXPECT_EQ(flow.error(), "shot_no_camera");
     EXPECT_EQ(flow.countdown(), 0);
 }
 

@@ -31,7 +31,8 @@ EventsRoom::EventsRoom(Core &core)
         return load(events, core);
     });
     core.exit.add([this] { return events.saveCounts(); });
-    QObject::connect(&folders, &EventFolders::problemChanged, &core.notices, [&core](const QString &problem) {
-        if (!problem.isEmpty()) core.notices.problem(problem);
-    });
+    QObject::connect(&folders, &EventFolders::problemChanged, &core.notices,
+                     [&core](const QString &problem, EventFolders::Place place) {
+                         core.notices.warn("folders " + QString::number(place), problem);
+                     });
 }

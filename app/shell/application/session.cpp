@@ -11,8 +11,9 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config),
       entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices) {
+    QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
-    // A disk that hangs must not keep the rest from being saved.
+    // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });

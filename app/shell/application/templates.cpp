@@ -11,7 +11,7 @@ TemplateRoom::TemplateRoom(Core &core, EventsRoom &events, PrintingRoom &printin
           [&events](QByteArray photo, QString eventId, QString sourceTag) {
               return events.numbering.numberOfPicture(photo, eventId, sourceTag);
           },
-          [this](const QString &eventId) { return albumAddress(eventId); }) {
+          [this](const QString &eventId, const BatchId &batch) { return albumAddress(eventId, batch); }) {
     core.startup.add(StartupStep::Fonts, [this]() -> QCoro::Task<> {
         co_await templates.ensureLoaded(); // a guest's first tap finds the event's template
         co_await fonts.prewarmFonts();

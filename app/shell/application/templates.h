@@ -8,7 +8,7 @@ struct TemplateRoom {
     TemplateRoom(Core &core, EventsRoom &events, PrintingRoom &printing);
 
     // The cloud knows it and puts it in. Until then codes can't be made.
-    PrintComposer::AlbumAddress albumAddress = [](const QString &) { return QUrl(); };
+    PrintComposer::AlbumAddress albumAddress = [](const QString &, const BatchId &) { return QUrl(); };
 
     TemplateService templates;
     FontCatalog fonts;

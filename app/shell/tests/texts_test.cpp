@@ -42,7 +42,7 @@ TEST(Texts, EveryLanguageHasEveryTextOfThePages) {
     }
 
     static const QRegularExpression use(
-        R"re((Texts\.get|\btext|tellGuests)\(\s*"([a-z0-9]+(?:_[a-z0-9]+)+)"\s*(,\s*")?)re");
+        R"re((Texts\.get|\btext|tellGuests|\bfail)\(\s*"([a-z0-9]+(?:_[a-z0-9]+)+)"\s*(,\s*")?)re");
     int used = 0;
     QDirIterator files(AppPaths::shipped("app"), {"*.qml", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {

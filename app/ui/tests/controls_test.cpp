@@ -71,6 +71,20 @@ TEST(NoticeService, TheOperatorsNoticesWaitWhileGuestsUseTheBooth) {
     EXPECT_EQ(notices.text(), "磁盘已满"); // what is wrong must be read
 }
 
+TEST(NoticeService, OfWhatStaysWrongOnlyTheLatestWordWaits) {
+    NoticeService notices;
+    notices.setGuestsPresent(true);
+    for (const char *photos : {"1 张照片还未保存", "2 张照片还未保存", "3 张照片还未保存"})
+        notices.warn("photos", photos);
+    notices.warn("printer", "缺纸");
+    notices.warn("printer", {}); // it has paper again
+    notices.show("已删除", NoticeService::Info, 1h);
+    notices.setGuestsPresent(false);
+    EXPECT_EQ(notices.text(), "3 张照片还未保存");
+    notices.act();
+    EXPECT_EQ(notices.text(), "已删除");
+}
+
 namespace {
 
 // Makes a control in a window of its own.
