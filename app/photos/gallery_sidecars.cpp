@@ -52,7 +52,7 @@ QCoro::Task<> GallerySidecars::countOwed() {
     auto asking = changeOwed([](QStringList &) {});
     co_await asking;
     std::vector<QCoro::Task<>> countings; // one disk doesn't wait for another
-    const QStringList earlier = *owed_; // it gets shorter meanwhile
+    const QStringList earlier = *owed_;   // it gets shorter meanwhile
     for (const QString &owed : earlier)
         countings.push_back(count(owed));
     for (auto &counting : countings)
