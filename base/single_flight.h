@@ -20,7 +20,7 @@ public:
         promise->start();
         running_ = promise->future();
         auto result = join();
-        complete(make(), promise);
+        async::fulfil(make(), promise);
         return result;
     }
 
@@ -43,20 +43,5 @@ public:
     }
 
 private:
-    static QCoro::Task<> complete(QCoro::Task<T> task, std::shared_ptr<QPromise<T>> promise) {
-        const async::Running running;
-        try {
-            if constexpr (std::is_void_v<T>) {
-                co_await task;
-            } else {
-                T value = co_await task;
-                promise->addResult(std::move(value));
-            }
-        } catch (...) {
-            promise->setException(std::current_exception());
-        }
-        promise->finish();
-    }
-
     QFuture<T> running_;
 };
