@@ -9,7 +9,11 @@
 #include <mutex>
 #include <optional>
 #include <span>
+
+#pragma push_macro("signals")
+#undef signals // Qt's keyword is a name in GLib
 #include <umockdev.h>
+#pragma pop_macro("signals")
 
 // A USB device of any kind, played by this program as the kernel shows real ones to libusb: transfers that wait for
 // packets, halted endpoints, interfaces that one program holds. Several can be plugged in at once. The program must

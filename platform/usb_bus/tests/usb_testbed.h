@@ -1,7 +1,11 @@
 #pragma once
 
 #include <string>
+
+#pragma push_macro("signals")
+#undef signals // Qt's keyword is a name in GLib
 #include <umockdev.h>
+#pragma pop_macro("signals")
 
 // A USB bus that only this test and its child processes see.
 class UsbTestbed {
