@@ -20,6 +20,7 @@ GridView {
     boundsBehavior: Flickable.StopAtBounds
     T.ScrollBar.vertical: ScrollHandle {}
     model: library.cards
+    onOriginYChanged: positionViewAtBeginning() // the folders above have come or gone
     delegate: TemplateCard {
         width: grid.cardWidth
         height: grid.cellHeight - 16
