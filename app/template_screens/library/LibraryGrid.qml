@@ -20,7 +20,6 @@ GridView {
     boundsBehavior: Flickable.StopAtBounds
     T.ScrollBar.vertical: ScrollHandle {}
     model: library.cards
-    onOriginYChanged: positionViewAtBeginning() // the folders above have come or gone
     delegate: TemplateCard {
         width: grid.cardWidth
         height: grid.cellHeight - 16
@@ -33,6 +32,7 @@ GridView {
         width: grid.width
         visible: grid.library.folder === ""
         height: visible ? implicitHeight : 0
+        onHeightChanged: Qt.callLater(grid.positionViewAtBeginning) // its folders have come or gone
 
         Flow {
             width: parent.width
