@@ -33,7 +33,7 @@ private:
     SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
-    ConsoleRoom console_{core_, welcome_, cameras_, printing_};
+    ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};
 
     RootView rootView_{
         {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};
