@@ -64,7 +64,7 @@ CollapsibleSection {
         AppText {
             role: AppText.Label
             text: Texts.get("beauty_films", {
-                count: tab.model.films.reduce((sum, group) => sum + group.films.length, 0)
+                count: tab.model.filmCount
             })
         }
         AppText {

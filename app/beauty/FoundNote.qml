@@ -11,6 +11,7 @@ Rectangle {
     property bool bodies: false
 
     readonly property int faces: preview.faces
+    readonly property var bodyNotes: preview.bodyNotes
     readonly property color ink: bodies || faces < 0 ? Theme.textSecondary : faces > 0 ? Theme.success : Theme.danger
 
     Layout.fillWidth: true
@@ -38,7 +39,7 @@ Rectangle {
             role: AppText.Small
             color: Theme.text
             wrapMode: Text.Wrap
-            text: note.bodies ? note.preview.bodyNotes.map(one => Texts.get(one.key, Object.assign({
+            text: note.bodies ? note.bodyNotes.map(one => Texts.get(one.key, Object.assign({
                     parts: one.parts.map(part => Texts.get(part)).join("、")
                 }, one.values))).join("") : note.faces < 0 ? Texts.get("beauty_faces_busy") : note.faces === 0 ? Texts.get("beauty_faces_none") : Texts.get("beauty_faces_found", {
                 count: note.faces

@@ -15,7 +15,7 @@ CollapsibleSection {
             faceShape: "face",
             skinTone: "palette",
             image: "tune",
-            wrinkle: "wave",
+            wrinkle: "waves",
             body: "human"
         })
 

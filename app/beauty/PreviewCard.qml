@@ -36,8 +36,8 @@ Rectangle {
             radius: 8
             color: Theme.track
             clip: true
-            onWidthChanged: Qt.callLater(measure)
-            onHeightChanged: Qt.callLater(measure)
+            onWidthChanged: measure()
+            onHeightChanged: measure()
 
             BeforeAfterCompare {
                 objectName: "compare"

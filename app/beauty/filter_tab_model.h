@@ -44,6 +44,7 @@ class FilterTabModel : public QObject {
     Q_PROPERTY(QString chosen READ chosen NOTIFY changed) // "original": none
     Q_PROPERTY(double strength READ strength NOTIFY changed)
     Q_PROPERTY(QList<FilmGroup> films READ films CONSTANT)
+    Q_PROPERTY(int filmCount READ filmCount CONSTANT)
     Q_PROPERTY(QList<FilterTile> custom READ custom NOTIFY customChanged)
     Q_PROPERTY(QString filmName READ filmName NOTIFY changed) // of the chosen film; empty: no film is used
     Q_PROPERTY(QVariantMap effects READ effects NOTIFY changed)
@@ -56,6 +57,7 @@ public:
     QString chosen() const { return settings_.choices().filterId; }
     double strength() const { return settings_.choices().filterIntensity; }
     QList<FilmGroup> films() const;
+    int filmCount() const { return int(settings_.filters().films().films().size()); }
     QList<FilterTile> custom() const;
     QString filmName() const;
     QVariantMap effects() const;

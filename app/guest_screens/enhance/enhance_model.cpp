@@ -12,7 +12,7 @@ constexpr int longSide = 1000;
 QString iconOf(const QString &filterId) {
     static const QMap<QString, QString> icons{{"original", "brightness-5"},
                                               {"warm_film", "weather-sunny"},
-                                              {"cold_film", "snowflake"},
+                                              {"cold_film", "weather-snowy"},
                                               {"vintage", "history"},
                                               {"bw", "contrast-circle"},
                                               {"qinglan_gold", "auto-fix"},
