@@ -15,7 +15,7 @@ CollapsibleSection {
             faceShape: "face",
             skinTone: "palette",
             image: "tune",
-            wrinkle: "waves",
+            wrinkle: "blur-linear",
             body: "human"
         })
 

@@ -2,6 +2,12 @@
 
 #include "beauty/beauty_page_model.h"
 
+static void setBack(BeautyChoices &choices) {
+    const BeautyChoices before = std::exchange(choices, {});
+    choices.customPresets = before.customPresets;
+    choices.damagedPresets = before.damagedPresets;
+}
+
 BeautyRoom::BeautyRoom(Core &core, EventsRoom &events, TemplateRoom &templates)
     : filters(AppPaths::shipped("assets/filters/didur"), core.paths.dataFolder() + "/filters"),
       settings(core.preferences, filters), composer_(templates.composer) {
@@ -9,6 +15,7 @@ BeautyRoom::BeautyRoom(Core &core, EventsRoom &events, TemplateRoom &templates)
     core.startup.add(StartupStep::FilmLooks, [this] { return filters.loadFilms(); });
     core.startup.add(StartupStep::CustomLooks, [this] { return filters.custom().load(); });
     core.exit.add([this] { return settings.saveAdjusted(); });
+    core.factoryReset.add([this] { return FactoryReset::saved(settings.change(setBack)); });
     core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmUp(); });
     for (const char *route : {"/beauty-filter", "/beauty"})
         core.routes.setPage(route, "Beauty/BeautyPage",
