@@ -1,4 +1,4 @@
-#include "print_screens/print_job_list.h"
+#include "print_screens/queue/print_job_list.h"
 
 #include <QUrl>
 
@@ -54,30 +54,25 @@ void PrintJobList::show(std::vector<PrintJobRef> jobs) {
     }
     for (int row = 0; row < int(jobs.size()); ++row) {
         const PrintJobRef &job = jobs[size_t(row)];
-        const bool isChanged = std::exchange(jobs_[size_t(row)], job) != job;
-        if (isChanged || job->mayBeOrderedAnew()) emit dataChanged(index(row), index(row)); // it may have a reprint now
+        if (std::exchange(jobs_[size_t(row)], job) != job) emit dataChanged(index(row), index(row));
     }
 }
 
-void PrintJobList::setOrdering(const QString &recordKey, bool ordering) {
-    if (ordering)
-        ordering_.insert(recordKey);
-    else
-        ordering_.remove(recordKey);
+void PrintJobList::setMarks(const Marks &marks) {
+    marks_ = marks;
     if (!jobs_.empty()) emit dataChanged(index(0), index(rowCount() - 1));
 }
 
 QVariant PrintJobList::data(const QModelIndex &index, int role) const {
     const PrintJob &job = *jobs_[size_t(index.row())];
     switch (role) {
-    case JobId:
-        return job.id;
     case RecordKey:
         return recordKey(job);
     case Title:
         return job.title;
     case Assignment:
-        return printerAssignmentLabel(job, service_.printers().printers());
+        return job.status == PrintJobStatus::Done ? QString()
+                                                  : printerAssignmentLabel(job, service_.printers().printers());
     case Details: {
         const QDateTime time = (job.finishedAt.isValid() ? job.finishedAt : job.createdAt).toLocalTime();
         return numberText(job) + " · " + time.toString("M/d HH:mm");
@@ -92,21 +87,18 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
         const QString path = service_.history().thumbnailPath(job.previewAsset);
         return path.isEmpty() ? QUrl() : QUrl::fromLocalFile(path);
     }
-    case CanCancel:
-        return !job.isOver() && !job.remote; // another machine prints it
-    case Reprint:
-        if (!job.mayBeOrderedAnew()) return QString();
-        if (ordering_.contains(recordKey(job))) return "print_again_ordering";
-        return job.status == PrintJobStatus::Unprinted ? "print_again_first" : "print_again";
-    case CanReprint:
-        return service_.canReprint(job) && !ordering_.contains(recordKey(job));
+    case Ticked:
+        return marks_.ticked.contains(recordKey(job));
+    case Selected:
+        return marks_.selected == recordKey(job);
     default:
         return {};
     }
 }
 
 QHash<int, QByteArray> PrintJobList::roleNames() const {
-    return {{JobId, "jobId"},         {RecordKey, "recordKey"}, {Title, "title"},     {Assignment, "assignment"},
-            {Details, "details"},     {Message, "message"},     {Status, "status"},   {Good, "good"},
-            {Thumbnail, "thumbnail"}, {CanCancel, "canCancel"}, {Reprint, "reprint"}, {CanReprint, "canReprint"}};
+    return {{RecordKey, "recordKey"}, {Title, "title"},         {Assignment, "assignment"},
+            {Details, "details"},     {Message, "message"},     {Status, "status"},
+            {Good, "good"},           {Thumbnail, "thumbnail"}, {Ticked, "ticked"},
+            {Selected, "selected"}};
 }

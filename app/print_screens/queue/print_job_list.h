@@ -10,8 +10,7 @@ class PrintJobList : public QAbstractListModel {
 
 public:
     enum Role {
-        JobId = Qt::UserRole,
-        RecordKey,
+        RecordKey = Qt::UserRole,
         Title,
         Assignment,
         Details,
@@ -19,17 +18,21 @@ public:
         Status,
         Good,
         Thumbnail,
-        CanCancel,
-        Reprint,
-        CanReprint
+        Ticked,
+        Selected
+    };
+
+    // What the operator has marked, by record key.
+    struct Marks {
+        QSet<QString> ticked;
+        QString selected;
     };
 
     explicit PrintJobList(PrinterService &service) : service_(service) {}
 
     void show(std::vector<PrintJobRef> jobs);
 
-    // A job whose reprint is being ordered takes no second press.
-    void setOrdering(const QString &recordKey, bool ordering);
+    void setMarks(const Marks &marks);
 
     int rowCount(const QModelIndex & = {}) const override { return int(jobs_.size()); }
     QVariant data(const QModelIndex &index, int role) const override;
@@ -38,7 +41,7 @@ public:
 private:
     PrinterService &service_;
     std::vector<PrintJobRef> jobs_;
-    QSet<QString> ordering_; // record keys
+    Marks marks_;
 };
 
 QString jobStatusLabel(const PrintJob &job); // the key of its text
