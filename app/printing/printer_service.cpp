@@ -340,7 +340,7 @@ bool PrinterService::canReprint(const PrintJob &job) const {
     return job.mayBeOrderedAnew() && std::all_of(reprints.begin(), reprints.end(), isGivenUp);
 }
 
-QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
+QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int copies) {
     const PrintJobRef job = jobOf(recordKey);
     if (!job->submittedProfile && job->status != PrintJobStatus::Unprinted)
         throw Problem("该打印记录缺少打印机信息，无法补打");
@@ -358,7 +358,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
         if (request.profiles.isEmpty())
             throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
     }
-    request.profiles.first().copies = 1; // old records hold the number that was ordered
+    request.profiles.first().copies = copies; // old records hold the number that was ordered
     request.templateName = job->templateName;
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;

@@ -81,7 +81,7 @@ public:
     // Orders a failed or cancelled job anew, from its stored picture. Only once: if that fails too, the new job can be
     // reprinted. It waits for its own printer.
     bool canReprint(const PrintJob &job) const;
-    QCoro::Task<SubmissionReceipt> reprint(QString recordKey);
+    QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
 
     PrinterList &printers() { return printers_; }
     PrintHistoryStore &history() { return store_; }
