@@ -22,6 +22,7 @@ Item {
             display: page.model.display
             windowed: page.model.windowed
             onOpenConsole: page.model.openConsole()
+            onOpenGallery: page.model.openGallery()
             onMinimize: page.model.minimize()
             onToggleWindow: page.model.toggleWindow()
             onExit: page.model.exit()

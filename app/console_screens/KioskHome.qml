@@ -13,6 +13,7 @@ Item {
     required property bool windowed
 
     signal openConsole
+    signal openGallery
     signal minimize
     signal toggleWindow
     signal exit
@@ -30,10 +31,25 @@ Item {
         model: home.welcome
         zoom: home.zoom
     }
-    DeviceChips {
+    Row {
         x: 24
         y: 16
-        devices: home.devices
+        spacing: 10
+
+        DeviceChips {
+            devices: home.devices
+        }
+        HeaderChip {
+            objectName: "kioskGallery"
+            implicitHeight: 36
+            tappable: true
+            fill: Theme.surface
+            outline: Theme.outline
+            icon.name: "image-multiple"
+            iconColour: Theme.success
+            text: Texts.get("nav_gallery")
+            onClicked: home.openGallery()
+        }
     }
     Row {
         anchors.right: parent.right

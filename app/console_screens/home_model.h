@@ -38,6 +38,7 @@ public:
     bool isWindowed() const { return !window_.isFullScreenOrMaximized(); }
 
     Q_INVOKABLE void openConsole();
+    Q_INVOKABLE void openGallery() { navigator_.openRoute("/kiosk-gallery"); }
     Q_INVOKABLE void minimize() { window_.minimize(); }
     Q_INVOKABLE void toggleWindow();
     Q_INVOKABLE void exit() { askToExit_(); }

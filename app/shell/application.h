@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/application/console.h"
+#include "shell/application/gallery.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -27,6 +28,7 @@ private:
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
     BeautyRoom beauty_{core_, templates_};
+    GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     CamerasRoom cameras_;
     SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "gallery/gallery_page_model.h"
+#include "gallery/import_archive.h"
+#include "gallery/photo_import.h"
+#include "shell/application/beauty.h"
+#include "shell/application/printing.h"
+
+// All finished prints, found, printed again and imported, for the operator and at the open booth.
+struct GalleryRoom {
+    GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates, BeautyRoom &beauty);
+
+    GalleryService service;
+    GalleryPrinting prints;
+    ImportArchive imports;
+    PhotoImport import;
+    Rebeauty rebeauty;
+};
