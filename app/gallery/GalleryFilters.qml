@@ -29,6 +29,8 @@ WrappingRow {
         onClicked: row.list.favouritesOnly = !row.list.favouritesOnly
     }
     GalleryFilterChip {
+        id: backfill
+
         objectName: "gallery-backfill"
         visible: row.list.event !== ""
         icon.name: "printer"
@@ -36,7 +38,7 @@ WrappingRow {
         onClicked: row.backfillAsked()
 
         Hint {
-            visible: parent.hovered
+            visible: backfill.hovered
             text: Texts.get("gallery_backfill_desc")
         }
     }

@@ -45,6 +45,8 @@ T.AbstractButton {
             source: card.thumbnail
 
             IconButton {
+                id: editButton
+
                 objectName: "gallery-second-edit-" + card.title
                 anchors.right: parent.right
                 anchors.bottom: parent.bottom
@@ -54,7 +56,7 @@ T.AbstractButton {
                 text: Texts.get("gallery_edit_again")
                 background: Rectangle {
                     radius: Theme.radius
-                    color: parent.down ? Theme.track : Theme.brandTint
+                    color: editButton.down ? Theme.track : Theme.brandTint
                 }
                 onClicked: card.editAsked()
             }

@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import Kiosk.PrintScreens
 import Kiosk.Ui
 import Kiosk.Gallery

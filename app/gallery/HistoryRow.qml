@@ -24,6 +24,8 @@ Rectangle {
     color: Theme.surface
 
     component Count: Rectangle {
+        id: count
+
         property int figure
         property string caption
 
@@ -38,12 +40,12 @@ Rectangle {
             AppText {
                 anchors.horizontalCenter: parent.horizontalCenter
                 role: AppText.Strong
-                text: parent.parent.figure
+                text: count.figure
             }
             AppText {
                 anchors.horizontalCenter: parent.horizontalCenter
                 role: AppText.Small
-                text: parent.parent.caption
+                text: count.caption
             }
         }
     }

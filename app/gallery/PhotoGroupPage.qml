@@ -13,8 +13,9 @@ Rectangle {
     readonly property real margin: width < 600 ? 16 : 32
     readonly property real room: Math.min(width - 2 * margin, 1360)
     readonly property bool wide: room >= 920
-    readonly property var prints: model.sections.filter(section => section.large)
-    readonly property var others: model.sections.filter(section => !section.large)
+    readonly property var sections: model.sections
+    readonly property var prints: sections.filter(section => section.large)
+    readonly property var others: sections.filter(section => !section.large)
 
     color: Theme.page
 

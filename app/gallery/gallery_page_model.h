@@ -30,7 +30,7 @@ class GalleryPageModel : public QObject {
     Q_PROPERTY(bool hasActiveEvent READ hasActiveEvent NOTIFY eventsChanged)
     Q_PROPERTY(QString eventName READ eventName NOTIFY eventChosen) // of the chosen one; empty: all
     Q_PROPERTY(bool refreshing MEMBER isRefreshing_ NOTIFY refreshingChanged)
-    Q_PROPERTY(QuickReprintModel *reprint READ reprint CONSTANT)
+    Q_PROPERTY(QVariant reprint READ reprintModel CONSTANT) // a QuickReprintModel
     Q_PROPERTY(ImportModel *import READ import CONSTANT)
     Q_PROPERTY(SecondEditModel *edit READ edit CONSTANT)
     Q_PROPERTY(PhotoViewerModel *viewer READ viewer NOTIFY viewerChanged) // while one is open
@@ -53,6 +53,7 @@ public:
     bool hasActiveEvent() const { return services_.events.activeEvent(); }
     QString eventName() const;
     QuickReprintModel *reprint() { return &reprint_; }
+    QVariant reprintModel() { return QVariant::fromValue(&reprint_); }
     ImportModel *import() { return &import_; }
     SecondEditModel *edit() { return &edit_; }
     PhotoViewerModel *viewer() const { return viewer_.get(); }

@@ -3,6 +3,7 @@
 #include "gallery/gallery_page_model.h"
 #include "gallery/import_archive.h"
 #include "gallery/photo_import.h"
+#include "platform/disk_mounter/disk_mounter.h"
 #include "shell/application/beauty.h"
 #include "shell/application/printing.h"
 
@@ -10,6 +11,7 @@
 struct GalleryRoom {
     GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates, BeautyRoom &beauty);
 
+    DiskMounter cards; // which bring photos to import
     GalleryService service;
     GalleryPrinting prints;
     ImportArchive imports;
