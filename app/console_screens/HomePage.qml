@@ -21,6 +21,7 @@ Item {
             devices: page.model.devices
             display: page.model.display
             windowed: page.model.windowed
+            onDevicesAsked: status.open()
             onOpenConsole: page.model.openConsole()
             onOpenGallery: page.model.openGallery()
             onMinimize: page.model.minimize()
@@ -34,6 +35,13 @@ Item {
         Workbench {
             devices: page.model.devices
             cards: page.model.workbench
+            onDevicesAsked: status.open()
         }
+    }
+    DeviceStatusDialog {
+        id: status
+
+        devices: page.model.devices
+        onCentreAsked: page.model.openDevices()
     }
 }

@@ -12,6 +12,7 @@ Item {
     required property DisplayModel display
     required property bool windowed
 
+    signal devicesAsked
     signal openConsole
     signal openGallery
     signal minimize
@@ -38,6 +39,7 @@ Item {
 
         DeviceChips {
             devices: home.devices
+            onAsked: home.devicesAsked()
         }
         HeaderChip {
             objectName: "kioskGallery"
@@ -82,7 +84,7 @@ Item {
         anchors.fill: parent
         model: home.welcome
         zoom: home.zoom
-        showTitle: home.devices.cameras > 0
+        showTitle: home.devices.cameras.length > 0
     }
     FeatureChips {
         anchors.horizontalCenter: parent.horizontalCenter

@@ -37,7 +37,8 @@ public:
     bool isKiosk() const { return mode_.isKiosk(); }
     bool isWindowed() const { return !window_.isFullScreenOrMaximized(); }
 
-    Q_INVOKABLE void openConsole();
+    Q_INVOKABLE void openConsole() { openForOperator("/settings"); }
+    Q_INVOKABLE void openDevices() { openForOperator("/device-center"); }
     Q_INVOKABLE void openGallery() { navigator_.openRoute("/kiosk-gallery"); }
     Q_INVOKABLE void minimize() { window_.minimize(); }
     Q_INVOKABLE void toggleWindow();
@@ -47,6 +48,8 @@ signals:
     void changed();
 
 private:
+    void openForOperator(const QString &route);
+
     Navigator &navigator_;
     AppModeHolder &mode_;
     WindowService &window_;
