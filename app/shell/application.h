@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/application/console.h"
+#include "shell/application/gallery.h"
 #include "shell/application/template_screens.h"
 #include "shell/root_view.h"
 
@@ -29,6 +30,7 @@ private:
     TemplateRoom templates_{core_, events_, printing_};
     TemplateScreensRoom templateScreens_{core_, templates_};
     BeautyRoom beauty_{core_, events_, templates_};
+    GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     CamerasRoom cameras_;
     SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};

@@ -160,12 +160,12 @@ TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
 
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
-    core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
+    core.routes.setPage("/account-center", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
         core.navigator.replaceRoute("/dashboard");
         return std::make_unique<LanguageModel>(core.locale, core.notices);
     });
-    EXPECT_THROW(core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", {}), std::logic_error);
-    core.navigator.openRoute("/gallery");
+    EXPECT_THROW(core.routes.setPage("/account-center", "ConsoleScreens/LanguageCard", {}), std::logic_error);
+    core.navigator.openRoute("/account-center");
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
     EXPECT_TRUE(page::click(window, "startButton"));
     end();
