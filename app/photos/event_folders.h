@@ -17,8 +17,9 @@ public:
                  std::chrono::milliseconds diskPatience = std::chrono::seconds(10));
     std::chrono::milliseconds diskPatience() const { return diskPatience_; }
 
-    QStringList roots() const;      // the current one first
-    QStringList photoRoots() const; // and the folders of finished prints: wherever photos have numbers
+    QStringList roots() const;           // the current one first
+    QList<PhotoRoot> knownRoots() const; // the same, each with the disk on which it lay
+    QStringList photoRoots() const;      // and the folders of finished prints: wherever photos have numbers
 
     // The folder for new photos of this event, made if there is none. Fails for a deleted event.
     QCoro::Task<QString> ensure(EventManifest event);
