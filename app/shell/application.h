@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/application/console.h"
+#include "shell/application/event_pages.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -26,6 +27,7 @@ private:
     EventsRoom events_{core_};
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
+    EventPagesRoom eventPages_{core_, events_, printing_, templates_};
     BeautyRoom beauty_{core_, templates_};
     CamerasRoom cameras_;
     SoundRoom sounds_{core_};

@@ -22,4 +22,4 @@ private:
 };
 
 enum class SettingsPlace { Language, ScreenLayout, PreviewDisplay };
-enum class WorkbenchPlace { QuickEntries };
+enum class WorkbenchPlace { QuickEntries, RecentEvents };
