@@ -4,7 +4,7 @@ import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.EventScreens
 
-// On the workbench: the latest events, each to go on with, and the way to a new one.
+// On the workbench: the latest events, each to go on with.
 PlainCard {
     id: card
 
@@ -37,13 +37,6 @@ PlainCard {
             kind: AppButton.Plain
             text: Texts.get("recent_all")
             onClicked: card.model.showAll()
-        }
-        AppButton {
-            objectName: "newEvent"
-            kind: AppButton.Outlined
-            icon.name: "plus"
-            text: Texts.get("event_create")
-            onClicked: card.model.createEvent()
         }
     }
     AppText {
@@ -140,15 +133,6 @@ PlainCard {
                     }
                 }
             }
-        }
-    }
-    Loader {
-        active: card.model.editor !== null
-        visible: false
-        sourceComponent: EventEditorDialog {
-            model: card.model.editor
-            visible: true
-            onClosed: card.model.closeEditor()
         }
     }
 }

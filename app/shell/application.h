@@ -2,6 +2,7 @@
 
 #include "shell/application/console.h"
 #include "shell/application/event_pages.h"
+#include "shell/application/template_screens.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -28,12 +29,13 @@ private:
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_};
+    TemplateScreensRoom templateScreens_{core_, templates_};
     BeautyRoom beauty_{core_, templates_};
     CamerasRoom cameras_;
     SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
-    ConsoleRoom console_{core_, welcome_, cameras_, printing_};
+    ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};
 
     RootView rootView_{
         {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};

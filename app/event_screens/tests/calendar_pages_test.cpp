@@ -93,9 +93,12 @@ TEST_F(CalendarPages, TheWorkbenchGoesOnWithAnEvent) {
     ASSERT_TRUE(page::click(view, "goOn-evt-5")); // the latest
     EXPECT_TRUE(QTest::qWaitFor([&] { return booth.navigator.currentRoute() == "/session-flow"; }));
     EXPECT_EQ(booth.events.activeEvent()->id, "evt-5");
-    ASSERT_TRUE(page::click(view, "newEvent"));
-    EXPECT_TRUE(page::click(view, "eventNameInput"));
-    EXPECT_TRUE(page::click(view, "cancelEditor"));
+
+    QQuickView second;
+    ASSERT_TRUE(page::open(second, "EventScreens/NewEventButton", model));
+    ASSERT_TRUE(page::click(second, "newEvent"));
+    EXPECT_TRUE(page::click(second, "eventNameInput"));
+    EXPECT_TRUE(page::click(second, "cancelEditor"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !model.editor(); }));
 }
 

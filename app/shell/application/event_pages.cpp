@@ -15,7 +15,9 @@ EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &pri
                         [&events](PageHandle &) { return std::make_unique<ScheduleModel>(events.events); });
     core.routes.setPage("/business-overview", "EventScreens/BusinessOverviewPage",
                         [&events](PageHandle &) { return std::make_unique<BusinessOverviewModel>(events.events); });
-    core.workbenchCards.add(
-        WorkbenchPlace::RecentEvents, "EventScreens/RecentEventsCard",
-        [&core, editor](PageHandle &) { return std::make_unique<RecentEventsModel>(editor, core.navigator); });
+    const auto makeRecent = [&core, editor](PageHandle &) {
+        return std::make_unique<RecentEventsModel>(editor, core.navigator);
+    };
+    core.workbenchCards.add(WorkbenchPlace::RecentEvents, "EventScreens/RecentEventsCard", makeRecent);
+    core.workbenchCards.add(WorkbenchPlace::QuickStart, "EventScreens/NewEventButton", makeRecent);
 }
