@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/application/console.h"
+#include "shell/application/event_pages.h"
 #include "shell/application/gallery.h"
 #include "shell/application/template_screens.h"
 #include "shell/root_view.h"
@@ -28,6 +29,7 @@ private:
     EventsRoom events_{core_};
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
+    EventPagesRoom eventPages_{core_, events_, printing_, templates_};
     TemplateScreensRoom templateScreens_{core_, templates_};
     BeautyRoom beauty_{core_, events_, templates_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};

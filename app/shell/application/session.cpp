@@ -16,6 +16,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
     // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
+    events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](PageHandle &) {
