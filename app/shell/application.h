@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/application/console.h"
+#include "shell/application/template_screens.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -26,6 +27,7 @@ private:
     EventsRoom events_{core_};
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
+    TemplateScreensRoom templateScreens_{core_, templates_};
     BeautyRoom beauty_{core_, templates_};
     CamerasRoom cameras_;
     SoundRoom sounds_{core_};
