@@ -25,6 +25,6 @@ PageColumn {
     CardColumn {
         width: parent.width
         cards: page.model.cards.all
-        atOnce: 3
+        atOnce: 2
     }
 }
