@@ -11,6 +11,7 @@ Rectangle {
     required property string cameraId
     property bool fills: true
     property alias flip: box.flip
+    property bool frozen: false
     readonly property rect pictureRect: box.pictureRect
 
     readonly property bool hasPicture: !box.picture.empty
@@ -31,6 +32,7 @@ Rectangle {
         cameras: view.cameras
         cameraId: view.cameraId
         picture: box.picture
+        frozen: view.frozen
     }
     LivePictureBox {
         id: box
@@ -64,7 +66,7 @@ Rectangle {
     }
     Rectangle {
         anchors.fill: parent
-        visible: model.recovering
+        visible: model.recovering && !view.frozen
         color: Theme.guestBar
 
         LiveHint {

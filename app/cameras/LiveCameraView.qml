@@ -8,6 +8,7 @@ PreviewFitter {
 
     required property LiveCameras cameras
     required property string cameraId
+    property bool frozen: false // while a photo is taken, nobody moves in it
     property bool mirrored: false // as in a mirror; its texts stay readable
 
     readonly property bool fills: contentFit === Image.PreserveAspectCrop
@@ -37,6 +38,7 @@ PreviewFitter {
             cameraId: view.cameraId
             fills: view.fills
             flip: view.flip
+            frozen: view.frozen
         }
     }
     Component {
@@ -47,6 +49,7 @@ PreviewFitter {
             cameraId: view.cameraId
             fills: view.fills
             flip: view.flip
+            frozen: view.frozen
         }
     }
     Component {
