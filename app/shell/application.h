@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/application/console.h"
+#include "shell/application/devices.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -28,9 +29,11 @@ private:
     TemplateRoom templates_{core_, events_, printing_};
     BeautyRoom beauty_{core_, templates_};
     CamerasRoom cameras_;
+    CameraControlRoom cameraControl_{core_, cameras_, beauty_};
     SoundRoom sounds_{core_};
-    SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};
+    SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
+    DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, welcome_, cameras_, printing_};
 
     RootView rootView_{

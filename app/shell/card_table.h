@@ -21,5 +21,5 @@ private:
     std::multimap<Place, std::pair<QString, RouteTable::MakeModel>> cards_;
 };
 
-enum class SettingsPlace { Language, ScreenLayout, PreviewDisplay };
+enum class SettingsPlace { Language, ScreenLayout, PreviewDisplay, Camera };
 enum class WorkbenchPlace { QuickEntries };
