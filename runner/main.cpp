@@ -4,6 +4,7 @@
 #include "platform/screen_awake/screen_awake.h"
 #include "platform/single_instance/single_instance.h"
 
+#include <QDir>
 #include <QGuiApplication>
 #include <QQuickWindow>
 #include <QSocketNotifier>
@@ -46,6 +47,7 @@ int main(int argc, char **argv) {
     QGuiApplication gui(argc, argv);
     QGuiApplication::setQuitOnLastWindowClosed(false); // the devices come first
     const AppPaths paths = AppPaths::ofThisUser();
+    if (QDir().mkpath(paths.temporaryFolder())) qputenv("TMPDIR", paths.temporaryFolder().toLocal8Bit());
     SingleInstance instance(paths.dataFolder());
     if (!instance.isFirst()) {
         if (!instance.isAnswered()) {

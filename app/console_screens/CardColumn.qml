@@ -1,24 +1,23 @@
 import QtQuick
-import Kiosk.ConsoleScreens
 import Kiosk.Ui
 
 // The cards that the rooms have put on a page, one below the other.
 Column {
     id: column
 
-    required property CardList cards
+    required property var cards // of a CardList
 
     spacing: Theme.gap
 
     Repeater {
-        model: column.cards.cards
+        model: column.cards
         delegate: Loader {
             required property var modelData
 
             width: column.width
-            Component.onCompleted: setSource(modelData.file, {
+            Component.onCompleted: setSource(modelData.file, modelData.model ? {
                 model: modelData.model
-            })
+            } : {})
         }
     }
 }

@@ -21,6 +21,7 @@ Item {
             devices: page.model.devices
             display: page.model.display
             windowed: page.model.windowed
+            onDevicesAsked: status.open()
             onOpenConsole: page.model.openConsole()
             onMinimize: page.model.minimize()
             onToggleWindow: page.model.toggleWindow()
@@ -33,6 +34,13 @@ Item {
         Workbench {
             devices: page.model.devices
             cards: page.model.workbench
+            onDevicesAsked: status.open()
         }
+    }
+    DeviceStatusDialog {
+        id: status
+
+        devices: page.model.devices
+        onCentreAsked: page.model.openDevices()
     }
 }

@@ -12,6 +12,7 @@ Item {
     required property DisplayModel display
     required property bool windowed
 
+    signal devicesAsked
     signal openConsole
     signal minimize
     signal toggleWindow
@@ -34,6 +35,7 @@ Item {
         x: 24
         y: 16
         devices: home.devices
+        onAsked: home.devicesAsked()
     }
     Row {
         anchors.right: parent.right
@@ -66,7 +68,7 @@ Item {
         anchors.fill: parent
         model: home.welcome
         zoom: home.zoom
-        showTitle: home.devices.cameras > 0
+        showTitle: home.devices.cameras.length > 0
     }
     FeatureChips {
         anchors.horizontalCenter: parent.horizontalCenter

@@ -33,8 +33,7 @@ SectionCard {
             language: card.model.shownLanguage
         })
     }
-    AppText {
-        role: AppText.Small
+    Remark {
         text: Texts.get("language_scope")
     }
 }

@@ -20,24 +20,33 @@ Grid {
     ]
     readonly property real entryWidth: (width - (columns - 1) * spacing) / columns
 
-    columns: width < 1000 ? 2 : 4
+    columns: width < 560 ? 2 : width < 1000 ? 3 : 4
     spacing: Theme.gap
 
     Repeater {
         model: grid.entries
         delegate: AppButton {
+            id: entry
+
             required property var modelData
-            required property int index
 
             objectName: "quick" + modelData[0]
             visible: grid.model.routes.includes(modelData[0])
-            kind: index === 0 ? AppButton.Filled : AppButton.Outlined
+            kind: AppButton.Outlined
             width: grid.entryWidth
-            implicitHeight: 72
-            font.pixelSize: 16
+            implicitHeight: 56
             icon.name: modelData[1]
             text: Texts.get(modelData[2])
             onClicked: grid.model.open(modelData[0])
+
+            Icon {
+                anchors.right: parent.right
+                anchors.rightMargin: 14
+                anchors.verticalCenter: parent.verticalCenter
+                name: "chevron-right"
+                size: 18
+                color: Theme.textMuted
+            }
         }
     }
 }

@@ -6,16 +6,24 @@ import Kiosk.ConsoleScreens
 PageColumn {
     id: page
 
-    required property CardList model
+    required property SettingsModel model
 
     widest: 840
 
     PageHeader {
         title: Texts.get("settings_title")
         subtitle: Texts.get("settings_subtitle_en")
+        leading: BackButton {
+            onClicked: page.model.back()
+        }
+
+        HeaderChip {
+            icon.name: "information-outline"
+            text: Texts.get("settings_version") + " " + page.model.version
+        }
     }
     CardColumn {
         width: parent.width
-        cards: page.model
+        cards: page.model.cards.all
     }
 }

@@ -6,6 +6,30 @@
 #include <memory>
 #include <vector>
 
+// Where a room's card stands on the settings page, from top to bottom.
+enum class SettingsPlace {
+    Language,
+    ScreenLayout,
+    Capture,
+    Camera,
+    PreviewDisplay,
+    Print,
+    Storage,
+    System,
+    Maintenance,
+    About
+};
+
+// Where it stands on the workbench. Status tiles and quick starts get a common card around them.
+namespace workbench {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(WorkbenchPlace)
+
+enum Place { CurrentEvent, Statistics, StatusTiles, QuickStart, RecentEvents, QuickEntries };
+Q_ENUM_NS(Place)
+} // namespace workbench
+using WorkbenchPlace = workbench::Place;
+
 // A card on a page of the console: a QML file, and the model that it gets.
 struct ConsoleCard {
     Q_GADGET
@@ -15,7 +39,8 @@ struct ConsoleCard {
 
 public:
     QUrl file;
-    QObject *model = nullptr;
+    QObject *model = nullptr; // null for a card that needs none
+    int place = 0;
 };
 
 // The cards of one opened page. The rooms make them, each for its own subject.
@@ -23,11 +48,13 @@ class CardList : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QList<ConsoleCard> cards MEMBER cards_ CONSTANT)
+    Q_PROPERTY(QList<ConsoleCard> all MEMBER cards_ CONSTANT)
 
 public:
     // Such as "ConsoleScreens/LanguageCard".
-    void add(const QString &card, std::unique_ptr<QObject> model);
+    void add(int place, const QString &card, std::unique_ptr<QObject> model);
+
+    Q_INVOKABLE QList<ConsoleCard> at(int place) const;
 
 private:
     QList<ConsoleCard> cards_;

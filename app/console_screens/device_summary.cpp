@@ -1,6 +1,8 @@
 #include "console_screens/device_summary.h"
 
-DeviceSummary::DeviceSummary(const CameraService &cameras, PrinterList &printers, const PageHandle &page)
+#include <QPointer>
+
+DeviceSummary::DeviceSummary(CameraService &cameras, PrinterList &printers, const PageHandle &page)
     : cameras_(cameras), printers_(printers) {
     connect(&cameras_, &CameraService::devicesChanged, this, &DeviceSummary::changed);
     connect(&printers_, &PrinterList::changed, this, &DeviceSummary::changed);
@@ -12,7 +14,36 @@ void DeviceSummary::refreshPrinters() {
     async::detach(&printers_, printers_.refresh(std::chrono::seconds(4)), [](const Problem &) {});
 }
 
-int DeviceSummary::printers() const {
-    const auto &all = printers_.printers();
-    return int(std::count_if(all.begin(), all.end(), [](const PrinterInfo &printer) { return !printer.isVirtual(); }));
+void DeviceSummary::rescan() {
+    if (std::exchange(searching_, true)) return;
+    emit changed();
+    async::detach(this, look(), [this](const Problem &) {
+        searching_ = false;
+        emit changed();
+    });
+}
+
+QCoro::Task<> DeviceSummary::look() {
+    const QPointer self = this;
+    PrinterList &printers = printers_; // the page may be closed meanwhile
+    co_await cameras_.forceRefreshAllCameras();
+    const auto anew = std::chrono::milliseconds(0);
+    co_await printers.refresh(anew);
+    if (!self) co_return;
+    searching_ = false;
+    emit changed();
+}
+
+QStringList DeviceSummary::cameras() const {
+    QStringList names;
+    for (const CameraDescriptor &camera : cameras_.devices())
+        names << (camera.name.isEmpty() ? camera.model : camera.name);
+    return names;
+}
+
+QStringList DeviceSummary::printers() const {
+    QStringList names;
+    for (const PrinterInfo &printer : printers_.printers())
+        if (!printer.isVirtual()) names << printer.name;
+    return names;
 }

@@ -6,26 +6,31 @@
 
 #include <QtQml/qqmlregistration.h>
 
-// How many devices the booth has at hand. The virtual printer is none.
+// Which devices the booth has at hand, by name. The virtual printer is none.
 class DeviceSummary : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(int cameras READ cameras NOTIFY changed)
-    Q_PROPERTY(int printers READ printers NOTIFY changed)
+    Q_PROPERTY(QStringList cameras READ cameras NOTIFY changed)
+    Q_PROPERTY(QStringList printers READ printers NOTIFY changed)
+    Q_PROPERTY(bool searching READ isSearching NOTIFY changed)
 
 public:
-    DeviceSummary(const CameraService &cameras, PrinterList &printers, const PageHandle &page);
+    DeviceSummary(CameraService &cameras, PrinterList &printers, const PageHandle &page);
 
-    int cameras() const { return int(cameras_.devices().size()); }
-    int printers() const;
+    QStringList cameras() const;
+    QStringList printers() const;
+    bool isSearching() const { return searching_; }
+    Q_INVOKABLE void rescan(); // every driver looks anew
 
 signals:
     void changed();
 
 private:
     void refreshPrinters();
+    QCoro::Task<> look();
 
-    const CameraService &cameras_;
+    CameraService &cameras_;
     PrinterList &printers_;
+    bool searching_ = false;
 };

@@ -2,28 +2,9 @@
 
 using namespace std::chrono_literals;
 
-DisplayModel::DisplayModel(ScreenLayoutService &layout, PreviewDisplaySettings &preview, const LocaleService &locale,
-                           NoticeService &notices)
-    : layout_(layout), preview_(preview), locale_(locale), notices_(notices) {
-    connect(&layout_, &ScreenLayoutService::changed, this, &DisplayModel::changed);
+DisplayModel::DisplayModel(PreviewDisplaySettings &preview, const LocaleService &locale, NoticeService &notices)
+    : preview_(preview), locale_(locale), notices_(notices) {
     connect(&preview_, &PreviewDisplaySettings::changed, this, &DisplayModel::changed);
-}
-
-void DisplayModel::choosePortrait(bool portrait) {
-    if (portrait == isPortrait()) return;
-    async::detach(
-        this, saveLayout(portrait ? ScreenLayout::portrait : ScreenLayout::landscape),
-        [this](const Problem &) { notices_.show(locale_.text("layout_save_error"), NoticeService::Problem, 4s); });
-}
-
-QCoro::Task<> DisplayModel::saveLayout(ScreenLayout layout) {
-    const LocaleService &locale = locale_; // the page may be closed when it is saved
-    NoticeService &notices = notices_;
-    auto saving = layout_.setLayout(layout);
-    co_await saving;
-    const QString done =
-        layout == ScreenLayout::portrait ? locale.text("layout_saved_portrait") : locale.text("layout_saved_landscape");
-    notices.show(done, NoticeService::Success, 4s);
 }
 
 void DisplayModel::choosePreviewScale(int scale) {

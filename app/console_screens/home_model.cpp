@@ -12,9 +12,9 @@ CardList *HomeModel::workbench() {
     return workbench_.get();
 }
 
-void HomeModel::openConsole() {
+void HomeModel::openForOperator(const QString &route) {
     mode_.set(AppMode::admin);
-    navigator_.openRoute("/settings");
+    navigator_.openRoute(route);
 }
 
 void HomeModel::toggleWindow() {

@@ -37,7 +37,8 @@ public:
     bool isKiosk() const { return mode_.isKiosk(); }
     bool isWindowed() const { return !window_.isFullScreenOrMaximized(); }
 
-    Q_INVOKABLE void openConsole();
+    Q_INVOKABLE void openConsole() { openForOperator("/settings"); }
+    Q_INVOKABLE void openDevices() { openForOperator("/device-center"); }
     Q_INVOKABLE void minimize() { window_.minimize(); }
     Q_INVOKABLE void toggleWindow();
     Q_INVOKABLE void exit() { askToExit_(); }
@@ -46,6 +47,8 @@ signals:
     void changed();
 
 private:
+    void openForOperator(const QString &route);
+
     Navigator &navigator_;
     AppModeHolder &mode_;
     WindowService &window_;

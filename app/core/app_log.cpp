@@ -127,14 +127,9 @@ QCoro::Task<> AppLog::clear() {
     append("===== 日志已清空 =====");
 }
 
-QList<AppLog::Entry> AppLog::entries() const {
+AppLog::Latest AppLog::latest() const {
     const QMutexLocker lock(&mutex_);
-    return entries_;
-}
-
-qint64 AppLog::totalCount() const {
-    const QMutexLocker lock(&mutex_);
-    return totalCount_;
+    return {entries_, totalCount_};
 }
 
 QString AppLog::formatLine(const Entry &entry) { return entry.time.toString("HH:mm:ss.zzz") + "  " + entry.text; }

@@ -28,8 +28,13 @@ public:
     QCoro::Task<> flush(); // ends when all lines so far are in the file, or can't be
     QCoro::Task<> clear();
 
-    QList<Entry> entries() const;
-    qint64 totalCount() const;                     // lines since the program started
+    QList<Entry> entries() const { return latest().entries; }
+    qint64 totalCount() const { return latest().totalCount; } // lines since the program started
+    struct Latest {
+        QList<Entry> entries;
+        qint64 totalCount; // up to the last one
+    };
+    Latest latest() const;
     QString filePath() const { return filePath_; } // empty without a file
     QString oldFilePath() const { return file_ + ".old"; }
     static QString formatLine(const Entry &entry);

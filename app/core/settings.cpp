@@ -52,11 +52,7 @@ std::optional<PhotoNumberPrefixes> prefixesFromJson(const QString &text) {
     if (!object) return {};
     const PhotoNumberPrefixes prefixes{json::text(*object, u"desktop"), json::text(*object, u"photographer"),
                                        json::text(*object, u"cloud"), json::text(*object, u"composed")};
-    static const QRegularExpression valid(QStringLiteral("^[A-Z\\x{4e00}-\\x{9fff}_]{1,8}$"));
-    const QSet<QString> values{prefixes.desktop, prefixes.photographer, prefixes.cloud, prefixes.composed};
-    const bool allValid =
-        std::all_of(values.begin(), values.end(), [](const QString &value) { return valid.match(value).hasMatch(); });
-    return values.size() == 4 && allValid ? std::optional(prefixes) : std::nullopt;
+    return prefixes.isValid() ? std::optional(prefixes) : std::nullopt;
 }
 
 QString toJson(const PhotoNumberPrefixes &prefixes) {
@@ -67,6 +63,13 @@ QString toJson(const PhotoNumberPrefixes &prefixes) {
 }
 
 } // namespace
+
+bool PhotoNumberPrefixes::isValid() const {
+    static const QRegularExpression valid(QStringLiteral("^[A-Z\\x{4e00}-\\x{9fff}_]{1,8}$"));
+    const QSet<QString> values{desktop, photographer, cloud, composed};
+    return values.size() == 4 && std::all_of(values.begin(), values.end(),
+                                             [](const QString &value) { return valid.match(value).hasMatch(); });
+}
 
 Settings readSettings(const PreferencesStore &store, const std::function<void(const QString &)> &report) {
     Settings settings;

@@ -6,6 +6,9 @@
 struct PhotoNumberPrefixes {
     QString desktop = "D", photographer = "P", cloud = "Y", composed = "H";
     bool operator==(const PhotoNumberPrefixes &) const = default;
+
+    // Each has 1 to 8 capital letters, Chinese characters or "_", and no two are equal.
+    bool isValid() const;
 };
 
 // What the operator has set for the whole booth.

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/worker.h"
 #include "core/crash_file.h"
+#include "core/log_report.h"
 #include "core/process_status.h"
 
 #include <QCoreApplication>
@@ -16,13 +17,6 @@ namespace {
 constexpr qint64 megabyte = 1024 * 1024;
 
 QString now() { return QDateTime::currentDateTime().toString(Qt::ISODateWithMs); }
-
-QByteArray lastBytes(const QString &path, qint64 count) {
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly)) return {};
-    file.seek(qMax<qint64>(0, file.size() - count));
-    return file.readAll();
-}
 
 QString crashReport(const QString &marker, const QString &logFile) {
     return QStringList{"晴岚映像 Snap Kiosk — 异常退出报告",

@@ -45,10 +45,6 @@ void makeWritable(const QString &folder) {
     }
 }
 
-QString diskOf(const QString &root) {
-    return QStorageInfo(QDir(root).exists() ? root : QFileInfo(root).path()).rootPath();
-}
-
 void makeRoot(const PhotoRoot &root) {
     if (isAway(root)) fail(root.path, ENOENT);
     if (root.isOwn) QDir().mkpath(QFileInfo(root.path).path());
@@ -79,8 +75,12 @@ QString newFolder(const EventManifest &event, const QString &root) {
 
 } // namespace
 
+QString mountPointOf(const QString &root) {
+    return QStorageInfo(QDir(root).exists() ? root : QFileInfo(root).path()).rootPath();
+}
+
 bool isAway(const PhotoRoot &root) {
-    const QString disk = diskOf(root.path);
+    const QString disk = mountPointOf(root.path);
     return disk != root.disk && root.disk.startsWith(disk); // the other way round it came later
 }
 
@@ -116,7 +116,7 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
             const bool isElsewhere = root.path != roots.first().path; // which is told even if nothing has failed now
             if (isElsewhere && isUsable([&] { makeRoot(roots.first()); }) && problem.isEmpty())
                 problem = "该活动的照片此前已存放在那里";
-            return {folder, root.path, diskOf(root.path), problem};
+            return {folder, root.path, mountPointOf(root.path), problem};
         }
     for (const PhotoRoot &root : roots) {
         QString folder;
@@ -129,7 +129,7 @@ EventFolder ensureEventFolder(const EventManifest &event, const QList<PhotoRoot>
             makeWritable(folder);
             writeEventManifest(folder, event);
         };
-        if (isUsable(make)) return {folder, root.path, diskOf(root.path), problem};
+        if (isUsable(make)) return {folder, root.path, mountPointOf(root.path), problem};
     }
     throw Problem(("没有可写的拍摄目录。" + problem));
 }

@@ -14,6 +14,8 @@ struct PhotoRoot {
     QString disk = {};  // the mount point of the disk on which it lay before; empty if nobody knows
 };
 
+QString mountPointOf(const QString &root); // of the disk on which it lies now
+
 // Its disk was pulled.
 bool isAway(const PhotoRoot &root);
 

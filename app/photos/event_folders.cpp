@@ -41,6 +41,23 @@ QCoro::Task<> EventFolders::remember(QString root, QString disk) {
     co_await remembering;
 }
 
+PhotoRoot EventFolders::mainRoot() const {
+    const QString path = roots().first();
+    return ownChoice().isEmpty() ? PhotoRoot{path, true} : PhotoRoot{path, false, diskOf(path)};
+}
+
+QCoro::Task<bool> EventFolders::setMainRoot(QString path) {
+    if (!path.isEmpty()) { // its disk may be pulled before the first photo
+        const auto find = [path] { return mountPointOf(path); };
+        auto finding = async::withTimeout(async::inOwnThread(find), diskPatience_, "磁盘没有响应");
+        const QString disk = co_await finding;
+        auto remembering = remember(path, disk);
+        co_await remembering;
+    }
+    auto saving = config_.change([path](Settings &settings) { settings.storageRoot = path; });
+    co_return co_await saving;
+}
+
 QStringList EventFolders::roots() const {
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     QStringList roots{ownChoice().isEmpty() ? documents + "/" + rootName : ownChoice(), fallback()};
@@ -60,9 +77,7 @@ QCoro::Task<QString> EventFolders::ensure(EventManifest event) {
     co_await config_.load();
     co_await events_.load();
     if (events_.isDeleted(event.eventId)) throw Problem("活动已删除");
-    const QString first = this->roots().first(); // where the operator wants them
-    const PhotoRoot preferred = ownChoice().isEmpty() ? PhotoRoot{first, true} : PhotoRoot{first, false, diskOf(first)};
-    const QList<PhotoRoot> roots{preferred, {fallback(), true}};
+    const QList<PhotoRoot> roots{mainRoot(), {fallback(), true}};
     const char *const problem = "磁盘没有响应";
     try {
         auto making = async::withTimeout(ensureIn(event, roots, QString()), diskPatience_, problem);

@@ -17,8 +17,11 @@ public:
                  std::chrono::milliseconds diskPatience = std::chrono::seconds(10));
     std::chrono::milliseconds diskPatience() const { return diskPatience_; }
 
-    QStringList roots() const;      // the current one first
-    QStringList photoRoots() const; // and the folders of finished prints: wherever photos have numbers
+    PhotoRoot mainRoot() const;                  // where the operator wants new photos
+    QCoro::Task<bool> setMainRoot(QString path); // empty: the usual place. False if that can't be saved
+    QString fallback() const;                    // where they go if that can't be
+    QStringList roots() const;                   // the current one first
+    QStringList photoRoots() const;              // and the folders of finished prints: wherever photos have numbers
 
     // The folder for new photos of this event, made if there is none. Fails for a deleted event.
     QCoro::Task<QString> ensure(EventManifest event);
@@ -48,7 +51,6 @@ private:
     template <class Search> // for what lies below a root
     auto inEachRoot(Search search) -> QCoro::Task<QList<std::optional<std::invoke_result_t<Search, QString>>>>;
     QString ownChoice() const; // empty: the usual place
-    QString fallback() const;
     QStringList usedRoots() const;
     QString diskOf(const QString &root) const; // on which it lay; empty if it was never used
     QCoro::Task<> remember(QString root, QString disk);

@@ -2,6 +2,7 @@
 
 #include "shell/application/console.h"
 #include "shell/application/devices.h"
+#include "shell/application/template_screens.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -27,6 +28,7 @@ private:
     EventsRoom events_{core_};
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
+    TemplateScreensRoom templateScreens_{core_, templates_};
     BeautyRoom beauty_{core_, templates_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
@@ -34,7 +36,7 @@ private:
     SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
-    ConsoleRoom console_{core_, welcome_, cameras_, printing_};
+    ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};
 
     RootView rootView_{
         {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};

@@ -13,13 +13,10 @@ public:
     std::unique_ptr<CardList> open(PageHandle &page) const {
         auto list = std::make_unique<CardList>();
         for (const auto &[place, card] : cards_)
-            list->add(card.first, card.second(page));
+            list->add(int(place), card.first, card.second(page));
         return list;
     }
 
 private:
     std::multimap<Place, std::pair<QString, RouteTable::MakeModel>> cards_;
 };
-
-enum class SettingsPlace { Language, ScreenLayout, PreviewDisplay, Camera };
-enum class WorkbenchPlace { QuickEntries };

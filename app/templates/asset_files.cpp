@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/problem.h"
+#include "templates/card_copy.h"
 
 #include <QDir>
 #include <stdexcept>
@@ -21,10 +22,12 @@ QString pictureOf(const QJsonObject &entry) {
 TemplateAsset AssetFiles::keep(TemplateAsset asset) const {
     if (asset.picture.isEmpty()) return asset;
     const QString path = folder_ + "/" + asset.picture.digest();
-    if (QFileInfo(path).size() != asset.picture.size()) {
+    if (QFileInfo(path).size() != asset.picture.size()) { // the small copy first: then no card ever lacks it
         const QByteArray bytes = asset.picture.read();
         if (bytes.isEmpty()) throw Problem("素材图片已不存在，请重新导入");
         QDir().mkpath(folder_);
+        const QByteArray small = asset.picture.small().isEmpty() ? cardCopy(bytes) : asset.picture.small();
+        if (!small.isEmpty()) replaceFile(AssetPicture::smallFileOf(path), small);
         replaceFile(path, bytes);
     }
     asset.picture = AssetPicture(path, asset.picture.digest(), asset.picture.size());
@@ -60,6 +63,9 @@ void AssetFiles::removeUnused(const QStringList &oldEntries, const QStringList &
         pictures.remove({});
         return pictures;
     };
-    for (const QString &picture : picturesOf(oldEntries) - picturesOf(entries))
-        QFile::remove(folder_ + "/" + picture);
+    for (const QString &picture : picturesOf(oldEntries) - picturesOf(entries)) {
+        const QString path = folder_ + "/" + picture;
+        QFile::remove(path);
+        QFile::remove(AssetPicture::smallFileOf(path));
+    }
 }

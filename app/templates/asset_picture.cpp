@@ -21,4 +21,9 @@ AssetPicture AssetPicture::inFile(const QString &file) {
     return {file, digestOf(version.toUtf8()), info.size()};
 }
 
+QByteArray AssetPicture::readSmall() const {
+    const QByteArray small = !small_.isEmpty() || file_.isEmpty() ? small_ : readFile(smallFileOf(file_));
+    return small.isEmpty() ? read() : small;
+}
+
 QByteArray AssetPicture::read() const { return isInMemory() ? bytes_ : readFile(file_); }

@@ -25,10 +25,16 @@ public:
     // Blocking. Empty if the file has gone since.
     QByteArray read() const;
 
+    // A copy for cards, if the library has one; otherwise the picture itself. Blocking.
+    QByteArray readSmall() const;
+    void setSmall(const QByteArray &bytes) { small_ = bytes; } // whoever has its pixels saves the library a decoding
+    const QByteArray &small() const { return small_; }
+    static QString smallFileOf(const QString &file) { return file + "-small"; }
+
     bool operator==(const AssetPicture &other) const { return digest_ == other.digest_; }
 
 private:
-    QByteArray bytes_;
+    QByteArray bytes_, small_;
     QString file_;
     QByteArray digest_; // SHA-256 in hexadecimal
     qint64 size_ = 0;

@@ -167,21 +167,6 @@ void drawFallbackTitle(QPainter &painter, const Template &design) {
     painter.drawText(80, 60 + painter.fontMetrics().ascent(), design.name);
 }
 
-// Where an opaque frame lets photos through. If its picture is missing, a plain box stands for it and hides none.
-QList<QRect> holesOf(int frame, bool isMissing, const Composition &composition, QSize canvas) {
-    QList<TemplateElement> open = composition.design.elements;
-    if (isMissing)
-        open.removeIf([](const TemplateElement &e) { return !e.visible || e.type != ElementType::Photo; });
-    else if (composition.layerOrder == ImportTemplateLayer::Original)
-        open = slotsCoveredBy(open, frame);
-    else
-        return {};
-    QList<QRect> holes;
-    for (const TemplateElement &slot : open)
-        holes << elementPixelRect(slot, canvas);
-    return holes;
-}
-
 void drawElements(QImage &canvas, const Composition &composition, const QMap<int, QImage> &pictures) {
     const QList<TemplateElement> &elements = composition.design.elements;
     QPainter painter(&canvas);
@@ -189,8 +174,9 @@ void drawElements(QImage &canvas, const Composition &composition, const QMap<int
         const TemplateElement &e = elements[i];
         if (!e.visible) continue;
         ElementContent content{pictures.value(i), composition.qrContents.value(e.id), {}};
-        if (e.type == ElementType::Image)
-            content.holes = holesOf(i, content.picture.isNull(), composition, canvas.size());
+        const bool isMissing = content.picture.isNull();
+        if (e.type == ElementType::Image && (isMissing || composition.layerOrder == ImportTemplateLayer::Original))
+            content.holes = holesBelow(elements, i, isMissing, canvas.size());
         drawElement(painter, e, canvas.size(), content);
     }
     drawFallbackTitle(painter, composition.design);
@@ -251,7 +237,8 @@ QByteArray drawDefaultSingle(const QByteArray &photo) {
     QImage canvas = emptyCanvas({1200, 1800}, paper);
     QPainter painter(&canvas);
     painter.drawImage(place.topLeft(), photoForSlot(photo, place.size(), {}));
-    outline(painter, place, QColor(200, 180, 100), 4);
+    painter.setPen(QPen(QColor(200, 180, 100), 4, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin)); // half of it outside
+    painter.drawRect(place);
     painter.end();
     return compressJpeg(canvas, quality);
 }

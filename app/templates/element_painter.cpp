@@ -2,6 +2,7 @@
 
 #include "templates/canvas_geometry.h"
 #include "templates/qr_code.h"
+#include "templates/slot_images.h"
 #include "templates/text_painter.h"
 
 #include <QPainter>
@@ -16,83 +17,106 @@ QColor withOpacity(QRgb colour, double opacity) {
     return result;
 }
 
+QColor fillOf(const TemplateElement &e) { return withOpacity(e.color, e.opacity); }
+
 int borderThickness(const TemplateElement &e) { // 0: none
     return e.borderWidth > 0 ? int(std::clamp(std::round(e.borderWidth), 1.0, 100.0)) : 0;
 }
 
-void outlineIfAsked(QPainter &painter, const TemplateElement &e, const QRect &box) {
-    if (const int thickness = borderThickness(e); thickness > 0 && e.borderColor)
-        outline(painter, box, withOpacity(*e.borderColor, e.opacity), thickness);
+double radiusOf(const TemplateElement &e, const QRectF &box) {
+    return std::clamp(e.radius, 0.0, std::min(box.width(), box.height()) / 2);
 }
 
-void drawCentred(QPainter &painter, const QRect &box, const QString &text, int pixels, const QColor &colour) {
-    QFont font(defaultFontFamily);
-    font.setPixelSize(pixels);
-    painter.setFont(font);
-    painter.setPen(colour);
-    painter.drawText(box, Qt::AlignCenter | Qt::TextDontClip, text);
+// Corners are round, or the box is a circle.
+QPainterPath roundedBox(const QRectF &box, double radius) {
+    QPainterPath path;
+    if (radius > 0)
+        path.addRoundedRect(box, radius, radius);
+    else
+        path.addRect(box);
+    return path;
+}
+
+// Along the inner edge of the box.
+void drawBorder(QPainter &painter, const TemplateElement &e, const QRectF &box, double radius) {
+    const double thickness = std::min<double>(borderThickness(e), std::min(box.width(), box.height()) / 2);
+    if (thickness <= 0 || !e.borderColor) return;
+    const double half = thickness / 2;
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(withOpacity(*e.borderColor | 0xFF000000, e.opacity), thickness, Qt::SolidLine, Qt::SquareCap,
+                        Qt::MiterJoin));
+    painter.drawPath(roundedBox(box.adjusted(half, half, -half, -half), std::max(radius - half, 0.0)));
+}
+
+void drawBox(QPainter &painter, const TemplateElement &e, const QRectF &box, double radius) {
+    painter.fillPath(roundedBox(box, radius), fillOf(e));
+    drawBorder(painter, e, box, radius);
+}
+
+void drawPictureInto(QPainter &painter, const TemplateElement &e, const QRect &box, const QImage &picture) {
+    painter.save();
+    if (const double radius = radiusOf(e, box); radius > 0)
+        painter.setClipPath(roundedBox(box, radius), Qt::IntersectClip);
+    if (picture.size() == box.size())
+        painter.drawImage(box.topLeft(), picture);
+    else
+        painter.drawImage(box, picture, e.imageStretch ? picture.rect() : cropForBox(picture.size(), box.size()));
+    painter.restore();
 }
 
 void drawPhoto(QPainter &painter, const TemplateElement &e, const QRect &box, const QImage &photo) {
-    if (photo.isNull()) painter.fillRect(box, QColor(249, 246, 241));
-    outlineIfAsked(painter, e, box); // below the photo, so only its outer half shows
-    if (!photo.isNull()) return painter.drawImage(box.topLeft(), photo);
-    if (box.width() <= 40 || box.height() <= 40) return;
-    const int pixels = box.width() > 300 ? 48 : box.width() > 150 ? 24 : 14;
-    drawCentred(painter, box, QString::number(slotIndexOf(e) + 1), pixels, QColor(139, 115, 50, 180));
-}
-
-void drawRect(QPainter &painter, const TemplateElement &e, const QRect &box) {
-    painter.fillRect(box, withOpacity(e.color, e.opacity));
-    outlineIfAsked(painter, e, box);
-}
-
-// An uneven one is drawn as a box. A bordered one stays empty inside and has the fill colour.
-void drawCircle(QPainter &painter, const TemplateElement &e, QSize canvas) {
-    const QRectF exact = elementRect(e, canvas);
-    const QPoint centre(toPixels(exact.center().x()), toPixels(exact.center().y()));
-    const int rx = toPixels(exact.width() / 2), ry = toPixels(exact.height() / 2);
-    const QColor colour = withOpacity(e.color, e.opacity);
-    const int thickness = borderThickness(e);
-    if (std::abs(rx - ry) > 2) {
-        const QRect box(centre.x() - rx, centre.y() - ry, 2 * rx, 2 * ry);
-        return thickness > 0 ? outline(painter, box, colour, thickness) : painter.fillRect(box, colour);
-    }
-    const int radius = std::min(rx, ry), ring = std::min({thickness, 20, radius});
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(ring > 0 ? QPen(colour, ring) : QPen(Qt::NoPen));
-    painter.setBrush(ring > 0 ? QBrush(Qt::NoBrush) : QBrush(colour));
-    const double middle = radius - ring / 2.0;
-    painter.drawEllipse(QPointF(centre) + QPointF(0.5, 0.5), middle, middle);
-}
-
-void drawLine(QPainter &painter, const TemplateElement &e, QSize canvas) {
-    const QRectF box = elementRect(e, canvas);
-    const int thickness = borderThickness(e);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(withOpacity(e.color, e.opacity), thickness > 0 ? thickness : 2));
-    painter.drawLine(box.topLeft(), box.bottomRight());
-}
-
-void drawIcon(QPainter &painter, const TemplateElement &e, const QRect &box) {
-    const QString text = e.text.value_or(QString()).trimmed();
-    const QList<uint> characters = (text.isEmpty() ? "icon" : text).toUcs4();
-    const int pixels = box.width() > 200 || box.height() > 200 ? 48 : box.width() < 101 ? 14 : 24;
-    drawCentred(painter, box, QString::fromUcs4(reinterpret_cast<const char32_t *>(characters.data()), 1), pixels,
-                withOpacity(e.color, e.opacity));
-}
-
-void drawPicture(QPainter &painter, const TemplateElement &e, const QRect &box, const ElementContent &content) {
-    if (!content.holes.isEmpty() && !content.picture.hasAlphaChannel()) {
-        QRegion visible(box);
-        for (const QRect &hole : content.holes)
-            visible -= hole;
-        painter.setClipRegion(visible);
-    }
-    if (content.picture.isNull())
-        painter.fillRect(box, withOpacity(e.color, std::clamp(e.opacity, 0.0, 1.0) * 0.75 + 0.25));
+    const double radius = radiusOf(e, box);
+    if (photo.isNull())
+        painter.fillPath(roundedBox(box, radius), QColor(249, 246, 241));
     else
-        painter.drawImage(box.topLeft(), content.picture);
+        drawPictureInto(painter, e, box, photo);
+    drawBorder(painter, e, box, radius);
+    if (!photo.isNull() || box.width() <= 40 || box.height() <= 40) return;
+    QFont font(defaultFontFamily);
+    font.setPixelSize(box.width() > 300 ? 48 : box.width() > 150 ? 24 : 14);
+    painter.setFont(font);
+    painter.setPen(QColor(139, 115, 50, 180));
+    painter.drawText(box, Qt::AlignCenter | Qt::TextDontClip, QString::number(slotIndexOf(e) + 1));
+}
+
+void drawCircle(QPainter &painter, const TemplateElement &e, const QRectF &box) {
+    const double diameter = std::min(box.width(), box.height());
+    QRectF circle(0, 0, diameter, diameter);
+    circle.moveCenter(box.center());
+    drawBox(painter, e, circle, diameter / 2);
+}
+
+void drawBar(QPainter &painter, const TemplateElement &e, const QRectF &box) {
+    const int thickness = borderThickness(e) > 0 ? borderThickness(e) : 2;
+    painter.fillRect(QRectF(box.left(), std::round(box.center().y() - thickness / 2.0), box.width(), thickness),
+                     fillOf(e));
+}
+
+// As large as the box allows.
+void drawIcon(QPainter &painter, const TemplateElement &e, const QRectF &box) {
+    const QString own = e.text.value_or(QString()).trimmed();
+    const QString text = own.isEmpty() ? "♥" : own;
+    constexpr int pixels = 100;
+    QFont font(defaultFontFamily);
+    font.setPixelSize(pixels);
+    font.setBold(true);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    const QFontMetricsF metrics(font);
+    const double width = metrics.horizontalAdvance(text), scale = std::min(box.width() / width, box.height() / pixels);
+    const double baseline = pixels * metrics.ascent() / (metrics.ascent() + metrics.descent()) - pixels / 2.0;
+    painter.translate(box.center());
+    painter.scale(scale, scale);
+    painter.setFont(font);
+    painter.setPen(fillOf(e));
+    painter.drawText(QPointF(-width / 2, baseline), text);
+}
+
+void drawPicture(QPainter &painter, const TemplateElement &e, const QRect &box, const QImage &picture) {
+    if (picture.isNull())
+        return painter.fillPath(roundedBox(box, radiusOf(e, box)),
+                                withOpacity(e.color, std::clamp(e.opacity, 0.0, 1.0) * 0.75 + 0.25));
+    painter.setOpacity(std::clamp(e.opacity, 0.0, 1.0));
+    drawPictureInto(painter, e, box, picture);
 }
 
 void drawQr(QPainter &painter, const TemplateElement &e, const QRect &box, const QString &text) {
@@ -100,6 +124,7 @@ void drawQr(QPainter &painter, const TemplateElement &e, const QRect &box, const
     painter.fillRect(box, Qt::white);
     const QImage code = box.width() < 32 || box.height() < 32 ? QImage() : qrCode(text);
     if (code.isNull()) return;
+    painter.setRenderHint(QPainter::Antialiasing, painter.transform().type() > QTransform::TxTranslate);
     const double module = double(std::min(box.width(), box.height())) / code.width();
     const QPoint corner = box.topLeft() + QPoint(qRound((box.width() - code.width() * module) / 2),
                                                  qRound((box.height() - code.height() * module) / 2));
@@ -113,43 +138,70 @@ void drawQr(QPainter &painter, const TemplateElement &e, const QRect &box, const
             }
 }
 
+void drawUnturned(QPainter &painter, const TemplateElement &e, QSize canvas, const ElementContent &content) {
+    const QRect box = elementPixelRect(e, canvas);
+    switch (e.type) {
+    case ElementType::Photo:
+        return drawPhoto(painter, e, box, content.picture);
+    case ElementType::Text:
+        return SetText(e, canvas).draw(painter);
+    case ElementType::Rect:
+        return drawBox(painter, e, box, radiusOf(e, box));
+    case ElementType::Circle:
+        return drawCircle(painter, e, elementRect(e, canvas));
+    case ElementType::Line:
+        return drawBar(painter, e, box);
+    case ElementType::Icon:
+        return drawIcon(painter, e, elementRect(e, canvas));
+    case ElementType::Image:
+        return drawPicture(painter, e, box, content.picture);
+    case ElementType::Qr:
+        return drawQr(painter, e, box, content.qrText);
+    }
+}
+
+// Around the middle of the element.
+QTransform turning(const TemplateElement &e, QSize canvas) {
+    if (e.rotation == 0 || !std::isfinite(e.rotation)) return {};
+    const QPointF centre = elementRect(e, canvas).center();
+    return QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().rotate(e.rotation) *
+           QTransform::fromTranslate(centre.x(), centre.y());
+}
+
 } // namespace
 
-void outline(QPainter &painter, const QRect &box, const QColor &colour, int thickness) {
-    const int outside = thickness / 2;
-    const QRect outer = box.adjusted(-outside, -outside, outside, outside);
-    for (const QRect &side : QRegion(outer) - outer.adjusted(thickness, thickness, -thickness, -thickness))
-        painter.fillRect(side, colour);
+QPainterPath elementShape(const TemplateElement &element, QSize canvas) {
+    const QRectF box = elementPixelRect(element, canvas);
+    return turning(element, canvas).map(roundedBox(box, radiusOf(element, box)));
+}
+
+QPainterPath holesBelow(const QList<TemplateElement> &elements, int index, bool isMissing, QSize canvas) {
+    QPainterPath holes;
+    holes.setFillRule(Qt::WindingFill);
+    for (const TemplateElement &slot : isMissing ? elements : slotsCoveredBy(elements, index))
+        if (slot.visible && slot.type == ElementType::Photo) holes.addPath(elementShape(slot, canvas));
+    return holes;
+}
+
+QRectF drawnRect(const TemplateElement &element, QSize canvas) {
+    QRectF box = elementPixelRect(element, canvas);
+    if (element.type == ElementType::Text) box |= SetText(element, canvas).rect();
+    if (element.type == ElementType::Line) {
+        const double half = std::max(borderThickness(element), 2) / 2.0 + 1;
+        box |= QRectF(box.left(), box.center().y() - half, box.width(), 2 * half);
+    }
+    return turning(element, canvas).mapRect(box);
 }
 
 void drawElement(QPainter &painter, const TemplateElement &element, QSize canvas, const ElementContent &content) {
-    const QRect box = elementPixelRect(element, canvas);
     painter.save();
-    switch (element.type) {
-    case ElementType::Photo:
-        drawPhoto(painter, element, box, content.picture);
-        break;
-    case ElementType::Text:
-        drawText(painter, element, canvas);
-        break;
-    case ElementType::Rect:
-        drawRect(painter, element, box);
-        break;
-    case ElementType::Circle:
-        drawCircle(painter, element, canvas);
-        break;
-    case ElementType::Line:
-        drawLine(painter, element, canvas);
-        break;
-    case ElementType::Icon:
-        drawIcon(painter, element, box);
-        break;
-    case ElementType::Image:
-        drawPicture(painter, element, box, content);
-        break;
-    case ElementType::Qr:
-        drawQr(painter, element, box, content.qrText);
-        break;
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    if (!content.holes.isEmpty() && !content.picture.hasAlphaChannel()) {
+        QPainterPath all;
+        all.addRect(drawnRect(element, canvas).adjusted(-1, -1, 1, 1));
+        painter.setClipPath(all.subtracted(content.holes), Qt::IntersectClip);
     }
+    if (const QTransform turned = turning(element, canvas); !turned.isIdentity()) painter.setTransform(turned, true);
+    drawUnturned(painter, element, canvas, content);
     painter.restore();
 }

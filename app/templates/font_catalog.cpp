@@ -5,10 +5,10 @@
 #include "base/worker.h"
 #include "platform/app_paths/app_paths.h"
 #include "platform/font_registry/font_registry.h"
-#include "templates/strict_json.h"
 
 #include <QDebug>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <QFontDatabase>
 #include <QRegularExpression>
 #include <QSet>
@@ -18,21 +18,31 @@ namespace {
 
 void log(const QString &line) { qInfo().noquote() << "[FontCatalog]" << line; }
 
+struct Fonts {
+    QList<FontEntry> all, registered;
+};
+
 // A family that the system has already needs no second copy in memory.
-bool makeDrawable(const FontEntry &font, const QString &file) {
-    return QFontDatabase::hasFamily(font.family) || registerFont(file, font.family);
+bool makeDrawable(const FontEntry &font, const ImportedFonts &imported) {
+    if (font.isImported) return registerFontAs(imported.pathOf(font), font.family);
+    return QFontDatabase::hasFamily(font.family) ||
+           registerFont(AppPaths::shipped("assets/fonts/" + font.fileName), font.family);
 }
 
-QList<FontEntry> registerFonts() {
-    QList<FontEntry> registered;
-    for (const FontEntry &font : fontsFromJson(readFile(AppPaths::shipped("assets/font_catalog/catalog.json")))) {
+Fonts registerFonts(ImportedFonts &imported) {
+    Fonts fonts;
+    QStringList lines;
+    fonts.all = fontsFromJson(readFile(AppPaths::shipped("assets/font_catalog/catalog.json"))) + imported.load(lines);
+    for (const QString &line : lines)
+        log(line);
+    for (const FontEntry &font : fonts.all) {
         if (!font.disabledReason.isEmpty()) continue;
-        if (makeDrawable(font, AppPaths::shipped("assets/fonts/" + font.fileName)))
-            registered << font;
+        if (makeDrawable(font, imported))
+            fonts.registered << font;
         else
-            log("注册失败 " + font.family);
+            log("注册失败 " + fontDisplayName(font));
     }
-    return registered;
+    return fonts;
 }
 
 } // namespace
@@ -41,13 +51,8 @@ QList<FontEntry> fontsFromJson(const QByteArray &catalogue) {
     const std::optional<QJsonObject> object = json::parseObject(catalogue);
     if (!object) throw Problem("字体目录无法读取");
     QList<FontEntry> fonts;
-    for (const QJsonValue &entry : json::array(*object, u"fonts")) {
-        const QJsonObject font = entry.toObject();
-        const StrictJson strict(font);
-        fonts << FontEntry{int(strict.integer("number").value_or(0)), strict.text("family").value_or(QString()),
-                           strict.text("fileName").value_or(QString()),
-                           strict.text("disabledReason").value_or(QString())};
-    }
+    for (const QJsonValue &entry : json::array(*object, u"fonts"))
+        fonts << fontFromJson(entry.toObject());
     std::sort(fonts.begin(), fonts.end(), [](const FontEntry &a, const FontEntry &b) { return a.number < b.number; });
 
     static const QRegularExpression fontFile(R"(^[^/\\]+\.(ttf|otf|ttc)$)");
@@ -74,7 +79,10 @@ QCoro::Task<> FontCatalog::prewarmNow() {
     QElapsedTimer time;
     time.start();
     try {
-        registered_ = co_await async::inWorker(registerFonts);
+        const auto work = [this] { return registerFonts(imported_); };
+        const Fonts fonts = co_await async::inWorker(work);
+        all_ = fonts.all;
+        registered_ = fonts.registered;
         prewarmed_ = true;
         log(QString("字体预热完成 %1ms，共 %2 个").arg(time.elapsed()).arg(registered_.size()));
         emit changed();
@@ -83,8 +91,54 @@ QCoro::Task<> FontCatalog::prewarmNow() {
     }
 }
 
+const FontEntry *FontCatalog::find(const QString &family) const {
+    const auto found = std::find_if(all_.begin(), all_.end(), [&](const FontEntry &f) { return f.family == family; });
+    return found == all_.end() ? nullptr : &*found;
+}
+
 std::optional<QString> FontCatalog::resolveFamily(const std::optional<QString> &family) const {
     const bool known = family && std::any_of(registered_.begin(), registered_.end(),
                                              [&](const FontEntry &font) { return font.family == *family; });
     return known ? family : std::nullopt;
+}
+
+QList<FontEntry> FontCatalog::importedFonts() const {
+    QList<FontEntry> fonts;
+    std::copy_if(all_.begin(), all_.end(), std::back_inserter(fonts), [](const auto &font) { return font.isImported; });
+    return fonts;
+}
+
+QCoro::Task<FontImport> FontCatalog::importFonts(QStringList files) {
+    co_await prewarmFonts();
+    FontImport result;
+    for (const QString &file : files) {
+        try {
+            auto importing = changes_.run([this, file] { return importNow(file); });
+            co_await importing;
+            ++result.count;
+        } catch (const std::exception &error) {
+            result.refused << QFileInfo(file).fileName() + "：" + Problem::of(error).text();
+        }
+    }
+    if (result.count > 0) emit changed();
+    co_return result;
+}
+
+QCoro::Task<> FontCatalog::importNow(QString file) {
+    const auto work = [this, others = importedFonts(), file] { return imported_.add(others, file); };
+    const FontEntry font = co_await async::inWorker(work);
+    all_ << font;
+    registered_ << font;
+}
+
+QCoro::Task<> FontCatalog::deleteImportedFont(int number) {
+    return changes_.run([this, number] { return deleteNow(number); });
+}
+
+QCoro::Task<> FontCatalog::deleteNow(int number) {
+    const auto work = [this, others = importedFonts(), number] { imported_.remove(others, number); };
+    co_await async::inWorker(work);
+    for (QList<FontEntry> *fonts : {&all_, &registered_})
+        fonts->removeIf([&](const FontEntry &font) { return font.number == number; });
+    emit changed();
 }

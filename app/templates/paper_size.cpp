@@ -27,6 +27,7 @@ const std::array<Paper, 11> papers{{
 } // namespace
 
 QString paperLabel(PaperSize size) { return papers[size_t(size)].label; }
+bool isPanorama(PaperSize size) { return size == PaperSize::Size6x14 || size == PaperSize::Size6x20; }
 QSizeF paperInches(PaperSize size) { return papers[size_t(size)].inches; }
 
 PaperSize paperFromLegacyLabel(const QString &label) {

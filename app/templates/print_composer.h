@@ -38,6 +38,7 @@ public:
 
     // Live pictures leave the cores to a running composition.
     bool isBusy() const { return running_ > 0; }
+    int running() const { return running_; }
 
 private:
     QCoro::Task<std::optional<PhotoNumber>> numberFor(Template design, QList<QByteArray> photos, PrintOptions options);

@@ -2,6 +2,7 @@
 
 #include "pictures/photo_codec.h"
 #include "platform/photo_jpeg/photo_jpeg.h"
+#include "templates/card_copy.h"
 
 #include <algorithm>
 #include <cmath>
@@ -54,7 +55,7 @@ template <class Decode>
 QImage kept(const AssetPicture &asset, const QString &form, PictureCache &cache, Decode decode) {
     const QString key = asset.digest() + form;
     QImage picture = cache.get(key);
-    if (picture.isNull()) cache.put(key, picture = withoutNeedlessAlpha(decode(asset.read())));
+    if (picture.isNull()) cache.put(key, picture = withoutNeedlessAlpha(decode()));
     return picture;
 }
 
@@ -85,13 +86,24 @@ QImage photoForSlot(const QByteArray &photo, QSize slot, const PhotoFraming &fra
 
 QImage assetForElement(const AssetPicture &asset, QSize box, bool stretch, PictureCache &cache) {
     const QString form = QString("|%1x%2|%3").arg(box.width()).arg(box.height()).arg(stretch);
-    return kept(asset, form, cache, [&](const QByteArray &bytes) {
+    return kept(asset, form, cache, [&] {
+        const QByteArray bytes = asset.read();
         const QSize size = photoSize(bytes);
         return partForBox(bytes, size, stretch ? QRect({}, size) : cropForBox(size, box), box);
     });
 }
 
+QImage smallCopy(const QImage &picture, int longSide) {
+    if (std::max(picture.width(), picture.height()) <= longSide) return picture;
+    const QSize size = picture.size().scaled(longSide, longSide, Qt::KeepAspectRatio).expandedTo({1, 1});
+    QImage small = allocated(QImage(size, picture.format()));
+    const photo_jpeg::PixelView pixels(picture.constBits(), picture.width(), picture.height(),
+                                       size_t(picture.bytesPerLine()), photo_jpeg::PixelFormat::bgra);
+    photo_jpeg::shrink(pixels, {size.width(), size.height()}, small.bits(), size_t(small.bytesPerLine()));
+    return small;
+}
+
 QImage smallAsset(const AssetPicture &asset, int longSide, PictureCache &cache) {
     return kept(asset, QString("|%1").arg(longSide), cache,
-                [&](const QByteArray &bytes) { return decodePhoto(bytes, longSide); });
+                [&] { return decodePhoto(longSide <= cardPictureSide ? asset.readSmall() : asset.read(), longSide); });
 }

@@ -22,5 +22,8 @@ QImage photoForSlot(const QByteArray &photo, QSize slot, const PhotoFraming &fra
 // Throws if it can't be decoded.
 QImage assetForElement(const AssetPicture &asset, QSize box, bool stretch, PictureCache &cache);
 
+// A smaller copy of a picture in memory, with at most `longSide` pixels on its longer side.
+QImage smallCopy(const QImage &picture, int longSide);
+
 // The whole picture for a preview, at most `longSide` pixels long. Both have no alpha channel if all of it is opaque.
 QImage smallAsset(const AssetPicture &asset, int longSide, PictureCache &cache);

@@ -49,6 +49,11 @@ QString newElementId(const QString &kind) {
     return QString("%1-%2-%3").arg(kind).arg(QDateTime::currentMSecsSinceEpoch()).arg(++made[kind]);
 }
 
+QString layoutLabel(TemplateLayout layout) {
+    static const QStringList labels{"2 Strip", "4 Grid", "6 Grid", "Single", "Collage"};
+    return labels[int(layout)];
+}
+
 bool hasVisibleQr(const Template &design) {
     return std::any_of(design.elements.begin(), design.elements.end(),
                        [](const TemplateElement &e) { return e.visible && e.type == ElementType::Qr; });

@@ -87,3 +87,5 @@ QStringList effectivePrinterProfileIds(const Template &design);
 QString newElementId(const QString &kind);
 
 bool hasVisibleQr(const Template &design);
+
+QString layoutLabel(TemplateLayout layout);

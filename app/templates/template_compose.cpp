@@ -37,23 +37,33 @@ void logQuality(const Composition &composition) {
                              .arg(sources.join(','));
 }
 
+// Borders and corners count in pixels of the print, so they shrink with it.
+Template shrunk(Template design, int dpi) {
+    const double scale = double(dpi) / design.dpi;
+    for (TemplateElement &element : design.elements) {
+        element.borderWidth *= scale;
+        element.radius *= scale;
+    }
+    design.dpi = dpi;
+    return design;
+}
+
+void logResolution(const Template &design, int wanted) {
+    if (design.dpi == wanted) return;
+    const QSize canvas = canvasPixelSize(design);
+    log(QString("🔍 合成画布分辨率保护: 模板 dpi=%1 → dpi=%2 画布 %3x%4px")
+            .arg(wanted)
+            .arg(design.dpi)
+            .arg(canvas.width())
+            .arg(canvas.height()));
+}
+
 } // namespace
 
-Template TemplateCompose::atPrintResolution(Template design) const {
-    const int printerDpi = printerDpi_(design);
-    const int dpi = guardedDpi(design, printerDpi);
-    if (dpi == design.dpi) return design;
-    const QSize before = canvasPixelSize(design);
-    const int wanted = std::exchange(design.dpi, dpi);
-    const QSize after = canvasPixelSize(design);
-    log(QString("🔍 合成画布分辨率保护: 模板 dpi=%1 → dpi=%2（打印档可识别 DPI=%3） 画布 %4x%5 → %6x%7px")
-            .arg(wanted)
-            .arg(dpi)
-            .arg(printerDpi)
-            .arg(before.width())
-            .arg(before.height())
-            .arg(after.width())
-            .arg(after.height()));
+Template TemplateCompose::asPrinted(Template design) const {
+    for (TemplateElement &element : design.elements)
+        element.fontFamily = fonts_.resolveFamily(element.fontFamily);
+    design.dpi = guardedDpi(design, printerDpi_(design));
     return design;
 }
 
@@ -64,12 +74,10 @@ QCoro::Task<QByteArray> TemplateCompose::composeWithTemplate(Composition composi
     AssetSource assets = templates_.assetsOf(design);
     assets.pictures.insert(composition.assets.pictures);
     composition.assets = assets;
-    for (TemplateElement &element : design.elements)
-        element.fontFamily = fonts_.resolveFamily(element.fontFamily);
-    if (previewLongEdge > 0)
-        design.dpi = previewDpi(design, previewLongEdge);
-    else
-        design = atPrintResolution(design);
+    const int wanted = design.dpi;
+    design = asPrinted(design);
+    if (previewLongEdge > 0) design = shrunk(design, previewDpi(design, previewLongEdge));
+    logResolution(design, previewLongEdge > 0 ? design.dpi : wanted);
 
     const auto work = [composition, previewLongEdge, this] {
         if (previewLongEdge <= 0) logQuality(composition);
@@ -87,7 +95,7 @@ QCoro::Task<> TemplateCompose::prewarmTemplateAssets(Template design) {
     prewarming_ = true;
     try {
         co_await templates_.ensureLoaded();
-        design = atPrintResolution(design);
+        design = asPrinted(design);
         const auto work = [design, assets = templates_.assetsOf(design), this] {
             prepareAssets(design, assets, cache_);
         };

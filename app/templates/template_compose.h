@@ -20,12 +20,13 @@ public:
     // Without a template: one photo on a plain card. Throws if it can't be decoded.
     QCoro::Task<QByteArray> composeDefaultSingle(QByteArray photo);
 
+    // A template as it will print: with fonts that exist here, at the printer's resolution.
+    Template asPrinted(Template design) const;
+
     // While the guest is still shooting, so that the print finds the template's pictures decoded. Never fails.
     QCoro::Task<> prewarmTemplateAssets(Template design);
 
 private:
-    Template atPrintResolution(Template design) const;
-
     TemplateService &templates_;
     FontCatalog &fonts_;
     PrinterDpi printerDpi_;

@@ -52,7 +52,19 @@ QStringList writeEntries(const QList<T> &entries, const std::function<QByteArray
     return texts + unreadable;
 }
 
+template <class T>
+void keepIn(QList<T> &entries, const T &entry) {
+    const auto old = std::find_if(entries.begin(), entries.end(), [&](const T &e) { return e.id == entry.id; });
+    if (old == entries.end())
+        entries << entry;
+    else
+        *old = entry;
+}
+
 } // namespace
+
+void TemplateLibrary::keep(const Template &design) { keepIn(templates, design); }
+void TemplateLibrary::keep(const TemplateAsset &asset) { keepIn(assets, asset); }
 
 void TemplateLibrary::addSeries(const QString &name) {
     if (const QString plain = name.trimmed(); !plain.isEmpty() && !series.contains(plain)) series << plain;

@@ -19,6 +19,10 @@ struct TemplateLibrary {
     void addSeries(const QString &name);
     void addGroup(const QString &series, const QString &group);
 
+    // In the place of the one with the same id, or at the end.
+    void keep(const Template &design);
+    void keep(const TemplateAsset &asset);
+
     bool operator==(const TemplateLibrary &) const = default;
 };
 

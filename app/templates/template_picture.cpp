@@ -1,47 +1,20 @@
 #include "templates/template_picture.h"
 
-#include "base/worker.h"
+#include "templates/card_copy.h"
 #include "templates/preview_painter.h"
-#include "templates/slot_images.h"
 
 #include <QPainter>
 #include <QPainterPath>
-#include <QPointer>
 
-namespace {
-
-QStringList picturesIn(const Template &design) {
-    QStringList names;
-    for (const TemplateElement &element : design.elements)
-        if (element.type == ElementType::Image && element.assetPath) names << *element.assetPath;
-    return names;
+TemplatePicture::TemplatePicture() {
+    setAntialiasing(true);
+    connect(&pictures_, &PreviewPictures::changed, this, &TemplatePicture::redraw);
 }
-
-QMap<QString, QImage> smallPictures(const TemplatePreview &preview) {
-    constexpr int longSide = 800;
-    QMap<QString, QImage> pictures;
-    for (const QString &name : picturesIn(preview.design)) {
-        const AssetPicture asset = preview.assets.find(name);
-        try {
-            if (!asset.isEmpty()) pictures[name] = smallAsset(asset, longSide, *preview.cache);
-        } catch (const std::exception &) { // stays a placeholder
-        }
-    }
-    return pictures;
-}
-
-} // namespace
-
-TemplatePicture::TemplatePicture() { setAntialiasing(true); }
 
 void TemplatePicture::setPreview(const TemplatePreview &preview) {
     if (preview_ == preview) return;
-    const bool hasOtherPictures =
-        preview_.assets != preview.assets || picturesIn(preview_.design) != picturesIn(preview.design);
     preview_ = preview;
-    if (hasOtherPictures)
-        async::detach(this, loadPictures(),
-                      [](const Problem &problem) { qWarning().noquote() << "[Template]" << problem.logged(); });
+    pictures_.follow(preview, cardPictureSide);
     redraw();
 }
 
@@ -75,16 +48,6 @@ int TemplatePicture::photoCount() const {
     return slotCount > 0 ? slotCount : preview_.design.photoCount;
 }
 
-QCoro::Task<> TemplatePicture::loadPictures() {
-    const QPointer self = this;
-    const int loading = ++loading_;
-    const auto work = [preview = preview_] { return smallPictures(preview); };
-    const QMap<QString, QImage> pictures = co_await async::inWorker(work);
-    if (!self || loading_ != loading) co_return;
-    pictures_ = pictures;
-    redraw();
-}
-
 void TemplatePicture::paint(QPainter *painter) {
     const QRectF canvas = canvasRect();
     if (canvas.isEmpty()) return;
@@ -92,5 +55,5 @@ void TemplatePicture::paint(QPainter *painter) {
     corners.addRoundedRect(canvas, radius_, radius_);
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setClipPath(corners);
-    TemplatePainting{preview_.design, pictures_, {.samplePhotos = samplePhotos_}}.draw(*painter, canvas);
+    TemplatePainting{preview_.design, pictures_.all(), {.samplePhotos = samplePhotos_}}.draw(*painter, canvas);
 }

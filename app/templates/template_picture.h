@@ -1,7 +1,6 @@
 #pragma once
 
-#include "base/async.h"
-#include "templates/template_preview.h"
+#include "templates/preview_pictures.h"
 
 #include <QQuickPaintedItem>
 
@@ -39,11 +38,9 @@ protected:
 
 private:
     void redraw();
-    QCoro::Task<> loadPictures();
 
     TemplatePreview preview_;
-    QMap<QString, QImage> pictures_; // by the name that elements have for them
-    int loading_ = 0;                // the latest one wins
+    PreviewPictures pictures_;
     bool samplePhotos_ = false;
     qreal radius_ = 8;
 };

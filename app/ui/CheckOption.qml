@@ -17,7 +17,7 @@ T.CheckBox {
         radius: 4
         color: control.checked ? Theme.brand : Theme.surface
         border.width: control.checked ? 0 : 1.2
-        border.color: "#B9BDB2"
+        border.color: Theme.textMuted
 
         Icon {
             anchors.centerIn: parent

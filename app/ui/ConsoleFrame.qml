@@ -111,7 +111,7 @@ Item {
 
         Rectangle {
             anchors.fill: parent
-            color: "#66000000"
+            color: Theme.veil
         }
         Loader {
             active: drawer.visible

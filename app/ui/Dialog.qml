@@ -22,7 +22,7 @@ T.Popup {
     focus: true
 
     T.Overlay.modal: Rectangle {
-        color: "#66000000"
+        color: Theme.veil
     }
     background: Rectangle {
         radius: dialog.dark ? 16 : Theme.cardRadius

@@ -14,7 +14,7 @@ Rectangle {
     implicitWidth: 320
     implicitHeight: row.implicitHeight + 24
     radius: Theme.cardRadius
-    color: danger ? "#FBECEA" : Theme.brandTint
+    color: danger ? Theme.dangerTint : Theme.brandTint
 
     RowLayout {
         id: row

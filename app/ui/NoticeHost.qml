@@ -27,7 +27,7 @@ Item {
         width: Math.min(row.implicitWidth + 32, parent.width - 40)
         height: row.height + 24
         radius: 10
-        color: [Theme.successTint, "white", "#FBECEA"][host.service.tone]
+        color: [Theme.successTint, "white", Theme.dangerTint][host.service.tone]
         border.color: Qt.rgba(tone.r, tone.g, tone.b, 0.2)
 
         Row {

@@ -21,7 +21,7 @@ T.AbstractButton {
 
     background: Rectangle {
         radius: Theme.cardRadius
-        color: row.selected || row.down ? Qt.rgba(Theme.gold.r, Theme.gold.g, Theme.gold.b, 0.14) : "#33342F"
+        color: row.selected || row.down ? Qt.rgba(Theme.gold.r, Theme.gold.g, Theme.gold.b, 0.14) : Theme.guestSurface
         border.width: row.visualFocus ? 2 : row.selected ? 1 : 0
         border.color: Theme.gold
     }
@@ -30,7 +30,7 @@ T.AbstractButton {
 
         Icon {
             name: row.selected ? "radiobox-marked" : "radiobox-blank"
-            color: row.selected ? Theme.gold : "#80FFFFFF"
+            color: row.selected ? Theme.gold : Theme.guestHint
         }
         ColumnLayout {
             spacing: 2

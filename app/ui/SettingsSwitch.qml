@@ -31,7 +31,7 @@ T.AbstractButton {
             width: 20
             height: 20
             radius: 10
-            color: control.enabled ? "white" : "#F8F8F3"
+            color: control.enabled ? "white" : Theme.page
 
             Behavior on x {
                 NumberAnimation {

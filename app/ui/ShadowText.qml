@@ -16,6 +16,6 @@ AppText {
         font: front.font
         elide: front.elide
         horizontalAlignment: front.horizontalAlignment
-        color: "#80000000"
+        color: Theme.shadow
     }
 }

@@ -36,7 +36,7 @@ T.AbstractButton {
     }
     background: Rectangle {
         radius: Theme.radius
-        color: entry.selected ? Theme.surface : entry.down || entry.hovered ? "#F4F5EF" : "transparent"
+        color: entry.selected ? Theme.surface : entry.down || entry.hovered ? Theme.page : "transparent"
 
         Rectangle {
             visible: entry.selected

@@ -19,13 +19,19 @@ QtObject {
     readonly property color trackOff: "#D1D3CB"
 
     readonly property color danger: "#B44738"
+    readonly property color dangerTint: "#FBECEA"
+    readonly property color warning: "#A57636"
     readonly property color success: "#35765C"
     readonly property color successTint: "#E7F0EA"
     readonly property color gold: "#E3B768" // what is chosen on dark pages
 
+    readonly property color veil: "#66000000" // over a page that waits for a dialog
+
     // Dark pages, with what lies over photos.
     readonly property color guestPage: "#1E1B19"
+    readonly property color guestSurface: "#33342F"
     readonly property color guestBar: "#94000000"
+    readonly property color shadow: "#80000000" // below words on a photo
     readonly property color guestText: "white"
     readonly property color guestHint: "#B3FFFFFF"
 

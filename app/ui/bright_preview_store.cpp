@@ -40,3 +40,12 @@ QCoro::Task<> BrightPreviewStore::save(QString cameraKey, bool on) {
     on_ = wanted;
     emit changed();
 }
+
+QCoro::Task<> BrightPreviewStore::reset() {
+    co_await load();
+    const QSet<QString> cameras = on_;
+    for (const QString &camera : cameras) {
+        auto saving = setOn(camera, false);
+        co_await saving;
+    }
+}

@@ -17,6 +17,7 @@ public:
     QCoro::Task<> load(); // once; everybody waits for the same reading
     bool isOn(const QString &cameraKey) const { return on_.contains(cameraKey); }
     QCoro::Task<> setOn(QString cameraKey, bool on); // throws if it can't be saved; then nothing changes
+    QCoro::Task<> reset();                           // off for all
 
 signals:
     void changed();

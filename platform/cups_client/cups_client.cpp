@@ -80,6 +80,7 @@ void readQueue(CupsQueue &queue, const std::string &name, ipp_attribute_t *value
     if (name == "printer-info") queue.description = textOf(value);
     if (name == "printer-location") queue.location = textOf(value);
     if (name == "device-uri") queue.uri = textOf(value);
+    if (name == "printer-make-and-model") queue.model = textOf(value);
     if (name == "printer-state") queue.state = CupsQueue::State(ippGetInteger(value, 0));
     if (name == "printer-is-accepting-jobs") queue.accepting = ippGetBoolean(value, 0);
     if (name == "printer-state-reasons") queue.reasons = reasonsOf(value);
@@ -170,13 +171,20 @@ std::vector<CupsQueue> CupsClient::queues() {
     const Answer answer =
         connection_->ask(newRequest(IPP_OP_CUPS_GET_PRINTERS, nullptr, {},
                                     {"printer-name", "printer-info", "printer-location", "device-uri", "printer-state",
-                                     "printer-state-reasons", "printer-is-accepting-jobs"}));
+                                     "printer-state-reasons", "printer-is-accepting-jobs", "printer-make-and-model"}));
     return readGroups<CupsQueue>(answer.get(), IPP_TAG_PRINTER, readQueue); // a server without queues knows none
 }
 
 bool CupsClient::hasQueue(const std::string &queue) {
     ipp_t *request = newRequest(IPP_OP_GET_PRINTER_ATTRIBUTES, "printer-uri", queueUri(queue), {"printer-name"});
     return connection_->ask(request) != nullptr;
+}
+
+bool CupsClient::hasWork(const std::string &queue) {
+    ipp_t *request = newRequest(IPP_OP_GET_JOBS, "printer-uri", queueUri(queue), {"job-id"});
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "which-jobs", nullptr, "not-completed");
+    const Answer answer = connection_->ask(request);
+    return !readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob).empty();
 }
 
 CupsSetup CupsClient::setup(const std::string &queue) { return loadSetup(connection_->http, queue); }

@@ -22,6 +22,7 @@ struct CupsError : std::runtime_error {
 struct CupsQueue {
     enum State { Idle = 3, Processing = 4, Stopped = 5 };
     std::string name, description, location, uri;
+    std::string model; // as its driver calls it
     State state = Idle;
     bool accepting = true;
     std::vector<std::string> reasons; // such as "media-empty-error"
@@ -66,6 +67,7 @@ public:
 
     std::vector<CupsQueue> queues();
     bool hasQueue(const std::string &queue);
+    bool hasWork(const std::string &queue); // somebody's job that has not ended
     CupsSetup setup(const std::string &queue);
 
     // Ended ones too; none if there is no such queue (any more).

@@ -26,13 +26,26 @@ QByteArray nameTable(const QString &family) {
     return table + texts;
 }
 
+constexpr qsizetype headLength = 12, entryLength = 16;
+
+qsizetype tableCount(const QByteArray &font) { return qFromBigEndian<quint16>(font.constData() + 4); }
+
+// A single font with all its tables: Qt takes one that lost its end as well, and draws nothing.
+bool isWhole(const QByteArray &font) {
+    if (font.size() < headLength || font.startsWith("ttcf")) return false;
+    if (headLength + tableCount(font) * entryLength > font.size()) return false;
+    for (qsizetype i = 0; i < tableCount(font); ++i) {
+        const char *const entry = font.constData() + headLength + i * entryLength;
+        if (qint64(qFromBigEndian<quint32>(entry + 8)) + qFromBigEndian<quint32>(entry + 12) > font.size())
+            return false;
+    }
+    return true;
+}
+
 // The same font with another name. Empty for what is no single font.
 QByteArray renamed(QByteArray font, const QString &family) {
-    constexpr qsizetype headLength = 12, entryLength = 16;
-    if (font.size() < headLength || font.startsWith("ttcf")) return {};
-    const qsizetype tables = qFromBigEndian<quint16>(font.constData() + 4);
-    for (qsizetype entry = headLength; entry < headLength + tables * entryLength; entry += entryLength) {
-        if (entry + entryLength > font.size()) return {};
+    if (!isWhole(font)) return {};
+    for (qsizetype entry = headLength; entry < headLength + tableCount(font) * entryLength; entry += entryLength) {
         if (font.mid(entry, 4) != "name") continue;
         const QByteArray names = nameTable(family);
         font.append(QByteArray(-font.size() & 3, 0)); // tables begin at whole words
@@ -54,7 +67,12 @@ bool registerFont(const QString &file, const QString &family) {
     if (knows(asItIs, family)) return true;
     if (asItIs < 0) return false;
     QFontDatabase::removeApplicationFont(asItIs);
+    return registerFontAs(file, family);
+}
+
+bool registerFontAs(const QString &file, const QString &family) {
     QFile font(file);
     if (!font.open(QIODevice::ReadOnly)) return false;
-    return knows(QFontDatabase::addApplicationFontFromData(renamed(font.readAll(), family)), family);
+    const QByteArray copy = renamed(font.readAll(), family);
+    return !copy.isEmpty() && knows(QFontDatabase::addApplicationFontFromData(copy), family);
 }

@@ -14,7 +14,6 @@ struct KioskHomePage : GuestBooth {
     PrinterList printers{{}};
     LocaleService locale{preferences, {}};
     NoticeService notices;
-    ScreenLayoutService layout{preferences};
     PageHandle page{navigator, navigator.pages().last()};
 
     std::unique_ptr<HomeModel> home() {
@@ -22,7 +21,7 @@ struct KioskHomePage : GuestBooth {
             navigator, mode, windowService, [] {},
             HomeModel::Parts{std::make_unique<WelcomeModel>(events, live, camera, navigator),
                              std::make_unique<DeviceSummary>(service, printers, page),
-                             std::make_unique<DisplayModel>(layout, display, locale, notices),
+                             std::make_unique<DisplayModel>(display, locale, notices),
                              [] { return std::make_unique<CardList>(); }});
     }
 };
@@ -31,7 +30,7 @@ struct KioskHomePage : GuestBooth {
 
 TEST_F(KioskHomePage, InvitesGuests) {
     const auto model = home();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model->devices()->cameras() == 1; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model->devices()->cameras().size() == 1; }));
     savePictures("ConsoleScreens/HomePage", *model, "home", showsGuests);
     QQuickView view;
     ASSERT_TRUE(page::open(view, "ConsoleScreens/HomePage", *model));

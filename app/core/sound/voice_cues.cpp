@@ -38,3 +38,22 @@ const VoiceCue *findVoiceCue(const QString &event) {
     const auto found = std::find_if(cues.begin(), cues.end(), [&](const VoiceCue &cue) { return cue.event == event; });
     return found == cues.end() ? nullptr : &*found;
 }
+
+const QStringList &voicePacks() {
+    static const QStringList packs{"natural", "sweet", "vivid", "calm", "magnetic", "classic"};
+    return packs;
+}
+
+QStringList promptFiles(const QString &pack, const VoiceCue &cue) {
+    // The booth's first voice knew only these; for the rest it has the natural one.
+    if (pack == "classic") {
+        if (cue.event == "beforeCountdown") return {"chinese/ready.mp3", "chinese/smile_ready.mp3"};
+        if (cue.event == "afterShooting") return {"chinese/encourage1.mp3", "chinese/encourage2.mp3"};
+        if (cue.event == "phototaken") return {};
+        return promptFiles("natural", cue);
+    }
+    QStringList files;
+    for (const QString &prompt : cue.prompts)
+        files << QStringLiteral("%1/%1_%2.wav").arg(pack, prompt);
+    return files;
+}

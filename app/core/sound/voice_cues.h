@@ -11,3 +11,9 @@ struct VoiceCue {
 
 const QList<VoiceCue> &voiceCues();
 const VoiceCue *findVoiceCue(const QString &event);
+
+// The voices that the operator can choose. The first one stands in for any other name.
+const QStringList &voicePacks();
+
+// The recordings with which a voice says it, below the folder of all voices. Empty: it says nothing then.
+QStringList promptFiles(const QString &pack, const VoiceCue &cue);

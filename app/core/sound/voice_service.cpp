@@ -13,21 +13,20 @@ VoiceService::VoiceService(QString folder, const AppConfig &config, SoundService
     });
 }
 
-// A voice that isn't installed speaks as the usual one.
-QString VoiceService::pathOf(const QString &prompt) const {
-    QString pack = config_.settings().voicePack;
-    if (!QDir(folder_).entryList(QDir::Dirs | QDir::NoDotAndDotDot).contains(pack)) pack = "natural";
-    return QStringLiteral("%1/%2/%2_%3.wav").arg(folder_, pack, prompt);
+QString VoiceService::pack() const {
+    const QString chosen = config_.settings().voicePack;
+    return voicePacks().contains(chosen) ? chosen : voicePacks().first();
 }
 
 void VoiceService::checkFiles() const {
     int count = 0, total = 0;
     for (const VoiceCue &cue : voiceCues())
-        for (const QString &prompt : cue.prompts) {
+        for (const QString &file : promptFiles(pack(), cue)) {
             ++total;
-            count += QFile::exists(pathOf(prompt));
+            count += QFile::exists(folder_ + "/" + file);
         }
-    qInfo("[VoiceService] 已加载 %d/%d 段离线语音", count, total);
+    qInfo().noquote()
+        << QStringLiteral("[VoiceService] pack=%1 已加载 %2/%3 段离线语音").arg(pack()).arg(count).arg(total);
 }
 
 void VoiceService::cue(const QStringList &events) {
@@ -42,8 +41,9 @@ void VoiceService::sayNext() {
     if (waiting_.isEmpty()) return;
     const QString event = waiting_.takeFirst();
     const VoiceCue *cue = findVoiceCue(event);
-    const QString path =
-        cue ? pathOf(cue->prompts[QRandomGenerator::global()->bounded(int(cue->prompts.size()))]) : QString();
+    const QStringList files = cue ? promptFiles(pack(), *cue) : QStringList();
+    if (files.isEmpty()) return sayNext(); // this voice has no words for it
+    const QString path = folder_ + "/" + files[QRandomGenerator::global()->bounded(int(files.size()))];
     if (QFile::exists(path)) {
         player_.play(path);
         return;

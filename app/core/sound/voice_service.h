@@ -8,6 +8,7 @@ public:
     // Each voice has a folder below `folder`.
     VoiceService(QString folder, const AppConfig &config, SoundService &sounds);
 
+    QString pack() const;    // which of voicePacks() speaks
     void checkFiles() const; // tells the log what is there
 
     // Says what voiceCues() names, one after another, with the sound of the last one.
@@ -17,7 +18,6 @@ public:
     void stopAllAudio();
 
 private:
-    QString pathOf(const QString &prompt) const;
     void sayNext();
 
     const QString folder_;

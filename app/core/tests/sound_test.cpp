@@ -94,9 +94,14 @@ TEST_F(SoundTest, IsSilentWhenSwitchedOff) {
 TEST(Sounds, HaveAFileForEveryCue) {
     const QString assets = AppPaths::shipped("assets");
     for (const VoiceCue &cue : voiceCues()) {
-        for (const QString &prompt : cue.prompts)
-            EXPECT_TRUE(QFile::exists(assets + "/voice/natural/natural_" + prompt + ".wav")) << prompt.toStdString();
         EXPECT_TRUE(cue.sound.isEmpty() || QFile::exists(assets + "/sounds/" + cue.sound + ".wav"));
+        QSet<QByteArray> recordings;
+        for (const QString &pack : voicePacks())
+            for (const QString &file : promptFiles(pack, cue)) {
+                recordings << readFile(assets + "/voice/" + file);
+                EXPECT_GT(readFile(assets + "/voice/" + file).size(), 2000) << file.toStdString();
+            }
+        EXPECT_GE(recordings.size(), 5) << "some voices are the same";
     }
 }
 

@@ -25,6 +25,8 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
         async::detach(&bright, bright.load(), [](const Problem &) {}); // never fails
         return discarded(config.load());
     });
+    core.factoryReset.add([this] { return config.change([](CameraConfig &settings) { settings = {}; }); });
+    core.factoryReset.add([this] { return bright.reset(); });
     QObject::connect(&memoryLog, &QTimer::timeout, logMemory);
     core.startup.add(StartupStep::MemoryLog, [this] {
         logMemory();

@@ -1,9 +1,22 @@
 #pragma once
 
-#include "shell/application/printing.h"
 #include "shell/application/welcome.h"
 
-// The start page and the settings.
+// The start page with the workbench, the settings, and the log.
 struct ConsoleRoom {
-    ConsoleRoom(Core &core, WelcomeRoom &welcome, CamerasRoom &cameras, PrintingRoom &printing);
+    struct Rooms {
+        EventsRoom &events;
+        TemplateRoom &templates;
+        PrintingRoom &printing;
+        CamerasRoom &cameras;
+        SoundRoom &sounds;
+        WelcomeRoom &welcome;
+    };
+    ConsoleRoom(Core &core, const Rooms &rooms);
+
+private:
+    void addPages(Core &core, const Rooms &rooms);
+    void addWorkbench(Core &core, const Rooms &rooms);
+    void addSettings(Core &core, const Rooms &rooms);
+    void addReset(Core &core);
 };

@@ -3,6 +3,7 @@
 #include "base/queued_file_writer.h"
 #include "core/app_config.h"
 #include "core/app_log.h"
+#include "core/factory_reset.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
 #include "core/preview_display_settings.h"
@@ -29,6 +30,7 @@
 //         core.settingsCards.add(SettingsPlace::Language, "ConsoleScreens/LanguageCard", …);  // and workbenchCards
 //         core.startup.add(StartupStep::EventStore, [this] { return events.load(); });
 //         core.exit.add([this] { return events.save(); });                // if something must be saved at the end
+//         core.factoryReset.add([this] { return settings.reset(); });     // if it has settings of its own
 //   - then give it one line in application.h, below the rooms it uses, and its door in CMakeLists.txt.
 struct Core {
     Core(const AppPaths &appPaths, Channels &runner, QWindow &window)
@@ -51,6 +53,7 @@ struct Core {
     LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     ScreenLayoutService screenLayout{preferences};
     PreviewDisplaySettings previewDisplay{preferences};
+    FactoryReset factoryReset;
     NoticeService notices;
     AppModeHolder mode;
     RouteTable routes;

@@ -2,6 +2,7 @@
 
 TemplateRoom::TemplateRoom(Core &core, EventsRoom &events, PrintingRoom &printing)
     : templates(core.preferences, core.paths.dataFolder() + "/template_pictures"),
+      fonts(core.paths.dataFolder() + "/imported_fonts"),
       engine(templates, fonts,
              [&printing](const Template &design) {
                  return printing.profiles.printDpi(design.id, effectivePrinterProfileIds(design));

@@ -77,7 +77,9 @@ TEST_F(ApplicationTest, KeepsTheOperatorsChoicesOverARestart) {
     ASSERT_TRUE(page::click(window, "consoleSettings"));
     ASSERT_TRUE(page::click(window, "language-en-US"));
     ASSERT_TRUE(QTest::qWaitFor([this] { return application->core().notices.text() == "The language has changed"; }));
-    ASSERT_TRUE(page::click(window, "layout-portrait"));
+    ASSERT_TRUE(page::click(window, "open-screen-layout"));
+    ASSERT_TRUE(page::click(window, "layout-option-portrait"));
+    ASSERT_TRUE(page::click(window, "layout-save"));
     ASSERT_TRUE(QTest::qWaitFor([this] { return application->core().notices.text() == "Portrait pages from now on"; }));
     end();
 
@@ -85,6 +87,36 @@ TEST_F(ApplicationTest, KeepsTheOperatorsChoicesOverARestart) {
     EXPECT_EQ(application->core().screenLayout.layout(), ScreenLayout::portrait);
     ASSERT_TRUE(page::click(window, "startButton"));
     EXPECT_EQ(application->core().navigator.currentRoute(), "/template-select");
+    end();
+}
+
+TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
+    Core &core = start();
+    const QString photos = folder.filePath("photos");
+    async::wait(core.config.change([photos](Settings &settings) {
+        settings.storageRoot = photos;
+        settings.countdownSeconds = 10;
+        settings.vendorStoreId = "42";
+    }));
+    async::wait(core.locale.choose("en-US"));
+    async::wait(core.screenLayout.setLayout(ScreenLayout::portrait));
+    const PreferencesStore::Changes made{{"kio_photo_roots", QStringList{photos + "\n/"}},
+                                         {"kio_events", core.preferences.readAny("kio_events").value_or("[]")},
+                                         {"a room to come", "keeps its own"}};
+    async::wait(core.preferences.writeAll(made));
+
+    window.resize(1300, 6000); // the whole page at once
+    core.mode.set(AppMode::admin);
+    core.navigator.openRoute("/settings");
+    ASSERT_TRUE(page::click(window, "factoryReset"));
+    ASSERT_TRUE(page::click(window, "dialogConfirm"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return core.notices.text() == "已恢复出厂设置"; }, 20'000));
+    Settings expected;
+    expected.vendorStoreId = "42";
+    EXPECT_EQ(core.config.settings(), expected);
+    EXPECT_EQ(core.screenLayout.layout(), ScreenLayout::landscape);
+    for (auto kept = made.begin(); kept != made.end(); ++kept)
+        EXPECT_EQ(core.preferences.readAny(kept.key()), *kept) << kept.key().toStdString();
     end();
 }
 

@@ -4,6 +4,7 @@
 #include "pictures/photo_codec.h"
 #include "templates/built_in_templates.h"
 #include "templates/canvas_geometry.h"
+#include "templates/text_painter.h"
 
 #include <QBuffer>
 #include <QPainter>
@@ -234,6 +235,42 @@ TEST_F(CompositionTest, DrawsTextsAndCodes) {
     EXPECT_TRUE(shows(result, {50 + 14, 160 + 14}, Qt::black));
     EXPECT_TRUE(shows(result, {50 + 4, 160 + 4}, Qt::white));
     EXPECT_FALSE(shows(print({.design = design}), {50 + 4, 160 + 4}, Qt::white)); // no code, no box
+}
+
+TEST_F(CompositionTest, TurnsRoundsAndFadesAsDesigned) {
+    Template design = smallDesign(
+        {element(ElementType::Photo, 0.5, 0.2, 0.6, 0.1), element(ElementType::Image, 0.25, 0.6, 0.3, 0.2),
+         element(ElementType::Circle, 0.75, 0.6, 0.4, 0.2), element(ElementType::Line, 0.5, 0.9, 0.8, 0.05)});
+    TemplateElement &slot = design.elements[0], &picture = design.elements[1], &circle = design.elements[2],
+                    &line = design.elements[3];
+    slot.rotation = 90; // 120 × 30 pixels around (100, 60)
+    slot.borderWidth = 4;
+    slot.borderColor = 0xFF00FF00;
+    picture.assetPath = "red";
+    picture.opacity = 0.5;
+    picture.radius = 30;
+    circle.color = line.color = 0xFF0000FF; // an uneven box holds a round circle
+    line.borderWidth = 4;
+    const QImage result =
+        print({.design = design, .photos = {photo(Qt::blue)}, .assets = {{{"red", png(plain(60, 60, Qt::red))}}}});
+    EXPECT_TRUE(shows(result, {100, 10}, Qt::blue));
+    EXPECT_TRUE(shows(result, {100, 2}, Qt::green));
+    EXPECT_TRUE(shows(result, {60, 60}, paper));
+    EXPECT_TRUE(shows(result, {50, 180}, QColor(255, 127, 122)));
+    EXPECT_TRUE(shows(result, {23, 153}, paper));
+    EXPECT_TRUE(shows(result, {150, 180}, Qt::blue));
+    EXPECT_TRUE(shows(result, {115, 180}, paper));
+    EXPECT_TRUE(shows(result, {30, 270}, Qt::blue)); // level
+    EXPECT_TRUE(shows(result, {30, 264}, paper));
+}
+
+TEST(SetText, BreaksItsLinesAtTheSamePlacesAtEverySize) {
+    TemplateElement text = element(ElementType::Text, 0.5, 0.5, 0.31, 0.2);
+    text.fontSize = 23;
+    text.text = "小满与阿宁的婚礼 Best wishes for the two of you, today and ever after 百年好合";
+    const double height = SetText(text, {1200, 1800}).rect().height();
+    for (const int width : {600, 1111, 2400, 4999})
+        EXPECT_NEAR(SetText(text, {width, width * 3 / 2}).rect().height() / width * 1200, height, 0.01) << width;
 }
 
 TEST_F(CompositionTest, RefusesACanvasThatNoMachineCanHold) {

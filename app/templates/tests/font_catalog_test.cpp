@@ -1,7 +1,11 @@
 #include "templates/font_catalog.h"
 
+#include "base/files.h"
 #include "base/wait.h"
+#include "platform/app_paths/app_paths.h"
 
+#include <QFontDatabase>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 TEST(FontCatalog, KnowsTheFontsThatShip) {
@@ -27,4 +31,29 @@ TEST(FontCatalog, RefusesUnclearEntries) {
     EXPECT_THROW(read(8, "B", "../b.otf"), std::runtime_error);
     EXPECT_THROW(read(8, "B", "b.exe"), std::runtime_error);
     EXPECT_THROW(fontsFromJson("{"), std::runtime_error);
+}
+
+TEST(FontCatalog, KeepsImportedFontsApart) {
+    const QTemporaryDir folder;
+    const QString ours = AppPaths::shipped("assets/fonts/DancingScript-Regular.otf");
+    const QByteArray bytes = readFile(ours);
+    const QString broken = folder.filePath("half.ttf"), copy = folder.filePath("My Font (Bold).OTF");
+    replaceFile(broken, bytes.first(bytes.size() / 2));
+    replaceFile(copy, bytes);
+    const QString imported = folder.filePath("imported");
+    {
+        FontCatalog fonts(imported);
+        const FontImport result = async::wait(fonts.importFonts({copy, broken, "/etc/hostname", copy}));
+        EXPECT_EQ(result.count, 2);
+        EXPECT_EQ(result.refused.size(), 2);
+        EXPECT_EQ(fontDisplayName(*fonts.find("imported_1000")), "My Font (Bold)");
+        EXPECT_TRUE(QFontDatabase::hasFamily("imported_1002")); // a number that was tried is never given again
+    }
+    FontCatalog fonts(imported);
+    async::wait(fonts.prewarmFonts());
+    EXPECT_EQ(fonts.resolveFamily("imported_1000"), "imported_1000");
+    async::wait(fonts.deleteImportedFont(1000));
+    EXPECT_EQ(fonts.resolveFamily("imported_1000"), std::nullopt);
+    EXPECT_FALSE(QFile::exists(imported + "/1000.My_Font_(Bold).otf"));
+    EXPECT_TRUE(QFile::exists(imported + "/1002.My_Font_(Bold).otf"));
 }

@@ -2,6 +2,8 @@
 
 #include "base/json.h"
 #include "base/problem.h"
+#include "templates/png_file.h"
+#include "templates/template_bundle.h"
 
 #include <gtest/gtest.h>
 
@@ -91,4 +93,27 @@ TEST(Template, MeasuresItsCanvas) {
         EXPECT_EQ(canvasInches(read(c.json)), c.inches) << c.json;
         EXPECT_NEAR(canvasAspect(read(c.json)), c.aspect, 1e-9) << c.json;
     }
+}
+
+TEST(TemplateBundle, TakesItsPicturesToAnotherBooth) {
+    QImage red(40, 30, QImage::Format_ARGB32);
+    red.fill(Qt::red);
+    TemplateAsset frame;
+    frame.id = "asset-1";
+    frame.name = "框.png";
+    frame.picture = encodePng(red);
+    Template design =
+        read(R"({"id": "t", "name": "婚礼", "elements": [{"id": "a", "type": "image", "assetPath": "asset-1"},
+        {"id": "b", "type": "image", "assetPath": "asset-1"}, {"id": "c", "type": "image", "assetPath": "gone"}]})");
+
+    const TemplateBundle bundle = withNewId(readBundle(writeBundle(design, {frame})), "new");
+    ASSERT_EQ(bundle.assets.size(), 1);
+    EXPECT_EQ(bundle.assets[0].picture, frame.picture);
+    EXPECT_EQ(bundle.assets[0].name, frame.name);
+    EXPECT_EQ(bundle.design.elements[1].assetPath, bundle.assets[0].id);
+    EXPECT_NE(bundle.assets[0].id, frame.id);
+
+    EXPECT_EQ(readBundle(json::compact(templateToJson(design))).design.name, "婚礼"); // as old versions exported it
+    EXPECT_THROW(readBundle("[]"), Problem);
+    EXPECT_THROW(readBundle(R"({"a": 1})"), Problem);
 }

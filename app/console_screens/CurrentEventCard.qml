@@ -1,0 +1,73 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.ConsoleScreens
+import Kiosk.Ui
+
+// The event that is going on, and the way to its guests.
+Rectangle {
+    id: card
+
+    required property CurrentEventModel model
+
+    readonly property bool isRunning: model.name !== ""
+
+    implicitHeight: 250
+    radius: Theme.cardRadius
+    color: Theme.text
+
+    RowLayout {
+        anchors.fill: parent
+        anchors.margins: 28
+        spacing: 24
+
+        ColumnLayout {
+            spacing: 10
+
+            AppText {
+                role: AppText.Label
+                text: Texts.get("home_now")
+                color: Theme.gold
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Title
+                text: card.isRunning ? card.model.name : Texts.get("home_no_event")
+                color: Theme.guestText
+                wrapMode: Text.Wrap
+                maximumLineCount: 2
+                elide: Text.ElideRight
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Body
+                text: card.isRunning ? card.model.date + "  ·  " + (card.model.place || Texts.get("home_no_place")) : Texts.get("home_no_event_hint")
+                color: Theme.guestHint
+                wrapMode: Text.Wrap
+                maximumLineCount: 2
+                elide: Text.ElideRight
+            }
+            Item {
+                Layout.fillHeight: true
+            }
+            WrappingRow {
+                AppButton {
+                    objectName: "startGuests"
+                    implicitHeight: 48
+                    icon.name: "camera"
+                    text: Texts.get("home_enter")
+                    onClicked: card.model.start()
+                }
+                AppButton {
+                    objectName: "eventSettings"
+                    implicitHeight: 48
+                    kind: AppButton.Outlined
+                    text: Texts.get("home_event_settings")
+                    onClicked: card.model.openEvents()
+                }
+            }
+        }
+        PictureStrips {
+            visible: card.width >= 620
+        }
+    }
+}

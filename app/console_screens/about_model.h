@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/locale_service.h"
+#include "core/navigator.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// What the booth says of itself: its documents, and the way to its log.
+class AboutModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(QString version READ version CONSTANT)
+
+public:
+    AboutModel(Navigator &navigator, const LocaleService &locale) : navigator_(navigator), locale_(locale) {}
+
+    QString version() const;
+    Q_INVOKABLE QString documentText(const QString &id) const; // "agreement", in the language of the pages
+    Q_INVOKABLE void openLog() { navigator_.openRoute("/app-log"); }
+
+private:
+    Navigator &navigator_;
+    const LocaleService &locale_;
+};

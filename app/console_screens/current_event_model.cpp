@@ -1,0 +1,49 @@
+#include "console_screens/current_event_model.h"
+
+#include "guest_screens/start/template_selection_model.h"
+
+#include <QPointer>
+
+CurrentEventModel::CurrentEventModel(EventService &events, Navigator &navigator, NoticeService &notices)
+    : events_(events), navigator_(navigator), notices_(notices) {
+    connect(&events_, &EventService::changed, this, &CurrentEventModel::changed);
+    connect(&events_, &EventService::activeEventChanged, this, &CurrentEventModel::changed);
+}
+
+QString CurrentEventModel::name() const {
+    const Event *event = events_.activeEvent();
+    return event ? event->name : QString();
+}
+
+QString CurrentEventModel::date() const {
+    const Event *event = events_.activeEvent();
+    return event ? event->date.toString("yyyy.MM.dd") : QString();
+}
+
+QString CurrentEventModel::place() const {
+    const Event *event = events_.activeEvent();
+    return event ? event->location : QString();
+}
+
+void CurrentEventModel::start() {
+    if (events_.events().isEmpty()) return openEvents();
+    if (events_.activeEvent()) return openTemplates();
+    if (std::exchange(starting_, true)) return;
+    async::detach(this, activateFirst(), [this](const Problem &problem) {
+        starting_ = false;
+        notices_.problem(problem.text());
+    });
+}
+
+QCoro::Task<> CurrentEventModel::activateFirst() {
+    const QPointer self = this;
+    auto activating = events_.activate(events_.events().first().id);
+    co_await activating;
+    if (!self) co_return;
+    starting_ = false;
+    openTemplates();
+}
+
+void CurrentEventModel::openTemplates() {
+    navigator_.openRoute("/template-select", TemplateSelectionModel::argumentsFor(events_.activeEvent()));
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/navigator.h"
+#include "events/event_service.h"
+#include "ui/notice_service.h"
+
+// The event that guests are served under, and the way to them.
+class CurrentEventModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(QString name READ name NOTIFY changed) // empty: no event is going on
+    Q_PROPERTY(QString date READ date NOTIFY changed)
+    Q_PROPERTY(QString place READ place NOTIFY changed)
+
+public:
+    CurrentEventModel(EventService &events, Navigator &navigator, NoticeService &notices);
+
+    QString name() const;
+    QString date() const;
+    QString place() const;
+
+    // Where no event is going on the first one begins; without any the operator makes one.
+    Q_INVOKABLE void start();
+    Q_INVOKABLE void openEvents() { navigator_.openRoute("/events"); }
+
+signals:
+    void changed();
+
+private:
+    QCoro::Task<> activateFirst();
+    void openTemplates();
+
+    EventService &events_;
+    Navigator &navigator_;
+    NoticeService &notices_;
+    bool starting_ = false;
+};

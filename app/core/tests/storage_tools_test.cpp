@@ -1,0 +1,36 @@
+#include "core/storage_tools.h"
+
+#include "base/files.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+TEST(StorageTools, SizesAreShort) {
+    const std::pair<qint64, const char *> cases[] = {
+        {0, "0 B"}, {-5, "0 B"}, {1023, "1023 B"}, {1536, "1.5 KB"}, {204800, "200 KB"}, {qint64(5) << 50, "5120 TB"}};
+    for (const auto &[bytes, text] : cases)
+        EXPECT_EQ(storage::sizeText(bytes), text);
+}
+
+TEST(StorageTools, ClearsOnlyWhatNobodyUses) {
+    const QTemporaryDir folder;
+    const QString cache = folder.filePath("cache"), temporary = cache + "/tmp";
+    QDir().mkpath(cache + "/previews");
+    QDir().mkpath(temporary);
+    replaceFile(folder.filePath("photo.jpg"), "photo");
+    replaceFile(cache + "/previews/1", QByteArray(1000, 'x'));
+    QFile::link(folder.path(), cache + "/link");
+    replaceFile(temporary + "/in_use", "print");
+    replaceFile(temporary + "/left", "12345");
+    QFile left(temporary + "/left");
+    ASSERT_TRUE(left.open(QFile::ReadWrite));
+    left.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime);
+    left.close();
+    EXPECT_EQ(storage::clearCache(cache, temporary), 1005);
+    EXPECT_EQ(QDir(cache).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{"tmp"});
+    EXPECT_EQ(QDir(temporary).entryList(QDir::Files), QStringList{"in_use"});
+    EXPECT_TRUE(QFile::exists(folder.filePath("photo.jpg")));
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "shell/application/templates.h"
+
+// The pages on which the operator keeps and designs templates.
+struct TemplateScreensRoom {
+    TemplateScreensRoom(Core &core, TemplateRoom &templates);
+};

@@ -1,0 +1,93 @@
+#include "base/wait.h"
+#include "platform/capture_devices/simulated_capture_devices.h"
+#include "shell/application.h"
+
+#include <QElapsedTimer>
+#include <QGuiApplication>
+#include <QTemporaryDir>
+#include <QTest>
+#include <benchmark/benchmark.h>
+#include <thread>
+
+namespace {
+
+// The whole booth on a folder of its own, drawn in software.
+struct Booth {
+    int count = 1;
+    char name[10] = "benchmark", *arguments[1] = {name};
+    const bool isHidden = qputenv("QT_QPA_PLATFORM", "offscreen") && qputenv("QT_QUICK_BACKEND", "software");
+    QGuiApplication gui{count, arguments};
+    QTemporaryDir folder;
+    Channels channels;
+    QQuickWindow window;
+    SimulatedCaptureDevices webcams{QString()};
+    std::unique_ptr<Application> application;
+
+    Booth() {
+        window.resize(1280, 800);
+        window.show();
+        application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
+        while (core().navigator.currentRoute().isEmpty())
+            QTest::qWait(10);
+        core().mode.set(AppMode::admin);
+        async::finishAll(std::chrono::seconds(60)); // what warms up
+    }
+    ~Booth() {
+        application->requestExit();
+        while (window.isVisible())
+            QTest::qWait(10);
+        async::finishAll(std::chrono::seconds(60));
+    }
+    Core &core() { return application->core(); }
+
+    // From the tap until its picture can be drawn; the median of five.
+    double open(const QString &route) {
+        QList<qint64> times;
+        for (int i = 0; i < 5; ++i) {
+            core().navigator.replaceRoute("/dashboard");
+            QTest::qWait(200);
+            QElapsedTimer timer;
+            timer.start();
+            core().navigator.replaceRoute(route);
+            window.grabWindow();
+            times << timer.nsecsElapsed();
+        }
+        std::sort(times.begin(), times.end());
+        return double(times[2]) / 1e9;
+    }
+};
+
+void openSettings(benchmark::State &state) {
+    Booth booth;
+    for (auto _ : state)
+        state.SetIterationTime(booth.open("/settings"));
+    state.counters["goal"] = 150;
+}
+BENCHMARK(openSettings)->Name("console/open_settings")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// The longest time that a touch waits while a thousand lines a second come in.
+void touchLog(benchmark::State &state) {
+    Booth booth;
+    booth.core().navigator.replaceRoute("/app-log");
+    std::jthread writer([&log = booth.core().log](const std::stop_token &end) {
+        for (int line = 0; !end.stop_requested(); ++line) {
+            log.append(QStringLiteral("[CAM] line %1 tells at some length what a camera has done").arg(line));
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    });
+    QTest::qWait(1000);
+    for (auto _ : state) {
+        qint64 longest = 0;
+        for (int touch = 0; touch < 300; ++touch) {
+            QElapsedTimer timer;
+            timer.start();
+            QTest::qWait(7);
+            longest = std::max(longest, timer.nsecsElapsed() - 7'000'000);
+        }
+        state.SetIterationTime(double(longest) / 1e9);
+    }
+    state.counters["goal"] = 50;
+}
+BENCHMARK(touchLog)->Name("console/touch_log")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+
+} // namespace

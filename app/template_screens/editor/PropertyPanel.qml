@@ -1,0 +1,95 @@
+import QtQuick
+import QtQuick.Templates as T
+import Kiosk.TemplateScreens
+import Kiosk.Ui
+
+// What can be set for the paper, and for the selected element.
+Flickable {
+    id: panel
+
+    required property TemplateEditorModel model
+    readonly property string type: model.element.type ?? ""
+
+    objectName: "editor-properties-scroll"
+    contentHeight: column.height + 48
+    clip: true
+    boundsBehavior: Flickable.StopAtBounds
+    T.ScrollBar.vertical: ScrollHandle {}
+
+    component Section: Loader {
+        property bool shown: true
+
+        width: parent.width
+        active: shown
+        visible: shown
+    }
+
+    Column {
+        id: column
+
+        x: 12
+        y: 12
+        width: panel.width - 24
+        spacing: 16
+
+        PaperSection {
+            model: panel.model
+        }
+        Section {
+            shown: panel.type === ""
+            sourceComponent: BackgroundSection {
+                model: panel.model
+            }
+        }
+        Section {
+            shown: panel.type !== ""
+            sourceComponent: GeometrySection {
+                model: panel.model
+            }
+        }
+        Section {
+            shown: panel.type !== ""
+            sourceComponent: StyleSection {
+                model: panel.model
+            }
+        }
+        Section {
+            shown: panel.type === "text"
+            sourceComponent: TextSection {
+                model: panel.model
+            }
+        }
+        Section {
+            shown: panel.type === "photo"
+            sourceComponent: PhotoSlotSection {
+                model: panel.model
+            }
+        }
+        Section {
+            shown: panel.type === "qr"
+            sourceComponent: QrSection {
+                model: panel.model
+            }
+        }
+        Section {
+            shown: panel.type === "image"
+            sourceComponent: PictureSection {
+                model: panel.model
+            }
+        }
+        PanelBox {
+            title: Texts.get("tpl_brand")
+
+            Repeater {
+                model: ["hasLogo", "hasDate", "hasEventName"]
+
+                delegate: InfoRow {
+                    required property string modelData
+
+                    label: Texts.get("tpl_" + modelData)
+                    value: panel.model.design[modelData] ? Texts.get("tpl_on") : Texts.get("tpl_off")
+                }
+            }
+        }
+    }
+}

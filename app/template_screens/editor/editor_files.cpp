@@ -1,0 +1,169 @@
+#include "template_screens/editor/editor_files.h"
+
+#include "base/file_names.h"
+#include "base/files.h"
+#include "base/worker.h"
+#include "template_screens/editor/new_elements.h"
+#include "templates/asset_import.h"
+#include "templates/slot_elements.h"
+#include "templates/template_bundle.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QPointer>
+
+namespace {
+
+qint64 now() { return QDateTime::currentMSecsSinceEpoch(); }
+
+// A picture of the library as a template with nothing else on it: so it is shown like everything here.
+QVariantMap described(const TemplateAsset &asset, const TemplateService &templates) {
+    Template alone;
+    alone.paperSizeEnum = PaperSize::Size5x5;
+    TemplateElement picture;
+    picture.type = ElementType::Image;
+    picture.w = picture.h = 1;
+    picture.assetPath = asset.id;
+    alone.elements << picture;
+    return {{"id", asset.id}, {"name", asset.name}, {"preview", QVariant::fromValue(templates.previewOf(alone))}};
+}
+
+QCoro::Task<> addPictureNow(QPointer<EditorState> document, TemplateService &templates, NoticeService &notices,
+                            QString file) {
+    notices.info("正在导入图片...");
+    const QString id = QString("asset-img-%1").arg(now());
+    const auto read = [file, id] { return assetFromFile(file, id); };
+    const ImportedAsset imported = co_await async::inWorker(read);
+    const auto add = [asset = imported.asset](TemplateLibrary &library) { library.keep(asset); };
+    co_await templates.change(add);
+    if (!document) co_return;
+    TemplateElement element = newElement(ElementType::Image, document->current());
+    const QSizeF size = containFit(canvasAspect(document->current()), imported.aspect());
+    element.w = size.width();
+    element.h = size.height();
+    element.assetPath = id;
+    document->add(element);
+    const QString shrunk =
+        imported.size == imported.sourceSize
+            ? QString()
+            : QString("，已等比优化为 %1×%2 px").arg(imported.size.width()).arg(imported.size.height());
+    notices.success("已导入图片「" + imported.asset.name + "」" + shrunk);
+}
+
+QCoro::Task<> addAssetsNow(TemplateService &templates, NoticeService &notices, QStringList files) {
+    QList<TemplateAsset> assets;
+    QStringList refused;
+    const qint64 stamp = now();
+    for (const QString &file : files) {
+        const auto read = [file, id = QString("asset-%1-%2").arg(stamp).arg(assets.size())] {
+            return assetFromFile(file, id).asset;
+        };
+        try {
+            const TemplateAsset asset = co_await async::inWorker(read);
+            assets << asset;
+        } catch (const std::exception &error) {
+            refused << QFileInfo(file).fileName() + "：" + Problem::of(error).text();
+        }
+    }
+    const auto add = [assets](TemplateLibrary &library) {
+        for (const TemplateAsset &asset : assets)
+            library.keep(asset);
+    };
+    if (!assets.isEmpty()) co_await templates.change(add);
+    if (!refused.isEmpty()) notices.problem((QStringList("素材上传失败") + refused).join('\n'));
+    if (refused.isEmpty()) notices.success(QString("已上传 %1 个素材文件").arg(assets.size()));
+}
+
+QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templates, NoticeService &notices,
+                        QString file) {
+    const auto read = [file, id = QString("tpl-%1").arg(now())] { return withNewId(readBundle(readFile(file)), id); };
+    TemplateBundle bundle = co_await async::inWorker(read);
+    bundle.design.name += " (Imported)";
+    bundle.design.updatedAt = QDateTime::currentDateTime();
+    const auto add = [bundle](TemplateLibrary &library) {
+        library.templates << bundle.design;
+        library.assets << bundle.assets;
+        library.addGroup(bundle.design.series.value_or(QString()), bundle.design.group.value_or(QString()));
+    };
+    co_await templates.change(add);
+    if (document) document->open(bundle.design.id);
+    notices.success("模板 \"" + bundle.design.name + "\" 导入成功");
+}
+
+QCoro::Task<> exportNow(Template design, QList<TemplateAsset> assets, NoticeService &notices, QString folder) {
+    const auto write = [design, assets, folder] {
+        const QString path = folder + "/template_" + safeFileName(design.id, "template") + ".json";
+        QDir().mkpath(folder);
+        replaceFile(path, writeBundle(design, assets));
+        return path;
+    };
+    const QString path = co_await async::inWorker(write);
+    notices.success("模板已导出到: " + path);
+}
+
+QCoro::Task<> exportPngNow(AssetPicture picture, NoticeService &notices, QString file) {
+    const auto write = [picture, file] {
+        const QByteArray bytes = picture.read();
+        if (bytes.isEmpty()) throw Problem("素材图片已不存在");
+        replaceFile(file, bytes);
+    };
+    co_await async::inWorker(write);
+    notices.success("透明 PNG 已导出：" + file);
+}
+
+} // namespace
+
+EditorFiles::EditorFiles(EditorState &document, TemplateService &templates, NoticeService &notices,
+                         QString exportFolder)
+    : document_(document), templates_(templates), notices_(notices), exportFolder_(std::move(exportFolder)) {
+    connect(&templates, &TemplateService::changed, this, &EditorFiles::changed);
+}
+
+void EditorFiles::run(QCoro::Task<> task, const QString &failed) {
+    async::detach(this, std::move(task), [this, failed](const Problem &problem) {
+        qWarning().noquote() << "[TemplateEditor]" << failed << problem.logged();
+        notices_.problem(failed + "：" + problem.text());
+    });
+}
+
+QVariantList EditorFiles::assets() const {
+    QVariantList all;
+    for (const TemplateAsset &asset : templates_.assets())
+        all << described(asset, templates_);
+    return all;
+}
+
+QVariantMap EditorFiles::asset(const QString &id) const {
+    const TemplateAsset *asset = templates_.findAsset(id);
+    return asset ? described(*asset, templates_) : QVariantMap();
+}
+
+void EditorFiles::addPicture(const QString &file) {
+    run(addPictureNow(&document_, templates_, notices_, file), "图片解析失败，请换一张图片");
+}
+
+void EditorFiles::addAssets(const QStringList &files) {
+    run(addAssetsNow(templates_, notices_, files), "素材上传失败");
+}
+
+void EditorFiles::importTemplate(const QString &file) {
+    run(importNow(&document_, templates_, notices_, file), "模板导入失败");
+}
+
+void EditorFiles::exportTemplate() {
+    run(exportNow(document_.current(), templates_.assets(), notices_, exportFolder_), "模板导出失败");
+}
+
+QString EditorFiles::pngNameOf(const QString &assetId) const {
+    const TemplateAsset *asset = templates_.findAsset(assetId);
+    const QString name = asset ? asset->name : QString();
+    const qsizetype dot = name.lastIndexOf('.');
+    return (dot > 0 ? name.left(dot) : name) + ".png";
+}
+
+void EditorFiles::exportPng(const QString &assetId, const QString &file) {
+    const TemplateAsset *asset = templates_.findAsset(assetId);
+    if (!asset || asset->extension.toLower() != "png") return;
+    const bool hasEnding = file.endsWith(".png", Qt::CaseInsensitive);
+    run(exportPngNow(asset->picture, notices_, hasEnding ? file : file + ".png"), "透明素材导出失败");
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "template_screens/editor/editor_state.h"
+#include "templates/font_catalog.h"
+#include "ui/notice_service.h"
+
+// The fonts for the selected text, and those that the operator brings.
+class EditorFonts : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(QVariant choices READ choices NOTIFY changed)   // of {family, name, section}
+    Q_PROPERTY(QString hint READ hint NOTIFY changed)          // about the selected text's font
+    Q_PROPERTY(QVariant imported READ imported NOTIFY changed) // the selected text's font, if it may be deleted
+
+public:
+    EditorFonts(EditorState &document, FontCatalog &fonts, NoticeService &notices);
+
+    QVariantList choices() const;
+    QString hint() const;
+    QVariantMap imported() const;
+
+    Q_INVOKABLE void importFonts(const QStringList &files);
+    Q_INVOKABLE void deleteImported(int number);
+
+signals:
+    void changed();
+
+private:
+    QString family() const; // of the selected element
+    QCoro::Task<> importNow(QStringList files);
+    QCoro::Task<> deleteNow(FontEntry font);
+
+    EditorState &document_;
+    FontCatalog &fonts_;
+    NoticeService &notices_;
+};

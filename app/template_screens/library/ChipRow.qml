@@ -1,0 +1,33 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.TemplateScreens
+import Kiosk.Ui
+
+// Narrows the library by one name of several. `chips` are {value, name, count}; the first stands for all, and one
+// without a name for the rest.
+TopBarStrip {
+    id: row
+
+    property var chips: []
+    property string value
+    property string all
+    property string rest
+
+    signal chosen(string value)
+
+    Layout.fillWidth: true
+    implicitHeight: 44
+
+    Repeater {
+        model: row.chips
+
+        delegate: ChoiceChip {
+            required property var modelData
+
+            objectName: row.objectName + "-" + modelData.value
+            text: (modelData.value === "" ? row.all : modelData.name || row.rest) + " · " + modelData.count
+            selected: modelData.value === row.value
+            onClicked: row.chosen(modelData.value)
+        }
+    }
+}

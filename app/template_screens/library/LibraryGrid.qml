@@ -1,0 +1,110 @@
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import Kiosk.TemplateScreens
+import Kiosk.Ui
+
+// The folders, and below them the templates that lie in none.
+GridView {
+    id: grid
+
+    required property TemplateLibraryModel library
+    readonly property real cardWidth: cellWidth - 16
+
+    objectName: "templates"
+    Layout.rightMargin: -16 // each cell ends with its gap
+    cellWidth: Math.floor(width / 3)
+    cellHeight: Math.floor(cardWidth / 0.75) + 16
+    clip: true
+    reuseItems: true
+    boundsBehavior: Flickable.StopAtBounds
+    T.ScrollBar.vertical: ScrollHandle {}
+    model: library.cards
+    delegate: TemplateCard {
+        width: grid.cardWidth
+        height: grid.cellHeight - 16
+        selecting: grid.library.selecting
+        onTapped: grid.library.tap(card.id)
+        onOpened: grid.library.edit(card.id)
+        onFavouriteAsked: favourite => grid.library.setFavourite(card.id, favourite)
+    }
+    header: Column {
+        width: grid.width
+        visible: grid.library.folder === ""
+        height: visible ? implicitHeight : 0
+
+        Flow {
+            width: parent.width
+
+            Repeater {
+                model: grid.library.folder === "" ? grid.library.folders : []
+
+                delegate: Item {
+                    id: cell
+
+                    required property var modelData
+
+                    width: grid.cellWidth
+                    height: grid.cellHeight
+
+                    TemplateFolderCard {
+                        width: grid.cardWidth
+                        height: grid.cellHeight - 16
+                        folder: cell.modelData
+                        showsSeries: grid.library.series === ""
+                        onClicked: grid.library.openFolder(folder.series, folder.name)
+                    }
+                }
+            }
+        }
+        T.AbstractButton {
+            id: bar
+
+            objectName: "unfoldUngrouped"
+            width: parent.width - 16
+            height: 64
+            bottomInset: 16
+            visible: grid.library.folders.length > 0 && grid.library.counts.ungrouped > 0
+            text: Texts.get("tpl_ungrouped")
+            onClicked: grid.library.unfolded = !grid.library.unfolded
+
+            background: Rectangle {
+                radius: Theme.radius
+                color: bar.down ? Theme.brandTint : Theme.surface
+                border.color: bar.visualFocus ? Theme.brand : Theme.outline
+            }
+            contentItem: Item {
+                RowLayout {
+                    x: 12
+                    width: parent.width - 24
+                    height: 48
+                    spacing: 8
+
+                    Icon {
+                        name: grid.library.unfolded ? "chevron-down" : "chevron-right"
+                    }
+                    Icon {
+                        name: "folder"
+                        color: Theme.brand
+                    }
+                    AppText {
+                        role: AppText.Label
+                        text: bar.text
+                    }
+                    AppText {
+                        Layout.fillWidth: true
+                        role: AppText.Small
+                        text: Texts.get("lib_templates", {
+                            count: grid.library.counts.ungrouped
+                        })
+                    }
+                    AppText {
+                        role: AppText.Small
+                        color: Theme.brand
+                        text: grid.library.unfolded ? Texts.get("lib_fold") : Texts.get("lib_unfold")
+                    }
+                }
+            }
+        }
+    }
+}

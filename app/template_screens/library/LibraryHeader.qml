@@ -1,0 +1,89 @@
+import QtQuick
+import Kiosk.TemplateScreens
+import Kiosk.Ui
+
+PageHeader {
+    id: header
+
+    required property TemplateLibraryModel model
+    readonly property string current: model.currentName.length > 8 ? model.currentName.slice(0, 8) + "…" : model.currentName
+
+    signal newAsked
+
+    title: Texts.get("tpl_library")
+    subtitle: "Template Library"
+
+    AppButton {
+        objectName: "newTemplate"
+        icon.name: "plus"
+        text: Texts.get("tpl_new")
+        onClicked: header.newAsked()
+    }
+    AppButton {
+        objectName: "batchImport"
+        kind: AppButton.Outlined
+        icon.name: "image-multiple"
+        text: Texts.get("lib_batch")
+        onClicked: header.model.openBatch()
+    }
+    AppButton {
+        objectName: "duplicateTemplate"
+        kind: AppButton.Plain
+        text: header.current === "" ? Texts.get("lib_duplicate") : Texts.get("lib_duplicate_one", {
+            name: header.current
+        })
+        onClicked: header.model.duplicate()
+    }
+    AppButton {
+        kind: AppButton.Plain
+        text: Texts.get("tpl_import")
+        onClicked: header.model.tell("选择模板文件...")
+    }
+    AppButton {
+        kind: AppButton.Plain
+        text: Texts.get("lib_assets", {
+            count: header.model.assets
+        })
+        onClicked: header.model.tell("选择素材文件...")
+    }
+    AppButton {
+        objectName: "delete-templates-button"
+        visible: !header.model.selecting
+        kind: AppButton.Outlined
+        danger: true
+        enabled: header.model.total > 1
+        text: Texts.get("tpl_delete")
+        onClicked: header.model.toggleSelecting()
+    }
+    AppButton {
+        objectName: "delete-templates-confirm"
+        visible: header.model.selecting
+        danger: true
+        enabled: header.model.selected > 0
+        text: enabled ? Texts.get("lib_delete_some", {
+            count: header.model.selected
+        }) : Texts.get("lib_delete_choose")
+        onClicked: if (header.model.mayDelete())
+            deletion.open()
+    }
+    AppButton {
+        objectName: "leaveSelecting"
+        visible: header.model.selecting
+        kind: AppButton.Plain
+        text: Texts.get("action_cancel")
+        onClicked: header.model.toggleSelecting()
+    }
+    ConfirmDialog {
+        id: deletion
+
+        danger: true
+        title: Texts.get("lib_delete_ask")
+        message: Texts.get("lib_delete_hint", {
+            count: header.model.selected
+        })
+        confirmLabel: Texts.get("lib_delete_some", {
+            count: header.model.selected
+        })
+        onConfirmed: header.model.deleteSelected()
+    }
+}

@@ -1,0 +1,159 @@
+#include "base/files.h"
+#include "base/wait.h"
+#include "template_screens/editor/design_canvas.h"
+#include "template_screens/editor/template_editor_model.h"
+#include "template_screens/library/template_library_model.h"
+#include "templates/png_file.h"
+#include "testing/page.h"
+
+#include <QPainter>
+#include <QQuickItem>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct TemplatePages : testing::Test {
+    QTemporaryDir folder;
+    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
+    TemplateService templates{preferences, folder.filePath("pictures")};
+    FontCatalog fonts{folder.filePath("fonts")};
+    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
+    NoticeService notices;
+    AppModeHolder mode;
+    Navigator navigator{mode};
+    std::unique_ptr<PageHandle> page;
+    std::unique_ptr<TemplateEditorModel> editor;
+    std::unique_ptr<TemplateLibraryModel> library;
+    QQuickView view;
+
+    TemplatePages() {
+        mode.set(AppMode::admin);
+        navigator.setRoutes({"/dashboard", "/template-library", "/template-editor"});
+        navigator.openRoute("/template-library");
+    }
+    ~TemplatePages() override {
+        qunsetenv("BOOTH_CHOOSE");
+        async::finishAll(10s);
+    }
+    void openEditor(const QString &id = "tpl-002", QSize size = {1280, 800}) {
+        navigator.openRoute("/template-editor", {{"templateId", id}});
+        page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
+        editor =
+            std::make_unique<TemplateEditorModel>(templates, engine, fonts, notices, *page, folder.filePath("exports"));
+        ASSERT_TRUE(page::open(view, "TemplateScreens/editor/TemplateEditorPage", *editor, size));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }));
+    }
+    void openLibrary(QSize size = {1280, 800}) {
+        library = std::make_unique<TemplateLibraryModel>(templates, notices, navigator);
+        ASSERT_TRUE(page::open(view, "TemplateScreens/library/TemplateLibraryPage", *library, size));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return library->isLoaded(); }));
+    }
+    // A coloured frame with two white openings.
+    QString designedPicture(const QString &name) const {
+        QImage picture(1200, 800, QImage::Format_ARGB32);
+        picture.fill(QColor("#7A4B8C"));
+        QPainter painter(&picture);
+        painter.fillRect(80, 100, 480, 560, Qt::white);
+        painter.fillRect(640, 100, 480, 560, Qt::white);
+        painter.end();
+        replaceFile(folder.filePath(name), encodePng(picture));
+        return folder.filePath(name);
+    }
+    // Of the selected element, from its middle.
+    void drag(QPoint from, QPoint by) {
+        QTest::mousePress(&view, Qt::LeftButton, {}, from);
+        for (int i = 1; i <= 4; ++i)
+            QTest::mouseMove(&view, from + by * i / 4);
+        QTest::mouseRelease(&view, Qt::LeftButton, {}, from + by);
+    }
+};
+
+} // namespace
+
+TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
+    openEditor();
+    EXPECT_TRUE(page::savePicture(view, "editor"));
+    ASSERT_TRUE(page::click(view, "add-rect"));
+    const QString id = editor->document()->selectedId();
+    const double before = editor->document()->selected()->x;
+    const std::optional<QPoint> middle = page::placeOf(view, "canvas");
+    ASSERT_TRUE(middle);
+    drag(*middle, {60, 0});
+    EXPECT_GT(editor->document()->selected()->x, before + 0.05);
+    editor->setElement({{"rotation", 5}});
+    ASSERT_TRUE(page::click(view, "undo"));
+    ASSERT_TRUE(page::click(view, "undo"));
+    editor->select(id);
+    EXPECT_EQ(editor->document()->selected()->x, before); // one step for the whole drag
+
+    ASSERT_TRUE(page::click(view, "add-text"));
+    EXPECT_TRUE(page::savePicture(view, "editor_text"));
+    ASSERT_TRUE(page::click(view, "layersTab"));
+    EXPECT_TRUE(page::savePicture(view, "editor_layers"));
+
+    ASSERT_TRUE(page::click(view, "backToLibrary"));
+    EXPECT_EQ(navigator.currentRoute(), "/template-editor"); // asks first
+    EXPECT_TRUE(page::savePicture(view, "editor_unsaved"));
+    ASSERT_TRUE(page::click(view, "dialogCancel"));
+    ASSERT_TRUE(page::click(view, "saveTemplate"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "模板已保存 (4 张)"; }));
+    EXPECT_EQ(templates.findTemplate("tpl-002")->elements.size(), 7);
+    ASSERT_TRUE(page::click(view, "backToLibrary"));
+    EXPECT_EQ(navigator.currentRoute(), "/template-library");
+}
+
+TEST_F(TemplatePages, OpeningsOfAPictureBecomePhotoPlaces) {
+    openEditor();
+    qputenv("BOOTH_CHOOSE", designedPicture("婚礼.png").toUtf8());
+    ASSERT_TRUE(page::click(view, "findSlots"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor(); }, 20000));
+    EXPECT_EQ(editor->slotSearch()->editor()->regions().size(), 2);
+    EXPECT_TRUE(page::savePicture(view, "slots"));
+    ASSERT_TRUE(page::click(view, "previewSlots"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor()->hasResult(); }, 20000));
+    EXPECT_TRUE(page::savePicture(view, "slots_result"));
+    ASSERT_TRUE(page::click(view, "applySlots"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->slotSearch()->isBusy(); }, 20000));
+    const Template &design = editor->document()->current();
+    EXPECT_EQ(design.orientation, CanvasOrientation::Landscape);
+    EXPECT_EQ(design.photoCount, 2);
+    EXPECT_TRUE(page::savePicture(view, "editor_slots"));
+    ASSERT_TRUE(page::click(view, "undo"));
+    EXPECT_EQ(editor->document()->current().photoCount, 4);
+}
+
+TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
+    openLibrary();
+    EXPECT_TRUE(page::savePicture(view, "library"));
+    ASSERT_TRUE(page::click(view, "batchImport"));
+    library->batch()->setProperty("series", "婚礼系列");
+    library->batch()->setProperty("group", "粉色婚礼");
+    replaceFile(folder.filePath("text.png"), "no picture");
+    library->batch()->setFiles({designedPicture("a.png"), folder.filePath("text.png"), designedPicture("b.png")});
+    EXPECT_TRUE(page::savePicture(view, "batch"));
+    ASSERT_TRUE(page::click(view, "startBatch"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return library->batch()->isDone(); }, 30000));
+    EXPECT_EQ(library->batch()->created(), 2);
+    EXPECT_TRUE(library->batch()->problems().first().startsWith("text.png：模板图片无法解析"));
+    EXPECT_TRUE(page::savePicture(view, "batch_done"));
+    ASSERT_TRUE(page::click(view, "closeBatch"));
+    EXPECT_EQ(templates.templates().last().name, "粉色婚礼-002");
+    EXPECT_TRUE(page::savePicture(view, "library_folders"));
+    ASSERT_TRUE(page::click(view, "folderCard-粉色婚礼"));
+    EXPECT_TRUE(page::savePicture(view, "library_folder"));
+    ASSERT_TRUE(page::click(view, "closeFolder"));
+
+    ASSERT_TRUE(page::click(view, "series-婚礼系列"));
+    EXPECT_TRUE(page::savePicture(view, "library_series"));
+    ASSERT_TRUE(page::click(view, "folder-粉色婚礼"));
+    ASSERT_TRUE(page::click(view, "delete-templates-button"));
+    ASSERT_TRUE(page::click(view, "card-" + templates.templates().last().id));
+    EXPECT_TRUE(page::savePicture(view, "library_selecting"));
+    ASSERT_TRUE(page::click(view, "delete-templates-confirm"));
+    ASSERT_TRUE(page::click(view, "dialogConfirm"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已删除 1 个模板"; }));
+}

@@ -1,0 +1,26 @@
+#include "templates/asset_import.h"
+
+#include "base/files.h"
+#include "base/problem.h"
+#include "templates/template_image.h"
+
+#include <QFileInfo>
+
+ImportedAsset assetFromFile(const QString &file, const QString &id) {
+    constexpr qint64 mostBytes = 200'000'000;
+    const QByteArray bytes = QFileInfo(file).size() <= mostBytes ? readFile(file) : QByteArray();
+    if (bytes.isEmpty()) throw Problem("图片为空或无法读取");
+    return assetFromBytes(bytes, QFileInfo(file).fileName(), id);
+}
+
+ImportedAsset assetFromBytes(const QByteArray &bytes, const QString &name, const QString &id) {
+    const TemplateImage image = limitTemplateImageSize(bytes);
+    TemplateAsset asset;
+    asset.id = id;
+    asset.name = name;
+    asset.extension = image.extension;
+    asset.picture = image.bytes;
+    asset.fileSize = image.bytes.size();
+    asset.uploadedAt = QDateTime::currentDateTime();
+    return {asset, image.size, image.sourceSize};
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "templates/template_asset.h"
+
+#include <QSize>
+
+struct ImportedAsset {
+    TemplateAsset asset;
+    QSize size, sourceSize;
+    double aspect() const { return double(size.width()) / size.height(); }
+};
+
+// A picture on its way into the library, as large as the library wants it. Blocking; throws with a message for the
+// operator.
+ImportedAsset assetFromFile(const QString &file, const QString &id);
+ImportedAsset assetFromBytes(const QByteArray &bytes, const QString &name, const QString &id);

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QImage>
+
+// A PNG file of a design with transparent openings, made quickly: its flat areas shrink well even so. The picture has
+// the format ARGB32.
+QByteArray encodePng(const QImage &picture);

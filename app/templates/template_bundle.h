@@ -1,0 +1,20 @@
+#pragma once
+
+#include "templates/template_library.h"
+
+// A template with its pictures in one file, for another booth or the cloud.
+struct TemplateBundle {
+    Template design;
+    QList<TemplateAsset> assets; // under the names that its elements have for them
+    int version = 1;
+};
+
+// The bundle of a template whose pictures lie in this library. Blocking; throws if one of them can't be read.
+QByteArray writeBundle(const Template &design, const QList<TemplateAsset> &library);
+
+// Also reads a template alone, as old versions exported it. Its pictures are checked and as large as the library wants
+// them. Blocking; throws with a message for the operator.
+TemplateBundle readBundle(const QByteArray &file);
+
+// The same template as a new one, which shares no picture with others.
+TemplateBundle withNewId(TemplateBundle bundle, const QString &id);
