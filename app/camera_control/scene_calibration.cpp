@@ -87,9 +87,7 @@ void SceneCalibration::setOptions(CalibrationOptions options) {
     emit changed();
 }
 
-bool SceneCalibration::isFilmActive() const {
-    return beauty_.choices().autoFilter && beauty_.choices().filterId != "original";
-}
+bool SceneCalibration::isFilmActive() const { return beauty_.choices().hasFilter(); }
 
 void SceneCalibration::start(QCoro::Task<> task, int run) {
     async::detach(this, std::move(task), [this, run](const Problem &problem) {

@@ -12,6 +12,7 @@ Rectangle {
     property bool fills: true
     property alias flip: box.flip
     property bool frozen: false
+    property alias look: box.look
     readonly property rect pictureRect: box.pictureRect
 
     readonly property bool hasPicture: !box.picture.empty

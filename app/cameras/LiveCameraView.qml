@@ -10,12 +10,15 @@ PreviewFitter {
     required property string cameraId
     property bool frozen: false // while a photo is taken, nobody moves in it
     property bool mirrored: false // as in a mirror; its texts stay readable
+    property bool filtered: false // in the colours that guests' photos will have
 
     readonly property bool fills: contentFit === Image.PreserveAspectCrop
     readonly property point flip: !mirrored ? Qt.point(1, 1) : quarterTurns % 2 ? Qt.point(1, -1) : Qt.point(-1, 1)
     readonly property var shown: loader.item
     readonly property bool hasPicture: shown?.hasPicture ?? false
     readonly property rect pictureRect: shown?.pictureRect ?? Qt.rect(0, 0, 0, 0) // within the turned content
+
+    readonly property var look: filtered ? cameras.look : [1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0]
 
     scaleMode: cameras.scaleMode
     quarterTurns: cameras.quarterTurns
@@ -39,6 +42,7 @@ PreviewFitter {
             fills: view.fills
             flip: view.flip
             frozen: view.frozen
+            look: view.look
         }
     }
     Component {
@@ -50,6 +54,7 @@ PreviewFitter {
             fills: view.fills
             flip: view.flip
             frozen: view.frozen
+            look: view.look
         }
     }
     Component {

@@ -12,7 +12,8 @@ struct ControlBooth : BoothCameras {
     ~ControlBooth() { async::finishAll(std::chrono::seconds(30)); }
 
     LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
-    BeautySettings beauty{preferences};
+    FilterService filters{{}, folder.filePath("filters")};
+    BeautySettings beauty{preferences, filters};
     DeviceCenter center{hub, config};
     const CameraControl control{center, live, beauty, locale};
 

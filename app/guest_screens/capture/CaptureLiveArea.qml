@@ -28,6 +28,7 @@ Rectangle {
         cameras: area.model.cameras
         cameraId: visible ? area.model.cameraId : "" // unseen pictures would be drawn all the same
         mirrored: area.model.mirrored
+        filtered: true
         fit: area.whole ? Image.PreserveAspectFit : Image.PreserveAspectCrop
 
         SlotFramingOverlay {
