@@ -24,6 +24,8 @@ ColumnLayout {
             model: chips.row.choices
 
             AppButton {
+                id: chip
+
                 required property string modelData
                 required property int index
                 readonly property bool selected: index === chips.row.index
@@ -44,9 +46,9 @@ ColumnLayout {
 
                 background: Rectangle {
                     radius: height / 2
-                    color: parent.selected || parent.down ? Theme.brandTint : Theme.surface
-                    border.width: parent.visualFocus ? 2 : 1
-                    border.color: parent.selected || parent.visualFocus ? Theme.brand : Theme.outline
+                    color: chip.selected || chip.down ? Theme.brandTint : Theme.surface
+                    border.width: chip.visualFocus ? 2 : 1
+                    border.color: chip.selected || chip.visualFocus ? Theme.brand : Theme.outline
                 }
             }
         }

@@ -59,9 +59,9 @@ Rectangle {
             objectName: "cameraChooser"
             Layout.fillWidth: true
             implicitHeight: 56
-            visible: panel.tools.cameras.length > 0
+            visible: panel.tools.cameraNames.length > 0
             enabled: !panel.tools.locked
-            model: panel.tools.cameras.map(camera => camera.name)
+            model: panel.tools.cameraNames
             currentIndex: panel.tools.cameraIndex
             onActivated: index => panel.tools.chooseCamera(index)
         }

@@ -11,11 +11,13 @@ CaptureTools::CaptureTools(const Services &services, QStringList allowedTemplate
 }
 
 void CaptureTools::update() {
-    QList<CameraChoice> cameras;
-    for (const CameraDescriptor &camera : services_.control.live.service().devices())
-        cameras << CameraChoice{camera.id, camera.name};
-    if (cameras != cameras_ || cameraId_ != services_.camera.key()) {
-        cameras_ = cameras;
+    const CameraList &cameras = services_.control.live.service().devices();
+    QStringList names;
+    for (const CameraDescriptor &camera : cameras)
+        names << camera.name;
+    if (names != cameraNames_ || idsOf(cameras) != cameraIds_ || cameraId_ != services_.camera.key()) {
+        cameraNames_ = names;
+        cameraIds_ = idsOf(cameras);
         cameraId_ = services_.camera.key();
         emit camerasChanged();
     }
@@ -26,13 +28,8 @@ void CaptureTools::update() {
     emit changed();
 }
 
-int CaptureTools::cameraIndex() const {
-    const auto found = std::ranges::find(cameras_, cameraId_, &CameraChoice::id);
-    return found == cameras_.end() ? -1 : int(found - cameras_.begin());
-}
-
 void CaptureTools::chooseCamera(int index) {
-    if (!isLocked() && index >= 0 && index < cameras_.size()) services_.camera.pick(cameras_[index].id);
+    if (!isLocked() && index >= 0 && index < cameraIds_.size()) services_.camera.pick(cameraIds_[index]);
 }
 
 void CaptureTools::openSettings() {

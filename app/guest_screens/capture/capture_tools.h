@@ -6,18 +6,6 @@
 #include "session/session_flow.h"
 #include "ui/notice_service.h"
 
-// A camera to choose.
-struct CameraChoice {
-    Q_GADGET
-    QML_ANONYMOUS
-    Q_PROPERTY(QString id MEMBER id)
-    Q_PROPERTY(QString name MEMBER name)
-
-public:
-    QString id, name;
-    bool operator==(const CameraChoice &) const = default;
-};
-
 // The place of a photo in the template, as parts of its canvas.
 struct SlotPlace {
     Q_GADGET
@@ -39,7 +27,7 @@ class CaptureTools : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QList<CameraChoice> cameras READ cameras NOTIFY camerasChanged)
+    Q_PROPERTY(QStringList cameraNames READ cameraNames NOTIFY camerasChanged)
     Q_PROPERTY(int cameraIndex READ cameraIndex NOTIFY camerasChanged)
     Q_PROPERTY(bool locked READ isLocked NOTIFY changed)
     Q_PROPERTY(bool mirrored READ isMirrored WRITE setMirrored NOTIFY changed)
@@ -60,8 +48,8 @@ public:
     };
     CaptureTools(const Services &services, QStringList allowedTemplates); // of the event; empty: all
 
-    const QList<CameraChoice> &cameras() const { return cameras_; }
-    int cameraIndex() const;
+    const QStringList &cameraNames() const { return cameraNames_; }
+    int cameraIndex() const { return int(cameraIds_.indexOf(cameraId_)); } // -1: none
     bool isLocked() const { return services_.flow.stage() != SessionFlow::Stage::Ready; }
     bool isMirrored() const { return services_.camera.view().mirror; }
     void setMirrored(bool mirrored) { services_.camera.setMirror(mirrored); }
@@ -88,7 +76,7 @@ private:
 
     const Services services_;
     const QStringList allowed_;
-    QList<CameraChoice> cameras_;
+    QStringList cameraIds_, cameraNames_;
     QString cameraId_, templateId_;
     std::unique_ptr<CameraSettingsModel> settings_;
 };
