@@ -5,7 +5,7 @@
 #include "guest_screens/enhance/enhance_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         BeautyRoom &beauty, PrintingRoom &printing)
+                         CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
@@ -21,7 +21,10 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](PageHandle &) {
         const Event *event = events.events.activeEvent();
-        return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
+        const CaptureTools::Services services{flow,        camera,      control.control, templates.templates,
+                                              core.config, core.notices};
+        auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
+        return std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
     addPrintPage(core, printing, beauty.latestGroup);
