@@ -29,7 +29,7 @@ private:
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
     TemplateScreensRoom templateScreens_{core_, templates_};
-    BeautyRoom beauty_{core_, templates_};
+    BeautyRoom beauty_{core_, events_, templates_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     CamerasRoom cameras_;
     SoundRoom sounds_{core_};

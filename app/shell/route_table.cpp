@@ -17,6 +17,8 @@ RouteTable::RouteTable()
           {"/kiosk-gallery", {"gallery_title", Guests}},
           {"/photo-group", {"group_detail_title", FullWindow}},
           {"/session-history", {}},
+          {"/beauty", {"beauty_title"}}, // the same for one photo; closes with its settings
+          {"/enhance", {"enhance_title"}},
           // To come: no room has set their pages yet.
           {"/hardware-test", {"page_hardware_test"}},
           {"/print-result", {"page_print_result", Guests}},
@@ -28,7 +30,6 @@ RouteTable::RouteTable()
           {"/screen-layout", {"layout_title"}},
           {"/account-center", {"account_center"}},
           {"/support", {}},
-          {"/enhance", {"enhance_title"}},
           {"/template-full-editor", {"home_edit_template", FullWindow}},
           {"/template-editor", {"home_edit_template", FullWindow}}, // the same for one template
           {"/app-log", {"settings_logs"}},
