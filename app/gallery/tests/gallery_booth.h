@@ -64,7 +64,8 @@ struct GalleryBooth {
                            },
                            [](const QString &, const BatchId &) { return QUrl("https://album.test/"); }};
     BeautyService beauty;
-    BeautySettings looks{booth.preferences};
+    FilterService filters{{}, booth.folder + "/filters"};
+    BeautySettings looks{booth.preferences, filters};
     NoticeService notices;
     GalleryService gallery{booth.events, booth.folders, booth.composites,
                            sidecars,     history,       booth.folder + "/cache/list"};

@@ -84,7 +84,7 @@ TEST_F(Gallery, FollowsTheBoothWithoutReadingTheDiskAgain) {
     QFile::remove(first);
     async::wait(gallery->refresh());
     EXPECT_FALSE(gallery->find(first));
-    async::wait(booth->events.remove(party.id, 1));
+    async::wait(booth->events.remove(party.id));
     EXPECT_EQ(list.count(), 2) << "the copy of the lost print, and the second one";
 }
 

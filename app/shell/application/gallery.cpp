@@ -25,7 +25,8 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
          events.events,
          templates.templates,
          core.notices},
-        {rebeauty, events.events, templates.templates, core.navigator, core.notices, {}}};
+        {rebeauty, events.events, templates.templates, core.navigator, core.notices,
+         [&beauty](const QVariantMap &settings) { return beauty.settings.lookOf(settings); }}};
     const auto makeModel = [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); };
     core.routes.setPage("/gallery", "Gallery/GalleryPage", makeModel);
     core.routes.setPage("/kiosk-gallery", "Gallery/KioskGalleryPage", makeModel);
