@@ -41,7 +41,7 @@ SectionCard {
 
             AppText {
                 role: AppText.Section
-                text: Texts.get("brand_name") + " Snap Kiosk"
+                text: Texts.get("about_name")
             }
             AppText {
                 Layout.fillWidth: true

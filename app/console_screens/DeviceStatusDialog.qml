@@ -55,6 +55,7 @@ Dialog {
             spacing: 10
 
             AppButton {
+                objectName: "closeDevices"
                 kind: AppButton.Plain
                 text: Texts.get("action_close")
                 onClicked: dialog.close()

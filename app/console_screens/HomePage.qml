@@ -21,7 +21,7 @@ Item {
             devices: page.model.devices
             display: page.model.display
             windowed: page.model.windowed
-            onDevicesAsked: status.open()
+            onDevicesAsked: deviceDialog.open()
             onOpenConsole: page.model.openConsole()
             onMinimize: page.model.minimize()
             onToggleWindow: page.model.toggleWindow()
@@ -34,11 +34,11 @@ Item {
         Workbench {
             devices: page.model.devices
             cards: page.model.workbench
-            onDevicesAsked: status.open()
+            onDevicesAsked: deviceDialog.open()
         }
     }
     DeviceStatusDialog {
-        id: status
+        id: deviceDialog
 
         devices: page.model.devices
         onCentreAsked: page.model.openDevices()

@@ -30,7 +30,7 @@ private:
     TemplateRoom templates_{core_, events_, printing_};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_};
     TemplateScreensRoom templateScreens_{core_, templates_};
-    BeautyRoom beauty_{core_, templates_};
+    BeautyRoom beauty_{core_, events_, templates_};
     CamerasRoom cameras_;
     SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};

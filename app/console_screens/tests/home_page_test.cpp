@@ -1,4 +1,6 @@
+#include "console_screens/current_event_model.h"
 #include "console_screens/home_model.h"
+#include "console_screens/status_tile_model.h"
 #include "guest_screens/tests/guest_booth.h"
 
 #include <QImage>
@@ -37,6 +39,10 @@ TEST_F(KioskHomePage, InvitesGuests) {
     ASSERT_TRUE(page::click(view, "previewScale"));
     ASSERT_TRUE(page::click(view, "previewScale-2"));
     EXPECT_TRUE(QTest::qWaitFor([this] { return display.scale() == PreviewDisplaySettings::Complete; }));
+    ASSERT_TRUE(page::click(view, "deviceCount"));
+    ASSERT_TRUE(page::placeOf(view, "deviceCentre"));
+    EXPECT_TRUE(page::savePicture(view, "home_devices"));
+    ASSERT_TRUE(page::click(view, "closeDevices"));
     ASSERT_TRUE(page::click(view, "startButton"));
     EXPECT_EQ(navigator.currentRoute(), "/template-select");
 }
@@ -62,4 +68,32 @@ TEST_F(KioskHomePage, WaitsForACamera) {
     const auto model = home();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model->welcome()->camera()->isSearching(); }));
     savePictures("ConsoleScreens/HomePage", *model, "home_no_camera", [](QQuickView &) { return true; });
+}
+
+TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
+    navigator.setRoutes({"/dashboard", "/events", "/template-select"});
+    CurrentEventModel model(events, navigator, notices);
+    EXPECT_EQ(model.name(), "");
+    model.start(); // without any event the operator makes one
+    EXPECT_EQ(navigator.currentRoute(), "/events");
+    Event wish;
+    wish.name = "婚礼";
+    wish.templateIds = {"tpl-002"};
+    auto creating = events.create(wish);
+    async::wait(std::move(creating));
+    model.start();
+    model.start(); // a second tap
+    EXPECT_TRUE(QTest::qWaitFor([this] { return navigator.currentRoute() == "/template-select"; }));
+    EXPECT_EQ(navigator.pages().last().arguments["templateIds"].toStringList(), wish.templateIds);
+    EXPECT_EQ(model.name(), "婚礼");
+}
+
+TEST(StatusTiles, NameTheCameraThatTakesPhotos) {
+    const CameraDescriptor webcam{.id = "webcam:1", .name = "Webcam"};
+    CameraDescriptor canon{.id = "icc:1", .name = "EOS", .model = "EOS R100", .manufacturer = "Canon Inc."};
+    EXPECT_EQ(cameraState({}).nameKey, "home_no_camera");
+    EXPECT_EQ(cameraState({webcam, canon}).name, "EOS R100");
+    canon.status = camera::Availability::disconnected;
+    EXPECT_EQ(cameraState({canon, webcam}).name, "Webcam");
+    EXPECT_FALSE(cameraState({canon}).isReady);
 }
