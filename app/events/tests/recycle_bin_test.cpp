@@ -116,8 +116,11 @@ TEST_F(RecycleBinTest, KeepsPhotosThatTheDiskCantTake) {
     booth->setRoot(disk.filePath("photos"));
     const Event event = addWithPhotos();
     const auto before = contentOf(disk.path());
-    RecycleBin careful(booth->events, booth->folders, folder.path(), std::numeric_limits<qint64>::max() / 4);
-    const RecycleBin::Deletion deletion = async::wait(careful.remove(event.id, true));
+    RecycleBin::Deletion deletion;
+    {
+        RecycleBin careful(booth->events, booth->folders, folder.path(), std::numeric_limits<qint64>::max() / 4);
+        deletion = async::wait(careful.remove(event.id, true));
+    }
     EXPECT_GE(deletion.kept.size(), 3);
     EXPECT_EQ(contentOf(disk.path()), before);
     EXPECT_EQ(booth->restore(), "");
