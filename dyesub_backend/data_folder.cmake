@@ -1,6 +1,6 @@
 # Lays the printer's data beside a built or installed tintpress, with a manifest of both. The booth prints a panorama
 # only if nothing has changed since.
-#   cmake -D DATA=from -D WORKER=prefix/bin/tintpress -P data_folder.cmake    fills prefix/Resources/dnp_macos
+#   cmake -D DATA=FROM -D WORKER=PREFIX/bin/tintpress -P data_folder.cmake    fills PREFIX/Resources/dnp_macos
 cmake_path(GET WORKER PARENT_PATH bin)
 cmake_path(SET folder NORMALIZE ${bin}/../Resources/dnp_macos)
 file(REMOVE_RECURSE ${folder})

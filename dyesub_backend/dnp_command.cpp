@@ -60,7 +60,7 @@ Command take_command(ByteView &stream) {
 }
 
 Bytes plane_header(int rows) {
-    Bytes bytes(plane_header_size);
+    Bytes bytes(plane_header_size, 0);
     bytes[0] = 'B';
     bytes[1] = 'M';
     put(bytes, 2, 4, uint32_t(plane_size(rows)));

@@ -1,15 +1,16 @@
 #pragma once
 
+#include "platform/worker_pool/kept_memory.h"
+
 #include <cstdint>
 #include <span>
 #include <string_view>
-#include <vector>
 
 // The language of DNP's printers: commands of 32 letters, some with a content behind them. Files and USB carry the
 // same.
 namespace dyesub {
 
-using Bytes = std::vector<uint8_t>;
+using Bytes = KeptVector<uint8_t>; // Bytes(n) are undefined
 using ByteView = std::span<const uint8_t>;
 
 constexpr size_t command_size = 32;

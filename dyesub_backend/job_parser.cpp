@@ -11,8 +11,8 @@ constexpr int margin_rows = 18; // white, at both ends of a panel
 constexpr int picture_rows = panel_rows - 2 * margin_rows;
 constexpr int overlap = picture_rows - panel_advance;
 
-constexpr std::string_view planes[] = {"IMAGE YPLANE", "IMAGE MPLANE",
-                                       "IMAGE CPLANE"}; // in the order of SeamTable::Dye
+// In the order of SeamTable::Dye.
+constexpr std::string_view planes[] = {"IMAGE YPLANE", "IMAGE MPLANE", "IMAGE CPLANE"};
 
 const char *continuation(bool is_last) { return is_last ? "00000200" : "00010200"; } // with a third of the overlap
 

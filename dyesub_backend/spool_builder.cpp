@@ -19,7 +19,7 @@ void refuse_large(QSize size) {
     constexpr int longest = 40'000;
     if (size.isEmpty() || std::max(size.width(), size.height()) > longest ||
         qint64(size.width()) * size.height() > most_pixels)
-        throw std::runtime_error("The picture is too large");
+        throw std::runtime_error("The picture can't be read, or is too large");
 }
 
 QSize upright(QSize size) { return size.width() > size.height() ? size.transposed() : size; }

@@ -68,7 +68,9 @@ struct UsbPrinter::Usb {
         pipes = find_pipes(*configuration);
         libusb_free_config_descriptor(configuration);
         const int result = pipes.in ? libusb_open(device, &handle) : LIBUSB_ERROR_NOT_SUPPORTED;
-        if (result != 0) std::fprintf(stderr, "WARNING: Could not open a DS620: %s\n", libusb_error_name(result));
+        if (result != 0)
+            std::fprintf(stderr, "ERROR: Could not open device %04x:%04x - %d (need to be root?)\n", vendor, product,
+                         result);
         return result == 0;
     }
     void close() {
@@ -124,6 +126,15 @@ UsbPrinter::~UsbPrinter() = default;
 
 std::string UsbPrinter::maker() const { return text_of(usb_->handle, usb_->about.iManufacturer); }
 
+void UsbPrinter::give_up(const char *what, int result, size_t moved, size_t size, uint8_t pipe) {
+    if (result == LIBUSB_ERROR_PIPE) libusb_clear_halt(usb_->handle, pipe); // for the next operation
+    report_.time_left();                                                    // its end may be the reason
+    char text[120];
+    std::snprintf(text, sizeof text, "Failure to %s printer (libusb error %d: (%zu/%zu at 0x%02x))", what, result,
+                  moved, size, pipe);
+    throw std::runtime_error(text);
+}
+
 void UsbPrinter::send(ByteView bytes) {
     constexpr size_t largest = 65536;
     while (!bytes.empty()) {
@@ -133,12 +144,7 @@ void UsbPrinter::send(ByteView bytes) {
         // libusb takes a pointer to non-const bytes for both directions, and only reads them here.
         const int result = libusb_bulk_transfer(usb_->handle, usb_->pipes.out, const_cast<uint8_t *>(bytes.data()),
                                                 int(size), &sent, unsigned(limit.count()));
-        if (result != 0) {
-            if (result == LIBUSB_ERROR_PIPE) libusb_clear_halt(usb_->handle, usb_->pipes.out); // for the next one
-            report_.time_left();
-            throw std::runtime_error("Failure to send data to printer (" + std::string(libusb_error_name(result)) +
-                                     ": " + std::to_string(sent) + "/" + std::to_string(size) + ")");
-        }
+        if (result != 0) give_up("send data to", result, size_t(sent), size, usb_->pipes.out);
         bytes = bytes.subspan(size_t(sent));
     }
 }
@@ -154,12 +160,7 @@ std::string UsbPrinter::read(size_t size) {
         const int result = libusb_bulk_transfer(usb_->handle, usb_->pipes.in, bytes.data(), int(bytes.size()), &count,
                                                 unsigned(limit.count()));
         arrived_.append(bytes.begin(), bytes.begin() + count);
-        if (arrived_.size() < size) {
-            if (result == LIBUSB_ERROR_PIPE) libusb_clear_halt(usb_->handle, usb_->pipes.in);
-            report_.time_left();
-            throw std::runtime_error("Failure to receive data from printer (" + std::string(libusb_error_name(result)) +
-                                     ": " + std::to_string(arrived_.size()) + "/" + std::to_string(size) + ")");
-        }
+        if (arrived_.size() < size) give_up("receive data from", result, arrived_.size(), size, usb_->pipes.in);
     }
     const std::string part = arrived_.substr(0, size);
     arrived_.erase(0, size);
@@ -184,9 +185,8 @@ std::string without_end(std::string answer) {
 
 std::optional<int> number_in(const std::string &answer, size_t first) {
     int number = 0;
-    const char *const begin = answer.data() + std::min(first, answer.size()), *const end =
-                                                                                  answer.data() + answer.size();
-    const auto [last, problem] = std::from_chars(begin, end, number);
+    const char *const end = answer.data() + answer.size();
+    const auto [last, problem] = std::from_chars(answer.data() + std::min(first, answer.size()), end, number);
     return problem == std::errc() && last == end && number >= 0 ? std::optional(number) : std::nullopt;
 }
 

@@ -26,6 +26,7 @@ private:
     struct Usb;
     bool has_serial(const std::string &serial);
     std::string read(size_t size);
+    [[noreturn]] void give_up(const char *what, int result, size_t moved, size_t size, uint8_t pipe);
 
     const Report &report_;
     std::unique_ptr<Usb> usb_;

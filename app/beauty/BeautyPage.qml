@@ -3,70 +3,57 @@ import QtQuick.Layouts
 import Kiosk.Ui
 import Kiosk.Beauty
 
-Rectangle {
+// One photo, and everything that can be done for the faces and colours in it.
+ColumnLayout {
     id: page
 
     required property BeautyPageModel model
 
-    color: Theme.page
+    readonly property bool wide: width >= 760
 
-    PageColumn {
-        anchors.fill: parent
-        widest: 840
+    spacing: 24
 
-        PageHeader {
-            title: Texts.get("beauty_title")
-            subtitle: Texts.get("beauty_subtitle")
+    PageHeader {
+        title: Texts.get("beauty_title")
+        subtitle: Texts.get("beauty_subtitle")
+
+        AppButton {
+            objectName: "uploadPhoto"
+            kind: AppButton.Outlined
+            icon.name: "upload"
+            text: Texts.get("beauty_upload")
+            onClicked: photos.ask()
         }
-        NoteBox {
-            visible: !page.model.autoBeauty
-            icon: "alert-outline"
-            text: Texts.get("beauty_auto_off")
+    }
+    Item {
+        id: body
+
+        readonly property real panelWidth: Math.max(350, Math.min(450, width * 0.36))
+
+        Layout.fillWidth: true
+        Layout.fillHeight: true
+        Layout.bottomMargin: 16
+
+        PreviewCard {
+            width: page.wide ? body.width - body.panelWidth - 20 : body.width
+            height: page.wide ? body.height : (body.height - 16) * 0.4
+            model: page.model
         }
-        NoteBox {
-            objectName: "engineMissing"
-            visible: page.model.autoBeauty && !page.model.engineReady
-            danger: true
-            icon: "alert-outline"
-            text: Texts.get("beauty_engine_missing")
+        ParameterPanel {
+            x: body.width - width
+            y: body.height - height
+            width: page.wide ? body.panelWidth : body.width
+            height: page.wide ? body.height : (body.height - 16) * 0.6
+            model: page.model
         }
-        SectionCard {
-            icon: "auto-fix"
-            title: Texts.get("beauty_presets")
+    }
 
-            SettingRow {
-                label: Texts.get("beauty_auto")
-                subtitle: Texts.get("beauty_auto_hint")
+    FileChooser {
+        id: photos
 
-                SettingsSwitch {
-                    objectName: "autoBeauty"
-                    value: page.model.autoBeauty
-                    onChangeAsked: value => page.model.setAutoBeauty(value)
-                }
-            }
-            SettingRow {
-                label: Texts.get("beauty_preset")
-                subtitle: Texts.get("beauty_preset_hint")
-
-                DropDown {
-                    objectName: "presetChoice"
-                    width: 260
-                    model: page.model.presetNames
-                    currentIndex: page.model.currentPreset
-                    displayText: currentIndex < 0 ? Texts.get("beauty_preset_none") : currentText
-                    onActivated: index => page.model.choosePreset(index)
-                }
-            }
-            SettingRow {
-                label: Texts.get("beauty_preview_follow")
-                subtitle: Texts.get("beauty_preview_follow_hint")
-
-                SettingsSwitch {
-                    objectName: "previewFollow"
-                    value: page.model.previewFollow
-                    onChangeAsked: value => page.model.setPreviewFollow(value)
-                }
-            }
-        }
+        title: Texts.get("beauty_upload")
+        startFolder: page.model.photoFolder
+        endings: ["jpg", "jpeg", "png", "heic", "heif", "avif", "webp", "tif", "tiff"]
+        onChosen: paths => page.model.choosePhoto(paths[0])
     }
 }

@@ -1,6 +1,10 @@
 #include "beauty/beauty_service.h"
 
 #include "base/worker.h"
+#include "looks/table_renderer.h"
+#include "pictures/photo_codec.h"
+
+using namespace std::chrono_literals;
 
 QCoro::Task<bool> BeautyService::isReady() {
     try {
@@ -15,8 +19,13 @@ QCoro::Task<bool> BeautyService::isReady() {
 
 QCoro::Task<QByteArray> BeautyService::processImage(PhotoLook look, QByteArray jpeg) {
     if (!look.changesPhotos()) co_return jpeg;
+    auto processing = process(look, jpeg, 0);
+    co_return co_await processing;
+}
+
+QCoro::Task<QByteArray> BeautyService::process(PhotoLook look, QByteArray jpeg, size_t first) {
     std::exception_ptr problem; // the engine's: the others only stand in for it
-    for (size_t i = 0; i < processors_.size(); ++i) {
+    for (size_t i = first; i < processors_.size(); ++i) {
         try {
             auto processing = processors_[i]->process(look, jpeg);
             const QByteArray photo = co_await processing;
@@ -27,4 +36,37 @@ QCoro::Task<QByteArray> BeautyService::processImage(PhotoLook look, QByteArray j
         }
     }
     std::rethrow_exception(problem);
+}
+
+QCoro::Task<EngineContext::Frame> BeautyService::preview(PhotoLook look, QByteArray jpeg, int side) {
+    // The engine looks for faces only when there is something to do for them.
+    if (!hasBeauty(look.retouch)) look.retouch.neutralGraySmoothing = 0.01;
+    try {
+        if (!previews_) {
+            auto loading = engine();
+            const auto engine = co_await loading;
+            if (!previews_) previews_ = std::make_unique<EngineWorker>(engine, 0, 45s);
+        }
+        auto run = previews_->retouchFrame(jpeg, photoParams(look, side), "preview");
+        EngineContext::Frame frame = co_await run;
+        const auto table = photoTable(look);
+        if (!table) co_return frame;
+        auto colouring = async::inWorker([picture = frame.picture, table]() mutable {
+            applyColorTable(picture, *table);
+            return picture;
+        });
+        frame.picture = co_await colouring;
+        co_return frame;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[BeautyService] 预览改用备用处理:" << error.what();
+    }
+    auto processing = process(look, jpeg, 1);
+    const QByteArray photo = co_await processing;
+    auto reading = async::inWorker([photo, side] { return decodePhoto(photo, side); });
+    const QImage picture = co_await reading;
+    co_return {picture, -1};
+}
+
+void BeautyService::endPreviews() {
+    if (previews_) previews_->releaseEngine();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "beauty/engine_processor.h"
+#include "beauty/fallback_processor.h"
 
 // Gives whole photos their look, beside the screens. It never loses one: whoever calls it keeps the original and goes
 // on with it when this fails.
@@ -15,6 +16,11 @@ public:
     // The same bytes when the look changes nothing; throws with the engine's reason when no processor can do it.
     QCoro::Task<QByteArray> processImage(PhotoLook look, QByteArray jpeg);
 
+    // The same for a page on which somebody tries looks: smaller, at once for the screen, and with what was found in
+    // it. It has an engine of its own, so guests' photos don't queue behind it; endPreviews() gives its memory back.
+    QCoro::Task<EngineContext::Frame> preview(PhotoLook look, QByteArray jpeg, int side);
+    void endPreviews();
+
     // One more that stands in when those before it fail.
     void add(PhotoProcessor &next) { processors_.push_back(&next); }
 
@@ -22,6 +28,10 @@ public:
     QCoro::Task<std::shared_ptr<const EngineBinding>> engine() { return engine_.engine(); }
 
 private:
+    QCoro::Task<QByteArray> process(PhotoLook look, QByteArray jpeg, size_t first);
+
     EngineProcessor engine_;
-    std::vector<PhotoProcessor *> processors_{&engine_};
+    FallbackProcessor fallback_;
+    std::vector<PhotoProcessor *> processors_{&engine_, &fallback_};
+    std::unique_ptr<EngineWorker> previews_;
 };

@@ -87,18 +87,70 @@ BeautyChoices readChoices(const PreferencesStore &store) {
 
 } // namespace
 
-BeautySettings::BeautySettings(PreferencesStore &store) : store_(&store) {
+void BeautyChoices::use(const BeautyPreset &preset) {
+    autoBeauty = preset.autoBeauty;
+    autoFilter = preset.autoFilter;
+    config = preset.beauty;
+    filterId = preset.filterId;
+    filterIntensity = preset.filterIntensity;
+    filmEffects.remove(filterId);
+    if (preset.filmEffects) filmEffects[filterId] = *preset.filmEffects;
+}
+
+BeautyPreset BeautyChoices::preset() const {
+    BeautyPreset preset{.id = activePresetId,
+                        .beauty = config,
+                        .filterId = filterId,
+                        .filterIntensity = filterIntensity,
+                        .autoBeauty = autoBeauty,
+                        .autoFilter = autoFilter};
+    if (filmEffects.contains(filterId)) preset.filmEffects = filmEffects[filterId];
+    return preset;
+}
+
+BeautySettings::BeautySettings(PreferencesStore &store, FilterService &filters)
+    : BeautySettings(BeautyChoices(), filters) {
+    store_ = &store;
     rest_.setSingleShot(true);
     rest_.setInterval(500);
     connect(&rest_, &QTimer::timeout, this, [this] { async::detach(this, saveAdjusted(), [](const Problem &) {}); });
 }
 
-BeautySettings::BeautySettings(BeautyChoices choices) : choices_(std::move(choices)) {}
+BeautySettings::BeautySettings(BeautyChoices choices, FilterService &filters)
+    : filters_(filters), choices_(std::move(choices)) {
+    connect(&filters, &FilterService::changed, this, &BeautySettings::tellChange);
+}
+
+// A filter's table is read before anybody needs it; it tells when it is there.
+void BeautySettings::tellChange() {
+    if (choices_.hasFilter()) async::detach(this, filters_.custom().prepare(choices_.filterId), [](const Problem &) {});
+    emit changed();
+}
+
+PhotoLook BeautySettings::lookOf(const BeautyChoices &choices) const {
+    PhotoLook look;
+    if (choices.autoBeauty) look.retouch = choices.config;
+    if (!choices.hasFilter()) return look;
+    const auto effects = choices.filmEffects.constFind(choices.filterId);
+    const ColorLook colours =
+        filters_.look(choices.filterId, choices.filterIntensity,
+                      effects == choices.filmEffects.end() ? std::nullopt : std::optional(*effects));
+    look.matrix = colours.matrix;
+    look.table = colours.table;
+    look.grain = colours.grain;
+    return look;
+}
+
+PhotoLook BeautySettings::lookOf(const QVariantMap &snapshot) const {
+    BeautyChoices choices;
+    choices.use(beautyPresetFromJson(QJsonObject::fromVariantMap(snapshot)));
+    return lookOf(choices);
+}
 
 QCoro::Task<> BeautySettings::load() {
     co_await store_->load();
     choices_ = stored_ = readChoices(*store_);
-    emit changed();
+    tellChange();
 }
 
 QCoro::Task<bool> BeautySettings::change(Edit edit) {
@@ -111,14 +163,14 @@ QCoro::Task<bool> BeautySettings::changeNow(Edit edit) {
     auto writing = write(after);
     const bool saved = co_await writing;
     if (saved) edit(choices_); // a slider may have moved meanwhile
-    emit changed();            // after a failure as well: the page still shows what was asked for
+    tellChange();              // after a failure as well: the page still shows what was asked for
     co_return saved;
 }
 
 void BeautySettings::adjust(const Edit &edit) {
     edit(choices_);
     if (store_) rest_.start();
-    emit changed();
+    tellChange();
 }
 
 QCoro::Task<> BeautySettings::saveAdjusted() {
@@ -148,13 +200,7 @@ QCoro::Task<bool> BeautySettings::applyPreset(QString id) {
         const QList<BeautyPreset> presets = choices.presets();
         const auto preset = std::find_if(presets.begin(), presets.end(), [&](const auto &one) { return one.id == id; });
         if (preset == presets.end()) return;
-        choices.autoBeauty = preset->autoBeauty;
-        choices.autoFilter = preset->autoFilter;
-        choices.config = preset->beauty;
-        choices.filterId = preset->filterId;
-        choices.filterIntensity = preset->filterIntensity;
-        choices.filmEffects.remove(preset->filterId);
-        if (preset->filmEffects) choices.filmEffects[preset->filterId] = *preset->filmEffects;
+        choices.use(*preset);
         choices.activePresetId = id;
     });
 }

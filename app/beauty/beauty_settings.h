@@ -3,6 +3,7 @@
 #include "base/chain.h"
 #include "beauty/beauty_preset.h"
 #include "beauty/photo_look.h"
+#include "looks/filter_service.h"
 #include "platform/preferences/preferences_store.h"
 
 #include <QJsonArray>
@@ -24,19 +25,28 @@ struct BeautyChoices {
     QString activePresetId;    // empty: none
 
     QList<BeautyPreset> presets() const { return systemPresets() + customPresets; }
-    PhotoLook look() const { return {.retouch = autoBeauty ? config : BeautyConfig()}; } // of the guests' photos
+    void use(const BeautyPreset &preset);
+    BeautyPreset preset() const; // all that a preset holds, as it is now
+    bool hasFilter() const { return autoFilter && filterId != noFilter; }
     bool operator==(const BeautyChoices &) const = default;
 };
 
-// Keeps the choices.
+// Keeps the choices, and tells how photos look by them.
 class BeautySettings : public QObject {
     Q_OBJECT
 
 public:
-    explicit BeautySettings(PreferencesStore &store);
-    explicit BeautySettings(BeautyChoices choices); // for a temporary page: they are never saved
+    BeautySettings(PreferencesStore &store, FilterService &filters);
+    BeautySettings(BeautyChoices choices, FilterService &filters); // for a temporary page: they are never saved
 
     const BeautyChoices &choices() const { return choices_; }
+    FilterService &filters() const { return filters_; }
+
+    PhotoLook look() const { return lookOf(choices_); } // of the guests' photos
+
+    // What a page for one photo closes with, so that another room can give the photo this look.
+    QVariantMap snapshot() const { return toJson(choices_.preset()).toVariantMap(); }
+    PhotoLook lookOf(const QVariantMap &snapshot) const; // throws if it is none
 
     QCoro::Task<> load();
 
@@ -53,11 +63,14 @@ signals:
     void changed();
 
 private:
+    PhotoLook lookOf(const BeautyChoices &choices) const;
+    void tellChange();
     QCoro::Task<bool> changeNow(Edit edit);
     QCoro::Task<> saveAdjustedNow();
     QCoro::Task<bool> write(BeautyChoices choices);
 
     PreferencesStore *store_ = nullptr;
+    FilterService &filters_;
     BeautyChoices choices_, stored_;
     async::Chain changes_;
     QTimer rest_;

@@ -10,7 +10,7 @@ namespace {
 constexpr qsizetype mostInput = 64 << 20;
 constexpr int mostOutput = 256 << 20;
 constexpr int mostFrameSide = 2048;
-constexpr int tableQuality = 92; // of photos with a colour table; the engine has its own for the others
+constexpr int tableQuality = 95; // of photos with a colour table, as the engine has it for the others
 
 void require(bool right, const QString &problem) {
     if (!right) throw std::runtime_error(problem.toStdString());
@@ -49,6 +49,10 @@ EngineBinding::EngineBinding() : library_(openGlowcore()) {
     bind(beauty_context_set_skin_details, "beauty_context_set_skin_details");
     bind(beauty_get_version, "beauty_get_version");
     bind(beauty_get_last_error, "beauty_get_last_error");
+    library_.find(beauty_geometry_capabilities, "beauty_geometry_capabilities");
+    library_.find(beauty_context_geometry_status, "beauty_context_geometry_status");
+    library_.find(beauty_context_body_counts, "beauty_context_body_counts");
+    library_.find(beauty_context_local_subjects, "beauty_context_local_subjects");
     library_.find(beauty_face_detection_ready, "beauty_face_detection_ready");
     qInfo().noquote() << "[Glowcore] 加载成功:" << QString::fromStdString(library_.path()) << version();
 }
@@ -127,5 +131,20 @@ EngineContext::Frame EngineContext::retouchFrame(const QByteArray &jpeg, const E
         one->engine->beauty_free_buffer(one->pixels);
     };
     return {QImage(output, width, height, 4 * width, QImage::Format_RGB32, giveBack, new Owner{engine_, output}),
-            result.face_count};
+            result.face_count, bodyShaping()};
+}
+
+BodyShaping EngineContext::bodyShaping() const {
+    constexpr int findsBodies = 2;
+    BodyShaping bodies;
+    const EngineBinding &engine = *engine_;
+    bodies.isSupported = engine.beauty_geometry_capabilities && engine.beauty_geometry_capabilities() & findsBodies;
+    if (!engine.beauty_context_geometry_status ||
+        engine.beauty_context_geometry_status(handle_, &bodies.poses, &bodies.adjustments) != 0)
+        return bodies;
+    bodies.reliablePoses = bodies.poses;
+    if (engine.beauty_context_body_counts)
+        engine.beauty_context_body_counts(handle_, &bodies.poses, &bodies.reliablePoses);
+    if (engine.beauty_context_local_subjects) bodies.shapedPeople = engine.beauty_context_local_subjects(handle_);
+    return bodies;
 }

@@ -25,6 +25,10 @@ public:
     decltype(&::beauty_context_preview_jpeg_process) beauty_context_preview_jpeg_process = nullptr;
     decltype(&::beauty_context_set_geometry) beauty_context_set_geometry = nullptr;
     decltype(&::beauty_context_set_skin_details) beauty_context_set_skin_details = nullptr;
+    decltype(&::beauty_geometry_capabilities) beauty_geometry_capabilities = nullptr;
+    decltype(&::beauty_context_geometry_status) beauty_context_geometry_status = nullptr;
+    decltype(&::beauty_context_body_counts) beauty_context_body_counts = nullptr;
+    decltype(&::beauty_context_local_subjects) beauty_context_local_subjects = nullptr;
     decltype(&::beauty_get_version) beauty_get_version = nullptr;
     decltype(&::beauty_get_last_error) beauty_get_last_error = nullptr;
     decltype(&::beauty_face_detection_ready) beauty_face_detection_ready = nullptr;
@@ -33,6 +37,16 @@ private:
     EngineBinding();
 
     NativeLibrary library_;
+};
+
+// What a run could do for people's bodies.
+struct BodyShaping {
+    enum Adjustment { Slim = 1, Waist = 2, Legs = 4, Shoulders = 8, Height = 16 };
+
+    bool isSupported = false; // by this engine
+    int poses = 0, reliablePoses = 0;
+    int shapedPeople = 0;
+    int adjustments = 0; // that were made
 };
 
 // One engine with its memory of faces. It belongs to one thread.
@@ -50,6 +64,7 @@ public:
     struct Frame {
         QImage picture;
         int faces = 0;
+        BodyShaping bodies = {};
     };
 
     // Both throw with the engine's message.
@@ -57,6 +72,7 @@ public:
     Frame retouchFrame(const QByteArray &jpeg, const EngineRunParams &params);
 
 private:
+    BodyShaping bodyShaping() const;
     void prepare(const QByteArray &jpeg, const EngineRunParams &params);
 
     std::shared_ptr<const EngineBinding> engine_;

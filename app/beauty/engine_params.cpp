@@ -44,16 +44,6 @@ EngineRunParams configToParams(const BeautyConfig &config, const ColorMatrix &ma
     return params;
 }
 
-// The engine has grain only beside a table, so that of a filter goes there as well: fine, and at its strongest a tenth
-// of the brightness.
-ColorTable photoTable(const PhotoLook &look) {
-    ColorTable table = look.hasTable() ? *look.table : ColorTable();
-    FilmEffects &film = table.filmEffects;
-    if (film.grain == 0) film.grainSize = 0.6;
-    film.grain = std::clamp(film.grain + 0.06 * look.grain, 0.0, 0.15);
-    return table;
-}
-
 QList<float> packed(const ColorTable &table) {
     const FilmEffects &film = table.filmEffects;
     QList<float> floats{float(table.size), float(table.shaper.size() / 3), float(std::clamp(table.strength, 0.0, 1.0)),
@@ -72,7 +62,7 @@ QList<float> packed(const ColorTable &table) {
 EngineRunParams photoParams(const PhotoLook &look, int maxSide) {
     EngineRunParams params =
         configToParams(look.retouch, look.hasTable() ? identityMatrix : look.matrix, false, maxSide);
-    if (look.hasTable() || look.grain > 0.01) params.colorTable = packed(photoTable(look));
+    if (const auto table = photoTable(look)) params.colorTable = packed(*table);
     return params;
 }
 
@@ -80,5 +70,5 @@ EngineRunParams liveParams(const PhotoLook &look, int maxSide) {
     BeautyConfig config = look.retouch;
     config.neckSlim = 0.5;
     config.portrait.height = 0;
-    return configToParams(config, look.matrix, true, maxSide);
+    return configToParams(config, identityMatrix, true, maxSide);
 }

@@ -17,5 +17,5 @@ struct EngineRunParams {
 EngineRunParams photoParams(const PhotoLook &look, int maxSide);
 
 // For live frames, which may reuse the faces of the frame before. They never slim the neck nor lengthen the body, which
-// would make the picture swim, and a film shows by its matrix.
+// would make the picture swim. Their colours are left to the view, which draws every frame through the look's matrix.
 EngineRunParams liveParams(const PhotoLook &look, int maxSide);

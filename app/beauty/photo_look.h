@@ -4,6 +4,7 @@
 #include "looks/color_table.h"
 #include "looks/colour_matrix.h"
 
+#include <QImage>
 #include <QMap>
 #include <optional>
 
@@ -26,3 +27,9 @@ struct PhotoLook {
     bool changesPhotos() const; // else they stay as they were taken
     bool operator==(const PhotoLook &) const = default;
 };
+
+// A look's table, with the grain that a filter may have beside it; nothing when it needs none.
+std::optional<ColorTable> photoTable(const PhotoLook &look);
+
+// All of a look but the retouching. Blocking.
+void applyColours(QImage &picture, const PhotoLook &look);

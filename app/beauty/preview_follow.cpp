@@ -7,9 +7,11 @@ PreviewFollow::PreviewFollow(const BeautySettings &settings, PreviewBeauty &live
 
 void PreviewFollow::update() {
     const BeautyChoices &choices = settings_.choices();
-    const PhotoLook look = choices.look();
-    if (look != look_) ++revision_;
-    look_ = look;
-    follows_ = choices.previewFollow && look.changesPhotos();
+    const PhotoLook look = settings_.look();
+    if (look.retouch != look_.retouch) ++revision_;
+    look_ = {.retouch = look.retouch};
+    follows_ = choices.previewFollow && look_.changesPhotos();
+    const ColorMatrix colors = choices.previewFollow ? look.matrix : identityMatrix;
+    if (std::exchange(colors_, colors) != colors) emit colorsChanged();
     if (!choices.previewFollow) live_.stop();
 }

@@ -2,6 +2,13 @@
 
 #include <QScopeGuard>
 
+PhotoLook SessionRetouch::look() const {
+    const BeautyChoices &choices = settings_.choices();
+    if (choices.hasFilter() && !settings_.filters().find(choices.filterId))
+        qWarning().noquote() << "[SessionFlow] ⚠️ 滤镜" << choices.filterId << "已不存在，照片不加滤镜";
+    return settings_.look();
+}
+
 void SessionRetouch::logSkipped() const {
     const BeautyChoices &choices = settings_.choices();
     const auto word = [](bool yes) { return yes ? "true" : "false"; };

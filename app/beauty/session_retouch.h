@@ -13,8 +13,8 @@ public:
                    std::chrono::milliseconds limit = std::chrono::seconds(15))
         : beauty_(beauty), settings_(settings), limit_(limit) {}
 
-    PhotoLook look() const { return settings_.choices().look(); } // as the operator wants it now
-    void logSkipped() const;                                      // why a shot stays as it is
+    PhotoLook look() const;  // as the operator wants it now
+    void logSkipped() const; // why a shot stays as it is
 
     // The retouched photo, or the same bytes. Never throws.
     QCoro::Task<QByteArray> retouch(PhotoLook look, QByteArray jpeg);

@@ -11,6 +11,7 @@ Rectangle {
     required property string cameraId
     property bool fills: true
     property alias flip: box.flip
+    property alias look: box.look
     readonly property rect pictureRect: box.pictureRect
 
     readonly property bool hasPicture: !box.picture.empty

@@ -9,12 +9,15 @@ PreviewFitter {
     required property LiveCameras cameras
     required property string cameraId
     property bool mirrored: false // as in a mirror; its texts stay readable
+    property bool filtered: false // in the colours that guests' photos will have
 
     readonly property bool fills: contentFit === Image.PreserveAspectCrop
     readonly property point flip: !mirrored ? Qt.point(1, 1) : quarterTurns % 2 ? Qt.point(1, -1) : Qt.point(-1, 1)
     readonly property var shown: loader.item
     readonly property bool hasPicture: shown?.hasPicture ?? false
     readonly property rect pictureRect: shown?.pictureRect ?? Qt.rect(0, 0, 0, 0) // within the turned content
+
+    readonly property var look: filtered ? cameras.look : [1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0]
 
     scaleMode: cameras.scaleMode
     quarterTurns: cameras.quarterTurns
@@ -37,6 +40,7 @@ PreviewFitter {
             cameraId: view.cameraId
             fills: view.fills
             flip: view.flip
+            look: view.look
         }
     }
     Component {
@@ -47,6 +51,7 @@ PreviewFitter {
             cameraId: view.cameraId
             fills: view.fills
             flip: view.flip
+            look: view.look
         }
     }
     Component {

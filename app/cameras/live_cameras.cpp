@@ -10,6 +10,10 @@ UvcWebcamDriver *LiveCameras::webcamDriverFor(const QString &cameraId) const {
     return qobject_cast<UvcWebcamDriver *>(hub_.service().driverFor(cameraId));
 }
 
+void LiveCameras::setLook(const QList<double> &matrix) {
+    if (std::exchange(look_, matrix) != matrix) emit lookChanged();
+}
+
 LiveCameras::Kind LiveCameras::kindOf(const QString &cameraId) const {
     if (!hub_.service().driverFor(cameraId)) return Unknown;
     return webcamDriverFor(cameraId) ? Webcam : Frames;

@@ -14,6 +14,7 @@ class LiveCameras : public QObject {
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(int scaleMode READ scaleMode NOTIFY displayChanged) // a PreviewDisplay.Scale
     Q_PROPERTY(int quarterTurns READ quarterTurns NOTIFY displayChanged)
+    Q_PROPERTY(QList<double> look READ look NOTIFY lookChanged) // a colour matrix, for guests' pictures
 
 public:
     enum Kind { Unknown, Frames, Webcam }; // how a camera's picture comes
@@ -31,11 +32,16 @@ public:
     int scaleMode() const { return display_.scale(); }
     int quarterTurns() const { return display_.rotation(); }
 
+    const QList<double> &look() const { return look_; }
+    void setLook(const QList<double> &matrix);
+
 signals:
     void displayChanged();
+    void lookChanged();
 
 private:
     CameraHub &hub_;
     PreviewDisplaySettings &display_;
     BrightPreviewStore &bright_;
+    QList<double> look_{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "looks/colour_matrix.h"
 #include "looks/film_effects.h"
 
 #include <QList>
@@ -15,9 +16,16 @@ struct ColorTable {
     float shaperMin = 0, shaperMax = 1;
     double strength = 1; // of all this, 0 to 1
     FilmEffects filmEffects;
+    QString title = {};
 
     bool operator==(const ColorTable &) const = default;
 };
 
+// What a matrix does, as a table.
+ColorTable tableOf(const ColorMatrix &matrix);
+
 // Whether it changes a photo so that anybody could see it.
 bool isEffectiveTable(const ColorTable &table);
+
+// What becomes of one colour, without film effects.
+std::array<double, 3> sampleColorTable(const ColorTable &table, std::array<double, 3> color);

@@ -265,7 +265,10 @@ QCoro::Task<bool> SessionFlow::countDown(int run, int seconds, const char *promp
 QCoro::Task<> SessionFlow::followRetouch(SessionShotPtr shot) {
     const QFuture<QByteArray> retouch = shot->retouch;
     const QByteArray photo = co_await retouch;
-    if (photo == shot->photo) co_return;
+    if (photo == shot->photo) {
+        emit changed(); // it stays as it was taken
+        co_return;
+    }
     auto reading = async::inWorker([photo] { return screenPicture(photo, {}, screenSide); });
     shot->picture = co_await reading;
     if (shot->isReplaced) co_return;

@@ -28,7 +28,7 @@ private:
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
     TemplateScreensRoom templateScreens_{core_, templates_};
-    BeautyRoom beauty_{core_, templates_};
+    BeautyRoom beauty_{core_, events_, templates_};
     CamerasRoom cameras_;
     SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};

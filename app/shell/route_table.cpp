@@ -13,6 +13,8 @@ RouteTable::RouteTable()
           {"/settings", {}},
           {"/print-queue", {}},
           {"/beauty-filter", {}},
+          {"/beauty", {"beauty_title"}}, // the same for one photo; closes with its settings
+          {"/enhance", {"enhance_title"}},
           // To come: no room has set their pages yet.
           {"/hardware-test", {"page_hardware_test"}},
           {"/print-result", {"page_print_result", Guests}},
@@ -26,7 +28,6 @@ RouteTable::RouteTable()
           {"/account-center", {"account_center"}},
           {"/support", {}},
           {"/session-history", {}},
-          {"/enhance", {"enhance_title"}},
           {"/template-full-editor", {"home_edit_template", FullWindow}},
           {"/template-editor", {"home_edit_template", FullWindow}}, // the same for one template
           {"/app-log", {"settings_logs"}},

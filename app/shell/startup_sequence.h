@@ -24,8 +24,8 @@ enum class StartupStep {
     PhotographerJobs,  // to come
     PhotographerInbox, // to come
     MachineIdentity,   // to come
-    FilmLooks,         // to come
-    CustomLooks,       // to come
+    FilmLooks,
+    CustomLooks,
     Fonts,
     Printers,
     BeautyPreview,

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.Templates
 
@@ -47,24 +48,34 @@ Item {
             color: "white"
         }
     }
-    Rectangle {
+    T.AbstractButton {
         objectName: "favouriteStar"
         visible: renderer.showFavourite
-        x: picture.canvasRect.left + 6
-        y: picture.canvasRect.top + 6
-        width: 24
-        height: 24
-        radius: 12
-        color: "#59000000"
+        x: picture.canvasRect.left - 4
+        y: picture.canvasRect.top - 4
+        width: 44 // a finger needs more than it sees
+        height: 44
+        text: Texts.get("template_favourite")
+        onClicked: renderer.favouriteClicked()
 
-        Icon {
+        Accessible.role: Accessible.CheckBox
+        Accessible.checked: renderer.isFavourite
+
+        Rectangle {
             anchors.centerIn: parent
-            name: renderer.isFavourite ? "star" : "star-outline"
-            size: 14
-            color: renderer.isFavourite ? "#FFC107" : "#B3FFFFFF"
-        }
-        TapHandler {
-            onTapped: renderer.favouriteClicked()
+            width: 24
+            height: 24
+            radius: 12
+            color: "#59000000"
+            border.width: parent.visualFocus ? 2 : 0
+            border.color: "white"
+
+            Icon {
+                anchors.centerIn: parent
+                name: renderer.isFavourite ? "star" : "star-outline"
+                size: 14
+                color: renderer.isFavourite ? "#FFC107" : "#B3FFFFFF"
+            }
         }
     }
 }

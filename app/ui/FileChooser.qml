@@ -13,6 +13,7 @@ Dialog {
     property alias wanted: files.wanted
     property alias endings: files.endings
     property string suggestedName // for a new file
+    property string startFolder // where people look first; empty: where they were last
 
     readonly property bool makesFile: wanted === FileChooserModel.NewFile
 
@@ -23,6 +24,8 @@ Dialog {
         if (scripted.length > 0)
             return chosen(scripted);
         files.fileName = suggestedName;
+        if (startFolder)
+            files.enter(startFolder);
         open();
     }
 

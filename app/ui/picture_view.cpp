@@ -47,7 +47,7 @@ QSGNode *PictureView::updatePaintNode(QSGNode *node, UpdatePaintNodeData *) {
     // Shrunk here: where no graphics card draws, mipmaps take half a second.
     const QRectF place = pictureRect(), source = sourceRect();
     const qreal zoom = mapRectToScene({0, 0, 1, 1}).width() * window()->effectiveDevicePixelRatio();
-    const qreal scale = std::min(1.0, zoom * place.width() / source.width());
+    const qreal fit = zoom * place.width() / source.width(), scale = fit > 0.98 ? 1 : fit; // some come in their size
     if (!drawing || isNew_ || scale != scale_) {
         if (!drawing) drawing = window()->createImageNode();
         const QSize size = (QSizeF(picture_.size()) * scale).toSize().expandedTo({1, 1});

@@ -175,9 +175,14 @@ int PlayedUsbDevice::answer(unsigned long request, UMockdevIoctlData *argument) 
     case USBDEVFS_GETDRIVER:
         return ENODATA; // no other driver has the interface
     case USBDEVFS_DISCONNECT_CLAIM:
+        letGo_ = std::exchange(heldByKernel, false);
         return claim(valueAt<usbdevfs_disconnect_claim>(argument).interface);
     case USBDEVFS_CLAIMINTERFACE:
         return claim(valueAt<unsigned>(argument));
+    case USBDEVFS_IOCTL:
+        if (valueAt<usbdevfs_ioctl>(argument).ioctl_code != int(USBDEVFS_CONNECT)) return ENOTTY;
+        heldByKernel = std::exchange(letGo_, false);
+        return 0;
     case USBDEVFS_RELEASEINTERFACE:
         --claims_;
         trace_ += "release " + std::to_string(valueAt<unsigned>(argument)) + "; ";
@@ -204,7 +209,7 @@ int PlayedUsbDevice::answer(unsigned long request, UMockdevIoctlData *argument) 
 }
 
 int PlayedUsbDevice::claim(unsigned interface) {
-    if (heldByAnother) return EBUSY;
+    if (heldByAnother || heldByKernel) return EBUSY;
     ++claims_;
     trace_ += "claim " + std::to_string(interface) + "; ";
     return 0;

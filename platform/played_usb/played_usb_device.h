@@ -54,7 +54,8 @@ public:
     int claims();        // in force now
 
     bool heldByAnother = false;
-    bool halted = false; // the next transfers fail until the halt is cleared
+    bool heldByKernel = false; // by a driver such as usblp, which lets go when it is asked to, until it is asked back
+    bool halted = false;       // the next transfers fail until the halt is cleared
     bool unplugged = false;
     bool busy = false; // takes no bytes for now
     void set(bool PlayedUsbDevice::*state, bool value = true);
@@ -76,6 +77,7 @@ private:
     std::map<uint8_t, std::deque<Bytes>> packets_; // by endpoint
     std::string trace_;
     int claims_ = 0;
+    bool letGo_ = false; // by the kernel's driver
     std::shared_ptr<UMockdevTestbed> bed_;
     UMockdevIoctlBase *kernel_ = nullptr;
 };

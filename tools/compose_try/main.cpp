@@ -1,13 +1,14 @@
 // compose_try TEMPLATE PHOTO… OUT.jpg: lays photos into a template and writes the print as the booth would, with codes
-// that lead nowhere. TEMPLATE is a file with an exported template or the id of a built-in one, such as tpl-001.
+// that lead nowhere. TEMPLATE is a file with an exported template or the id of a built-in one, such as tpl-001. Texts
+// have the fonts that this user has imported.
 
 #include "base/files.h"
-#include "base/json.h"
 #include "base/wait.h"
 #include "pictures/photo_codec.h"
+#include "platform/app_paths/app_paths.h"
 #include "templates/built_in_templates.h"
 #include "templates/print_composer.h"
-#include "templates/template_json.h"
+#include "templates/template_bundle.h"
 
 #include <QGuiApplication>
 #include <QTemporaryDir>
@@ -16,17 +17,14 @@
 
 namespace {
 
-Template findTemplate(const QString &name) {
+TemplateBundle findTemplate(const QString &name) {
     const QList<Template> builtIn = buildDefaultTemplates();
     const auto same = std::find_if(builtIn.begin(), builtIn.end(), [&](const Template &t) { return t.id == name; });
-    if (same != builtIn.end()) return *same;
-    const std::optional<QJsonObject> json = json::parseObject(readFile(name));
-    if (!json) throw std::runtime_error(name.toStdString() + " is no template");
-    return foreignTemplateFromJson(*json);
+    return same != builtIn.end() ? TemplateBundle{*same} : readBundle(readFile(name));
 }
 
 void compose(const QStringList &arguments) {
-    const Template design = findTemplate(arguments[1]);
+    const TemplateBundle bundle = findTemplate(arguments[1]);
     QList<QByteArray> photos;
     for (const QString &photo : arguments.mid(2, arguments.size() - 3)) {
         photos << readFile(photo);
@@ -36,10 +34,11 @@ void compose(const QStringList &arguments) {
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences"));
     TemplateService templates(preferences, folder.filePath("pictures"));
-    FontCatalog fonts;
+    async::wait(templates.change([&](TemplateLibrary &library) { library.assets << bundle.assets; }));
+    FontCatalog fonts(AppPaths::ofThisUser().dataFolder() + "/imported_fonts");
     TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
     PrintComposer composer(engine, {}, [](const QString &, const BatchId &) { return QUrl(); });
-    replaceFile(arguments.last(), async::wait(composer.composeWithCodes(design, photos, {.previewMode = true})));
+    replaceFile(arguments.last(), async::wait(composer.composeWithCodes(bundle.design, photos, {.previewMode = true})));
 }
 
 } // namespace
@@ -47,6 +46,7 @@ void compose(const QStringList &arguments) {
 int main(int argc, char **argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication app(argc, argv);
+    QCoreApplication::setApplicationName("snapkiosk_app"); // whose fonts it uses
     if (app.arguments().size() < 3) {
         std::fputs("usage: compose_try TEMPLATE PHOTO... OUT.jpg\n", stderr);
         return 2;

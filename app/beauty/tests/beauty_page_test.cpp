@@ -1,6 +1,9 @@
 #include "beauty/beauty_page_model.h"
 
+#include "base/files.h"
 #include "base/wait.h"
+#include "pictures/photo_codec.h"
+#include "platform/app_paths/app_paths.h"
 #include "testing/full_disk.h"
 #include "testing/page.h"
 
@@ -11,61 +14,178 @@
 
 namespace {
 
+QString sample() { return AppPaths::shipped("assets/ai_styles/none.jpg"); }
+
 struct Booth {
     const QTemporaryDir folder;
     PreferencesStore store{folder.filePath("preferences.sqlite")};
-    BeautySettings settings{store};
+    FilterService filters{AppPaths::shipped("assets/filters/didur"), folder.filePath("filters")};
+    BeautySettings settings{store, filters};
     NoticeService notices;
     BeautyService beauty;
-    BeautyPageModel model{settings, beauty, notices};
+    AppModeHolder mode;
+    Navigator navigator{mode};
+    std::unique_ptr<PageHandle> page;
+    std::unique_ptr<BeautyPageModel> model;
+    std::unique_ptr<QQuickView> shown = std::make_unique<QQuickView>();
+    QQuickView &view = *shown;
 
-    Booth() { async::wait(settings.load()); }
+    Booth() {
+        async::wait(filters.films().load());
+        async::wait(settings.load());
+        navigator.setRoutes({"/beauty", "/beauty-filter", "/dashboard"});
+    }
+    ~Booth() {
+        shown.reset();
+        model.reset();
+        EXPECT_TRUE(async::finishAll(std::chrono::minutes(1)));
+    }
+
+    void make(const QString &photo = {}) {
+        if (navigator.pages().isEmpty()) navigator.openRoute("/beauty-filter");
+        page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
+        const auto folder = [this]() -> QCoro::Task<QString> { co_return this->folder.path(); };
+        model = std::make_unique<BeautyPageModel>(settings, beauty, notices, navigator, *page,
+                                                  BeautyPageModel::Place{sample(), folder, photo});
+    }
+    void open(const QString &photo = {}) {
+        make(photo);
+        ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", *model));
+    }
+    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
+    bool waitForPreview() {
+        return waitFor([this] { return !model->preview()->isBusy() && model->preview()->faces() >= 0; });
+    }
 };
+
+double difference(const QImage &one, const QImage &other) {
+    double sum = 0;
+    for (int y = 0; y < one.height(); ++y) {
+        for (int x = 0; x < one.width(); ++x) {
+            const QRgb a = one.pixel(x, y), b = other.pixel(x, y);
+            sum += std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b));
+        }
+    }
+    return sum / 3 / one.width() / one.height();
+}
 
 } // namespace
 
-TEST(BeautyPage, TurnsRetouchingOn) {
+TEST(BeautyPage, ShowsEveryTab) {
     Booth booth;
-    QQuickView view;
-    ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", booth.model));
-    EXPECT_TRUE(page::savePicture(view, "beauty_off"));
-    ASSERT_TRUE(page::click(view, "autoBeauty"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.model.autoBeauty(); }));
-    EXPECT_TRUE(hasBeauty(booth.settings.choices().config));
-    booth.model.choosePreset(1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.notices.text() == "已应用预设：自然通透"; }));
-    EXPECT_TRUE(page::savePicture(view, "beauty_on"));
+    booth.open();
+    ASSERT_TRUE(booth.waitForPreview());
+    EXPECT_EQ(booth.model->preview()->faces(), 1);
+    const char *tabs[] = {"presets", "skin", "face", "tone", "picture", "lines", "filter", "body"};
+    for (int tab = 0; tab < 8; ++tab) {
+        ASSERT_TRUE(page::click(booth.view, "beautyTab-" + QString::number(tab)));
+        EXPECT_TRUE(page::savePicture(booth.view, QString("beauty_") + tabs[tab]));
+    }
 }
 
-TEST(BeautyPage, AChoiceThatWasNotSavedIsNotShown) {
+TEST(BeautyPage, ASliderChangesThePictureAtOnce) {
     Booth booth;
-    QQuickView view;
-    ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", booth.model));
-    const auto *choice = view.rootObject()->findChild<QQuickItem *>("presetChoice");
-    ASSERT_TRUE(page::click(view, "presetChoice"));
+    booth.open();
+    ASSERT_TRUE(booth.waitForPreview());
+    const QImage before = booth.model->preview()->result();
+    booth.model->setPlace("imageBrightness", 0.7);
+    EXPECT_TRUE(booth.settings.choices().autoBeauty);
+    EXPECT_FALSE(booth.store.contains("cfg.beautyCfg"));
+    EXPECT_TRUE(booth.waitFor([&] { return booth.model->preview()->result() != before; }));
+    EXPECT_GT(difference(booth.model->preview()->result(), before), 5);
+    EXPECT_EQ(booth.model->counts()["image"], 1);
+    ASSERT_TRUE(page::click(booth.view, "beautyTab-4"));
+    ASSERT_TRUE(page::click(booth.view, "section-imageReset"));
+    EXPECT_EQ(booth.settings.choices().config.imageBrightness, 0.5);
+}
+
+TEST(BeautyPage, KeepsAPresetOfItsOwn) {
+    Booth booth;
+    booth.open();
+    ASSERT_TRUE(page::click(booth.view, "beautyTab-0"));
+    ASSERT_TRUE(page::click(booth.view, "autoBeauty")); // begins with the booth's own preset
+    EXPECT_TRUE(booth.waitFor([&] { return booth.notices.text() == "已应用预设：晴岚映像通用"; }));
+    booth.model->setPlace("eyeScale", 0.55);
+    ASSERT_TRUE(page::click(booth.view, "saveAsPreset"));
+    QTest::sendKeyEvent(QTest::Click, &booth.view, Qt::Key_unknown, " 婚礼 ", {});
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_preset_name"));
+    ASSERT_TRUE(page::click(booth.view, "textEntryConfirm"));
+    EXPECT_TRUE(booth.waitFor([&] { return booth.notices.text() == "已另存预设「婚礼」"; }));
+    EXPECT_TRUE(booth.model->isOwnPreset());
+    const BeautyPreset kept = booth.settings.choices().customPresets.value(0);
+    EXPECT_EQ(kept.beauty.eyeScale, 0.55);
+    EXPECT_EQ(kept.filterId, "qinglan_gold");
+
     const FullDisk disk;
-    QTest::keyClick(&view, Qt::Key_Down);
-    QTest::keyClick(&view, Qt::Key_Return);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !booth.notices.text().isEmpty(); }));
-    EXPECT_EQ(choice->property("currentIndex").toInt(), -1);
+    booth.model->choosePreset(1);
+    EXPECT_TRUE(booth.waitFor([&] { return booth.notices.text() == "美颜设置未能保存，请重试"; }));
+    EXPECT_TRUE(booth.model->isOwnPreset()); // what was not saved is not shown
 }
 
-TEST(BeautyPage, TellsThatPhotosCannotBeRetouched) {
-    const QTemporaryDir folder;
-    PreferencesStore store(folder.filePath("preferences.sqlite"));
-    BeautySettings settings(store);
-    async::wait(settings.load());
-    async::wait(settings.applyPreset("__sys_natural__"));
-    qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
-    BeautyService beauty;
-    NoticeService notices;
-    BeautyPageModel model(settings, beauty, notices);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.engineReady(); }));
-    qunsetenv("QINGLAN_GLOWCORE_LIBRARY");
+// What the operator sees on the page is what the next guest gets.
+TEST(BeautyPage, APhotoLooksAsThePageShowedIt) {
+    Booth booth;
+    booth.make();
+    const QImage original = decodePhoto(readFile(sample()));
+    booth.model->preview()->setShownSize(original.width(), original.height());
+    booth.model->setPlace("neutralGraySmoothing", 0.6);
+    for (const QString &look : {booth.filters.films().films()[0].id, QString("bw"), QString("film_grain")}) {
+        booth.model->filters()->choose(look);
+        booth.model->filters()->setStrength(0.9);
+        const PhotoLook wanted = booth.settings.look();
+        ASSERT_TRUE(booth.waitFor([&] { return booth.model->preview()->isShowing(wanted); }));
+        const QImage guest = decodePhoto(async::wait(booth.beauty.processImage(wanted, readFile(sample()))));
+        const QImage shown = booth.model->preview()->result();
+        ASSERT_EQ(shown.size(), guest.size());
+        EXPECT_LT(difference(shown, guest), 2) << look.toStdString();
+        EXPECT_GT(difference(shown, original), 2) << look.toStdString();
+    }
+}
 
-    QQuickView view;
-    ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", model));
-    EXPECT_TRUE(page::savePicture(view, "beauty_no_engine"));
-    const auto *note = view.rootObject()->findChild<QQuickItem *>("engineMissing");
-    EXPECT_TRUE(note && note->isVisible());
+TEST(BeautyPage, EditsOnePhotoWithSettingsOfItsOwn) {
+    Booth booth;
+    booth.navigator.openRoute("/dashboard");
+    const BeautyChoices before = booth.settings.choices();
+    auto answer = booth.navigator.askRoute("/beauty", {{"photo", sample()}});
+    booth.open(sample());
+    ASSERT_TRUE(booth.waitForPreview());
+    booth.model->setPlace("skinWhitening", 0.8);
+    booth.model->filters()->choose("bw");
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_one_photo"));
+    ASSERT_TRUE(page::click(booth.view, "finishPhoto"));
+    const QVariantMap settings = async::wait(std::move(answer)).toMap()["settings"].toMap();
+    EXPECT_EQ(booth.settings.choices(), before);
+    const PhotoLook look = booth.settings.lookOf(settings);
+    EXPECT_EQ(look.retouch.skinWhitening, 0.8);
+    EXPECT_TRUE(differsFromIdentity(look.matrix));
+}
+
+TEST(BeautyPage, RetouchesPlainlyWithoutTheEngine) {
+    qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
+    Booth booth;
+    async::wait(booth.settings.applyPreset("__sys_natural__"));
+    booth.open();
+    EXPECT_TRUE(booth.waitForPreview());
+    qunsetenv("QINGLAN_GLOWCORE_LIBRARY");
+    EXPECT_EQ(booth.model->preview()->problem(), "beauty_engine_missing");
+    EXPECT_NE(booth.model->preview()->result(), booth.model->preview()->original());
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_no_engine"));
+}
+
+TEST(BeautyPage, BringsInAFilterAndForgetsIt) {
+    Booth booth;
+    replaceFile(booth.folder.filePath("warm.json"), R"({"matrix": [[1.1],[0,1],[0,0,0.8],[0,0,0,1]]})");
+    qputenv("BOOTH_CHOOSE", booth.folder.filePath("warm.json").toUtf8());
+    booth.open();
+    ASSERT_TRUE(page::click(booth.view, "beautyTab-6"));
+    ASSERT_TRUE(page::click(booth.view, "newFilter"));
+    ASSERT_TRUE(page::click(booth.view, "textEntryConfirm"));
+    EXPECT_TRUE(booth.waitFor([&] { return booth.notices.text() == "自定义滤镜「warm」已添加"; }));
+    qunsetenv("BOOTH_CHOOSE");
+    const QString id = booth.settings.choices().filterId;
+    EXPECT_EQ(booth.settings.look().matrix[0], 1 + 0.1 * 0.75 * booth.settings.choices().filterIntensity);
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_own_filter"));
+    ASSERT_TRUE(page::click(booth.view, "remove-" + id));
+    ASSERT_TRUE(page::click(booth.view, "dialogConfirm"));
+    EXPECT_TRUE(booth.waitFor([&] { return booth.settings.choices().filterId == "original"; }));
 }

@@ -19,6 +19,7 @@ struct BeautyServiceTest : testing::Test {
     const QByteArray photo = readFile(faces + "2007_007763.jpg");
     const PhotoLook natural{.retouch = systemPresets()[1].beauty};
     BeautyService beauty;
+    FilterService filters{{}, {}};
 };
 
 } // namespace
@@ -50,10 +51,6 @@ TEST_F(BeautyServiceTest, GivesPhotosTheirColours) {
     EXPECT_GT(film.green(), 40);
     const QImage grainy = QImage::fromData(async::wait(beauty.processImage({.grain = 1}, photo)));
     EXPECT_NE(grainy, QImage::fromData(photo));
-
-    PreviewBeauty live(beauty, 1min);
-    const QImage frame = async::wait(live.request(photo, {.matrix = noGreen}, "camera:1"));
-    EXPECT_LT(frame.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixelColor(0, 0).green(), 10);
 }
 
 TEST_F(BeautyServiceTest, AnotherProcessorStandsInForTheEngine) {
@@ -70,7 +67,7 @@ TEST_F(BeautyServiceTest, AnotherProcessorStandsInForTheEngine) {
 TEST_F(BeautyServiceTest, TheLivePictureFollowsWhereTheOperatorWantsIt) {
     const QTemporaryDir folder;
     PreferencesStore store(folder.filePath("preferences.sqlite"));
-    BeautySettings settings(store);
+    BeautySettings settings(store, filters);
     PreviewBeauty live(beauty);
     const PreviewFollow follow(settings, live);
     async::wait(settings.load());
@@ -80,8 +77,13 @@ TEST_F(BeautyServiceTest, TheLivePictureFollowsWhereTheOperatorWantsIt) {
     EXPECT_NE(natural, 0);
     async::wait(settings.applyPreset("__sys_wedding_portrait__"));
     EXPECT_NE(follow.revision(), natural);
+    EXPECT_EQ(follow.colors(), identityMatrix);
+    async::wait(settings.applyPreset("__sys_default__")); // with a filter
+    EXPECT_EQ(follow.colors(), settings.look().matrix);
+    EXPECT_NE(follow.colors(), identityMatrix);
     async::wait(settings.change([](BeautyChoices &choices) { choices.previewFollow = false; }));
     EXPECT_EQ(follow.revision(), 0);
+    EXPECT_EQ(follow.colors(), identityMatrix);
 }
 
 TEST_F(BeautyServiceTest, LiveFramesAreNeverQueued) {
@@ -96,7 +98,7 @@ TEST_F(BeautyServiceTest, LiveFramesAreNeverQueued) {
 TEST_F(BeautyServiceTest, AFailedRetouchLeavesTheShot) {
     const QTemporaryDir folder;
     PreferencesStore store(folder.filePath("preferences.sqlite"));
-    BeautySettings settings(store);
+    BeautySettings settings(store, filters);
     async::wait(settings.load());
     SessionRetouch retouch(beauty, settings, 1min);
     EXPECT_EQ(async::wait(retouch.retouch(retouch.look(), photo)), photo);

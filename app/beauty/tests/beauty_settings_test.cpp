@@ -12,7 +12,8 @@ namespace {
 struct BeautySettingsTest : testing::Test {
     QTemporaryDir folder;
     PreferencesStore store{folder.filePath("preferences.sqlite")};
-    BeautySettings settings{store};
+    FilterService filters{{}, folder.filePath("filters")};
+    BeautySettings settings{store, filters};
 };
 
 } // namespace
@@ -22,7 +23,7 @@ TEST_F(BeautySettingsTest, KeepsAPresetOverARestart) {
     EXPECT_FALSE(settings.choices().autoBeauty);
     EXPECT_TRUE(async::wait(settings.applyPreset("__sys_natural__")));
 
-    BeautySettings again(store);
+    BeautySettings again(store, filters);
     async::wait(again.load());
     EXPECT_EQ(again.choices(), settings.choices());
     EXPECT_TRUE(again.choices().autoBeauty);
@@ -45,11 +46,11 @@ TEST_F(BeautySettingsTest, ASliderShowsAtOnceAndIsSavedWhenItRests) {
     EXPECT_TRUE(async::wait(std::move(switching)));
     EXPECT_EQ(settings.choices().config.skinWhitening, 0.6);
     async::wait(settings.saveAdjusted()); // as at the end
-    BeautySettings again(store);
+    BeautySettings again(store, filters);
     async::wait(again.load());
     EXPECT_EQ(again.choices(), settings.choices());
 
-    BeautySettings temporary(settings.choices());
+    BeautySettings temporary(settings.choices(), filters);
     temporary.adjust([](BeautyChoices &choices) { choices.config = {}; });
     EXPECT_TRUE(async::wait(temporary.applyPreset("__sys_natural__")));
     EXPECT_EQ(temporary.choices().config, systemPresets()[1].beauty);

@@ -26,6 +26,7 @@ Rectangle {
         cameras: area.model.cameras as LiveCameras
         cameraId: visible ? area.model.cameraId : "" // unseen pictures would be drawn all the same
         mirrored: area.model.mirrored
+        filtered: true
         fit: area.whole ? Image.PreserveAspectFit : Image.PreserveAspectCrop
 
         SlotFramingOverlay {

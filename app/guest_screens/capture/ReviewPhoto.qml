@@ -19,12 +19,17 @@ Rectangle {
     radius: Theme.cardRadius
     color: "#E6EBE1"
 
-    PictureView {
-        objectName: "reviewPicture"
+    ColorMatrixBox {
         anchors.fill: parent
         anchors.margins: 8
-        picture: card.review.picture
-        onShown: card.review.pictureShown()
+        colors: card.review.look ?? null
+
+        PictureView {
+            objectName: "reviewPicture"
+            anchors.fill: parent
+            picture: card.review.picture
+            onShown: card.review.pictureShown()
+        }
     }
     Rectangle {
         x: 18

@@ -21,6 +21,16 @@ QImage ShotReviewModel::picture() const {
     return isComparing() ? shot->plainPicture : shot->picture;
 }
 
+// Until the finished photo is there, the shot is shown in nearly its colours: they don't jump before the guest's eyes.
+QVariant ShotReviewModel::look() const {
+    const ColorMatrix &matrix = flow_.look().matrix;
+    if (!isShown() || isComparing() || isRetouched() || !differsFromIdentity(matrix)) return {};
+    const SessionShotPtr shot = slot() < total() ? flow_.shots()[slot()] : nullptr;
+    const bool staysPlain =
+        shot && shot->retouch.isValid() && shot->retouch.isFinished() && shot->best() == shot->photo;
+    return staysPlain ? QVariant() : QVariant(QVariantList(matrix.begin(), matrix.end()));
+}
+
 bool ShotReviewModel::isRetouched() const {
     const SessionShotPtr shot = shownShot();
     return shot && shot->picture.cacheKey() != shot->plainPicture.cacheKey();

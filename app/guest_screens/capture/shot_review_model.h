@@ -12,8 +12,10 @@ class ShotReviewModel : public QObject {
     Q_PROPERTY(bool shown READ isShown NOTIFY changed)
     Q_PROPERTY(int shot READ shot NOTIFY changed) // from 1
     Q_PROPERTY(int total READ total NOTIFY changed)
-    Q_PROPERTY(bool last READ isLast NOTIFY changed)           // all others are kept: the print comes next
-    Q_PROPERTY(QVariant picture READ picture NOTIFY changed)   // a QImage
+    Q_PROPERTY(bool last READ isLast NOTIFY changed)         // all others are kept: the print comes next
+    Q_PROPERTY(QVariant picture READ picture NOTIFY changed) // a QImage
+    Q_PROPERTY(
+        QVariant look READ look NOTIFY changed) // a colour matrix to show it through; null when it has its colours
     Q_PROPERTY(bool retouched READ isRetouched NOTIFY changed) // there is an unretouched one to compare with
     Q_PROPERTY(bool comparing READ isComparing WRITE compare NOTIFY changed)
     Q_PROPERTY(bool decidable READ isDecidable NOTIFY changed) // the photo is ready, and no answer has been given
@@ -27,6 +29,7 @@ public:
     int total() const { return int(flow_.shots().size()); }
     bool isLast() const;
     QImage picture() const;
+    QVariant look() const;
     bool isRetouched() const;
     bool isComparing() const { return comparing_ && isRetouched(); }
     void compare(bool comparing);

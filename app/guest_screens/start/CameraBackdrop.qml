@@ -15,6 +15,7 @@ Item {
             cameras: backdrop.camera.live
             cameraId: backdrop.camera.cameraId
             mirrored: backdrop.camera.mirrored
+            filtered: true
         }
     }
 }

@@ -94,7 +94,8 @@ struct PlayedSession {
     PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
 
     BeautyService beauty;
-    BeautySettings beautySettings{preferences};
+    FilterService filters{{}, folder.filePath("filters")};
+    BeautySettings beautySettings{preferences, filters};
     SessionRetouch retouch{beauty, beautySettings, std::chrono::minutes(1)};
     SessionCamera camera{hub, cameraConfig};
     SessionFolder sessionFolder{events, archive, tasks, std::chrono::milliseconds(50)};

@@ -8,15 +8,35 @@ static void setBack(BeautyChoices &choices) {
     choices.damagedPresets = before.damagedPresets;
 }
 
-BeautyRoom::BeautyRoom(Core &core, TemplateRoom &templates)
-    : settings(core.preferences), composer_(templates.composer) {
+BeautyRoom::BeautyRoom(Core &core, EventsRoom &events, TemplateRoom &templates)
+    : filters(AppPaths::shipped("assets/filters/didur"), core.paths.dataFolder() + "/filters"),
+      settings(core.preferences, filters), composer_(templates.composer) {
     core.startup.add(StartupStep::Configuration, [this] { return settings.load(); });
+    core.startup.add(StartupStep::FilmLooks, [this] { return filters.loadFilms(); });
+    core.startup.add(StartupStep::CustomLooks, [this] { return filters.custom().load(); });
     core.exit.add([this] { return settings.saveAdjusted(); });
     core.factoryReset.add([this] { return FactoryReset::saved(settings.change(setBack)); });
     core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmUp(); });
-    core.routes.setPage("/beauty-filter", "Beauty/BeautyPage", [this, &core](PageHandle &) {
-        return std::make_unique<BeautyPageModel>(settings, service, core.notices);
-    });
+    for (const char *route : {"/beauty-filter", "/beauty"})
+        core.routes.setPage(route, "Beauty/BeautyPage",
+                            [this, &core, &events](PageHandle &page) { return openPage(core, events, page); });
+}
+
+static QCoro::Task<QString> photosOf(EventsRoom &events) {
+    const Event *event = events.events.activeEvent();
+    if (!event) co_return QString();
+    auto finding = events.folders.ensure({event->id, event->name});
+    co_return co_await finding;
+}
+
+std::unique_ptr<QObject> BeautyRoom::openPage(Core &core, EventsRoom &events, PageHandle &page) {
+    const BeautyPageModel::Place place{.sample = AppPaths::shipped("assets/ai_styles/none.jpg"),
+                                       .photoFolder = [&events] { return photosOf(events); },
+                                       .photo = page.arguments()["photo"].toString()};
+    auto model = std::make_unique<BeautyPageModel>(settings, service, core.notices, core.navigator, page, place);
+    restCameras(true);
+    QObject::connect(model.get(), &QObject::destroyed, &core.navigator, [this] { restCameras(false); });
+    return model;
 }
 
 LiveRetouch BeautyRoom::liveRetouch() {

@@ -19,6 +19,15 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
       service(registry, core.paths.dataFolder() + "/captures", [&beauty] { return beauty.session.isRunning(); }),
       hub(service, leases, config), bright(core.preferences), live(hub, core.previewDisplay, bright) {
     service.setLiveRetouch(beauty.liveRetouch());
+    beauty.restCameras = [this](bool rest) {
+        rest ? service.suspendPreviewDecoding() : service.resumePreviewDecoding();
+    };
+    const auto showLook = [this, &beauty] {
+        const ColorMatrix &colors = beauty.follow.colors();
+        live.setLook(QList<double>(colors.begin(), colors.end()));
+    };
+    QObject::connect(&beauty.follow, &PreviewFollow::colorsChanged, &live, showLook);
+    showLook();
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         registry.add(mock);

@@ -2,6 +2,7 @@
 
 #include "guest_screens/capture_screen_model.h"
 #include "guest_screens/compose/compose_preview_model.h"
+#include "guest_screens/enhance/enhance_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
                          BeautyRoom &beauty, PrintingRoom &printing)
@@ -22,13 +23,29 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
-    addPrintPage(core, printing);
+    addPrintPage(core, printing, beauty.latestGroup);
+    QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup, &FilterPageState::clearGroup);
+    core.routes.setPage("/enhance", "GuestScreens/enhance/EnhancePage", [&core, &beauty](PageHandle &) {
+        return std::make_unique<EnhanceModel>(beauty.latestGroup, beauty.filters, core.notices, core.navigator);
+    });
 }
 
-void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing) {
+// The print that a guest has just got, and the photos in it.
+static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
+    if (print.isComposing() || print.print().isEmpty() || print.print() == latest.print()) return;
+    QList<QByteArray> photos;
+    for (const SessionShotPtr &shot : print.shots())
+        if (shot) photos << shot->best();
+    latest.setGroup(photos, print.print());
+}
+
+void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest) {
     const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices};
-    core.routes.setPage("/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, services](PageHandle &) {
-        const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, core.notices);
-        return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);
-    });
+    core.routes.setPage(
+        "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, &latest, services](PageHandle &) {
+            const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, core.notices);
+            QObject::connect(print.get(), &GuestPrint::changed, &latest,
+                             [&latest, print = print.get()] { keepLatest(*print, latest); });
+            return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);
+        });
 }

@@ -25,5 +25,5 @@ struct SessionRoom {
     SessionAlarms alarms;
 
 private:
-    void addPrintPage(Core &core, PrintingRoom &printing);
+    void addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest);
 };

@@ -72,7 +72,16 @@ Rectangle {
             color: "#59000000"
             text: "晴岚映像 Snap Kiosk"
         }
+        Item { // these two tell scripts where the sheet begins and ends
+            objectName: "canvasBegin"
+        }
+        Item {
+            objectName: "canvasEnd"
+            anchors.right: parent.right
+            anchors.bottom: parent.bottom
+        }
         SelectionFrame {
+            objectName: "selectionFrame"
             visible: canvas.frame.width > 0
             x: canvas.frame.x
             y: canvas.frame.y

@@ -112,12 +112,14 @@ Rectangle {
                 onClicked: bar.model.redo()
             }
             TopBarButton {
+                objectName: "toggleGrid"
                 icon.name: "grid"
                 text: Texts.get("tpl_grid")
                 selected: bar.gridShown
                 onClicked: bar.gridAsked()
             }
             TopBarButton {
+                objectName: "toggleGuides"
                 icon.name: "plus"
                 text: Texts.get("tpl_guides")
                 selected: bar.guidesShown

@@ -17,6 +17,7 @@ Rectangle {
     component Chip: ChoiceChip {
         required property string series
 
+        objectName: "series-" + series
         selected: column.library.filter === series
         onClicked: column.library.filter = series
     }

@@ -10,7 +10,10 @@ Column {
 
     required property TemplateEditorModel model
     readonly property string assetId: model.element.assetPath ?? ""
-    readonly property var asset: model.files.assets.find(asset => asset.id === assetId) ?? null
+    readonly property var asset: {
+        const found = model.files.asset(assetId);
+        return found.id ? found : null;
+    }
 
     spacing: 16
 

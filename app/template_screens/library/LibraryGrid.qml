@@ -11,6 +11,10 @@ GridView {
     required property TemplateLibraryModel library
     readonly property real cardWidth: cellWidth - 16
 
+    function showTop(): void { // also without a card
+        contentY = originY;
+    }
+
     objectName: "templates"
     Layout.rightMargin: -16 // each cell ends with its gap
     cellWidth: Math.floor(width / 3)
@@ -32,6 +36,7 @@ GridView {
         width: grid.width
         visible: grid.library.folder === ""
         height: visible ? implicitHeight : 0
+        onHeightChanged: Qt.callLater(grid.showTop) // its folders have come or gone
 
         Flow {
             width: parent.width

@@ -106,6 +106,20 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     EXPECT_EQ(navigator.currentRoute(), "/template-library");
 }
 
+TEST_F(TemplatePages, PanelsBecomeDrawersOnAStandingScreen) {
+    openEditor("tpl-001", {900, 1400});
+    ASSERT_TRUE(page::click(view, "toggleLibrary"));
+    ASSERT_TRUE(page::click(view, "template-tpl-test-layers"));
+    EXPECT_EQ(editor->document()->current().id, "tpl-test-layers");
+    EXPECT_TRUE(page::savePicture(view, "editor_drawer"));
+    ASSERT_TRUE(page::click(view, "closeDrawer"));
+    ASSERT_TRUE(page::click(view, "togglePanel"));
+    ASSERT_TRUE(page::click(view, "turnPaper"));
+    EXPECT_EQ(editor->document()->current().orientation, CanvasOrientation::Landscape);
+    editor->select("text-title");
+    EXPECT_TRUE(page::savePicture(view, "editor_standing"));
+}
+
 TEST_F(TemplatePages, OpeningsOfAPictureBecomePhotoPlaces) {
     openEditor();
     qputenv("BOOTH_CHOOSE", designedPicture("婚礼.png").toUtf8());

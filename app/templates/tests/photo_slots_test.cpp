@@ -118,3 +118,21 @@ TEST(TemplateFromPicture, MakesATemplateOfItsSize) {
     EXPECT_THROW(templateFromPicture(encodePng(design({})), "a", "b"), Problem);
     EXPECT_EQ(nextGroupNumber({"粉色-007", "粉色-A", "x粉色-9"}, "粉色"), 8);
 }
+
+TEST(TemplateFromPicture, TakesOrRefusesUnusualPictures) {
+    const QImage plain = design({{{20, 30, 150, 100}, Qt::white}});
+    const auto saved = [](const QImage &picture) {
+        QByteArray file;
+        QBuffer buffer(&file);
+        picture.save(&buffer, "PNG");
+        return file;
+    };
+    for (const QImage::Format format : {QImage::Format_Indexed8, QImage::Format_RGBA64, QImage::Format_RGB888})
+        EXPECT_EQ(templateFromPicture(saved(plain.convertToFormat(format)), "a", "b").design.photoCount, 1) << format;
+
+    QByteArray huge = saved(plain);
+    huge.replace(16, 8, QByteArray::fromHex("0000EA600000EA60")); // claims 60 000 × 60 000 pixels
+    const QByteArray whole = saved(plain);
+    for (const QByteArray &file : {huge, whole.first(whole.size() / 2), QByteArray("text"), QByteArray()})
+        EXPECT_THROW(templateFromPicture(file, "a", "b"), Problem) << file.size();
+}

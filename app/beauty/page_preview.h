@@ -1,0 +1,90 @@
+#pragma once
+
+#include "beauty/beauty_service.h"
+#include "beauty/beauty_settings.h"
+
+#include <QElapsedTimer>
+#include <QtQml/qqmlregistration.h>
+
+// One photo as the settings make it, for the page on which the operator tries them: a new picture soon after each
+// change, at most eight a second. What is late, since another photo was chosen meanwhile, is dropped.
+class PagePreview : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(QVariant original READ original NOTIFY changed)       // a QImage; null while there is none
+    Q_PROPERTY(QVariant result READ result NOTIFY changed)           // the original as long as there is no other
+    Q_PROPERTY(bool busy READ isBusy NOTIFY changed)                 // the first picture is still to come
+    Q_PROPERTY(int faces READ faces NOTIFY changed)                  // -1: not known yet
+    Q_PROPERTY(QString problem READ problem NOTIFY changed)          // the key of a text
+    Q_PROPERTY(QVariantList bodyNotes READ bodyNotes NOTIFY changed) // texts one after the other: key, values, parts
+
+    // The whole photo as it was taken and with its look, when they were asked for.
+    Q_PROPERTY(QVariant largeOriginal READ largeOriginal NOTIFY largeChanged)
+    Q_PROPERTY(QVariant large READ large NOTIFY largeChanged)
+    Q_PROPERTY(QString largeState READ largeState NOTIFY largeChanged) // the key of a text
+
+public:
+    static constexpr int side = 2048;
+
+    PagePreview(BeautyService &beauty, const BeautySettings &settings);
+    ~PagePreview() override { beauty_.endPreviews(); }
+
+    // Any photo that the booth reads. Throws nothing: a damaged one is a `problem`.
+    void setPhoto(const QByteArray &photo);
+    const QByteArray &photo() const { return photo_; }
+
+    QImage original() const { return original_; }
+    QImage result() const { return result_.isNull() ? original_ : result_; }
+    bool isBusy() const { return result_.isNull() && problem_.isEmpty(); }
+    int faces() const { return faces_; }
+    bool isShowing(const PhotoLook &look) const { return look_ == look; }
+    QString problem() const { return problem_; }
+    QVariantList bodyNotes() const;
+
+    QImage largeOriginal() const { return largeOriginal_; }
+    QImage large() const { return large_; }
+    QString largeState() const { return largeState_; }
+    // The size at which the pictures are shown, in pixels: they come in it, so that the screen needn't shrink them.
+    Q_INVOKABLE void setShownSize(double width, double height);
+    Q_INVOKABLE void makeLarge(bool withLook);
+    Q_INVOKABLE void dropLarge();
+
+signals:
+    void changed();
+    void largeChanged();
+
+private:
+    struct Source {
+        QImage picture;
+        QByteArray jpeg;
+    };
+    static QCoro::Task<> prepare(QPointer<PagePreview> self, int generation);
+    static QCoro::Task<> refresh(QPointer<PagePreview> self);
+    static QCoro::Task<> enlarge(QPointer<PagePreview> self, int request, bool withLook);
+    void schedule();
+    void use(const EngineContext::Frame &frame, const PhotoLook &look);
+    void fail(const Problem &problem);
+
+    BeautyService &beauty_;
+    const BeautySettings &settings_;
+
+    QByteArray photo_;
+    QImage original_;    // as shown
+    QByteArray jpeg_;    // of the photo at `side`
+    int generation_ = 0; // of the photo
+    QSize shown_{1280, 1280};
+
+    QTimer next_;
+    QElapsedTimer sinceStart_;
+    bool running_ = false, again_ = false;
+    std::optional<PhotoLook> look_; // of the result
+    QImage result_;
+    int faces_ = -1;
+    BodyShaping bodies_;
+    QString problem_;
+
+    QImage largeOriginal_, large_;
+    QString largeState_;
+    int largeRequest_ = 0;
+};

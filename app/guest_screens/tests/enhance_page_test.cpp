@@ -1,0 +1,43 @@
+#include "guest_screens/enhance/enhance_model.h"
+
+#include "base/files.h"
+#include "base/wait.h"
+#include "pictures/photo_codec.h"
+#include "platform/app_paths/app_paths.h"
+#include "testing/page.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+TEST(EnhancePage, ColoursTheLatestPrint) {
+    FilterService filters(AppPaths::shipped("assets/filters/didur"), {});
+    async::wait(filters.loadFilms());
+    FilterPageState state(filters);
+    NoticeService notices;
+    AppModeHolder mode;
+    Navigator navigator(mode);
+    navigator.setRoutes({"/enhance", "/print-queue"});
+    EnhanceModel model(state, filters, notices, navigator);
+    EXPECT_THROW(async::wait(state.colouredPrint()), Problem);
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "GuestScreens/enhance/EnhancePage", model));
+    EXPECT_TRUE(page::savePicture(view, "enhance_empty"));
+
+    const QByteArray photo = readFile(AppPaths::shipped("assets/ai_styles/none.jpg"));
+    state.setGroup({photo}, photo);
+    EXPECT_EQ(async::wait(state.colouredPrint()), photo);
+    ASSERT_TRUE(page::click(view, "enhance-bw"));
+    const QRgb grey = decodePhoto(async::wait(state.colouredPrint())).pixel(300, 300);
+    EXPECT_LT(std::abs(qRed(grey) - qBlue(grey)), 60);
+
+    const QString film = filters.films().films()[2].id;
+    model.choose(film);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.isRendering() && !model.picture().isNull(); }, 60'000));
+    EXPECT_TRUE(page::savePicture(view, "enhance"));
+    ASSERT_TRUE(page::click(view, "enhanceReset"));
+    EXPECT_EQ(state.filterId(), noFilter);
+    ASSERT_TRUE(page::click(view, "enhancePrint"));
+    EXPECT_EQ(navigator.currentRoute(), "/print-queue");
+    state.clearGroup(); // the next guest begins
+    EXPECT_TRUE(model.picture().isNull());
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "beauty/beauty_service.h"
+#include "looks/filter_service.h"
+
+#include <QObject>
+
+// What the latest guest leaves for the operator: the photos and the print, until the next guest begins, and the colours
+// that the operator has chosen for printing them once more. They are the print's only: the guests' own look stays.
+class FilterPageState : public QObject {
+    Q_OBJECT
+
+public:
+    explicit FilterPageState(const FilterService &filters) : filters_(filters) {}
+
+    void setGroup(const QList<QByteArray> &photos, const QByteArray &print);
+    void clearGroup() { setGroup({}, {}); }
+    void choose(const QString &filterId, double strength);
+
+    const QList<QByteArray> &photos() const { return photos_; }
+    const QByteArray &print() const { return print_; } // as the guest had it; empty: there is none
+    const QString &filterId() const { return filterId_; }
+    double strength() const { return strength_; }
+    PhotoLook look() const; // colours only
+
+    // The print with the chosen colours. Throws when there is none.
+    QCoro::Task<QByteArray> colouredPrint() const;
+
+signals:
+    void changed();
+
+private:
+    const FilterService &filters_;
+    QList<QByteArray> photos_;
+    QByteArray print_;
+    QString filterId_ = noFilter;
+    double strength_ = 1;
+};

@@ -1,0 +1,102 @@
+// look_speed PHOTO: how long an operator waits on the beauty page, and what a look costs a guest's photo. One line
+// each: area, name, value, unit, goal, and whether it was met.
+
+#include "base/files.h"
+#include "base/wait.h"
+#include "beauty/page_preview.h"
+#include "looks/cube_file.h"
+#include "platform/app_paths/app_paths.h"
+
+#include <QGuiApplication>
+#include <QTemporaryDir>
+#include <cstdio>
+
+namespace {
+
+using Work = std::function<void()>;
+
+// In milliseconds, the median of five; `between` isn't counted.
+double medianOf(
+    const Work &work, const Work &between = [] {}) {
+    std::array<double, 5> times;
+    for (double &time : times) {
+        between();
+        QElapsedTimer timer;
+        timer.start();
+        work();
+        time = double(timer.nsecsElapsed()) / 1e6;
+    }
+    std::sort(times.begin(), times.end());
+    return times[2];
+}
+
+void tell(const char *name, double value, const char *unit, double goal) {
+    std::printf("looks %s %.4g %s %g %s\n", name, value, unit, goal, value <= goal ? "met" : "missed");
+    std::fflush(stdout);
+}
+
+void waitUntil(const std::function<bool()> &condition) {
+    while (!condition())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+QByteArray largestCube() {
+    ColorTable table{.size = 65, .title = "large"};
+    table.values.clear();
+    for (int point = 0; point < 65 * 65 * 65; ++point)
+        table.values << float(point % 65) / 70 << float(point / 65 % 65) / 64 << float(point / 65 / 65) / 64;
+    return toCube(table);
+}
+
+void measure(const QByteArray &photo) {
+    const QTemporaryDir folder;
+    FilterService filters(AppPaths::shipped("assets/filters/didur"), folder.filePath("filters"));
+    async::wait(filters.films().load());
+    BeautyChoices choices;
+    choices.use(systemPresets()[0]);
+    choices.filterId = filters.films().films()[0].id;
+    BeautySettings settings(choices, filters);
+    BeautyService beauty;
+    async::wait(beauty.warmUp());
+
+    {
+        PagePreview page(beauty, settings);
+        const auto isShown = [&] { return page.isShowing(settings.look()); };
+        tell("page_to_first_picture", medianOf([&] { waitUntil(isShown); }, [&] { page.setPhoto(photo); }), "ms", 1000);
+        double strength = 0.5;
+        const auto pause = [] {
+            async::wait([]() -> QCoro::Task<> { co_await QCoro::sleepFor(std::chrono::milliseconds(150)); }());
+        };
+        const auto slide = [&] {
+            settings.adjust([&](BeautyChoices &choices) { choices.config.skinWhitening = strength += 0.01; });
+            waitUntil(isShown);
+        };
+        tell("slider_to_picture", medianOf(slide, pause), "ms", 200);
+    }
+
+    PhotoLook look = settings.look();
+    const double withFilm = medianOf([&] { async::wait(beauty.processImage(look, photo)); });
+    PhotoLook plain{.retouch = look.retouch};
+    tell("retouch_with_film", withFilm / medianOf([&] { async::wait(beauty.processImage(plain, photo)); }), "times",
+         1.15);
+    FallbackProcessor fallback;
+    tell("without_engine", medianOf([&] { async::wait(fallback.process(look, photo)); }), "ms", 1000);
+
+    replaceFile(folder.filePath("large.cube"), largestCube());
+    const auto import = [&] { async::wait(filters.custom().import(folder.filePath("large.cube"), "large")); };
+    tell("import_largest_table", medianOf(import), "ms", 300);
+    for (int i = 5; i < 50; ++i)
+        import();
+    CustomFilters atStart(folder.filePath("filters"));
+    tell("start_with_50_filters", medianOf([&] { async::wait(atStart.load()); }), "ms", 30);
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication app(argc, argv);
+    if (argc != 2) return std::fputs("usage: look_speed PHOTO\n", stderr), 2;
+    measure(readFile(argv[1]));
+    return async::finishAll(std::chrono::minutes(1)) ? 0 : 1;
+}
