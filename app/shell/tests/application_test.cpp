@@ -63,9 +63,15 @@ TEST_F(ApplicationTest, EveryRouteShowsAPageWithoutRawKeys) {
     core.mode.set(AppMode::admin);
     for (const QString &route : core.routes.names()) {
         core.navigator.replaceRoute(route);
+        const bool isWhole = route != "/settings" || page::placeOf(window, "openLog"); // on its last card
+        EXPECT_TRUE(isWhole);
         QStringList texts;
-        collectTexts(*window.contentItem(), texts);
-        EXPECT_GT(texts.size(), 2) << route.toStdString();
+        const auto isShown = [&] {
+            texts.clear();
+            collectTexts(*window.contentItem(), texts);
+            return texts.size() > 2;
+        };
+        EXPECT_TRUE(QTest::qWaitFor(isShown)) << route.toStdString();
         for (const QString &text : texts)
             EXPECT_FALSE(rawKey.match(text).hasMatch()) << route.toStdString() << ": " << text.toStdString();
     }
