@@ -92,14 +92,14 @@ TEST_F(SoundTest, IsSilentWhenSwitchedOff) {
 }
 
 TEST(Sounds, HaveAFileForEveryCue) {
-    const QString assets = AppPaths::shipped("assets");
+    const QString sounds = AppPaths::shipped("assets/sounds"), voices = AppPaths::shipped("assets/voice") + "/";
     for (const VoiceCue &cue : voiceCues()) {
-        EXPECT_TRUE(cue.sound.isEmpty() || QFile::exists(assets + "/sounds/" + cue.sound + ".wav"));
+        EXPECT_TRUE(cue.sound.isEmpty() || QFile::exists(sounds + "/" + cue.sound + ".wav"));
         QSet<QByteArray> recordings;
         for (const QString &pack : voicePacks())
             for (const QString &file : promptFiles(pack, cue)) {
-                recordings << readFile(assets + "/voice/" + file);
-                EXPECT_GT(readFile(assets + "/voice/" + file).size(), 2000) << file.toStdString();
+                recordings << readFile(voices + file);
+                EXPECT_GT(readFile(voices + file).size(), 2000) << file.toStdString();
             }
         EXPECT_GE(recordings.size(), 5) << "some voices are the same";
     }

@@ -3,7 +3,9 @@
 #include <csignal>
 #include <cstdio>
 #include <dlfcn.h>
+#include <fstream>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 TEST(Claimshim, TakesCamerasForLibrariesThatAreLoadedLater) {
     PlayedUsbCamera camera;
@@ -22,6 +24,8 @@ TEST(Claimshim, TakesCamerasForLibrariesThatAreLoadedLater) {
     FILE *const other = popen("exec 9< \"$UMOCKDEV_DIR\"/dev/bus/usb/001/002; echo $$; exec sleep 60", "r");
     int pid = 0;
     ASSERT_EQ(std::fscanf(other, "%d", &pid), 1);
+    for (std::string name; name != "sleep"; usleep(1000)) // until the shell has become it
+        std::ifstream("/proc/" + std::to_string(pid) + "/comm") >> name;
     camera.set(&PlayedUsbCamera::heldByAnother);
     const std::string said = said_while_taking(-3);
     EXPECT_EQ(said, "[interpose] claim_interface(0) FAILED after 50 attempts, held by sleep (pid " +
