@@ -5,8 +5,8 @@
 #include <QObject>
 #include <chrono>
 
-// Mounts the cards and sticks that are plugged in, so that people find them in a FileChooser. Desktops do so themselves, and a
-// booth mostly has none. Read-only: nobody tells this booth before pulling a card.
+// Mounts the cards and sticks that are plugged in, so that people find them in a FileChooser. Desktops do so
+// themselves, and a booth mostly has none. Read-only: nobody tells this booth before pulling a card.
 class DiskMounter : public QObject {
     Q_OBJECT
 
