@@ -6,12 +6,13 @@
 #   TESTS               doors that only the room's tests and benchmarks use, beside `testing`
 #   MOC                 a class has Q_OBJECT (if forgotten: "undefined reference to vtable")
 #   QML Kiosk.Events    the folder is also a QML module; whatever links it, imports it
+#   IMPORTS Kiosk.Ui    modules whose types this one's C++ classes hand to QML, so that qmllint knows them
 #   SHARED              two deliverables use it, so its types and counters must exist once in the process
 #   PROGRAM             it has a main()
 #   NATIVE              no Qt: its tests run without it as well
 #   API glowcore.h      headers that anyone may include without a door: the library is loaded at run time
 function(room name)
-  cmake_parse_arguments(PARSE_ARGV 1 room "SHARED;PROGRAM;MOC;NATIVE" "QML" "PUBLIC;PRIVATE;API;TESTS")
+  cmake_parse_arguments(PARSE_ARGV 1 room "SHARED;PROGRAM;MOC;NATIVE" "QML" "PUBLIC;PRIVATE;API;TESTS;IMPORTS")
   if(room_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "room(${name}): unknown ${room_UNPARSED_ARGUMENTS}")
   endif()
@@ -81,7 +82,7 @@ function(add_qml_room name uri)
   endforeach()
   qt_add_library(${name} STATIC)
   set_target_properties(${name} PROPERTIES AUTOMOC ON)
-  qt_add_qml_module(${name} URI ${uri} VERSION 1.0 RESOURCE_PREFIX /qt/qml DEPENDENCIES QtQuick
+  qt_add_qml_module(${name} URI ${uri} VERSION 1.0 RESOURCE_PREFIX /qt/qml DEPENDENCIES QtQuick ${room_IMPORTS}
     QML_FILES ${pages} SOURCES ${ARGN})
   list(TRANSFORM ARGN REPLACE "/[^/]*$" "" OUTPUT_VARIABLE folders)
   target_include_directories(${name} PRIVATE ${folders}) # for the generated type registration

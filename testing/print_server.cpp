@@ -38,6 +38,23 @@ int PrintServer::pagesTitled(const QString &queue, const QString &title) const {
     return pages;
 }
 
+QList<QByteArray> PrintServer::pages(const QString &queue) const {
+    std::map<int, QByteArray> told;
+    const QDir folder(this->folder(queue));
+    for (const QString &name : folder.entryList({"*.pdf"})) { // job-12.pdf, written when it is printed
+        QFile options(folder.filePath(name.chopped(3) + "options"));
+        if (options.open(QIODevice::ReadOnly)) told[name.chopped(4).mid(4).toInt()] = options.readAll();
+    }
+    QList<QByteArray> pages;
+    for (const auto &[number, options] : told)
+        pages << options;
+    return pages;
+}
+
+bool PrintServer::addQueue(const QString &name, const QString &description) {
+    return QProcess::execute(folder_ + "/add-queue", {name, description}) == 0;
+}
+
 void PrintServer::stop() {
     QFile number(folder_ + "/run/server.pid");
     if (!number.open(QIODevice::ReadOnly)) return;

@@ -13,6 +13,12 @@ public:
     // The pages of a queue that were printed under a title.
     int pagesTitled(const QString &queue, const QString &title) const;
 
+    // What the printer was told with each page, in order.
+    QList<QByteArray> pages(const QString &queue) const;
+
+    // One more queue, from a printer's description: see testing/with-cups.
+    bool addQueue(const QString &name, const QString &description);
+
     void stop(); // its jobs go on after the next start
     void start();
 

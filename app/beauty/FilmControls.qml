@@ -75,6 +75,8 @@ Rectangle {
                 spacing: 0
 
                 RowLayout {
+                    Layout.fillWidth: true
+
                     AppText {
                         Layout.fillWidth: true
                         role: AppText.Secondary

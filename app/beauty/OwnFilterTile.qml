@@ -82,6 +82,7 @@ T.AbstractButton {
 
     IconButton {
         objectName: "remove-" + tile.filter.id
+        z: 1 // above the colours
         anchors.right: parent.right
         inset: 10
         icon.name: "close"

@@ -11,6 +11,7 @@ Rectangle {
     required property string cameraId
     property bool fills: true
     property alias flip: box.flip
+    property bool frozen: false
     property alias look: box.look
     readonly property rect pictureRect: box.pictureRect
 
@@ -32,6 +33,7 @@ Rectangle {
         cameras: view.cameras
         cameraId: view.cameraId
         picture: box.picture
+        frozen: view.frozen
     }
     LivePictureBox {
         id: box
@@ -65,7 +67,7 @@ Rectangle {
     }
     Rectangle {
         anchors.fill: parent
-        visible: model.recovering
+        visible: model.recovering && !view.frozen
         color: Theme.guestBar
 
         LiveHint {

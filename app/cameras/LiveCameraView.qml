@@ -8,6 +8,7 @@ PreviewFitter {
 
     required property LiveCameras cameras
     required property string cameraId
+    property bool frozen: false // while a photo is taken, nobody moves in it
     property bool mirrored: false // as in a mirror; its texts stay readable
     property bool filtered: false // in the colours that guests' photos will have
 
@@ -40,6 +41,7 @@ PreviewFitter {
             cameraId: view.cameraId
             fills: view.fills
             flip: view.flip
+            frozen: view.frozen
             look: view.look
         }
     }
@@ -51,6 +53,7 @@ PreviewFitter {
             cameraId: view.cameraId
             fills: view.fills
             flip: view.flip
+            frozen: view.frozen
             look: view.look
         }
     }

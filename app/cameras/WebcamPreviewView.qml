@@ -10,6 +10,7 @@ Rectangle {
     required property string cameraId
     property bool fills: true
     property alias flip: box.flip
+    property bool frozen: false
     property alias look: box.look
     readonly property rect pictureRect: box.pictureRect
     readonly property bool hasPicture: !box.picture.empty
@@ -22,6 +23,7 @@ Rectangle {
         cameras: view.cameras
         cameraId: view.cameraId
         picture: box.picture
+        frozen: view.frozen
     }
     LivePictureBox {
         id: box

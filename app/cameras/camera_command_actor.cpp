@@ -200,17 +200,17 @@ QCoro::Task<> CameraCommandActor::warmUp() {
     }
 }
 
-QCoro::Task<QByteArray> CameraCommandActor::capture(QString shotId) {
-    if (shot_.isRunning() && !shotId.isEmpty() && shotId != shotId_)
+QCoro::Task<QByteArray> CameraCommandActor::capture(ShotWish wish) {
+    if (shot_.isRunning() && !wish.id.isEmpty() && wish.id != shotId_)
         throw CameraError("CAPTURE_BUSY", ErrorKind::busy, "shutter", true,
                           "已有不同拍摄任务在途，禁止合并或重复释放快门");
     if (!shot_.isRunning()) {
         requireConnected("capture");
         CommandContext context = newContext();
-        if (!shotId.isEmpty()) context.requestId = shotId;
-        shotId_ = context.requestId;
+        if (!wish.id.isEmpty()) context.requestId = wish.id;
+        shotId_ = wish.id = context.requestId;
         const Command command{"capture", context, CommandKind::shutter, driver_.timeouts().capture};
-        const Body body = [this, context] { return captureNow(context); };
+        const Body body = [this, context, wish] { return captureNow(context, wish); };
         auto shot = shot_.run([this, command, body] { return enqueue(command, body); });
         co_return co_await shot;
     }
@@ -221,12 +221,12 @@ QCoro::Task<QByteArray> CameraCommandActor::capture(QString shotId) {
     co_return co_await shot;
 }
 
-QCoro::Task<QByteArray> CameraCommandActor::captureNow(CommandContext context) {
+QCoro::Task<QByteArray> CameraCommandActor::captureNow(CommandContext context, ShotWish wish) {
     const auto end = qScopeGuard([this, context] {
         if (context.epoch == epoch_ && state_ == LinkState::capturing) setState(LinkState::connected);
     });
     setState(LinkState::capturing);
-    auto shot = driver_.capture(deviceKey_, context.requestId);
+    auto shot = driver_.capture(deviceKey_, wish);
     QByteArray photo = co_await shot;
     async::detach(this, driver_.resumeLiveView(deviceKey_), [](const Problem &) {}); // whoever shows it tries again
     co_return std::move(photo);

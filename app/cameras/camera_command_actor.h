@@ -28,7 +28,7 @@ public:
     QCoro::Task<> prepareCapture();
 
     // Two presses without an id, or with the same one, get the same photo.
-    QCoro::Task<QByteArray> capture(QString shotId = {});
+    QCoro::Task<QByteArray> capture(ShotWish wish = {});
 
     // Whatever else the camera shall do with nothing in between, such as writing a parameter, a test shot and reading
     // again, by its driver's functions: the device page and the calibration take their turn here.
@@ -62,7 +62,7 @@ private:
     QCoro::Task<> openSession();
     QCoro::Task<> openNow(CommandContext context);
     QCoro::Task<> warmUp();
-    QCoro::Task<QByteArray> captureNow(CommandContext context);
+    QCoro::Task<QByteArray> captureNow(CommandContext context, ShotWish wish);
 
     QCoro::Task<> recoverNow();
     QCoro::Task<> beginRecovery();

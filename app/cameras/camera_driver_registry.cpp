@@ -17,11 +17,15 @@ CameraDriver *CameraDriverRegistry::driverFor(const QString &deviceKey) const {
 
 QCoro::Task<CameraList> CameraDriverRegistry::listDriver(CameraDriver *driver, bool force) {
     Listing &listing = listings_[driver];
-    while (force && listing.running.isRunning() && !listing.forced) {
+    const int before = listing.begun;
+    while (listing.running.isRunning() && (listing.begun == before || (force && !listing.forced))) {
         auto settling = listing.running.settled();
         co_await settling;
     }
-    if (!listing.running.isRunning()) listing.forced = force;
+    if (!listing.running.isRunning()) {
+        listing.forced = force;
+        ++listing.begun;
+    }
     auto cameras = listing.running.run([driver, force] {
         auto answer = force ? driver->discover() : driver->listDevices();
         return async::withTimeout(std::move(answer), driver->timeouts().listing);

@@ -12,8 +12,8 @@ public:
     const std::vector<CameraDriver *> &drivers() const { return drivers_; }
     CameraDriver *driverFor(const QString &deviceKey) const; // null: no driver knows such a camera
 
-    // Ends by itself, with a problem when the driver takes longer than it may. Forced: waits for a running listing,
-    // then lets the driver look anew.
+    // Ends by itself, with a problem when the driver takes longer than it may. Forced: the driver looks anew. A listing
+    // that runs already is only waited for: it may have looked before the newest camera came.
     QCoro::Task<CameraList> listDriver(CameraDriver *driver, bool force = false);
 
 signals:
@@ -23,6 +23,7 @@ private:
     struct Listing {
         SingleFlight<CameraList> running;
         bool forced = false;
+        int begun = 0;
     };
 
     std::vector<CameraDriver *> drivers_;

@@ -1,13 +1,20 @@
 #include "cameras/camera_hub.h"
 
+#include <QDebug>
+
 using namespace camera;
+
+static const QString testShotEnding = "-test";
 
 CameraHub::CameraHub(CameraService &service, HostLease &leases, CameraConfigStore &config)
     : service_(service), leases_(leases), config_(config) {
     connect(&service_, &CameraService::devicesChanged, this, &CameraHub::updateActors);
     connect(&service_, &CameraService::devicesChanged, this, &CameraHub::devicesChanged);
     const auto listen = [this](CameraDriver *driver) {
-        connect(driver, &CameraDriver::photoCameLate, this, &CameraHub::photoCameLate);
+        connect(driver, &CameraDriver::photoCameLate, this, [this](const LatePhoto &photo) {
+            if (!photo.shotId.endsWith(testShotEnding)) emit photoCameLate(photo);
+        });
+        connect(driver, &CameraDriver::copyOnCardTold, this, &CameraHub::rememberCard);
     };
     connect(&service_.registry(), &CameraDriverRegistry::driverAdded, this, listen);
     std::ranges::for_each(service_.registry().drivers(), listen);
@@ -78,6 +85,15 @@ QCoro::Task<CameraCommandActor *> CameraHub::connectedActor(QString deviceKey) {
 QCoro::Task<> CameraHub::connectCamera(QString deviceKey) {
     auto connection = connectedActor(deviceKey);
     co_await connection;
+    auto choosing = chooseForGuests(deviceKey);
+    try {
+        co_await choosing;
+    } catch (const std::exception &error) {
+        throw Problem("相机已连接，但这个选择没有保存", "CHOICE_NOT_SAVED", QString::fromUtf8(error.what()));
+    }
+}
+
+QCoro::Task<> CameraHub::chooseForGuests(QString deviceKey) {
     const CameraDescriptor *listed = findCamera(service_.devices(), deviceKey);
     if (!listed) co_return;
     auto remembering = config_.change([camera = *listed](CameraConfig &config) {
@@ -85,11 +101,7 @@ QCoro::Task<> CameraHub::connectCamera(QString deviceKey) {
         config.cameraId = camera.id;
         config.cameraBody = camera.body;
     });
-    try {
-        co_await remembering;
-    } catch (const std::exception &error) {
-        throw Problem("相机已连接，但这个选择没有保存", "CHOICE_NOT_SAVED", QString::fromUtf8(error.what()));
-    }
+    co_await remembering;
 }
 
 QCoro::Task<> CameraHub::stopPreview(QString deviceKey) {
@@ -115,10 +127,41 @@ QCoro::Task<> CameraHub::cancelWarmUp(QString deviceKey) {
 }
 
 QCoro::Task<QByteArray> CameraHub::capture(QString deviceKey, QString shotId) {
+    const ShotWish wish{shotId, keepsCopyOnCard(deviceKey), config_.current().takingPhotoTurnOffLiveView};
+    auto shot = shoot(deviceKey, wish);
+    co_return co_await shot;
+}
+
+QCoro::Task<QByteArray> CameraHub::takeTestShot(QString deviceKey) {
+    const CameraConfig &config = config_.current();
+    const ShotWish wish{newRequestId() + testShotEnding, config.saveToCard, config.takingPhotoTurnOffLiveView};
+    auto shot = shoot(deviceKey, wish);
+    co_return co_await shot;
+}
+
+QCoro::Task<QByteArray> CameraHub::shoot(QString deviceKey, ShotWish wish) {
     service_.shotBegins();
     const auto end = qScopeGuard([this] { service_.shotEnds(); });
     auto connection = connectedActor(deviceKey);
     CameraCommandActor *actor = co_await connection;
-    auto shot = actor->capture(shotId);
+    auto shot = actor->capture(wish);
     co_return co_await shot;
+}
+
+QString CameraHub::bodyKey(const QString &deviceKey) const {
+    const CameraDescriptor *listed = findCamera(service_.devices(), deviceKey);
+    return listed && !listed->body.isEmpty() ? listed->body : deviceKey;
+}
+
+bool CameraHub::keepsCopyOnCard(const QString &deviceKey) const {
+    return config_.current().saveToCard && config_.current().cardBody == bodyKey(deviceKey);
+}
+
+void CameraHub::rememberCard(const QString &deviceKey, bool works) {
+    const QString body = bodyKey(deviceKey);
+    if (works == (config_.current().cardBody == body)) return;
+    const auto edit = [body = works ? body : QString()](CameraConfig &config) { config.cardBody = body; };
+    async::detach(this, config_.change(edit), [](const Problem &problem) {
+        qWarning().noquote() << "[CameraConfig] 写 camera.cfg 失败:" << problem.logged();
+    });
 }

@@ -26,12 +26,17 @@ public:
     bool isCameraWarm() const { return service_.isCameraWarm(); }
     Status status() const;
 
-    QCoro::Task<> connectCamera(QString deviceKey); // by the operator, whose choice it is for all sessions to come
+    QCoro::Task<> connectCamera(QString deviceKey);   // by the operator, who chooses it with that
+    QCoro::Task<> chooseForGuests(QString deviceKey); // by a person: it stays until another one is chosen
     QCoro::Task<CameraCommandActor *> connectedActor(QString deviceKey);
     QCoro::Task<> stopPreview(QString deviceKey);  // on all pages, and in the camera itself
     QCoro::Task<> warmUp(QString deviceKey);       // shortly before a shot
     QCoro::Task<> cancelWarmUp(QString deviceKey); // no shot will come
     QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId = {});
+    // A photo that is no guest's: if it comes late, nobody gets it. It also tries whether this camera can keep a copy
+    // of each photo on its card, if the operator wants that.
+    QCoro::Task<QByteArray> takeTestShot(QString deviceKey);
+    bool keepsCopyOnCard(const QString &deviceKey) const; // of the guests' photos: a test shot has shown that it works
 
 signals:
     void devicesChanged();
@@ -39,6 +44,9 @@ signals:
     void photoCameLate(const LatePhoto &photo); // whose shot had failed or taken too long, by whatever camera
 
 private:
+    QCoro::Task<QByteArray> shoot(QString deviceKey, ShotWish wish);
+    void rememberCard(const QString &deviceKey, bool works);
+    QString bodyKey(const QString &deviceKey) const;
     void setLastUsed(const QString &deviceKey);
     void updateActors();
 

@@ -186,7 +186,7 @@ void CameraTestModel::capture() {
 QCoro::Task<> CameraTestModel::shoot(CameraHub *hub, QString id, QPointer<CameraTestModel> self) {
     QElapsedTimer elapsed;
     elapsed.start();
-    auto shot = hub->capture(id);
+    auto shot = hub->takeTestShot(id);
     const QByteArray bytes = co_await shot;
     Photo photo;
     photo.ms = int(elapsed.elapsed());

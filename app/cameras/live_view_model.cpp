@@ -29,6 +29,7 @@ void LiveViewModel::setPicture(LivePicture *item) {
 }
 
 void LiveViewModel::show(const QImage &picture) {
+    if (frozen_) return;
     if (item_) item_->show(picture);
     if (!picture.isNull()) meter_->frameArrived(picture, cameras_->service().isShooting());
 }

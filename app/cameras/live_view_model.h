@@ -20,6 +20,7 @@ class LiveViewModel : public QObject {
     Q_PROPERTY(QString cameraId READ cameraId WRITE setCameraId NOTIFY cameraChanged)
     Q_PROPERTY(LivePicture *picture MEMBER item_ WRITE setPicture NOTIFY cameraChanged)
     Q_PROPERTY(double gain READ gain NOTIFY gainChanged)
+    Q_PROPERTY(bool frozen MEMBER frozen_) // the picture stands still
 
 public:
     LiveCameras *cameras() const { return cameras_; }
@@ -46,5 +47,5 @@ private:
     QString cameraId_;
     QPointer<LivePicture> item_;
     std::unique_ptr<BrightPreviewMeter> meter_;
-    bool attached_ = false;
+    bool attached_ = false, frozen_ = false;
 };

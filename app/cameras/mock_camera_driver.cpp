@@ -28,7 +28,7 @@ std::unique_ptr<LiveFrames> MockCameraDriver::liveViewFrames(const QString &) {
     return frames;
 }
 
-QCoro::Task<QByteArray> MockCameraDriver::capture(QString, QString) {
+QCoro::Task<QByteArray> MockCameraDriver::capture(QString, ShotWish) {
     auto work = async::inWorker([number = ++photos_] { return paint(number); });
     co_return co_await work;
 }

@@ -18,7 +18,7 @@ public:
     QCoro::Task<CameraList> discover() override { co_return CameraList(); }
     QCoro::Task<> connectCamera(QString) override { co_return; }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
-    QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) override; // a painted photo with its number
+    QCoro::Task<QByteArray> capture(QString deviceKey, ShotWish wish) override; // a painted photo with its number
 
 private:
     int photos_ = 0;

@@ -103,7 +103,7 @@ QCoro::Task<> UvcWebcamDriver::connectCamera(QString deviceKey) {
     co_await opening;
 }
 
-QCoro::Task<QByteArray> UvcWebcamDriver::capture(QString deviceKey, QString) {
+QCoro::Task<QByteArray> UvcWebcamDriver::capture(QString deviceKey, ShotWish) {
     auto opening = openSession(deviceKey);
     const Session session = co_await opening;
     auto shot = work_.run([this, key = keyOf(deviceKey), session] { return shootNow(key, session); });

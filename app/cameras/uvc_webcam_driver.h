@@ -32,7 +32,7 @@ public:
     QCoro::Task<> disconnectCamera(QString deviceKey) override { return release(deviceKey); }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
     QCoro::Task<> stopLiveView(QString deviceKey) override { return release(deviceKey); }
-    QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) override;
+    QCoro::Task<QByteArray> capture(QString deviceKey, ShotWish wish) override;
 
 signals:
     void opened(const QString &deviceKey); // whoever wants to show it gets its session now

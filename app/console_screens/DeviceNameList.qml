@@ -33,6 +33,7 @@ Rectangle {
             spacing: 4
 
             AppText {
+                Layout.fillWidth: true
                 role: AppText.Label
                 text: list.title + "  " + list.names.length
             }

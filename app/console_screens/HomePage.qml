@@ -23,6 +23,7 @@ Item {
             windowed: page.model.windowed
             onDevicesAsked: deviceDialog.open()
             onOpenConsole: page.model.openConsole()
+            onOpenGallery: page.model.openGallery()
             onMinimize: page.model.minimize()
             onToggleWindow: page.model.toggleWindow()
             onExit: page.model.exit()

@@ -14,6 +14,7 @@ Item {
 
     signal devicesAsked
     signal openConsole
+    signal openGallery
     signal minimize
     signal toggleWindow
     signal exit
@@ -31,11 +32,26 @@ Item {
         model: home.welcome
         zoom: home.zoom
     }
-    DeviceChips {
+    Row {
         x: 24
         y: 16
-        devices: home.devices
-        onAsked: home.devicesAsked()
+        spacing: 10
+
+        DeviceChips {
+            devices: home.devices
+            onAsked: home.devicesAsked()
+        }
+        HeaderChip {
+            objectName: "kioskGallery"
+            implicitHeight: 36
+            tappable: true
+            fill: Theme.surface
+            outline: Theme.outline
+            icon.name: "image-multiple"
+            iconColour: Theme.success
+            text: Texts.get("nav_gallery")
+            onClicked: home.openGallery()
+        }
     }
     Row {
         anchors.right: parent.right

@@ -27,7 +27,7 @@ Dialog {
         spacing: 8
 
         Repeater {
-            model: choices.names
+            model: dialog.visible ? choices.names : []
             delegate: AppButton {
                 required property string modelData
 

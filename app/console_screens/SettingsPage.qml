@@ -25,5 +25,6 @@ PageColumn {
     CardColumn {
         width: parent.width
         cards: page.model.cards.all
+        atOnce: 2
     }
 }

@@ -39,6 +39,7 @@ public:
 
     Q_INVOKABLE void openConsole() { openForOperator("/settings"); }
     Q_INVOKABLE void openDevices() { openForOperator("/device-center"); }
+    Q_INVOKABLE void openGallery() { navigator_.openRoute("/kiosk-gallery"); }
     Q_INVOKABLE void minimize() { window_.minimize(); }
     Q_INVOKABLE void toggleWindow();
     Q_INVOKABLE void exit() { askToExit_(); }

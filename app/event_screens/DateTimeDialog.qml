@@ -3,17 +3,25 @@ import QtQuick.Layouts
 import QtQuick.Templates as T
 import Kiosk.Ui
 
-// A month to choose the day from, and the time of day.
+// A day from the calendar, then the time with two taps on a clock.
 Dialog {
     id: dialog
 
+    enum Part { Day, Hour, Minute }
+
     property date value: new Date()
+    property int part: DateTimeDialog.Day
+
+    readonly property int thisYear: new Date().getFullYear()
 
     signal chosen(date time)
 
     function ask(time: date): void {
-        value = time;
-        show(time.getFullYear(), time.getMonth());
+        const now = new Date();
+        const day = time < now ? now : time; // what is over can't be planned
+        value = new Date(day.getFullYear(), day.getMonth(), day.getDate(), time.getHours(), time.getMinutes());
+        part = DateTimeDialog.Day;
+        show(day.getFullYear(), day.getMonth());
         open();
     }
     function show(year: int, month: int): void {
@@ -26,121 +34,172 @@ Dialog {
     }
     function setDay(year: int, month: int, day: int): void {
         value = new Date(year, month, day, value.getHours(), value.getMinutes());
+        part = DateTimeDialog.Hour;
     }
 
     widest: 380
+
+    component Part: T.AbstractButton {
+        id: place
+
+        property int shows
+
+        implicitWidth: number.implicitWidth + 12
+        implicitHeight: 48
+        onClicked: dialog.part = shows
+
+        contentItem: AppText {
+            id: number
+
+            role: AppText.Title
+            horizontalAlignment: Text.AlignHCenter
+            verticalAlignment: Text.AlignVCenter
+            text: place.text
+            color: dialog.part === place.shows ? Theme.brand : Theme.textMuted
+        }
+        background: Rectangle {
+            radius: Theme.radius
+            color: place.down ? Theme.brandTint : "transparent"
+            border.width: place.visualFocus ? 2 : 0
+            border.color: Theme.brandDark
+        }
+    }
 
     contentItem: ColumnLayout {
         spacing: 12
 
         RowLayout {
-            IconButton {
-                objectName: "previousMonth"
-                icon.name: "chevron-left"
-                onClicked: dialog.show(days.year, days.month - 1)
+            spacing: 0
+
+            Part {
+                objectName: "partDay"
+                shows: DateTimeDialog.Day
+                text: Qt.formatDateTime(dialog.value, "yyyy/MM/dd")
+            }
+            Item {
+                Layout.fillWidth: true
+            }
+            Part {
+                objectName: "partHour"
+                shows: DateTimeDialog.Hour
+                text: Qt.formatDateTime(dialog.value, "HH")
             }
             AppText {
-                Layout.fillWidth: true
-                role: AppText.Strong
-                text: Texts.get("event_month", {
-                    year: days.year,
-                    month: days.month + 1
-                })
-                horizontalAlignment: Text.AlignHCenter
+                role: AppText.Title
+                color: Theme.textMuted
+                text: ":"
             }
-            IconButton {
-                objectName: "nextMonth"
-                icon.name: "chevron-right"
-                onClicked: dialog.show(days.year, days.month + 1)
+            Part {
+                objectName: "partMinute"
+                shows: DateTimeDialog.Minute
+                text: Qt.formatDateTime(dialog.value, "mm")
             }
         }
-        T.AbstractDayOfWeekRow {
-            id: week
+        ColumnLayout {
+            id: calendar
 
-            Layout.fillWidth: true
-            implicitHeight: 20
-            contentItem: Row {
-                Repeater {
-                    model: week.source
-                    delegate: week.delegate
+            visible: dialog.part === DateTimeDialog.Day
+            spacing: 12
+
+            RowLayout {
+                IconButton {
+                    objectName: "previousMonth"
+                    enabled: days.year >= dialog.thisYear || days.month > 0
+                    icon.name: "chevron-left"
+                    onClicked: dialog.show(days.year, days.month - 1)
                 }
-            }
-            delegate: AppText {
-                required property int day // which one comes first, the machine's language decides
-
-                width: days.cell
-                role: AppText.Caption
-                text: Texts.get("event_weekdays")[day]
-                horizontalAlignment: Text.AlignHCenter
-            }
-        }
-        T.AbstractMonthGrid {
-            id: days
-
-            readonly property real cell: 332 / 7
-
-            Layout.fillWidth: true
-            implicitHeight: 6 * 40
-
-            contentItem: Grid {
-                columns: 7
-
-                Repeater {
-                    model: days.source
-                    delegate: days.delegate
-                }
-            }
-            delegate: T.AbstractButton {
-                id: cell
-
-                required property var model
-                readonly property bool isChosen: model.day === dialog.value.getDate() && model.month === dialog.value.getMonth() && model.year === dialog.value.getFullYear()
-
-                objectName: "day-" + model.month + "-" + model.day
-                width: days.cell
-                height: 40
-                text: model.day
-                onClicked: dialog.setDay(model.year, model.month, model.day)
-
-                background: Rectangle {
-                    radius: 10
-                    color: cell.isChosen ? Theme.brand : cell.down ? Theme.brandTint : "transparent"
-                    border.width: cell.visualFocus ? 2 : 0
-                    border.color: Theme.brandDark
-                }
-                contentItem: AppText {
+                AppText {
+                    Layout.fillWidth: true
+                    role: AppText.Strong
+                    text: Texts.get("event_month", {
+                        year: days.year,
+                        month: days.month + 1
+                    })
                     horizontalAlignment: Text.AlignHCenter
-                    verticalAlignment: Text.AlignVCenter
-                    role: AppText.Secondary
-                    text: cell.text
-                    color: cell.isChosen ? Theme.brandText : cell.model.month === days.month ? Theme.text : Theme.trackOff
+                }
+                IconButton {
+                    objectName: "nextMonth"
+                    enabled: days.year < dialog.thisYear + 5
+                    icon.name: "chevron-right"
+                    onClicked: dialog.show(days.year, days.month + 1)
+                }
+            }
+            T.AbstractDayOfWeekRow {
+                id: week
+
+                Layout.fillWidth: true
+                implicitHeight: 20
+                contentItem: Row {
+                    Repeater {
+                        model: week.source
+                        delegate: week.delegate
+                    }
+                }
+                delegate: AppText {
+                    required property int day // which one comes first, the machine's language decides
+
+                    width: days.cell
+                    role: AppText.Caption
+                    text: Texts.get("event_weekdays")[day]
+                    horizontalAlignment: Text.AlignHCenter
+                }
+            }
+            T.AbstractMonthGrid {
+                id: days
+
+                readonly property real cell: 332 / 7
+
+                Layout.fillWidth: true
+                implicitHeight: 6 * 40
+
+                contentItem: Grid {
+                    columns: 7
+
+                    Repeater {
+                        model: days.source
+                        delegate: days.delegate
+                    }
+                }
+                delegate: T.AbstractButton {
+                    id: cell
+
+                    required property var model
+                    readonly property bool isChosen: model.day === dialog.value.getDate() && model.month === dialog.value.getMonth() && model.year === dialog.value.getFullYear()
+
+                    objectName: "day-" + model.month + "-" + model.day
+                    width: days.cell
+                    height: 40
+                    text: model.day
+                    onClicked: dialog.setDay(model.year, model.month, model.day)
+
+                    background: Rectangle {
+                        radius: 10
+                        color: cell.isChosen ? Theme.brand : cell.down ? Theme.brandTint : "transparent"
+                        border.width: cell.visualFocus ? 2 : 0
+                        border.color: Theme.brandDark
+                    }
+                    contentItem: AppText {
+                        horizontalAlignment: Text.AlignHCenter
+                        verticalAlignment: Text.AlignVCenter
+                        role: AppText.Secondary
+                        text: cell.text
+                        color: cell.isChosen ? Theme.brandText : cell.model.month === days.month ? Theme.text : Theme.trackOff
+                    }
                 }
             }
         }
-        RowLayout {
-            spacing: 8
+        Item {
+            Layout.fillWidth: true
+            visible: !calendar.visible
+            implicitHeight: 328 // as the calendar, so that nothing jumps
 
-            DropDown {
-                objectName: "hours"
-                Layout.fillWidth: true
-                model: Array.from({
-                    length: 24
-                }, (_, hour) => Texts.get("event_hour", {
-                        hour: String(hour).padStart(2, "0")
-                    }))
-                currentIndex: dialog.value.getHours()
-                onActivated: index => dialog.setTime(index, dialog.value.getMinutes())
-            }
-            DropDown {
-                objectName: "minutes"
-                Layout.fillWidth: true
-                model: Array.from({
-                    length: 60
-                }, (_, minute) => Texts.get("event_minute", {
-                        minute: String(minute).padStart(2, "0")
-                    }))
-                currentIndex: dialog.value.getMinutes()
-                onActivated: index => dialog.setTime(dialog.value.getHours(), index)
+            ClockFace {
+                objectName: "clock"
+                anchors.centerIn: parent
+                showsHours: dialog.part === DateTimeDialog.Hour
+                value: showsHours ? dialog.value.getHours() : dialog.value.getMinutes()
+                onMoved: number => showsHours ? dialog.setTime(number, dialog.value.getMinutes()) : dialog.setTime(dialog.value.getHours(), number)
+                onChosen: dialog.part = DateTimeDialog.Minute
             }
         }
         RowLayout {

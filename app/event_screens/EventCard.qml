@@ -1,8 +1,10 @@
 import QtQuick
-import QtQuick.Layouts
+import QtQuick.Templates as T
+import Kiosk.Templates
 import Kiosk.Ui
 
-// One event of the list.
+// One event of the list: what its guests will see, its facts, and what can be done with it. Lists are long, so it is
+// made of plain items with places of their own, and what is heavy comes a moment later.
 Rectangle {
     id: card
 
@@ -18,131 +20,304 @@ Rectangle {
     required property int prints
     required property bool isActive
     required property bool isBusy
+    required property url picture
+    required property var design // its TemplatePreview; undefined: the event has no template
+    required property int templateCount
+    required property var templates // EventTag
+    required property var printers
 
     signal editAsked
+    signal deleteAsked
     signal startAsked
     signal statusAsked(string key)
+
+    readonly property color accent: isOpen ? Theme.success : Theme.brand
 
     radius: Theme.cardRadius
     color: Theme.surface
     border.width: isActive ? 2 : 1
     border.color: isActive ? Theme.brand : Theme.outline
 
-    component Fact: RowLayout {
+    component Fact: Item {
         id: fact
 
         property string icon
-        property string text
+        property alias text: words.text
 
-        spacing: 6
+        height: 20
 
         Icon {
+            anchors.verticalCenter: parent.verticalCenter
             name: fact.icon
             size: 16
             color: Theme.textMuted
         }
         AppText {
-            Layout.fillWidth: true
+            id: words
+
+            x: 22
+            anchors.verticalCenter: parent.verticalCenter
+            width: parent.width - x
             role: AppText.Secondary
-            text: fact.text
             elide: Text.ElideMiddle
         }
     }
+    component Count: Item {
+        id: count
 
-    ColumnLayout {
-        anchors.fill: parent
-        anchors.margins: 18
-        spacing: 8
+        property string icon
+        property string label
+        property string value
 
-        RowLayout {
-            EventStatusMenu {
-                objectName: "event-status-menu-" + card.eventId
-                status: card.status
-                isOpen: card.isOpen
-                enabled: !card.isBusy
-                onChosen: key => card.statusAsked(key)
-            }
-            Item {
-                Layout.fillWidth: true
-            }
-            TagBadge {
-                visible: card.isActive
-                text: Texts.get("event_active")
-            }
+        height: 44
+
+        Icon {
+            anchors.verticalCenter: parent.verticalCenter
+            name: count.icon
+            color: card.accent
         }
         AppText {
-            Layout.fillWidth: true
+            x: 30
+            role: AppText.Small
+            text: count.label
+        }
+        AppText {
+            x: 30
+            y: 20
+            role: AppText.Label
+            text: count.value
+        }
+    }
+    component Tags: ListView {
+        id: tags
+
+        property color colour: card.accent
+        property string icon
+
+        height: 28
+        orientation: ListView.Horizontal
+        spacing: 6
+        clip: true
+        boundsBehavior: Flickable.StopAtBounds
+        delegate: Rectangle {
+            id: tag
+
+            required property var modelData
+
+            width: Math.min(label.implicitWidth + label.x + 10, tags.width)
+            height: 26
+            radius: 13
+            color: modelData.isMarked ? Qt.rgba(tags.colour.r, tags.colour.g, tags.colour.b, 0.1) : Theme.surface
+            border.color: modelData.isMarked ? tags.colour : Theme.outline
+
+            Icon {
+                x: 8
+                anchors.verticalCenter: parent.verticalCenter
+                name: tags.icon
+                size: 14
+                color: label.color
+            }
+            AppText {
+                id: label
+
+                x: tags.icon === "" ? 10 : 26
+                anchors.verticalCenter: parent.verticalCenter
+                width: parent.width - x - 10
+                role: AppText.Small
+                color: tag.modelData.isMarked ? tags.colour : Theme.textSecondary
+                text: tag.modelData.text
+                elide: Text.ElideRight
+            }
+        }
+    }
+
+    Rectangle { // what guests will see
+        x: 6
+        y: 6
+        width: parent.width - 12
+        height: 134
+        radius: 7
+        color: Theme.track
+
+        Icon {
+            anchors.centerIn: parent
+            visible: card.design === undefined && !picture.visible
+            name: "calendar-text"
+            size: 48
+            color: Theme.textMuted
+        }
+        Loader {
+            anchors.fill: parent
+            anchors.margins: 6
+            asynchronous: true
+            active: card.design !== undefined && (picture.status === Image.Null || picture.status === Image.Error)
+            sourceComponent: TemplateRenderer {
+                preview: card.design
+            }
+        }
+        Image {
+            id: picture
+
+            anchors.fill: parent
+            visible: status === Image.Ready
+            source: card.picture
+            sourceSize.width: 640
+            fillMode: Image.PreserveAspectCrop
+            autoTransform: true
+            asynchronous: true
+        }
+    }
+    EventStatusMenu {
+        objectName: "event-status-menu-" + card.eventId
+        x: 18
+        y: 146
+        status: card.status
+        isOpen: card.isOpen
+        enabled: !card.isBusy
+        onChosen: key => card.statusAsked(key)
+    }
+    Row {
+        anchors.right: parent.right
+        anchors.rightMargin: 18
+        y: 156
+        spacing: 6
+
+        TagBadge {
+            visible: card.templateCount > 1
+            colour: Theme.textSecondary
+            text: Texts.get("event_template_count", {
+                count: card.templateCount
+            })
+        }
+        TagBadge {
+            visible: card.isActive
+            text: Texts.get("event_active")
+        }
+    }
+    Column {
+        x: 18
+        y: 196
+        width: parent.width - 36
+        spacing: 8
+
+        AppText {
+            width: parent.width
             role: AppText.Section
             text: card.name
             elide: Text.ElideRight
         }
         AppText {
-            Layout.fillWidth: true
+            width: parent.width
             visible: text !== ""
             role: AppText.Small
             text: card.subtitle
             elide: Text.ElideRight
         }
-        RowLayout {
+        Row {
             spacing: 14
 
             Fact {
-                Layout.maximumWidth: 110
+                width: 104
                 icon: "calendar"
                 text: card.day
             }
             Fact {
-                Layout.fillWidth: true
+                width: card.width - 154
                 visible: card.place !== ""
                 icon: "map-marker"
                 text: card.place
             }
         }
+        Tags {
+            width: parent.width
+            visible: card.templates.length > 0
+            model: card.templates
+        }
         Fact {
-            Layout.fillWidth: true
+            width: parent.width
             icon: "folder-outline"
             text: card.folder
         }
-        RowLayout {
-            Fact {
-                Layout.fillWidth: true
-                Layout.preferredWidth: 1
-                icon: "camera"
-                text: Texts.get("event_shots", {
-                    count: card.shots
-                })
-            }
-            Fact {
-                Layout.fillWidth: true
-                Layout.preferredWidth: 1
-                icon: "printer"
-                text: Texts.get("event_prints", {
-                    count: card.prints
-                })
-            }
-        }
-        Item {
-            Layout.fillHeight: true
-        }
-        RowLayout {
-            Layout.alignment: Qt.AlignRight
-            spacing: 8
+    }
+    Rectangle {
+        x: 12
+        anchors.bottom: actions.top
+        anchors.bottomMargin: 6
+        width: parent.width - 24
+        height: 116
+        radius: Theme.radius
+        color: Theme.page
 
-            AppButton {
-                objectName: "edit-" + card.eventId
-                kind: AppButton.Plain
-                icon.name: "pencil"
-                text: Texts.get("event_edit")
-                onClicked: card.editAsked()
-            }
-            AppButton {
-                objectName: "start-" + card.eventId
-                visible: card.isOpen
-                enabled: !card.isBusy
-                icon.name: "play"
-                text: Texts.get("event_start")
-                onClicked: card.startAsked()
-            }
+        Count {
+            x: 12
+            y: 8
+            icon: "camera"
+            label: Texts.get("event_shots")
+            value: Texts.get("event_sheets", {
+                count: card.shots
+            })
+        }
+        Count {
+            x: parent.width / 2
+            y: 8
+            icon: "printer"
+            label: Texts.get("event_prints")
+            value: Texts.get("event_sheets", {
+                count: card.prints
+            })
+        }
+        Fact {
+            x: 12
+            y: card.printers.length > 0 ? 54 : 74
+            width: parent.width - 24
+            icon: "printer"
+            text: card.printers.length > 0 ? Texts.get("event_printers", {
+                count: card.printers.length
+            }) : Texts.get("event_printers_none")
+        }
+        Tags {
+            x: 12
+            y: 80
+            width: parent.width - 24
+            visible: card.printers.length > 0
+            colour: Theme.brand
+            icon: "printer"
+            model: card.printers
+        }
+    }
+    Row {
+        id: actions
+
+        anchors.right: parent.right
+        anchors.bottom: parent.bottom
+        anchors.margins: 12
+        spacing: 4
+
+        AppButton {
+            objectName: "edit-" + card.eventId
+            implicitHeight: 42
+            kind: AppButton.Plain
+            icon.name: "pencil"
+            text: Texts.get("event_edit")
+            onClicked: card.editAsked()
+        }
+        AppButton {
+            objectName: "delete-" + card.eventId
+            implicitHeight: 42
+            kind: AppButton.Plain
+            danger: true
+            enabled: !card.isBusy
+            icon.name: "delete"
+            text: Texts.get("event_delete")
+            onClicked: card.deleteAsked()
+        }
+        AppButton {
+            objectName: "start-" + card.eventId
+            visible: card.isOpen
+            enabled: !card.isBusy
+            icon.name: "play"
+            text: Texts.get("event_start")
+            onClicked: card.startAsked()
         }
     }
 }

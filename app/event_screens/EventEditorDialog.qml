@@ -3,35 +3,46 @@ import QtQuick.Layouts
 import Kiosk.Ui
 import Kiosk.EventScreens
 
-// The facts of one event.
+// All that the operator decides about one event, a tab for each subject. A tap beside it costs nothing that was typed.
 Dialog {
     id: dialog
 
     required property EventEditorModel model
+    property int tab: 0
 
-    widest: 640
-    closePolicy: Dialog.CloseOnEscape
+    readonly property var tabs: model.tabs
+
+    function showTab(): void {
+        page.setSource(tabs[tab].page, {
+            model: model
+        });
+    }
+
+    widest: 1040
+    height: Math.min(780, room.height)
+    padding: 0
+    closePolicy: Dialog.NoAutoClose
+    onTabChanged: showTab()
+    Component.onCompleted: showTab()
 
     contentItem: ColumnLayout {
-        spacing: 18
+        spacing: 0
         Keys.onReturnPressed: dialog.model.save()
         Keys.onEnterPressed: dialog.model.save()
 
         RowLayout {
-            ColumnLayout {
-                spacing: 4
+            Layout.leftMargin: 24
+            Layout.rightMargin: 12
+            Layout.topMargin: 8
 
-                AppText {
-                    role: AppText.Heading
-                    text: dialog.model.isNew ? Texts.get("event_new_title") : Texts.get("event_edit_title")
-                }
-                AppText {
-                    role: AppText.Secondary
-                    text: dialog.model.isNew ? Texts.get("event_new_hint") : Texts.get("event_edit_hint")
-                }
-            }
-            Item {
+            TabStrip {
+                objectName: "editorTab"
                 Layout.fillWidth: true
+                implicitHeight: 48
+                tabs: dialog.tabs.map(tab => Texts.get(tab.title))
+                icons: dialog.tabs.map(tab => tab.icon)
+                current: dialog.tab
+                onChosen: index => dialog.tab = index
             }
             IconButton {
                 objectName: "closeEditor"
@@ -40,70 +51,31 @@ Dialog {
                 onClicked: dialog.close()
             }
         }
-        InputField {
-            objectName: "eventName"
-            Layout.fillWidth: true
-            label: Texts.get("event_name")
-            placeholder: Texts.get("event_name_example")
-            onEdited: text => dialog.model.name = text
-            Component.onCompleted: {
-                text = dialog.model.name;
-                input.forceActiveFocus();
-            }
-        }
-        OptionSelector {
-            objectName: "eventType"
-            options: [Texts.get("event_type_wedding"), Texts.get("event_type_birthday"), Texts.get("event_type_party"), Texts.get("event_type_business"), Texts.get("event_type_other")]
-            value: options[dialog.model.type]
-            onChosen: option => dialog.model.type = options.indexOf(option)
-        }
-        InputField {
-            objectName: "eventLocation"
-            Layout.fillWidth: true
-            label: Texts.get("event_place")
-            placeholder: Texts.get("event_place_hint")
-            onEdited: text => dialog.model.location = text
-            Component.onCompleted: text = dialog.model.location
-        }
-        GridLayout {
-            columns: width < 480 ? 1 : 2
-            columnSpacing: 12
-            rowSpacing: 10
+        Loader {
+            id: page
 
-            DateTimeRow {
-                objectName: "eventStart"
-                text: Texts.get("event_begin")
-                value: dialog.model.start
-                onChosen: time => dialog.model.start = time
-            }
-            DateTimeRow {
-                objectName: "eventEnd"
-                text: Texts.get("event_end")
-                value: dialog.model.end
-                onChosen: time => dialog.model.end = time
-            }
+            Layout.fillWidth: true
+            Layout.fillHeight: true
         }
-        ColumnLayout {
-            spacing: 4
-
-            InputField {
-                objectName: "eventFolder"
-                Layout.fillWidth: true
-                label: Texts.get("event_folder")
-                placeholder: Texts.get("event_folder_empty")
-                onEdited: text => dialog.model.folder = text
-                Component.onCompleted: text = dialog.model.folder
-            }
-            AppText {
-                role: AppText.Small
-                text: Texts.get("event_folder_hint")
-            }
-        }
+        Line {}
         RowLayout {
-            Layout.alignment: Qt.AlignRight
+            Layout.margins: 16
+            Layout.leftMargin: 24
             spacing: 10
 
+            AppText {
+                readonly property int count: dialog.model.draft.templateIds.length
+
+                Layout.fillWidth: true
+                role: AppText.Small
+                color: count === 0 ? Theme.danger : Theme.textSecondary
+                text: count === 0 ? Texts.get("event_templates_missing") : Texts.get("event_templates_chosen", {
+                    count: count
+                })
+                wrapMode: Text.Wrap
+            }
             AppButton {
+                objectName: "cancelEditor"
                 kind: AppButton.Plain
                 enabled: !dialog.model.isSaving
                 text: Texts.get("action_cancel")

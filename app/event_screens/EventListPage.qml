@@ -24,6 +24,20 @@ Rectangle {
                 text: Texts.get("event_create")
                 onClicked: page.model.edit("")
             }
+            AppButton {
+                objectName: "openSchedule"
+                kind: AppButton.Outlined
+                icon.name: "calendar"
+                text: Texts.get("nav_schedule")
+                onClicked: page.model.openSchedule()
+            }
+            AppButton {
+                objectName: "openBin"
+                kind: AppButton.Outlined
+                icon.name: "delete-variant"
+                text: Texts.get("event_bin")
+                onClicked: page.model.openBin()
+            }
             HeaderChip {
                 icon.name: "calendar-check"
                 text: Texts.get("event_total", {
@@ -63,12 +77,14 @@ Rectangle {
             boundsBehavior: Flickable.StopAtBounds
             T.ScrollBar.vertical: ScrollHandle {}
             cellWidth: Math.floor(width / columns)
-            cellHeight: 268
+            cellHeight: 560
+            cacheBuffer: 0 // the next row comes soon enough
             model: page.model
             delegate: EventCard {
                 width: grid.cellWidth - 20
                 height: grid.cellHeight - 20
                 onEditAsked: page.model.edit(eventId)
+                onDeleteAsked: deleteDialog.ask(this)
                 onStartAsked: page.model.start(eventId)
                 onStatusAsked: key => page.model.isEnd(key) ? statusDialog.ask(this, key) : page.model.setStatus(eventId, key)
             }
@@ -116,9 +132,28 @@ Rectangle {
 
         onChosen: (eventId, key) => page.model.setStatus(eventId, key)
     }
+    EventDeleteDialog {
+        id: deleteDialog
+
+        onConfirmed: (eventId, movesFiles) => page.model.remove(eventId, movesFiles)
+    }
+    RecycleBinDialog {
+        id: bin
+
+        records: page.model.recycled
+        onRestoreAsked: index => page.model.restore(index)
+    }
+    Connections {
+        target: page.model
+
+        function onBinOpened(): void {
+            bin.open();
+        }
+    }
     Loader {
         active: page.model.editor !== null
         sourceComponent: EventEditorDialog {
+            objectName: "eventEditor"
             model: page.model.editor
             visible: true
             onClosed: page.model.closeEditor()

@@ -58,34 +58,45 @@ T.AbstractButton {
         }
     }
 
-    MenuPopup {
+    Loader { // a list has many cards, and few of them are asked
         id: choices
 
-        y: menu.height
-        width: 180
-        height: column.implicitHeight + 8
-        focus: true
+        function open(): void {
+            active = true;
+            (item as MenuPopup).open();
+        }
 
-        contentItem: Column {
-            id: column
+        active: false
+        sourceComponent: MenuPopup {
+            id: popup
 
-            Repeater {
-                model: ["ongoing", "upcoming", "completed", "cancelled"]
+            parent: menu
+            y: menu.height
+            width: 180
+            height: column.implicitHeight + 8
+            focus: true
 
-                delegate: AppButton {
-                    required property string modelData
+            contentItem: Column {
+                id: column
 
-                    objectName: "event-set-status-" + modelData
-                    width: 172
-                    height: 48
-                    kind: AppButton.Plain
-                    enabled: modelData !== menu.status
-                    text: enabled ? Texts.get("event_set_" + modelData) : Texts.get("event_status_current", {
-                        status: Texts.get("event_status_" + modelData)
-                    })
-                    onClicked: {
-                        choices.close();
-                        menu.chosen(modelData);
+                Repeater {
+                    model: ["ongoing", "upcoming", "completed", "cancelled"]
+
+                    delegate: AppButton {
+                        required property string modelData
+
+                        objectName: "event-set-status-" + modelData
+                        width: 172
+                        height: 48
+                        kind: AppButton.Plain
+                        enabled: modelData !== menu.status
+                        text: enabled ? Texts.get("event_set_" + modelData) : Texts.get("event_status_current", {
+                            status: Texts.get("event_status_" + modelData)
+                        })
+                        onClicked: {
+                            popup.close();
+                            menu.chosen(modelData);
+                        }
                     }
                 }
             }

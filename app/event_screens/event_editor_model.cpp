@@ -2,23 +2,116 @@
 
 #include "base/worker.h"
 #include "events/event_paths.h"
+#include "events/welcome_pictures.h"
 
+#include <QFileInfo>
 #include <QPointer>
 
 using namespace std::chrono_literals;
 
-EventEditorModel::EventEditorModel(EventService &events, NoticeService &notices, const Event *event)
-    : events_(events), notices_(notices) {
-    if (!event) {
-        start_ = QDateTime::currentDateTime().addDays(1);
-        return;
+namespace {
+
+QUrl page(const char *name) { return QUrl(QStringLiteral("qrc:/qt/qml/Kiosk/EventScreens/%1.qml").arg(name)); }
+
+// Makes what the event needs on the disk. A folder or a picture that it had before is left alone: an event can be
+// edited while its disk is away.
+QCoro::Task<EventDraft> prepare(EventDraft draft, EventDraft opened, QString dataFolder) {
+    const QString folder = draft.folder.trimmed();
+    if (!folder.isEmpty() && folder != opened.folder) {
+        const auto make = [folder] { makeNegativeFolder(folder); };
+        auto making = async::withTimeout(async::inOwnThread(make), 10s, "磁盘没有响应");
+        co_await making;
     }
-    eventId_ = event->id;
-    name_ = event->name;
-    location_ = event->location;
-    folder_ = folderBefore_ = event->negativeFolder;
-    start_ = event->start.value_or(event->date);
-    end_ = event->end.value_or(QDateTime());
+    if (!draft.picture.isEmpty() && draft.picture != opened.picture) {
+        const auto keep = [picture = draft.picture, dataFolder] { return keepWelcomeBackground(picture, dataFolder); };
+        auto keeping = async::inWorker(keep);
+        draft.picture = co_await keeping;
+    }
+    co_return draft;
+}
+
+} // namespace
+
+const QList<EditorTab> &EventEditorModel::tabs() {
+    static const QList<EditorTab> tabs{
+        {"event_tab_facts", "information-outline", page("EventFactsTab"), &EventDraft::isComplete},
+        {"event_tab_welcome", "television", page("AttractScreenTab")},
+    };
+    return tabs;
+}
+
+EventEditorModel::EventEditorModel(const Services &services, const Event *event)
+    : services_(services), templates_(services.templates), eventId_(event ? event->id : QString()),
+      draft_(event ? EventDraft::of(*event) : EventDraft::newEvent(QDateTime::currentDateTime())), opened_(draft_) {
+    connect(&templates_, &TemplateChoices::seriesChanged, this, &EventEditorModel::samplesChanged);
+}
+
+void EventEditorModel::setDraft(const EventDraft &draft) {
+    draft_ = draft;
+    emit changed();
+}
+
+EventDraft EventEditorModel::shown() const {
+    Event event;
+    event.welcome = draft_.welcome();
+    return EventDraft::of(event);
+}
+
+QUrl EventEditorModel::pictureUrl() const {
+    return QFileInfo(draft_.picture).isFile() ? QUrl::fromLocalFile(draft_.picture) : QUrl();
+}
+
+// The event's own, or else the first ones of the booth.
+QVariantList EventEditorModel::sampleTemplates() const {
+    constexpr int most = 3;
+    QVariantList samples;
+    for (const Template &design : services_.templates.templates())
+        if (samples.size() < most && (draft_.templateIds.isEmpty() || draft_.templateIds.contains(design.id)))
+            samples << QVariant::fromValue(services_.templates.previewOf(design));
+    return samples;
+}
+
+bool EventEditorModel::canSave() const {
+    const auto isComplete = [this](const EditorTab &tab) { return tab.isComplete(draft_); };
+    return !isSaving_ && std::all_of(tabs().begin(), tabs().end(), isComplete);
+}
+
+void EventEditorModel::toggleTemplate(const QString &id) {
+    draft_.toggleTemplate(id);
+    emit changed();
+    emit samplesChanged();
+}
+
+bool EventEditorModel::isAmount(const QString &text) {
+    return text.trimmed().isEmpty() || amountFrom(text).has_value();
+}
+
+void EventEditorModel::choosePicture(const QString &path) {
+    if (isReadingPicture_) return;
+    pictureProblem_.clear();
+    isReadingPicture_ = !path.isEmpty();
+    if (path.isEmpty()) {
+        pictureSize_ = {};
+        draft_.picture.clear();
+    } else {
+        async::detach(this, readPicture(path), [this](const Problem &problem) {
+            isReadingPicture_ = false;
+            pictureProblem_ = problem.text();
+            emit changed();
+        });
+    }
+    emit changed();
+}
+
+QCoro::Task<> EventEditorModel::readPicture(QString path) {
+    const QPointer self = this;
+    auto reading = async::inWorker([path] { return readWelcomePicture(path).size; });
+    const QSize size = co_await reading;
+    if (!self) co_return;
+    isReadingPicture_ = false;
+    pictureSize_ = size;
+    draft_.picture = path;
+    emit changed();
 }
 
 void EventEditorModel::save() {
@@ -29,67 +122,43 @@ void EventEditorModel::save() {
 }
 
 QCoro::Task<> EventEditorModel::create() {
-    const QPointer<EventEditorModel> self = this;
-    EventService &events = events_; // the page may close meanwhile
-    Event wish;
-    applyTo(wish);
-    auto preparing = makeFolder();
-    co_await preparing;
-    auto creating = events.create(wish);
+    const QPointer self = this;
+    const Services services = services_; // the page may close meanwhile
+    auto preparing = prepare(draft_, EventDraft(), services.dataFolder);
+    const EventDraft draft = co_await preparing;
+    auto creating = services.events.create(draft.newRecord());
     const Event event = co_await creating;
     QString problem;
     try {
-        co_await events.activate(event.id);
+        co_await services.events.activate(event.id);
     } catch (const std::exception &error) { // it is in the list, from where it can be started
         problem = Problem::of(error).text();
     }
     if (!self) co_return;
     if (problem.isEmpty())
-        notices_.success("事件「" + event.name + "」已创建并激活 📸");
+        services.notices.success("事件「" + event.name + "」已创建并激活 📸");
     else
-        notices_.problem("活动启动失败：" + problem);
+        services.notices.problem("活动启动失败：" + problem);
     end({});
 }
 
 QCoro::Task<> EventEditorModel::update() {
-    const QPointer<EventEditorModel> self = this;
-    Event wish;
-    applyTo(wish);
-    EventService &events = events_; // the page may close meanwhile
+    const QPointer self = this;
+    const Services services = services_; // the page may close meanwhile
     const QString eventId = eventId_;
-    auto preparing = makeFolder();
-    co_await preparing;
-    const auto apply = [wish](Event &event) {
-        event.name = wish.name;
-        event.location = wish.location;
-        event.date = wish.date;
-        event.start = wish.start;
-        event.end = wish.end;
-        if (!wish.negativeFolder.isEmpty()) event.negativeFolder = wish.negativeFolder;
+    const EventDraft opened = opened_;
+    auto preparing = prepare(draft_, opened, services.dataFolder);
+    const EventDraft draft = co_await preparing;
+    const auto apply = [draft, opened](Event &event) {
+        const QString folder = event.negativeFolder;
+        draft.applyTo(event, opened);
+        if (event.negativeFolder.isEmpty()) event.negativeFolder = folder;
     };
-    auto editing = events.edit(eventId, apply);
+    auto editing = services.events.edit(eventId, apply);
     co_await editing;
     if (!self) co_return;
-    notices_.success("事件「" + wish.name + "」已更新");
+    services.notices.success("事件「" + draft.name.trimmed() + "」已更新");
     end({});
-}
-
-// Only a new one: an event can be edited while its disk is away.
-QCoro::Task<> EventEditorModel::makeFolder() {
-    const QString folder = folder_.trimmed();
-    if (folder.isEmpty() || folder == folderBefore_) co_return;
-    const auto make = [folder] { makeNegativeFolder(folder); };
-    auto making = async::withTimeout(async::inOwnThread(make), 10s, "磁盘没有响应");
-    co_await making;
-}
-
-void EventEditorModel::applyTo(Event &event) const {
-    event.name = name_.trimmed();
-    event.location = location_.trimmed();
-    event.negativeFolder = folder_.trimmed();
-    event.date = start_;
-    event.start = start_;
-    if (end_.isValid()) event.end = end_;
 }
 
 void EventEditorModel::end(const QString &problem) {
@@ -98,5 +167,5 @@ void EventEditorModel::end(const QString &problem) {
     if (problem.isEmpty())
         emit saved();
     else
-        notices_.problem((isNew() ? QStringLiteral("创建失败: ") : QStringLiteral("更新失败: ")) + problem);
+        services_.notices.problem((isNew() ? QStringLiteral("创建失败: ") : QStringLiteral("更新失败: ")) + problem);
 }

@@ -1,9 +1,12 @@
 #include "event_screens/event_list_model.h"
 
+#include <QFileInfo>
 #include <QPointer>
 #include <QScopeGuard>
 
 namespace {
+
+constexpr auto noticeTime = std::chrono::seconds(4); // notices that tell where photos are
 
 // In the order in which operators look for them.
 constexpr EventStatus statuses[] = {EventStatus::Ongoing, EventStatus::Upcoming, EventStatus::Completed,
@@ -27,32 +30,55 @@ enum Role {
     Shots,
     Prints,
     IsActive,
-    IsBusy
+    IsBusy,
+    Picture,
+    Design,
+    TemplateCount,
+    TemplateTags,
+    PrinterTags
 };
 
 } // namespace
 
-EventListModel::EventListModel(EventService &events, EventFolders &folders, NoticeService &notices,
-                               Navigator &navigator)
-    : events_(events), folders_(folders), notices_(notices), navigator_(navigator) {
+EventListModel::EventListModel(const Services &services)
+    : services_(services), events_(services.editor.events), notices_(services.editor.notices) {
     connect(&events_, &EventService::changed, this, &EventListModel::update);
     connect(&events_, &EventService::countsChanged, this, &EventListModel::update);
-    connect(&folders_, &EventFolders::problemChanged, this, &EventListModel::changed);
+    connect(&services_.folders, &EventFolders::problemChanged, this, &EventListModel::changed);
+    connect(&services_.editor.templates, &TemplateService::changed, this, &EventListModel::redraw);
+    connect(&services_.printers, &PrinterProfileService::changed, this, &EventListModel::redraw);
     update();
     async::detach(this, events_.load(), [this](const Problem &problem) { notices_.problem(problem.text()); });
+    async::detach(this, services_.editor.templates.ensureLoaded(), [](const Problem &) {});
+    async::detach(this, services_.printers.load(), [](const Problem &) {});
 }
 
 int EventListModel::rowCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(rows_.size()); }
 
 QHash<int, QByteArray> EventListModel::roleNames() const {
-    return {{EventId, "eventId"}, {Name, "name"},     {Subtitle, "subtitle"}, {Day, "day"},
-            {Location, "place"},  {Status, "status"}, {IsOpen, "isOpen"},     {Folder, "folder"},
-            {Shots, "shots"},     {Prints, "prints"}, {IsActive, "isActive"}, {IsBusy, "isBusy"}};
+    return {{EventId, "eventId"},
+            {Name, "name"},
+            {Subtitle, "subtitle"},
+            {Day, "day"},
+            {Location, "place"},
+            {Status, "status"},
+            {IsOpen, "isOpen"},
+            {Folder, "folder"},
+            {Shots, "shots"},
+            {Prints, "prints"},
+            {IsActive, "isActive"},
+            {IsBusy, "isBusy"},
+            {Picture, "picture"},
+            {Design, "design"},
+            {TemplateCount, "templateCount"},
+            {TemplateTags, "templates"},
+            {PrinterTags, "printers"}};
 }
 
 QVariant EventListModel::data(const QModelIndex &index, int role) const {
     if (!index.isValid() || index.row() >= rows_.size()) return {};
-    const Event &event = rows_[index.row()];
+    const Row &row = rows_[index.row()];
+    const Event &event = row.event;
     switch (role) {
     case EventId:
         return event.id;
@@ -75,36 +101,102 @@ QVariant EventListModel::data(const QModelIndex &index, int role) const {
     case Prints:
         return event.printedCount;
     case IsActive:
-        return events_.activeEvent() && events_.activeEvent()->id == event.id;
+        return row.isActive;
     case IsBusy:
-        return busy_.contains(event.id);
+        return row.isBusy;
+    case Picture:
+        return event.welcome.backgroundImagePath.isEmpty() ? QUrl()
+                                                           : QUrl::fromLocalFile(event.welcome.backgroundImagePath);
+    case Design:
+        return designOf(event);
+    case TemplateCount:
+        return event.templateIds.size();
+    case TemplateTags:
+        return QVariant::fromValue(templateTags(event));
+    case PrinterTags:
+        return QVariant::fromValue(printerTags(event));
     }
     return {};
 }
 
-// Cards keep their place while only their content changes.
-void EventListModel::update() {
-    QList<Event> rows;
-    for (const Event &event : events_.events())
-        if (passes(event)) rows << event;
-    const bool areSame = std::equal(rows.begin(), rows.end(), rows_.begin(), rows_.end(),
-                                    [](const Event &a, const Event &b) { return a.id == b.id; });
-    if (areSame) {
-        rows_ = rows;
-        if (!rows_.isEmpty()) emit dataChanged(index(0), index(int(rows_.size()) - 1));
-    } else {
-        beginResetModel();
-        rows_ = rows;
-        endResetModel();
+QList<const Template *> EventListModel::templatesOf(const Event &event) const {
+    QList<const Template *> templates;
+    for (const Template &design : services_.editor.templates.templates())
+        if (event.templateIds.contains(design.id)) templates << &design;
+    return templates;
+}
+
+QVariant EventListModel::designOf(const Event &event) const {
+    const QList<const Template *> templates = templatesOf(event);
+    if (templates.isEmpty()) return {};
+    const auto usual = std::find_if(templates.begin(), templates.end(),
+                                    [&](const Template *design) { return design->id == event.activeTemplateId; });
+    const Template *const shown = usual == templates.end() ? templates.first() : *usual;
+    return QVariant::fromValue(services_.editor.templates.previewOf(*shown));
+}
+
+QList<EventTag> EventListModel::templateTags(const Event &event) const {
+    QList<EventTag> tags;
+    for (const Template *design : templatesOf(event))
+        tags << EventTag{design->name, design->id == event.activeTemplateId};
+    return tags;
+}
+
+// Each once, in the order of the templates that are bound to them. The usual template's are marked.
+QList<EventTag> EventListModel::printerTags(const Event &event) const {
+    QStringList ids, usual;
+    for (const Template *design : templatesOf(event)) {
+        const QStringList bound = effectivePrinterProfileIds(*design);
+        if (design->id == event.activeTemplateId) usual = bound;
+        for (const QString &id : bound)
+            if (!ids.contains(id)) ids << id;
     }
+    QList<EventTag> tags;
+    for (const QString &id : ids)
+        if (const auto profile = services_.printers.byId(id)) {
+            const QString printer = profile->printerName.isEmpty() ? profile->printerId : profile->printerName;
+            tags << EventTag{profile->displayName + " · " + printer, usual.contains(id)};
+        }
+    return tags;
+}
+
+// Cards keep their place, and those that differ get their new content: a key typed into the search makes none anew.
+void EventListModel::update() {
+    const Event *const active = events_.activeEvent();
+    QList<Row> rows;
+    for (const Event &event : events_.events())
+        if (passes(event)) rows << Row{event, active && active->id == event.id, busy_.contains(event.id)};
+    const int before = int(rows_.size()), now = int(rows.size()), kept = std::min(before, now);
+    int first = 0, last = kept - 1;
+    while (first <= last && rows[first] == rows_[first])
+        ++first;
+    while (last >= first && rows[last] == rows_[last])
+        --last;
+    if (now < before) {
+        beginRemoveRows({}, now, before - 1);
+        rows_.resize(now);
+        endRemoveRows();
+    } else if (now > before) {
+        beginInsertRows({}, before, now - 1);
+        rows_ += rows.sliced(before);
+        endInsertRows();
+    }
+    rows_ = rows;
+    if (first <= last) emit dataChanged(index(first), index(last));
     emit changed();
+}
+
+void EventListModel::redraw() {
+    if (!rows_.isEmpty()) emit dataChanged(index(0), index(int(rows_.size()) - 1));
 }
 
 bool EventListModel::passes(const Event &event) const {
     if (filter_ && *filter_ != event.status) return false;
+    const QString needle = query_.trimmed();
+    if (needle.isEmpty()) return true;
     const QString text =
         QStringList{event.name, event.subtitle, event.location, event.date.toString("yyyy-MM-dd")}.join(' ');
-    return text.contains(query_.trimmed(), Qt::CaseInsensitive);
+    return text.contains(needle, Qt::CaseInsensitive);
 }
 
 QList<EventFilter> EventListModel::filters() const {
@@ -119,7 +211,7 @@ QList<EventFilter> EventListModel::filters() const {
 }
 
 QStringList EventListModel::problems() const {
-    QStringList problems = folders_.problems();
+    QStringList problems = services_.folders.problems();
     if (!events_.problem().isEmpty()) problems << events_.problem();
     return problems;
 }
@@ -142,15 +234,87 @@ void EventListModel::clearFilters() {
 void EventListModel::edit(const QString &eventId) {
     const Event *const event = events_.find(eventId);
     if (!event && !eventId.isEmpty()) return notices_.problem("活动不存在或已删除");
-    editor_ = std::make_unique<EventEditorModel>(events_, notices_, event);
+    closeEditor();
+    editor_ = std::make_unique<EventEditorModel>(services_.editor, event);
     connect(editor_.get(), &EventEditorModel::saved, this, &EventListModel::closeEditor);
     emit editorChanged();
 }
 
 void EventListModel::closeEditor() {
     if (!editor_) return;
-    editor_.release()->deleteLater(); // it may be the one that asks
+    EventEditorModel *const closed = editor_.release();
     emit editorChanged();
+    closed->deleteLater(); // after its dialog; it may also be the one that asks
+}
+
+void EventListModel::remove(const QString &eventId, bool movesFiles) {
+    async::detach(this, removeNow(eventId, movesFiles), [this](const Problem &problem) {
+        notices_.show("删除失败: " + problem.text(), NoticeService::Problem, noticeTime);
+    });
+}
+
+QCoro::Task<> EventListModel::removeNow(QString eventId, bool movesFiles) {
+    const QPointer<EventListModel> self = this;
+    auto removing = services_.bin.remove(eventId, movesFiles);
+    const RecycleBin::Deletion deletion = co_await removing;
+    if (!self) co_return;
+    if (!deletion.kept.isEmpty())
+        notices_.show(QStringLiteral("活动已隐藏，%1 个文件未能移入回收站，原文件保留，可在回收站恢复。")
+                          .arg(deletion.kept.size()),
+                      NoticeService::Info, noticeTime);
+    else if (deletion.isDiskAway)
+        notices_.show("活动已隐藏，但有磁盘未连接，其中的照片未能移入回收站，原文件保留。", NoticeService::Info,
+                      noticeTime);
+    else
+        notices_.show(QStringLiteral("活动已删除并从相册隐藏，") +
+                          (movesFiles ? "照片已移入本软件回收站。" : "本地照片备份已保留。"),
+                      NoticeService::Success, noticeTime);
+}
+
+void EventListModel::openBin() {
+    async::detach(this, readBin(), [this](const Problem &problem) {
+        notices_.show("无法读取回收站：" + problem.text(), NoticeService::Problem, noticeTime);
+    });
+}
+
+QCoro::Task<> EventListModel::readBin() {
+    const QPointer<EventListModel> self = this;
+    auto reading = services_.bin.records();
+    const QList<RecycleRecord> records = co_await reading;
+    if (!self) co_return;
+    bin_ = records;
+    emit binOpened();
+}
+
+QList<RecycledEvent> EventListModel::recycled() const {
+    QList<RecycledEvent> events;
+    for (const RecycleRecord &record : bin_) {
+        const QString time = QDateTime::fromMSecsSinceEpoch(record.deletedAt).toString("yyyy-MM-dd HH:mm:ss");
+        const QString name = record.event.id.isEmpty() ? QFileInfo(record.folder).fileName() : record.event.name;
+        events << RecycledEvent{name, time, record.movesFiles, record.problem};
+    }
+    return events;
+}
+
+void EventListModel::restore(int index) {
+    if (index < 0 || index >= bin_.size()) return;
+    async::detach(this, restoreNow(bin_[index]), [this](const Problem &problem) {
+        notices_.show("恢复未完成，文件已保留：" + problem.text(), NoticeService::Problem, noticeTime);
+    });
+}
+
+QCoro::Task<> EventListModel::restoreNow(RecycleRecord record) {
+    const QPointer<EventListModel> self = this;
+    auto restoring = services_.bin.restore(record);
+    const QStringList missing = co_await restoring;
+    if (!self) co_return;
+    if (missing.isEmpty())
+        notices_.show("活动与本地照片已恢复", NoticeService::Success, noticeTime);
+    else
+        notices_.show(QStringLiteral("活动已恢复，但 %1 个文件在回收站与原位置均找不到：%2")
+                          .arg(missing.size())
+                          .arg(missing.first()),
+                      NoticeService::Info, noticeTime);
 }
 
 void EventListModel::start(const QString &eventId) {
@@ -162,7 +326,7 @@ void EventListModel::start(const QString &eventId) {
 QCoro::Task<> EventListModel::startNow(QString eventId) {
     const QPointer<EventListModel> self = this;
     co_await events_.activate(eventId);
-    if (self) navigator_.enterKioskHome();
+    if (self) services_.navigator.enterKioskHome();
 }
 
 bool EventListModel::isEnd(const QString &statusKey) {

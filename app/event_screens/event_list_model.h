@@ -2,7 +2,8 @@
 
 #include "core/navigator.h"
 #include "event_screens/event_editor_model.h"
-#include "photos/event_folders.h"
+#include "events/recycle_bin.h"
+#include "printing/printer_profile_service.h"
 
 #include <QAbstractListModel>
 
@@ -20,6 +21,33 @@ public:
     bool selected = false;
 };
 
+// One of an event's templates or printers.
+struct EventTag {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString text MEMBER text)
+    Q_PROPERTY(bool isMarked MEMBER isMarked) // the usual one
+
+public:
+    QString text;
+    bool isMarked = false;
+};
+
+// A deleted event, as its record tells.
+struct RecycledEvent {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString name MEMBER name)
+    Q_PROPERTY(QString time MEMBER time)
+    Q_PROPERTY(bool movesFiles MEMBER movesFiles)
+    Q_PROPERTY(QString problem MEMBER problem) // why it can't be restored
+
+public:
+    QString name, time;
+    bool movesFiles = false;
+    QString problem;
+};
+
 // What EventListPage shows and does. Its rows are the events that pass the filter and the search, in the service's
 // order.
 class EventListModel : public QAbstractListModel {
@@ -33,9 +61,17 @@ class EventListModel : public QAbstractListModel {
     Q_PROPERTY(QString filter READ filter NOTIFY changed) // the key of the chosen one
     Q_PROPERTY(QStringList problems READ problems NOTIFY changed)
     Q_PROPERTY(EventEditorModel *editor READ editor NOTIFY editorChanged) // while one is open
+    Q_PROPERTY(QList<RecycledEvent> recycled READ recycled NOTIFY binOpened)
 
 public:
-    EventListModel(EventService &events, EventFolders &folders, NoticeService &notices, Navigator &navigator);
+    struct Services {
+        EventEditorModel::Services editor;
+        EventFolders &folders;
+        RecycleBin &bin;
+        PrinterProfileService &printers;
+        Navigator &navigator;
+    };
+    explicit EventListModel(const Services &services);
 
     int rowCount(const QModelIndex &parent = {}) const override;
     QVariant data(const QModelIndex &index, int role) const override;
@@ -55,6 +91,11 @@ public:
 
     Q_INVOKABLE void edit(const QString &eventId); // empty: a new event
     Q_INVOKABLE void closeEditor();
+    Q_INVOKABLE void openSchedule() { services_.navigator.openRoute("/schedule"); }
+    Q_INVOKABLE void remove(const QString &eventId, bool movesFiles);
+    Q_INVOKABLE void openBin();
+    QList<RecycledEvent> recycled() const;
+    Q_INVOKABLE void restore(int index);            // of what the bin shows
     Q_INVOKABLE void start(const QString &eventId); // and gives the booth to the guests
     // Whether the event ends with it, which is asked before.
     Q_INVOKABLE static bool isEnd(const QString &statusKey);
@@ -63,20 +104,34 @@ public:
 signals:
     void changed();
     void editorChanged();
+    void binOpened();
 
 private:
+    struct Row {
+        Event event;
+        bool isActive = false, isBusy = false;
+        bool operator==(const Row &) const = default;
+    };
     QCoro::Task<> startNow(QString eventId);
     QCoro::Task<> setStatusNow(QString eventId, EventStatus status);
+    QCoro::Task<> removeNow(QString eventId, bool movesFiles);
+    QCoro::Task<> readBin();
+    QCoro::Task<> restoreNow(RecycleRecord record);
     void update();
+    void redraw();
+    QList<const Template *> templatesOf(const Event &event) const;
+    QVariant designOf(const Event &event) const;
+    QList<EventTag> templateTags(const Event &event) const;
+    QList<EventTag> printerTags(const Event &event) const;
     bool passes(const Event &event) const;
 
+    const Services services_;
     EventService &events_;
-    EventFolders &folders_;
     NoticeService &notices_;
-    Navigator &navigator_;
-    QList<Event> rows_;
+    QList<Row> rows_;
     std::optional<EventStatus> filter_;
     QString query_;
     QSet<QString> busy_; // a change of these runs
     std::unique_ptr<EventEditorModel> editor_;
+    QList<RecycleRecord> bin_; // as it was when it was opened
 };

@@ -120,7 +120,9 @@ QJsonObject toJson(const Event &event) {
     write("id", event.id);
     write("updatedAtMs", event.updatedAt);
     visitPhotographer(event, write);
-    visitPhotographerTexts(event, NullTextWriter(object));
+    const NullTextWriter writeText(object);
+    visitPhotographerTexts(event, writeText);
+    writeText("eventType", event.type);
     object["welcomeConfig"] = toJson(event.welcome);
     return object;
 }
@@ -136,6 +138,7 @@ std::optional<Event> eventFromJson(const QJsonObject &object) {
         visitPhotographer(event, read);
         visitPhotographerTexts(event, read);
         read("id", event.id);
+        read("eventType", event.type);
         read("compositeFolder", event.compositeFolder);
         read("updatedAtMs", event.updatedAt);
         const QJsonValue welcome = object["welcomeConfig"];
@@ -160,7 +163,8 @@ QJsonObject toCloudJson(const Event &event) {
 std::optional<Event> withCloudJson(Event event, const QJsonObject &object) {
     // A field that the server has emptied is empty here too.
     Event fresh;
-    fresh.date = fresh.createdAt = QDateTime::currentDateTime();
+    fresh.date = event.date.isValid() ? event.date : QDateTime::currentDateTime();
+    fresh.createdAt = event.createdAt.isValid() ? event.createdAt : QDateTime::currentDateTime();
     fresh.id = event.id;
     try {
         const RecordReader read(object);
@@ -171,6 +175,7 @@ std::optional<Event> withCloudJson(Event event, const QJsonObject &object) {
         return {};
     }
     if (!event.id.isEmpty() && fresh.id != event.id) return {};
+    fresh.type = event.type;
     fresh.welcome = event.welcome;
     fresh.photographerTemplateIds = event.photographerTemplateIds;
     fresh.photographerRetouchMode = event.photographerRetouchMode;
@@ -189,7 +194,7 @@ QJsonObject toScheduleJson(const Event &event) {
     const RecordWriter write(object);
     write("eventId", event.id);
     write("name", event.name);
-    write("startDateTime", event.start.value_or(event.date));
+    write("startDateTime", scheduleTime(event));
     write("endDateTime", event.end);
     write("depositAmount", event.depositAmount);
     write("finalPaymentAmount", event.finalPaymentAmount);

@@ -31,6 +31,7 @@ struct WelcomeConfig {
 struct Event {
     QString id;
     QString name;
+    QString type; // "wedding" and so on, as the editor offers them
     QString subtitle;
     QDateTime date;
     QString location;
@@ -62,6 +63,12 @@ struct Event {
 
     bool operator==(const Event &) const = default;
 };
+
+// The order of lists.
+inline bool isLaterEvent(const Event &event, const Event &other) { return event.date > other.date; }
+
+// When guests come: what the calendar goes by.
+inline QDateTime scheduleTime(const Event &event) { return event.start.value_or(event.date); }
 
 QJsonObject toJson(const Event &event);
 

@@ -1,5 +1,7 @@
 #include "events/event_merge.h"
 
+#include "base/json.h"
+
 #include <QRegularExpression>
 
 namespace {
@@ -10,42 +12,54 @@ bool isSafeId(const QString &id) {
     return form.match(id).hasMatch();
 }
 
-auto findIn(QList<Event> &events, const QString &id) {
-    return std::find_if(events.begin(), events.end(), [&](const Event &event) { return event.id == id; });
+// What travels, in a form that is the same on every booth.
+QByteArray sharedPart(const Event &event) {
+    Event bare;
+    bare.id = event.id;
+    bare.date = bare.createdAt = QDateTime::fromMSecsSinceEpoch(0);
+    return json::compact(toCloudJson(withCloudJson(bare, toCloudJson(event)).value_or(bare)));
 }
 
-bool applyDeletion(const QString &id, qint64 time, QList<Event> &events, QMap<QString, qint64> &deleted) {
-    if (deleted.value(id, time - 1) >= time) return false;
-    const auto event = findIn(events, id);
-    if (event != events.end()) {
-        if (event->updatedAt.value_or(0) > time) return true; // edited since: the others get it back
-        events.erase(event);
-    }
-    deleted[id] = time;
-    return true;
+bool isNewer(const Event &event, const Event &present) {
+    const qint64 time = event.updatedAt.value_or(0), before = present.updatedAt.value_or(0);
+    if (time != before || event == present) return time > before;
+    return sharedPart(event) > sharedPart(present);
 }
 
 } // namespace
 
-bool mergeEvents(const SharedEvents &others, QList<Event> &events, QMap<QString, qint64> &deleted) {
-    bool hasChanged = false;
-    for (auto mark = others.deleted.begin(); mark != others.deleted.end(); ++mark)
-        hasChanged = applyDeletion(mark.key(), *mark, events, deleted) || hasChanged;
+SharedEvents toShared(const EventList &list) {
+    SharedEvents shared{{}, list.deleted};
+    for (const Event &event : list.events)
+        shared.events << toCloudJson(event);
+    return shared;
+}
+
+EventList mergeEvents(EventList own, const SharedEvents &others) {
+    QHash<QString, qsizetype> rows;
+    for (const Event &event : own.events)
+        rows.insert(event.id, rows.size());
     for (const QJsonObject &object : others.events) {
         const QString id = object["eventId"].toString();
-        if (!isSafeId(id) || deleted.contains(id)) continue;
-        const auto present = findIn(events, id);
-        const auto fresh = withCloudJson(present == events.end() ? Event() : *present, object);
-        if (!fresh) continue;
-        if (present == events.end())
-            events << *fresh;
-        else if (present->updatedAt.value_or(0) < fresh->updatedAt.value_or(0))
-            *present = *fresh;
-        else
-            continue;
-        hasChanged = true;
+        if (!isSafeId(id)) continue;
+        const auto row = rows.constFind(id);
+        const auto event = withCloudJson(row == rows.constEnd() ? Event() : own.events[*row], object);
+        if (!event) continue;
+        if (row == rows.constEnd()) {
+            rows.insert(id, own.events.size());
+            own.events << *event;
+        } else if (isNewer(*event, own.events[*row])) {
+            own.events[*row] = *event;
+        }
     }
-    if (hasChanged)
-        std::stable_sort(events.begin(), events.end(), [](const Event &a, const Event &b) { return a.date > b.date; });
-    return hasChanged;
+    for (auto mark = others.deleted.begin(); mark != others.deleted.end(); ++mark)
+        if (isSafeId(mark.key())) own.deleted[mark.key()] = std::max(own.deleted.value(mark.key(), *mark), *mark);
+
+    own.events.removeIf([&](const Event &event) {
+        const auto mark = own.deleted.constFind(event.id);
+        return mark != own.deleted.constEnd() && *mark >= event.updatedAt.value_or(0);
+    });
+    for (const Event &event : own.events) // edited or brought back since
+        own.deleted.remove(event.id);
+    return own;
 }

@@ -3,6 +3,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "events/event_paths.h"
+#include "events/recycle_record.h"
 
 using namespace std::chrono_literals;
 
@@ -46,6 +47,8 @@ QString freeId(const QList<Event> &events, qint64 now) {
     while (std::any_of(events.begin(), events.end(), [&](const Event &event) { return event.id == id; }));
     return id;
 }
+
+void stamp(Event &event) { event.updatedAt = nextStamp(event, QDateTime::currentMSecsSinceEpoch()); }
 
 } // namespace
 
@@ -140,7 +143,7 @@ QCoro::Task<Event> EventService::create(Event wish) {
         const QDateTime now = QDateTime::currentDateTime();
         event.id = freeId(state.events, now.toMSecsSinceEpoch());
         event.createdAt = now;
-        event.updatedAt = now.toMSecsSinceEpoch();
+        stamp(event);
         if (!event.date.isValid()) event.date = event.start.value_or(now);
         event.status = EventStatus::Upcoming;
         event.shotCount = event.printedCount = 0;
@@ -158,9 +161,11 @@ QCoro::Task<Event> EventService::create(Event wish) {
 QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> applyEdit) {
     const auto apply = [eventId, applyEdit](State &state) {
         Event &event = get(state, eventId);
+        const auto before = event.updatedAt;
         applyEdit(event);
         event.id = eventId;
-        event.updatedAt = QDateTime::currentMSecsSinceEpoch();
+        event.updatedAt = before;
+        stamp(event);
         state.setupPending.removeAll(eventId);
     };
     return change(apply);
@@ -170,7 +175,7 @@ QCoro::Task<> EventService::activate(QString eventId) {
     const auto start = [eventId](State &state) {
         Event &event = get(state, eventId);
         event.status = EventStatus::Ongoing;
-        event.updatedAt = QDateTime::currentMSecsSinceEpoch();
+        stamp(event);
         state.activeEventId = eventId;
     };
     return change(start);
@@ -181,17 +186,18 @@ QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
         Event &event = get(state, eventId);
         if (event.status == status) return;
         event.status = status;
-        event.updatedAt = QDateTime::currentMSecsSinceEpoch();
+        stamp(event);
         if (state.activeEventId == eventId && status != EventStatus::Ongoing) state.activeEventId.clear();
     };
     return change(set);
 }
 
-QCoro::Task<> EventService::remove(QString eventId, qint64 deletedAt) {
-    const auto remove = [eventId, deletedAt](State &state) {
-        get(state, eventId);
-        state.events.removeIf([&](const Event &event) { return event.id == eventId; });
-        state.deleted[eventId] = deletedAt;
+QCoro::Task<> EventService::remove(QString eventId) {
+    const auto remove = [eventId](State &state) {
+        Event event = get(state, eventId);
+        stamp(event);
+        state.events.removeIf([&](const Event &other) { return other.id == eventId; });
+        state.deleted[eventId] = *event.updatedAt;
         if (state.activeEventId == eventId) state.activeEventId.clear();
     };
     return change(remove);
@@ -200,26 +206,60 @@ QCoro::Task<> EventService::remove(QString eventId, qint64 deletedAt) {
 QCoro::Task<> EventService::restore(Event event) {
     const auto restore = [event](State &state) {
         if (!state.deleted.contains(event.id)) throw Problem("活动已经恢复");
-        const qint64 deletedAt = state.deleted.take(event.id);
         state.events.prepend(event);
-        state.events.first().updatedAt = std::max(QDateTime::currentMSecsSinceEpoch(), deletedAt + 1);
+        state.events.first().updatedAt = state.deleted.take(event.id);
+        stamp(state.events.first());
     };
     return change(restore);
 }
 
 QCoro::Task<bool> EventService::merge(SharedEvents others) {
-    bool hasChanged = false;
-    const auto merge = [this, others, &hasChanged](State &state) {
-        hasChanged = mergeEvents(others, state.events, state.deleted);
+    bool isNews = false;
+    auto reading = readDeleted(others);
+    const QList<Event> returning = co_await reading;
+    const auto merge = [this, others, returning, &isNews](State &state) {
+        const EventList own{state.events, state.deleted};
+        EventList all = own;
+        for (const Event &event : returning)
+            if (state.deleted.contains(event.id)) all.events << event;
+        const EventList merged = mergeEvents(all, others);
+        isNews = merged != own || std::any_of(merged.events.begin(), merged.events.end(), [&](const Event &event) {
+                     return others.deleted.contains(event.id); // they must hear that it lives
+                 });
+        if (merged == own) return;
+        state.events = merged.events;
+        state.deleted = merged.deleted;
         for (Event &event : state.events)
             if (!find(event.id)) giveFolders(event, state.events);
+        std::stable_sort(state.events.begin(), state.events.end(), isLaterEvent);
         const auto active = std::find_if(state.events.begin(), state.events.end(),
                                          [&](const Event &event) { return event.id == state.activeEventId; });
         if (active == state.events.end() || active->status != EventStatus::Ongoing) state.activeEventId.clear();
     };
     auto merging = change(merge);
     co_await merging;
-    co_return hasChanged;
+    co_return isNews;
+}
+
+// Events that were deleted here and are newer there: the bin knows their folders and welcome texts.
+QCoro::Task<QList<Event>> EventService::readDeleted(SharedEvents others) {
+    co_await load();
+    QStringList ids;
+    for (const QJsonObject &event : others.events) {
+        const QString id = event["eventId"].toString();
+        if (state_.deleted.contains(id) && event["updatedAt"].toDouble() > double(state_.deleted[id])) ids << id;
+    }
+    if (ids.isEmpty()) co_return {};
+    const auto read = [ids, bin = recycleBinFolder(dataFolder_)] {
+        QList<Event> events;
+        for (const QString &id : ids) {
+            const QList<RecycleRecord> records = readRecycleRecords(bin, id);
+            if (!records.isEmpty()) events << records.first().event;
+        }
+        return events;
+    };
+    auto reading = async::inWorker(read);
+    co_return co_await reading;
 }
 
 Event &EventService::get(State &state, const QString &eventId) {
@@ -239,13 +279,32 @@ QCoro::Task<> EventService::changeNow(std::function<void(State &)> edit) {
     edit(state);
     keepCounts(state.events);
     if (state == state_) co_return;
+    auto keeping = keepDeleted(state);
+    co_await keeping;
     auto writing = write(state);
     co_await writing;
     keepCounts(state.events); // photos were taken meanwhile
-    const bool isActiveNew = state.activeEventId != state_.activeEventId;
-    state_ = state;
+    const State before = std::exchange(state_, state);
     emit changed();
-    if (isActiveNew) emit activeEventChanged();
+    if (state.activeEventId != before.activeEventId) emit activeEventChanged();
+    for (const Event &event : before.events)
+        if (state.deleted.contains(event.id)) emit eventDeleted(event.id);
+    for (const Event &event : state.events)
+        if (before.deleted.contains(event.id)) emit eventReturned(event.id);
+}
+
+// No event leaves the list, here or by another booth's word, before the recycle bin has its record.
+QCoro::Task<> EventService::keepDeleted(State next) {
+    QList<RecycleRecord> records;
+    for (const Event &event : state_.events)
+        if (next.deleted.contains(event.id)) records << RecycleRecord{event, false, next.deleted[event.id]};
+    if (records.isEmpty()) co_return;
+    const auto keep = [records, bin = recycleBinFolder(dataFolder_)]() mutable {
+        for (RecycleRecord &record : records)
+            writeRecycleRecord(bin, record);
+    };
+    auto keeping = async::inWorker(keep);
+    co_await keeping;
 }
 
 QCoro::Task<> EventService::write(State state) {

@@ -46,8 +46,8 @@ public:
     // An event that ends is no longer the guests'; one that is ongoing doesn't become it.
     QCoro::Task<> setStatus(QString eventId, EventStatus status);
 
-    // Takes the event out of the list and keeps the time, in ms since the epoch, for other booths. Its files stay.
-    QCoro::Task<> remove(QString eventId, qint64 deletedAt);
+    // Takes the event out of the list, also for other booths, once the recycle bin has its record. Its files stay.
+    QCoro::Task<> remove(QString eventId);
     // Brings a deleted event back, newer than its deletion. It isn't the guests' again.
     QCoro::Task<> restore(Event event);
     // Takes over what is newer elsewhere. True if the others should get this booth's list.
@@ -64,6 +64,8 @@ signals:
     void changed(); // the list or an event in it, except for its counts
     void countsChanged(const QString &eventId);
     void activeEventChanged();
+    void eventDeleted(const QString &eventId); // here or on another booth
+    void eventReturned(const QString &eventId);
 
 private:
     struct State {
@@ -78,6 +80,8 @@ private:
     QCoro::Task<> loadNow();
     QCoro::Task<> change(std::function<void(State &)> edit);
     QCoro::Task<> changeNow(std::function<void(State &)> edit);
+    QCoro::Task<> keepDeleted(State next);
+    QCoro::Task<QList<Event>> readDeleted(SharedEvents others);
     QCoro::Task<> write(State state);
     QCoro::Task<> writeCounts();
     void setCount(const QString &eventId, qint64 Event::*counter, qint64 count);

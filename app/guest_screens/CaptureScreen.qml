@@ -1,4 +1,5 @@
 import QtQuick
+import Kiosk.CameraControl
 import Kiosk.GuestScreens
 import Kiosk.Ui
 
@@ -9,6 +10,7 @@ Rectangle {
     required property CaptureScreenModel model
 
     property bool panelOpen: false
+    property bool templateShown: false
     readonly property real zoom: Math.max(1, Theme.guestZoom(page)) // guests stand two metres away
 
     function askToLeave() {
@@ -41,6 +43,7 @@ Rectangle {
             visible: !page.model.review.shown
             model: page.model
             whole: page.panelOpen
+            templateShown: page.templateShown
             onLeave: page.askToLeave()
         }
         CapturePanel {
@@ -52,6 +55,9 @@ Rectangle {
             height: canvas.portrait ? Math.min(480, Math.max(280, 0.32 * canvas.height)) : canvas.height - 72
             visible: page.panelOpen && !page.model.review.shown
             model: page.model
+            templateShown: page.templateShown
+            onShowTemplate: shown => page.templateShown = shown
+            onSwitchTemplate: templates.open = true
         }
         CaptureTopBar {
             visible: !page.model.review.shown
@@ -60,8 +66,20 @@ Rectangle {
             width: canvas.width - 2 * canvas.margin
             model: page.model
             panelOpen: page.panelOpen
-            onTogglePanel: page.panelOpen = !page.panelOpen
+            onTogglePanel: {
+                page.panelOpen = !page.panelOpen;
+                page.templateShown = false;
+            }
             onLeave: page.askToLeave()
+        }
+        CaptureBarButton {
+            objectName: "capture-camera-settings-compact"
+            x: canvas.width - width - canvas.margin
+            y: 64
+            visible: !page.panelOpen && page.model.canShoot
+            icon.name: "tune"
+            text: Texts.get("params_title")
+            onClicked: page.model.tools.openSettings()
         }
         GuestActionButton {
             objectName: "shutterButton"
@@ -70,12 +88,30 @@ Rectangle {
             anchors.bottomMargin: 96 // above the caption
             height: 116
             room: canvas.width - 40
-            visible: !page.panelOpen && !page.model.busy && (page.model.searching || page.model.cameraId !== "")
+            visible: !page.panelOpen && !page.model.busy && !page.model.tools.settings && (page.model.searching || page.model.cameraId !== "")
             enabled: page.model.canShoot
             icon.name: "camera"
             text: enabled ? Texts.get("capture_start") : Texts.get("capture_connecting")
             subtitle: enabled ? "Start Photo Session" : "Connecting Camera"
             onClicked: page.model.shoot(this)
+        }
+        Repeater { // at most one, which keeps its model to its end
+            model: page.model.tools.settings ? [page.model.tools.settings] : []
+
+            CameraSettingsPanel {
+                required property CameraSettingsModel modelData
+
+                model: modelData
+                besidePanel: page.panelOpen
+                zoom: page.zoom
+                onCloseAsked: page.model.tools.closeSettings()
+            }
+        }
+        TemplateSwitchSheet {
+            id: templates
+
+            anchors.fill: parent
+            tools: page.model.tools
         }
         ShotReviewPanel {
             anchors.fill: parent

@@ -15,13 +15,15 @@ static void logReaction(QQuickWindow &window) {
                      Qt::ConnectionType(Qt::DirectConnection | Qt::SingleShotConnection));
 }
 
-CaptureScreenModel::CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras,
-                                       Navigator &navigator, QString eventName, std::chrono::milliseconds patience)
-    : flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator), eventName_(std::move(eventName)),
-      session_(flow.recordId()) {
+CaptureScreenModel::CaptureScreenModel(std::unique_ptr<CaptureTools> tools, SessionFlow &flow, SessionCamera &camera,
+                                       LiveCameras &cameras, Navigator &navigator, QString eventName,
+                                       std::chrono::milliseconds patience)
+    : tools_(std::move(tools)), flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator),
+      eventName_(std::move(eventName)), session_(flow.recordId()) {
     connect(&flow_, &SessionFlow::changed, this, &CaptureScreenModel::update);
     connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
+    connect(tools_.get(), &CaptureTools::settingsChanged, this, &CaptureScreenModel::update);
     patience_.setSingleShot(true);
     patience_.setInterval(patience);
     connect(&patience_, &QTimer::timeout, this, &CaptureScreenModel::leave);
@@ -47,7 +49,8 @@ void CaptureScreenModel::update() {
         photos_ = photos;
         emit photosChanged();
     }
-    const bool waitsForGuest = !isBusy() || (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
+    const bool isAdjusted = tools_->settings(); // by somebody who looks at the camera
+    const bool waitsForGuest = (!isBusy() && !isAdjusted) || (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
     if (!waitsForGuest)
         patience_.stop();
     else if (!patience_.isActive())
@@ -66,7 +69,7 @@ bool CaptureScreenModel::isBusy() const {
 
 void CaptureScreenModel::shoot(QQuickItem *button) {
     if (button->window()) logReaction(*button->window());
-    flow_.shoot();
+    if (canShoot()) flow_.shoot();
 }
 
 void CaptureScreenModel::searchCameras() {

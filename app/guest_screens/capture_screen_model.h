@@ -2,6 +2,7 @@
 
 #include "cameras/live_cameras.h"
 #include "core/navigator.h"
+#include "guest_screens/capture/capture_tools.h"
 #include "guest_screens/capture/crop_guide.h"
 #include "guest_screens/capture/shot_review_model.h"
 
@@ -27,7 +28,8 @@ class CaptureScreenModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QObject *cameras READ cameras CONSTANT) // a LiveCameras, whose module qmllint doesn't find here
+    Q_PROPERTY(LiveCameras *cameras READ cameras CONSTANT)
+    Q_PROPERTY(CaptureTools *tools READ tools CONSTANT)
     Q_PROPERTY(ShotReviewModel *review READ review CONSTANT)
     Q_PROPERTY(QString eventName READ eventName CONSTANT)
     Q_PROPERTY(QString templateName READ templateName NOTIFY changed)
@@ -46,11 +48,13 @@ class CaptureScreenModel : public QObject {
     Q_PROPERTY(QString error READ error NOTIFY changed)
 
 public:
-    CaptureScreenModel(SessionFlow &flow, SessionCamera &camera, LiveCameras &cameras, Navigator &navigator,
-                       QString eventName, std::chrono::milliseconds patience = std::chrono::minutes(2));
+    CaptureScreenModel(std::unique_ptr<CaptureTools> tools, SessionFlow &flow, SessionCamera &camera,
+                       LiveCameras &cameras, Navigator &navigator, QString eventName,
+                       std::chrono::milliseconds patience = std::chrono::minutes(2));
     ~CaptureScreenModel() override { endSession(); }
 
-    QObject *cameras() const { return &cameras_; }
+    LiveCameras *cameras() const { return &cameras_; }
+    CaptureTools *tools() const { return tools_.get(); }
     ShotReviewModel *review() { return &review_; }
     QString eventName() const { return eventName_; }
     QString templateName() const { return flow_.design().name; }
@@ -65,7 +69,7 @@ public:
     int countdown() const { return flow_.countdown(); }
     bool isShooting() const { return flow_.stage() == SessionFlow::Stage::Shooting; }
     bool isBusy() const;
-    bool canShoot() const { return !isBusy() && !isSearching() && !cameraId().isEmpty(); }
+    bool canShoot() const { return !isBusy() && !isSearching() && !cameraId().isEmpty() && !tools_->settings(); }
     QString error() const { return flow_.error(); } // its key among the texts
 
     Q_INVOKABLE void shoot(QQuickItem *button); // which shows on the page at once
@@ -82,6 +86,7 @@ private:
     void showPrint();
     void endSession();
 
+    const std::unique_ptr<CaptureTools> tools_;
     SessionFlow &flow_;
     SessionCamera &camera_;
     LiveCameras &cameras_;

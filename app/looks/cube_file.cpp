@@ -11,7 +11,9 @@ namespace {
 constexpr std::string_view effectsMark = "# QINGLAN_FILM_EFFECTS_V1 ";
 constexpr const char *badValue = "LUT 包含无效数值";
 
-void require(bool right, const QString &problem) {
+// A table has a million numbers: the text of a problem is made only when there is one.
+template <class Text>
+void require(bool right, const Text &problem) {
     if (!right) throw Problem(problem, "bad_cube");
 }
 
@@ -42,7 +44,8 @@ std::optional<Number> toNumber(std::string_view word) {
     return number;
 }
 
-float takeNumber(std::string_view &text, const QString &problem) {
+template <class Text>
+float takeNumber(std::string_view &text, const Text &problem) {
     const auto number = toNumber<float>(takeWord(text));
     require(number && std::isfinite(*number), problem);
     return *number;

@@ -66,6 +66,13 @@ QStringList EventFolders::roots() const {
     return roots;
 }
 
+QList<PhotoRoot> EventFolders::knownRoots() const {
+    QList<PhotoRoot> known;
+    for (const QString &root : roots())
+        known << PhotoRoot{root, false, diskOf(root)};
+    return known;
+}
+
 QStringList EventFolders::photoRoots() const {
     QStringList roots = this->roots() << dataFolder_ + "/composites";
     roots += events_.compositeFolders();

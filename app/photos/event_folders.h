@@ -21,6 +21,7 @@ public:
     QCoro::Task<bool> setMainRoot(QString path); // empty: the usual place. False if that can't be saved
     QString fallback() const;                    // where they go if that can't be
     QStringList roots() const;                   // the current one first
+    QList<PhotoRoot> knownRoots() const;         // the same, each with the disk on which it lay
     QStringList photoRoots() const;              // and the folders of finished prints: wherever photos have numbers
 
     // The folder for new photos of this event, made if there is none. Fails for a deleted event.

@@ -67,6 +67,7 @@ QCoro::Task<> GallerySidecars::count(QString owed) {
     auto adding = counts_.run(QFileInfo(photo).path(), [add] { return async::inOwnThread(add); });
     const bool isCounted = co_await adding;
     if (!isCounted) co_return;
+    emit countChanged(photo);
     auto forgetting = changeOwed([owed](QStringList &all) { all.removeOne(owed); });
     co_await forgetting;
 }
@@ -83,7 +84,9 @@ QCoro::Task<> GallerySidecars::changeOwed(std::function<void(QStringList &)> edi
 
 QCoro::Task<> GallerySidecars::setPrintedCount(QString photo, qint64 count) {
     const auto set = [photo, count] { writeCount(photo, count); };
-    return counts_.run(QFileInfo(photo).path(), [set] { return async::inOwnThread(set); });
+    auto setting = counts_.run(QFileInfo(photo).path(), [set] { return async::inOwnThread(set); });
+    co_await setting;
+    emit countChanged(photo);
 }
 
 std::optional<PrintReference> GallerySidecars::readPrintReference(const QString &photo) {

@@ -21,7 +21,9 @@ struct GroupReference {
 };
 
 // Facts about a photo that its file can't hold, in small files beside it. What can't be read counts as not there.
-class GallerySidecars {
+class GallerySidecars : public QObject {
+    Q_OBJECT
+
 public:
     explicit GallerySidecars(PreferencesStore &preferences) : preferences_(preferences) {}
 
@@ -37,6 +39,9 @@ public:
 
     static std::optional<GroupReference> readGroupReference(const QString &photo);
     static void writeGroupReference(const QString &photo, const GroupReference &reference);
+
+signals:
+    void countChanged(const QString &photo);
 
 private:
     QCoro::Task<> count(QString owed);

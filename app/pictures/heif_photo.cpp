@@ -2,6 +2,7 @@
 
 #include "base/problem.h"
 
+#include <QFile>
 #include <libheif/heif.h>
 #include <memory>
 
@@ -16,9 +17,18 @@ class HeifFile {
 public:
     explicit HeifFile(const QByteArray &file) {
         check(heif_context_read_from_memory_without_copy(file_.get(), file.constData(), size_t(file.size()), {}));
-        heif_image_handle *photo = nullptr;
-        check(heif_context_get_primary_image_handle(file_.get(), &photo));
-        photo_.reset(photo);
+        findPhoto();
+    }
+    explicit HeifFile(const QString &path) {
+        check(heif_context_read_from_file(file_.get(), QFile::encodeName(path).constData(), {}));
+        findPhoto();
+    }
+    void takeThumbnail() {
+        heif_item_id id = 0;
+        heif_image_handle *small = nullptr;
+        if (heif_image_handle_get_list_of_thumbnail_IDs(photo_.get(), &id, 1) != 1) throw Problem("没有缩略图");
+        check(heif_image_handle_get_thumbnail(photo_.get(), id, &small));
+        photo_.reset(small);
     }
 
     QSize size() const {
@@ -42,6 +52,12 @@ public:
     }
 
 private:
+    void findPhoto() {
+        heif_image_handle *photo = nullptr;
+        check(heif_context_get_primary_image_handle(file_.get(), &photo));
+        photo_.reset(photo);
+    }
+
     std::unique_ptr<heif_context, decltype(&heif_context_free)> file_{heif_context_alloc(), heif_context_free};
     std::unique_ptr<heif_image_handle, decltype(&heif_image_handle_release)> photo_{nullptr, heif_image_handle_release};
 };
@@ -55,6 +71,12 @@ bool isHeif(const QByteArray &file) {
 }
 
 QSize heifSize(const QByteArray &photo) { return HeifFile(photo).size(); }
+
+QImage heifThumbnail(const QString &path) {
+    HeifFile file(path);
+    file.takeThumbnail();
+    return file.pixels();
+}
 
 HeifPicture decodeHeif(const QByteArray &photo) {
     const HeifFile file(photo);

@@ -14,3 +14,4 @@ struct HeifPicture {
     QByteArray colour; // the profile that tells how its colours are meant; often none
 };
 HeifPicture decodeHeif(const QByteArray &photo);
+QImage heifThumbnail(const QString &path); // the small picture inside; reads only that

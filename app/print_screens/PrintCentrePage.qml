@@ -21,7 +21,7 @@ Rectangle {
             HeaderChip {
                 icon.name: "printer"
                 text: Texts.get("print_summary", {
-                    waiting: page.model.counts[PrintCentreViewModel.Waiting],
+                    waiting: page.model.open,
                     done: page.model.done
                 })
             }
@@ -34,18 +34,80 @@ Rectangle {
                 onClicked: page.model.refreshPrinters()
             }
         }
+        OptionSelector {
+            objectName: "section"
+            options: [PrintCentreViewModel.Queue, PrintCentreViewModel.Records, PrintCentreViewModel.Settings]
+            labels: [Texts.get("section_queue"), Texts.get("section_records"), Texts.get("section_settings")]
+            value: page.model.section
+            onChosen: option => page.model.section = option
+        }
+        Loader {
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            sourceComponent: [queue, records, settings][page.model.section]
+        }
+    }
+
+    Component {
+        id: queue
+
         RowLayout {
+            id: sides
+
             spacing: Theme.gap
 
-            PrintJobsCard {
+            PrintTaskMonitor {
                 Layout.fillWidth: true
                 Layout.fillHeight: true
-                model: page.model
+                model: page.model.monitor
+                problem: page.model.problem
             }
-            PrintersCard {
-                Layout.preferredWidth: 340
+            PrintersPanel {
+                visible: sides.width >= 1250
+                Layout.preferredWidth: 285
                 Layout.fillHeight: true
-                model: page.model
+                printers: page.model.printers
+                onSettingsAsked: page.model.section = PrintCentreViewModel.Settings
+            }
+        }
+    }
+    Component {
+        id: records
+
+        PrintRecordsSection {
+            model: page.model.records
+        }
+    }
+    Component {
+        id: settings
+
+        PageColumn {
+            id: column
+
+            objectName: "unified-print-settings-scroll"
+
+            GridLayout {
+                readonly property bool wide: column.width >= 1000
+
+                width: parent.width
+                columns: wide ? 2 : 1
+                columnSpacing: Theme.gap
+                rowSpacing: Theme.gap
+
+                PrintOptionsPanel {
+                    objectName: "print-settings-controls"
+                    Layout.alignment: Qt.AlignTop
+                    Layout.preferredWidth: 11
+                    model: page.model.options
+                    onRefreshAsked: page.model.refreshPrinters()
+                }
+                PrinterProfilesPanel {
+                    objectName: "print-settings-profiles"
+                    Layout.alignment: Qt.AlignTop
+                    Layout.fillWidth: true
+                    Layout.preferredWidth: 10
+                    model: page.model.profiles
+                }
             }
         }
     }

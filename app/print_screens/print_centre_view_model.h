@@ -1,82 +1,67 @@
 #pragma once
 
 #include "core/page_handle.h"
-#include "print_screens/print_job_list.h"
-#include "printing/printer_service.h"
-#include "ui/notice_service.h"
+#include "print_screens/options/print_options_model.h"
+#include "print_screens/profiles/printer_profiles_model.h"
+#include "print_screens/queue/print_task_monitor_model.h"
+#include "print_screens/records/print_records_model.h"
 
-#include <QtQml/qqmlregistration.h>
-
-// A printer as the page shows it.
-struct PrinterRow {
-    Q_GADGET
-    QML_ANONYMOUS
-    Q_PROPERTY(QString id MEMBER id)
-    Q_PROPERTY(QString name MEMBER name)
-    Q_PROPERTY(QString kind MEMBER kind)
-    Q_PROPERTY(QString status MEMBER status)
-    Q_PROPERTY(int condition MEMBER condition)
-    Q_PROPERTY(bool testing MEMBER testing)
-
-public:
-    QString id, name, kind, status;
-    int condition = 0; // a PrintCentreViewModel::Condition
-    bool testing = false;
-};
-
-// What PrintCentrePage shows and does: the printers, and their jobs in three tabs.
+// What PrintCentrePage shows and does: its sections, each with a model of its own, and what they have in common.
 class PrintCentreViewModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(int section MEMBER section_ WRITE setSection NOTIFY sectionChanged)
     Q_PROPERTY(QList<PrinterRow> printers READ printers NOTIFY printersChanged)
     Q_PROPERTY(bool listing MEMBER listing_ NOTIFY printersChanged)
-    Q_PROPERTY(QAbstractItemModel *jobs READ jobs CONSTANT)
-    Q_PROPERTY(QList<int> counts READ counts NOTIFY jobsChanged)
+    Q_PROPERTY(int open READ open NOTIFY jobsChanged)
     Q_PROPERTY(int done READ done NOTIFY jobsChanged)
     Q_PROPERTY(QString problem READ problem NOTIFY jobsChanged)
-    Q_PROPERTY(int tab MEMBER tab_ WRITE setTab NOTIFY jobsChanged)
+    Q_PROPERTY(PrintTaskMonitorModel *monitor READ monitor CONSTANT)
+    Q_PROPERTY(PrintRecordsModel *records READ records NOTIFY sectionChanged) // from its first showing on
+    Q_PROPERTY(PrintOptionsModel *options READ options CONSTANT)
+    Q_PROPERTY(PrinterProfilesModel *profiles READ profiles CONSTANT)
 
 public:
-    enum Condition { Resting, Ready, Busy, Failing };
-    Q_ENUM(Condition)
-    enum Tab { Waiting, Printed, Attention };
-    Q_ENUM(Tab)
+    enum Section { Queue, Records, Settings };
+    Q_ENUM(Section)
 
-    PrintCentreViewModel(PrinterService &service, NoticeService &notices, const PageHandle &page);
+    struct Booth {
+        PrinterService &service;
+        PrinterProfileService &profiles;
+        PaperLedger &paper;
+        EventService &events;
+        NoticeService &notices;
+    };
+    PrintCentreViewModel(Booth booth, const PageHandle &page);
 
-    QList<PrinterRow> printers() const;
-    QAbstractItemModel *jobs() { return &jobs_; }
-    QList<int> counts() const; // of the jobs, by tab
-    int done() const;
+    QList<PrinterRow> printers() const { return printerRows(service_.printers().printers()); }
+    int open() const { return service_.history().history().openJobs(); }
+    int done() const { return service_.history().history().doneJobs(); }
     QString problem() const { return problem_; } // why the jobs can't be read
-    void setTab(int tab);
+    PrintTaskMonitorModel *monitor() { return &monitor_; }
+    void setSection(int section);
+    PrintRecordsModel *records() { return records_.get(); }
+    PrintOptionsModel *options() { return &options_; }
+    PrinterProfilesModel *profiles() { return &profiles_; }
 
     Q_INVOKABLE void refreshPrinters();
-    Q_INVOKABLE void printTestPage(const QString &printerId);
-    Q_INVOKABLE void reprintJob(const QString &recordKey);
-    Q_INVOKABLE void cancelJob(const QString &recordKey, const QString &shownId);
-    Q_INVOKABLE void removeJob(const QString &recordKey);
 
 signals:
+    void sectionChanged();
     void printersChanged();
     void jobsChanged();
 
 private:
-    void sortJobs();
     QCoro::Task<> refresh(bool asked);
-    QCoro::Task<> test(PrinterInfo printer);
-    QCoro::Task<> reprint(QString recordKey);
-    QCoro::Task<> cancel(QString recordKey, QString shownId);
-    QCoro::Task<> remove(QString recordKey);
 
     PrinterService &service_;
-    NoticeService &notices_;
-    PrintJobList jobs_;
-    std::array<std::vector<PrintJobRef>, 3> sorted_; // by tab
+    const Booth booth_;
+    PrintTaskMonitorModel monitor_;
+    PrintOptionsModel options_;
+    PrinterProfilesModel profiles_;
+    std::unique_ptr<PrintRecordsModel> records_;
     QString problem_;
-    int tab_ = Waiting;
+    int section_ = Queue;
     bool listing_ = false;
-    QSet<QString> testing_; // printers whose test page is on its way
-    QTimer sorting_;
 };

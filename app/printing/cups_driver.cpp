@@ -3,6 +3,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "platform/cups_client/cups_client.h"
+#include "printing/strip_sheet.h"
 
 namespace {
 
@@ -173,6 +174,12 @@ QCoro::Task<QVariantMap> CupsDriver::askMachine(QString method, QVariantMap argu
 }
 
 QCoro::Task<PrinterProfile> CupsDriver::resolvePage(PrinterProfile profile) {
+    if (profile.printMode == stripMode) {
+        const QString none, ticket = profile.ppdOverrides.value(reserved_option::ticket);
+        auto asking = offer(profile.printerId, ticket, none, none);
+        const DriverOffer offered = co_await asking;
+        co_return withStripSheet(profile, offered);
+    }
     if (profile.printMode != "standard") co_return profile;
     const QVariantMap arguments{{"printer", systemName(profile.printerId)},
                                 {"ticket", profile.ppdOverrides.value(reserved_option::ticket)}};
@@ -188,6 +195,33 @@ QCoro::Task<PrinterProfile> CupsDriver::resolvePage(PrinterProfile profile) {
     profile.driverPaper = DriverPaper::fromJson(page);
     profile.paperSize = nearestPaperName(*profile.driverPaper);
     co_return profile;
+}
+
+QCoro::Task<DriverOffer> CupsDriver::offer(QString printerId, QString ticket, QString option, QString choice) {
+    const QVariantMap arguments{
+        {"printer", systemName(printerId)}, {"ticket", ticket}, {"option", option}, {"choice", choice}};
+    const QString method = "getPrinterOffer";
+    const QVariantMap answer = co_await askMachine(method, arguments);
+    const QVariantMap page = answer["page"].toMap();
+    DriverOffer offer;
+    offer.ticket = page["nativeTicket"].toString();
+    if (offer.ticket.isEmpty()) throw Problem("系统未返回完整驱动设置，已保留原配置");
+    offer.paper = DriverPaper::fromJson(QJsonObject::fromVariantMap(page));
+    const auto lengths = [&](const char *paper) {
+        const QVariantMap size = answer[paper].toMap();
+        return QSizeF(size["widthMm"].toDouble(), size["heightMm"].toDouble());
+    };
+    offer.smallestPaperMm = lengths("smallestPaper");
+    offer.largestPaperMm = lengths("largestPaper");
+    const QVariantMap chosen = answer["options"].toMap();
+    for (auto one = chosen.begin(); one != chosen.end(); ++one)
+        offer.chosen[one.key()] = one->toString();
+    for (const QVariant &offered : answer["offered"].toList()) {
+        const QVariantMap one = offered.toMap();
+        offer.options << DriverOption{one["name"].toString(), one["label"].toString(), one["group"].toString(),
+                                      one["choices"].toStringList(), one["labels"].toStringList()};
+    }
+    co_return offer;
 }
 
 QCoro::Task<QString> CupsDriver::submit(PrintOrder order) {

@@ -15,6 +15,7 @@ public:
     bool laysOutItself() const override { return true; }
     QCoro::Task<QList<PrinterInfo>> listPrinters() override;
     QCoro::Task<PrinterProfile> resolvePage(PrinterProfile profile) override;
+    QCoro::Task<DriverOffer> offer(QString printerId, QString ticket, QString option, QString choice) override;
     QCoro::Task<QString> submit(PrintOrder order) override;
     QCoro::Task<DriverJobState> jobState(QString printerId, QString job) override;
     QCoro::Task<> cancel(QString printerId, QString job) override;

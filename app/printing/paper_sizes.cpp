@@ -12,6 +12,13 @@ namespace {
 
 constexpr double mmPerInch = 25.4;
 
+const QMap<QString, QSizeF> &nominalPapers() {
+    static const QMap<QString, QSizeF> papers{
+        {"4x6", {6, 4}},   {"2x6", {6, 2}}, {"5x7", {7, 5}},   {"6x8", {8, 6}},       {"6x14", {14, 6}},
+        {"6x20", {20, 6}}, {"5x5", {5, 5}}, {"8x10", {10, 8}}, {"A4", {11.69, 8.27}}, {"Postcard", {5.83, 4.13}}};
+    return papers;
+}
+
 } // namespace
 
 DriverPaper DriverPaper::fromJson(const QJsonObject &object) {
@@ -29,12 +36,8 @@ QJsonObject DriverPaper::toJson() const {
     return {{"name", name}, {"widthMm", widthMm}, {"heightMm", heightMm}, {"orientation", orientation}};
 }
 
-QSizeF nominalPaperInches(const QString &paperSize) {
-    static const QMap<QString, QSizeF> papers{
-        {"4x6", {6, 4}},   {"2x6", {6, 2}}, {"5x7", {7, 5}},   {"6x8", {8, 6}},       {"6x14", {14, 6}},
-        {"6x20", {20, 6}}, {"5x5", {5, 5}}, {"8x10", {10, 8}}, {"A4", {11.69, 8.27}}, {"Postcard", {5.83, 4.13}}};
-    return papers.value(paperSize, {6, 4});
-}
+QSizeF nominalPaperInches(const QString &paperSize) { return nominalPapers().value(paperSize, {6, 4}); }
+bool isNominalPaper(const QString &paperSize) { return nominalPapers().contains(paperSize); }
 
 QSizeF printedPaperInches(const QString &paperSize, const std::optional<DriverPaper> &driverPaper) {
     if (!driverPaper) return nominalPaperInches(paperSize);

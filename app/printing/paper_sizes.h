@@ -18,7 +18,8 @@ struct DriverPaper {
 };
 
 // The sides of a paper, in inches. A profile's nominal papers lie, with the long side first.
-QSizeF nominalPaperInches(const QString &paperSize);
+QSizeF nominalPaperInches(const QString &paperSize); // 4×6 for a name that isn't one of theirs
+bool isNominalPaper(const QString &paperSize);
 QSizeF printedPaperInches(const QString &paperSize, const std::optional<DriverPaper> &driverPaper);
 
 // The nominal paper within 5 mm of a driver's one, else the driver's own name for it.

@@ -17,12 +17,29 @@ void PrintDispatcher::setPrinters(const QString &job, const QStringList &printer
     startWhatCan();
 }
 
-void PrintDispatcher::moveToFront(const QString &job) {
-    const auto entry = std::find_if(waiting_.begin(), waiting_.end(), [&](const Entry &one) { return one.job == job; });
-    if (entry == waiting_.end()) return;
+std::vector<PrintDispatcher::Entry>::iterator PrintDispatcher::find(const QString &job) {
+    return std::find_if(waiting_.begin(), waiting_.end(), [&](const Entry &one) { return one.job == job; });
+}
+
+bool PrintDispatcher::moveToFront(const QString &job) {
+    const auto entry = find(job);
+    if (entry == waiting_.end()) return false;
     entry->claim.rank = --frontRank_;
     std::rotate(waiting_.begin(), entry, entry + 1);
     startWhatCan();
+    return true;
+}
+
+// Behind what waits now; what is ordered later comes after it.
+bool PrintDispatcher::moveToBack(const QString &job) {
+    const auto entry = find(job);
+    if (entry == waiting_.end()) return false;
+    entry->claim.rank = 0;
+    for (const Entry &other : waiting_)
+        entry->claim.orderedAt = std::max(entry->claim.orderedAt, other.claim.orderedAt);
+    std::rotate(entry, entry + 1, waiting_.end());
+    startWhatCan();
+    return true;
 }
 
 bool PrintDispatcher::remove(const QString &job) {

@@ -25,10 +25,11 @@ public:
 
     void enqueue(const QString &job, const Claim &claim);
     void setPrinters(const QString &job, const QStringList &printers);
-    void moveToFront(const QString &job); // of all that wait
-    bool remove(const QString &job);      // false if it is not waiting
-    void finish(const QString &job);      // its places are free again
-    void takeBack(const QString &job);    // its printer did not want it: it waits again, where it stood
+    bool moveToFront(const QString &job); // of all that wait; false if it is not waiting, as for the next two
+    bool moveToBack(const QString &job);
+    bool remove(const QString &job);
+    void finish(const QString &job);   // its places are free again
+    void takeBack(const QString &job); // its printer did not want it: it waits again, where it stood
 
     // Printers that can print now. Nothing starts before they are known.
     void setAvailable(const QSet<QString> &printers);
@@ -37,6 +38,7 @@ public:
     void block(const QString &printer) { blocked_.insert(printer); }
     void unblock(const QString &printer);
     const QSet<QString> &blocked() const { return blocked_; }
+    int jobsAt(const QString &printer) const { return load_.value(printer); }
 
     bool isWaiting(const QString &job) const;
     QStringList waiting() const; // in order
@@ -51,6 +53,7 @@ private:
         Claim claim;
     };
 
+    std::vector<Entry>::iterator find(const QString &job);
     void startWhatCan();
     std::optional<QString> choose(const Entry &entry, const QSet<QString> &taken) const;
 

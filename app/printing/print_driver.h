@@ -28,6 +28,21 @@ struct PrintOrder {
     QString jobRef;
 };
 
+// One of the settings that a printer's driver offers, in the driver's own words.
+struct DriverOption {
+    QString name, label, group;
+    QStringList choices, labels;
+};
+
+// All of them, and what is chosen. No two choices exclude each other.
+struct DriverOffer {
+    QList<DriverOption> options;
+    QMap<QString, QString> chosen; // by the option's name
+    DriverPaper paper;
+    QSizeF smallestPaperMm, largestPaperMm; // that people may type; empty: none
+    QString ticket;                         // the choices as a profile keeps them
+};
+
 // How a job that a driver has taken stands.
 struct DriverJobState {
     PrintJobStatus status = PrintJobStatus::Printing;
@@ -59,6 +74,12 @@ public:
     // The paper that a profile will print on, and whatever the printer needs to print it the same way later.
     virtual QCoro::Task<PrinterProfile> resolvePage(PrinterProfile profile) { co_return profile; }
 
+    // What can be set of a printer, as a ticket has it (or the printer itself), after one more choice.
+    virtual QCoro::Task<DriverOffer> offer(QString, QString, QString, QString) {
+        throw Problem("虚拟打印机无系统设置");
+        co_return DriverOffer();
+    }
+
     virtual QCoro::Task<QString> submit(PrintOrder order) = 0; // the driver's name of the job
     virtual QCoro::Task<DriverJobState> jobState(QString printerId, QString job) = 0;
     virtual QCoro::Task<> cancel(QString printerId,
@@ -67,6 +88,9 @@ public:
     // What became of an order whose answer was lost; its status is Queued if the printer never got it.
     virtual QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) = 0;
 };
+
+// Whether a job that the booth has given up may still print.
+QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job);
 
 // A printer's name without its driver, as the system knows it.
 QString systemName(const QString &printerId);

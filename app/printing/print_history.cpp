@@ -85,6 +85,18 @@ void PrintHistory::index(size_t position) {
 
 void PrintHistory::count(const PrintJob &job, int sign) {
     if (!job.eventId.isEmpty()) printed_[job.eventId] += sign * completedCount(job);
+    if (!isDismissed(recordKey(job))) countOnList(job, sign);
+}
+
+void PrintHistory::countOnList(const PrintJob &job, int sign) {
+    if (!job.isOver()) open_ += sign;
+    if (job.status == PrintJobStatus::Done) done_ += sign;
+}
+
+void PrintHistory::dismiss(const QString &recordKey) {
+    const PrintJobRef job = isDismissed(recordKey) ? nullptr : byKey(recordKey);
+    if (job) countOnList(*job, -1);
+    dismissed_.insert(recordKey);
 }
 
 std::optional<int> PrintHistory::baseline(const QString &eventId) const {

@@ -30,12 +30,18 @@ public:
     void put(const QJsonValue &record, RecordedProfiles &profiles);
 
     // The operator has taken these out of the queue's list; the records stay.
-    void dismiss(const QString &recordKey) { dismissed_.insert(recordKey); }
+    void dismiss(const QString &recordKey);
     bool isDismissed(const QString &recordKey) const { return dismissed_.contains(recordKey); }
 
     // Copies on paper, with those from before records were kept.
     int printedCopies(const QString &eventId) const { return baselines_.value(eventId) + printed_.value(eventId); }
     std::optional<int> baseline(const QString &eventId) const;
+
+    QStringList events() const { return printed_.keys(); } // their ids
+
+    // Records on the queue's list.
+    int openJobs() const { return open_; }
+    int doneJobs() const { return done_; }
     void setBaseline(const QString &eventId, int copies) { baselines_[eventId] = copies; }
 
     // Nothing if the file is damaged.
@@ -48,6 +54,7 @@ private:
     std::vector<PrintJobRef> at(QList<size_t> positions) const;
     void index(size_t position);
     void count(const PrintJob &job, int sign);
+    void countOnList(const PrintJob &job, int sign);
 
     std::vector<PrintJobRef> records_;
     QHash<QString, size_t> byKey_;
@@ -56,4 +63,5 @@ private:
     QJsonArray unreadable_;
     QSet<QString> dismissed_;
     QHash<QString, int> baselines_, printed_; // by event
+    int open_ = 0, done_ = 0;
 };

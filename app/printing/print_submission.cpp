@@ -17,17 +17,6 @@ constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 struct Cancelled {};
 using Edit = PrintHistoryStore::Edit;
 
-// Whether a job that the booth has given up may still print.
-QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job) {
-    const QString printerId = effectivePrinterId(*job), id = job->id;
-    const bool isNamed = !id.startsWith("pj-"); // the printer's answer was put on the record
-    QCoro::Task<DriverJobState> asking = isNamed ? driver.jobState(printerId, id) : driver.stateOfOrder(printerId, id);
-    const DriverJobState state = co_await asking;
-    // A new print server gives its numbers again. But our clock may have been wrong when the booth started.
-    const bool isOther = job->finishedAt >= job->createdAt && state.takenAt > job->finishedAt;
-    co_return state.status == PrintJobStatus::Printing && !isOther;
-}
-
 // What the printer tells about a job.
 void note(PrintJob &job, const DriverJobState &state) {
     job.outputMessage = state.message;
@@ -63,8 +52,8 @@ struct PrintSubmission::Run {
     }
 };
 
-PrintSubmission::PrintSubmission(PrintHistoryStore &store, PrinterList &printers, Pace pace)
-    : store_(store), printers_(printers),
+PrintSubmission::PrintSubmission(PrintHistoryStore &store, PrinterList &printers, QString iccFolder, Pace pace)
+    : store_(store), printers_(printers), iccFolder_(std::move(iccFolder)),
       dispatcher_([this](const QString &job, const QString &printer) { begin(job, printer); }) {
     jobTimer_.setInterval(pace.jobs);
     printerTimer_.setInterval(pace.printers);
@@ -249,7 +238,7 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
     order.profile = co_await run->driver->resolvePage(profile);
     run->used = std::make_shared<PrinterProfile>(order.profile);
     const QTemporaryDir folder;
-    QCoro::Task<PrintOrder> preparing = prepareForPrinter(order, run->driver, folder.path());
+    QCoro::Task<PrintOrder> preparing = prepareForPrinter(order, run->driver, iccFolder_, folder.path());
     order = co_await preparing;
     co_await recorded;
     co_await run->place->wait();

@@ -25,7 +25,7 @@ public:
     struct Pace {
         std::chrono::milliseconds jobs{1200}, printers{3000};
     };
-    PrintSubmission(PrintHistoryStore &store, PrinterList &printers, Pace pace);
+    PrintSubmission(PrintHistoryStore &store, PrinterList &printers, QString iccFolder, Pace pace);
 
     // A profile for each printer that may print the job. One for "pending:auto" stands for every photo
     // printer: so will the photographer's deliveries print.
@@ -36,6 +36,16 @@ public:
 
     // Whether the job waits for a printer, none of which can take it for now.
     bool isHeldUp(const QString &recordKey) const;
+
+    // The jobs that no printer has yet, by record key, the next to print first. The operator may change their order;
+    // false if a printer has the job.
+    QStringList waiting() const { return dispatcher_.waiting(); }
+    bool moveToFront(const QString &recordKey) { return dispatcher_.moveToFront(recordKey); }
+    bool moveToBack(const QString &recordKey) { return dispatcher_.moveToBack(recordKey); }
+
+    // How busy a printer is, by its key.
+    bool isHeld(const QString &printer) const { return dispatcher_.blocked().contains(printer); }
+    int jobsAt(const QString &printer) const { return dispatcher_.jobsAt(printer); }
 
     // Ends when the request has been placed; the job ends when its printer confirms it.
     QCoro::Task<> cancel(QString recordKey);
@@ -74,6 +84,7 @@ private:
 
     PrintHistoryStore &store_;
     PrinterList &printers_;
+    const QString iccFolder_;
     PrintDispatcher dispatcher_;
     PrinterGate gate_;
     std::map<QString, RunRef> runs_; // by record key

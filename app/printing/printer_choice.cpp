@@ -11,6 +11,16 @@ QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers) {
     return found;
 }
 
+PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles) {
+    for (const PrinterProfile &profile : profiles)
+        if (profile.printerId == printer.id || printerKey(profile.printerId) == printerKey(printer.id)) return profile;
+    PrinterProfile profile;
+    profile.displayName = profile.printerName = printer.name;
+    profile.printerId = printer.id;
+    profile.scalePercent = 100;
+    return profile;
+}
+
 QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const QList<PrinterInfo> &printers) {
     if (!route.isEmpty() && route.first().hasRealPrinter()) return route;
     const QList<PrinterInfo> candidates = photoPrinters(printers);

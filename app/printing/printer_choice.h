@@ -7,6 +7,9 @@
 // its kind or photo printers: no photo goes to an office printer because the paper is out.
 QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers);
 
+// What a printer prints with when somebody picks it: its first saved profile, or else one without an id.
+PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles);
+
 // Where a guest's photo prints: `route` is what its template is bound to. Without such a binding it is the first photo
 // printer that can print, or will be able to. Empty if there is no printer at all.
 QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const QList<PrinterInfo> &printers);

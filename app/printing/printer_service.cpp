@@ -4,6 +4,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "printing/printer_choice.h"
+#include "printing/strip_sheet.h"
 
 #include <QCryptographicHash>
 #include <QUuid>
@@ -59,7 +60,8 @@ struct PrinterService::Order {
 
 PrinterService::PrinterService(PrintHistoryStore &store, PrinterList &printers, Surroundings surroundings,
                                PrintSubmission::Pace pace)
-    : store_(store), printers_(printers), surroundings_(std::move(surroundings)), submission_(store, printers, pace) {
+    : store_(store), printers_(printers), surroundings_(std::move(surroundings)),
+      submission_(store, printers, surroundings_.iccFolder, pace) {
     connect(&store_, &PrintHistoryStore::changed, this, &PrinterService::jobsChanged);
     connect(&submission_, &PrintSubmission::taken, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::markSources);
@@ -75,6 +77,9 @@ PrintPlaceRef PrinterService::reservePlace(const QString &title, int copies, con
     const auto place = std::make_shared<PrintPlace>();
     place->id = newJobId();
     place->recordId = newRecordId();
+    const Event event = surroundings_.event({});
+    place->eventId = event.id;
+    place->eventName = event.name;
     place->title = title;
     place->createdAt = receivedAt;
     place->copies = copies;
@@ -189,8 +194,8 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
     order.firstId = request.place ? request.place->id : newJobId();
     order.createdAt = request.place ? request.place->createdAt : QDateTime::currentDateTime();
     for (PrinterProfile &profile : request.profiles) {
+        profile = adaptedToStrips(profile, request.twoStrips);
         profile.copies = 1;
-        if (profile.printMode == "2x6x2") profile.printMode = "standard"; // only a template asks for strips
     }
     const QString name = request.storedPicture, newName = order.firstId + "-original";
     QCoro::Task<QString> saving = name.isEmpty() ? store_.saveSource(newName, request.image) : store_.keepSource(name);
@@ -278,8 +283,8 @@ void PrinterService::markSources(const PrintJob &job) {
     }
 }
 
-std::vector<PrintJobRef> PrinterService::jobs() const {
-    std::vector<PrintJobRef> jobs;
+std::vector<PrintJobRef> PrinterService::placeRows() const {
+    std::vector<PrintJobRef> rows;
     for (auto place = places_.rbegin(); place != places_.rend(); ++place) {
         PrintJob row;
         row.id = (*place)->id;
@@ -287,13 +292,34 @@ std::vector<PrintJobRef> PrinterService::jobs() const {
         row.title = (*place)->title;
         row.copies = (*place)->copies;
         row.createdAt = (*place)->createdAt;
+        row.eventId = (*place)->eventId;
+        row.eventName = (*place)->eventName;
         row.status = PrintJobStatus::Queued;
-        jobs.push_back(std::make_shared<PrintJob>(row));
+        rows.push_back(std::make_shared<PrintJob>(row));
     }
+    return rows;
+}
+
+std::vector<PrintJobRef> PrinterService::jobs() const {
+    std::vector<PrintJobRef> jobs = placeRows();
     const auto &records = store_.history().records();
     for (auto job = records.rbegin(); job != records.rend(); ++job)
         if (!store_.history().isDismissed(recordKey(**job))) jobs.push_back(*job);
     return jobs;
+}
+
+std::vector<PrintJobRef> PrinterService::jobsOf(const QString &eventId) const {
+    std::vector<PrintJobRef> jobs = placeRows();
+    std::erase_if(jobs, [&](const PrintJobRef &row) { return row->eventId != eventId; });
+    for (const PrintJobRef &job : store_.history().of(PrintHistory::Subject::Event, eventId))
+        if (!store_.history().isDismissed(recordKey(*job))) jobs.push_back(job);
+    return jobs;
+}
+
+bool PrinterService::move(const QString &recordKey, bool toFront) {
+    const bool moved = toFront ? submission_.moveToFront(recordKey) : submission_.moveToBack(recordKey);
+    if (moved) emit jobsChanged();
+    return moved;
 }
 
 PrintJobRef PrinterService::jobOf(const QString &recordKey) const {
@@ -340,7 +366,7 @@ bool PrinterService::canReprint(const PrintJob &job) const {
     return job.mayBeOrderedAnew() && std::all_of(reprints.begin(), reprints.end(), isGivenUp);
 }
 
-QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
+QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int copies) {
     const PrintJobRef job = jobOf(recordKey);
     if (!job->submittedProfile && job->status != PrintJobStatus::Unprinted)
         throw Problem("该打印记录缺少打印机信息，无法补打");
@@ -358,8 +384,9 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey) {
         if (request.profiles.isEmpty())
             throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
     }
-    request.profiles.first().copies = 1; // old records hold the number that was ordered
+    request.profiles.first().copies = copies; // the record holds the number that was ordered then
     request.templateName = job->templateName;
+    request.twoStrips = request.profiles.first().printMode == stripMode;
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;
     request.eventName = job->eventName;

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "photos/photo_number.h"
+#include "printing/icc/icc_profile_store.h"
 #include "printing/print_submission.h"
 
 // A photo's place in the queue while it is still being composed.
 struct PrintPlace {
     QString id, recordId, title; // ids of the job to come
+    QString eventId, eventName;
     QDateTime createdAt;
     int copies = 1;
     bool cancelled = false, used = false;
@@ -17,6 +19,7 @@ struct PrintRequest {
     QString storedPicture;          // the image's name in the history, if it is there already
     QList<PrinterProfile> profiles; // one for each printer that may print it; the first says how many copies
     QString templateName;           // a template's print turns to fit the paper
+    bool twoStrips = false;         // on one sheet, as the template has it
     QString sessionRef;
     QStringList sourceRefs;     // the capture tasks that the photo was made from
     QString eventId, eventName; // empty: the active event
@@ -55,6 +58,7 @@ public:
         std::function<QCoro::Task<std::optional<PhotoNumber>>(QByteArray image, QString eventId)> identify =
             [](QByteArray, QString) -> QCoro::Task<std::optional<PhotoNumber>> { co_return std::nullopt; };
         std::function<void()> refuseDuringUpdate = [] {}; // throws
+        QString iccFolder;                                // see IccProfileStore
     };
 
     PrinterService(PrintHistoryStore &store, PrinterList &printers, Surroundings surroundings,
@@ -71,19 +75,30 @@ public:
     // Makes the first print faster.
     QCoro::Task<> warmUp();
 
-    // The queue's list, newest first: places, then jobs that the operator has not removed.
+    // The queue's list, newest first: places, then jobs that the operator has not removed. Of one event, or of all.
     std::vector<PrintJobRef> jobs() const;
+    std::vector<PrintJobRef> jobsOf(const QString &eventId) const;
+
+    // Jobs that no printer has yet, by record key, the next to print first. One that has gone to a printer keeps its
+    // place: then move() answers false.
+    QStringList waiting() const { return submission_.waiting(); }
+    bool move(const QString &recordKey, bool toFront);
+
+    // Why a printer gets no job, or how many it has.
+    bool isHeld(const QString &printerId) const { return submission_.isHeld(printerKey(printerId)); }
+    int jobsAt(const QString &printerId) const { return submission_.jobsAt(printerKey(printerId)); }
 
     // These find a job by its record key, since its id changes when a printer takes it.
     QCoro::Task<> cancelJob(QString recordKey);
     QCoro::Task<> removeJob(QString recordKey); // from the list; the record stays
 
-    // Orders a failed or cancelled job anew, from its stored picture. Only once: if that fails too, the new job can be
-    // reprinted. It waits for its own printer.
+    // Orders a job anew, from its stored picture. A failed or cancelled one only once: if that fails too, the new job
+    // can be reprinted. It waits for its own printer.
     bool canReprint(const PrintJob &job) const;
-    QCoro::Task<SubmissionReceipt> reprint(QString recordKey);
+    QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
 
     PrinterList &printers() { return printers_; }
+    IccProfileStore iccProfiles() const { return IccProfileStore(surroundings_.iccFolder); }
     PrintHistoryStore &history() { return store_; }
 
     // For the program's end, before the work is awaited.
@@ -104,6 +119,7 @@ private:
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
     void markSources(const PrintJob &job);
     PrintJobRef jobOf(const QString &recordKey) const; // throws if there is none
+    std::vector<PrintJobRef> placeRows() const;
     SubmissionReceipt knownReceipt(const std::vector<PrintJobRef> &known) const;
     QString newJobId();
 

@@ -71,6 +71,7 @@ QCoro::Task<CameraList> IccPtpDriver::listDevices() {
             camera.manufacturer = fields.value("manufacturer", "PTP").toString();
             camera.body = bodyOf(camera.manufacturer, fields.value("serialNumber").toString(),
                                  fields.value("usbPort").toString());
+            describe(camera);
             cameras.push_back(camera);
         }
     } catch (const Problem &problem) {
@@ -97,7 +98,7 @@ QCoro::Task<CameraList> IccPtpDriver::discoverNow() {
     if (generation != generation_) co_return CameraList(devices_);
     if (!problem.isEmpty()) {
         note("discovery failed: " + problem);
-    } else if (idsOf(found) != idsOf(devices_)) {
+    } else if (found != devices_) {
         devices_ = found;
         emit devicesChanged(found);
     }
@@ -119,7 +120,6 @@ QCoro::Task<> IccPtpDriver::connectNow(QString deviceKey) {
     co_await settling;
     if (!liveViewDevice_.isEmpty() && liveViewDevice_ != deviceKey) failListeners(Problem("预览已切换到另一台相机"));
     connectedDevice_.clear();
-    properties_.clear();
     isLeaving_ = !frameSource_.isEmpty() && frameSource_ != deviceKey;
     const auto end = qScopeGuard([this] { isLeaving_ = false; });
     auto connection = call("iccConnectCamera", {{"deviceId", deviceKey}}, connecting);
@@ -228,7 +228,7 @@ void IccPtpDriver::onEvent(const QVariant &event) {
     } else if (name == "iccDeviceDisconnected") {
         if (!std::exchange(isLeaving_, false)) handleDisconnect();
     } else if (name == "iccPropertiesChanged") {
-        keepProperties(fields.value("properties").toList());
+        keepReport(fields);
     } else if (name == "iccPhotoRescued") {
         keepLatePhoto(fields.value("path").toString(), fields.value("deviceId", frameSource_).toString(),
                       fields.value("shotId").toString());
@@ -251,8 +251,6 @@ void IccPtpDriver::endSession() {
     discovery_.forget();
     attaching_.forget();
     starting_.forget();
-    loading_.forget();
-    properties_.clear();
     for (const auto &listener : takeListeners())
         if (listener) emit listener->ended();
 }
@@ -292,17 +290,22 @@ void IccPtpDriver::handleUsbDetach() {
                   [](const Problem &problem) { note("USB detach notification: " + problem.logged()); });
 }
 
-QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey, QString shotId) {
+QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey, ShotWish wish) {
     auto connection = connectCamera(deviceKey);
     co_await connection;
     const int generation = generation_;
     constexpr auto slowestPhoto = 10min; // nobody would hear of one that comes after this
-    auto shot = call("iccCapturePhoto", {{"deviceId", deviceKey}, {"shotId", shotId}}, slowestPhoto);
+    const QVariantMap arguments{{"deviceId", deviceKey},
+                                {"shotId", wish.id},
+                                {"saveToCard", wish.copyOnCard},
+                                {"stopLiveView", wish.stopsLiveView}};
+    auto shot = call("iccCapturePhoto", arguments, slowestPhoto);
     const QVariantMap answer = (co_await shot).toMap();
+    if (wish.copyOnCard) emit copyOnCardTold(deviceKey, answer.value("onCard").toBool());
     const QString path = answer.value("rawPath").toString();
     if (!answer.value("success").toBool() || path.isEmpty()) throw Problem("相机没有交出照片", "NO_PHOTO");
     if (generation != generation_) {
-        keepLatePhoto(path, deviceKey, shotId);
+        keepLatePhoto(path, deviceKey, wish.id);
         throw Problem("相机会话已变化，本次拍摄结果已作废", "SESSION_CHANGED");
     }
     auto reading = async::inWorker([path] { return readFile(path); });

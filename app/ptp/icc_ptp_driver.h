@@ -29,14 +29,14 @@ public:
     QCoro::Task<> connectCamera(QString deviceKey) override;
     QCoro::Task<> disconnectCamera(QString deviceKey) override;
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
-    QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) override;
+    QCoro::Task<QByteArray> capture(QString deviceKey, ShotWish wish) override;
     QCoro::Task<> takeBack(QString deviceKey, QString shotId) override;
     QCoro::Task<> prepareCapture(QString deviceKey) override;
     QCoro::Task<> cancelPrepare(QString deviceKey) override;
 
     bool hasParamAccess(const QString &) const override { return true; }
-    QCoro::Task<std::optional<qint64>> getProperty(QString deviceKey, quint32 code) override;
-    QCoro::Task<std::vector<qint64>> getPropertyOptions(QString deviceKey, quint32 code) override;
+    QCoro::Task<QHash<quint32, CameraProperty>> getAllProperties(QString deviceKey) override;
+    QCoro::Task<CameraProperty> getProperty(QString deviceKey, quint32 code) override;
     QCoro::Task<> setProperty(QString deviceKey, quint32 code, qint64 value) override;
 
     // What the USB bus tells.
@@ -58,15 +58,14 @@ private:
     void requestLiveView(const QString &deviceKey);
     QCoro::Task<> startLiveView(QString deviceKey);
     QCoro::Task<> endLiveView();
-    QCoro::Task<> readAllProperties();
-    QCoro::Task<QVariantMap> property(QString deviceKey, quint32 code);
     void keepLatePhoto(const QString &path, const QString &deviceKey, const QString &shotId);
     void listen();
     void onEvent(const QVariant &event);
     void onFrame(const QByteArray &jpeg);
     void listenerLeft();
     void failListeners(const Problem &problem);
-    void keepProperties(const QVariantList &properties);
+    void keepReport(const QVariantMap &report);
+    void describe(CameraDescriptor &camera) const;
     void endSession();
     void handleDisconnect();
     std::vector<QPointer<LiveFrames>> takeListeners();
@@ -79,7 +78,7 @@ private:
     int generation_ = 0;
 
     SingleFlight<CameraList> discovery_;
-    SingleFlight<void> connecting_, leaving_, attaching_, starting_, loading_;
+    SingleFlight<void> connecting_, leaving_, attaching_, starting_;
     QString connectingDevice_, connectedDevice_;
 
     bool isLeaving_ = false; // a camera, as we want it
@@ -87,5 +86,5 @@ private:
     QString frameSource_;    // the camera whose frames the runner sends
     QString liveViewDevice_; // the camera whose live view was asked for; empty: none
     std::vector<QPointer<LiveFrames>> listeners_;
-    QHash<quint32, QVariantMap> properties_;
+    QHash<QString, QVariantMap> reports_; // what each camera has told of itself, see ICCameraPropertyCache::report()
 };

@@ -2,7 +2,7 @@
 
 #include <QDebug>
 
-// The camera's settings: what IccPtpDriver knows of them, and their writing.
+// The camera's settings, always asked for: somebody may have turned a wheel.
 
 using namespace std::chrono_literals;
 
@@ -21,59 +21,51 @@ std::optional<quint32> IccPtpDriver::toEosPropertyCode(quint32 code) {
     return known == codes.end() ? std::nullopt : std::optional(*known);
 }
 
-void IccPtpDriver::keepProperties(const QVariantList &properties) {
-    properties_.clear();
-    for (const QVariant &entry : properties) {
-        const QVariantMap property = entry.toMap();
-        if (property.contains("code")) properties_.insert(property.value("code").toUInt(), property);
-    }
+// Battery and lens, which a camera tells only while it is connected.
+void IccPtpDriver::keepReport(const QVariantMap &report) {
+    reports_[report.value("deviceId").toString()] = report;
+    const CameraList before = devices_;
+    for (CameraDescriptor &camera : devices_)
+        describe(camera);
+    if (devices_ != before) emit devicesChanged(devices_);
 }
 
-QCoro::Task<> IccPtpDriver::readAllProperties() {
-    const int generation = generation_;
-    try {
-        auto reading = call("iccGetAllProperties", {}, lostAnswer);
-        const QVariantList properties = (co_await reading).toList();
-        if (generation == generation_) keepProperties(properties);
-    } catch (const std::exception &) { // whoever needs one asks for it by itself
-        properties_.clear();
-    }
+void IccPtpDriver::describe(CameraDescriptor &camera) const {
+    const QVariantMap report = reports_.value(camera.id);
+    camera.batteryPercent = report.value("batteryPercent", -1).toInt();
+    camera.lens = report.value("lens").toString();
 }
 
-// While the live picture runs, the runner tells every change by itself, and asking would make the picture stutter.
-QCoro::Task<QVariantMap> IccPtpDriver::property(QString deviceKey, quint32 code) {
-    const auto eosCode = toEosPropertyCode(code);
-    if (!eosCode) co_return QVariantMap();
-    try {
-        auto connection = connectCamera(deviceKey);
-        co_await connection;
-        const bool isLive = liveViewDevice_ == deviceKey;
-        if (!isLive || properties_.isEmpty()) {
-            auto loading = loading_.run([this] { return readAllProperties(); });
-            co_await loading;
-        }
-        if (isLive || properties_.contains(*eosCode)) co_return properties_.value(*eosCode);
-        auto reading = call("iccGetProperty", {{"propCode", qint64(*eosCode)}}, lostAnswer);
-        co_return (co_await reading).toMap();
-    } catch (const std::exception &error) {
-        qInfo().noquote() << QString("[IccPtpDriver] getProperty(0x%1) 失败: %2").arg(code, 0, 16).arg(error.what());
-    }
-    co_return QVariantMap();
-}
-
-QCoro::Task<std::optional<qint64>> IccPtpDriver::getProperty(QString deviceKey, quint32 code) {
-    auto reading = property(deviceKey, code);
-    const QVariant current = (co_await reading).value("current");
-    co_return current.isNull() ? std::optional<qint64>() : std::optional<qint64>(current.toLongLong());
-}
-
-QCoro::Task<std::vector<qint64>> IccPtpDriver::getPropertyOptions(QString deviceKey, quint32 code) {
-    auto reading = property(deviceKey, code);
-    const QVariantList options = (co_await reading).value("options").toList();
-    std::vector<qint64> values;
+static CameraProperty propertyOf(const QVariantMap &description) {
+    CameraProperty property;
+    if (const QVariant current = description.value("current"); !current.isNull())
+        property.current = current.toLongLong();
+    const QVariantList options = description.value("options").toList();
     for (const QVariant &option : options)
-        values.push_back(option.toLongLong());
-    co_return std::move(values);
+        property.options.push_back(option.toLongLong());
+    return property;
+}
+
+QCoro::Task<QHash<quint32, CameraProperty>> IccPtpDriver::getAllProperties(QString deviceKey) {
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    auto reading = call("iccGetAllProperties", {{"deviceId", deviceKey}}, lostAnswer);
+    const QVariantList answer = (co_await reading).toList();
+    QHash<quint32, CameraProperty> properties;
+    for (const QVariant &entry : answer) {
+        const QVariantMap description = entry.toMap();
+        properties.insert(description.value("code").toUInt(), propertyOf(description));
+    }
+    co_return std::move(properties);
+}
+
+QCoro::Task<CameraProperty> IccPtpDriver::getProperty(QString deviceKey, quint32 code) {
+    const auto eosCode = toEosPropertyCode(code);
+    if (!eosCode) co_return CameraProperty();
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    auto reading = call("iccGetProperty", {{"deviceId", deviceKey}, {"propCode", qint64(*eosCode)}}, lostAnswer);
+    co_return propertyOf((co_await reading).toMap());
 }
 
 // Only the runner knows whether the camera took the value: its answer is awaited however long that takes.
@@ -85,10 +77,12 @@ QCoro::Task<> IccPtpDriver::setProperty(QString deviceKey, quint32 code, qint64 
     }
     auto connection = connectCamera(deviceKey);
     co_await connection;
-    auto writing = call("iccSetProperty", {{"propCode", qint64(*eosCode)}, {"value", value}}, lostAnswer);
+    const QVariantMap arguments{{"deviceId", deviceKey}, {"propCode", qint64(*eosCode)}, {"value", value}};
+    auto writing = call("iccSetProperty", arguments, lostAnswer);
     const bool applied = (co_await writing).toBool();
     qInfo().noquote()
         << QString("[IccPtpDriver] setProperty(0x%1=%2) → %3").arg(*eosCode, 0, 16).arg(value).arg(applied);
-    if (!applied) throw Problem("相机未应用写入（读回值与目标不符，可能 LV 下该参数不可改）", "NOT_APPLIED");
-    if (properties_.contains(*eosCode)) properties_[*eosCode].insert("current", value);
+    if (!applied)
+        throw CameraError(notApplied, camera::ErrorKind::protocol, "setProperty", false,
+                          "相机未应用写入（读回值与目标不符，可能 LV 下该参数不可改）");
 }

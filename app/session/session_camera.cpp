@@ -23,6 +23,7 @@ SessionCamera::SessionCamera(CameraHub &cameras, CameraConfigStore &config) : ca
 QCoro::Task<> SessionCamera::find() {
     co_await config_.load();
     knowsChoice_ = true;
+    mirror_.reset();
     if (!held_) { // a better one may have come since the last guest
         key_.clear();
         slipped_.clear();
@@ -73,7 +74,23 @@ void SessionCamera::remember(const QString &name) {
 }
 
 ShotView SessionCamera::view() const {
-    return {int(config_.current().photoRotation), config_.current().previewMirrored};
+    return {int(config_.current().photoRotation), mirror_.value_or(config_.current().previewMirrored)};
+}
+
+void SessionCamera::setMirror(bool mirror) {
+    mirror_ = mirror;
+    emit changed();
+}
+
+void SessionCamera::pick(const QString &key) {
+    if (held_ || !findCamera(cameras_.service().devices(), key)) return;
+    key_ = key;
+    slipped_.clear();
+    standsIn_ = false;
+    emit changed();
+    async::detach(this, cameras_.chooseForGuests(key), [](const Problem &problem) {
+        qWarning().noquote() << "[CameraConfig] 写 camera.cfg 失败:" << problem.logged();
+    });
 }
 
 void SessionCamera::warmUp() {

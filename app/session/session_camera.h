@@ -20,7 +20,9 @@ public:
 
     const QString &key() const { return key_; } // empty: none
     bool isSearching() const { return searching_; }
+    void pick(const QString &key); // by a person, who chooses it for all guests to come
     ShotView view() const;
+    void setMirror(bool mirror);                  // for this guest
     std::optional<PhotoShape> photoShape() const; // nothing until a photo or the operator has told
     void hold(bool held);                         // while it shoots, another one that appears is not taken
 
@@ -56,7 +58,8 @@ private:
     bool standsIn_ = false; // it is not the one that the operator wants: that one is taken as soon as it is there
     bool searching_ = true;
     bool held_ = false;
-    int press_ = 0; // raised whenever one begins or ends
+    std::optional<bool> mirror_; // nothing: as the operator has set it
+    int press_ = 0;              // raised whenever one begins or ends
     SingleFlight<QByteArray> shot_;
     QList<Shot> latestShots_; // whose photos may still come
     QString shapeKey_;        // the camera of the last photo

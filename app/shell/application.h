@@ -1,6 +1,9 @@
 #pragma once
 
 #include "shell/application/console.h"
+#include "shell/application/devices.h"
+#include "shell/application/event_pages.h"
+#include "shell/application/gallery.h"
 #include "shell/application/template_screens.h"
 #include "shell/root_view.h"
 
@@ -27,12 +30,16 @@ private:
     EventsRoom events_{core_};
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
+    EventPagesRoom eventPages_{core_, events_, printing_, templates_};
     TemplateScreensRoom templateScreens_{core_, templates_};
     BeautyRoom beauty_{core_, events_, templates_};
+    GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     CamerasRoom cameras_;
+    CameraControlRoom cameraControl_{core_, cameras_, beauty_};
     SoundRoom sounds_{core_};
-    SessionRoom session_{core_, events_, templates_, cameras_, beauty_, printing_};
+    SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
+    DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};
 
     RootView rootView_{

@@ -15,19 +15,21 @@ RouteTable::RouteTable()
           {"/beauty-filter", {}},
           {"/beauty", {"beauty_title"}}, // the same for one photo; closes with its settings
           {"/enhance", {"enhance_title"}},
+          {"/gallery", {}},
+          {"/kiosk-gallery", {"gallery_title", Guests}},
+          {"/photo-group", {"group_detail_title", FullWindow}},
+          {"/session-history", {}},
           // To come: no room has set their pages yet.
           {"/hardware-test", {"page_hardware_test"}},
           {"/print-result", {"page_print_result", Guests}},
           {"/template-library", {}},
           {"/cloud-templates", {}},
-          {"/gallery", {}},
           {"/cloud-album", {}},
           {"/device-center", {}},
           {"/screensaver", {}},
           {"/screen-layout", {"layout_title"}},
           {"/account-center", {"account_center"}},
           {"/support", {}},
-          {"/session-history", {}},
           {"/template-full-editor", {"home_edit_template", FullWindow}},
           {"/template-editor", {"home_edit_template", FullWindow}}, // the same for one template
           {"/app-log", {"settings_logs"}},

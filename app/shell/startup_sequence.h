@@ -12,7 +12,7 @@ enum class StartupStep {
     CameraDrivers,
     EventStore,
     Language,
-    Screensaver, // to come
+    Screensaver,
     Configuration,
     ScreenLayout,
     PreviewDisplay,

@@ -137,6 +137,7 @@ Dialog {
                         width: grid.cellWidth - 12
                         height: grid.cellHeight - 12
                         onClicked: files.tap(index)
+                        onPressAndHold: files.chooseTo(index)
                     }
 
                     EmptyStatePanel {
@@ -176,9 +177,9 @@ Dialog {
                 Layout.fillWidth: true
                 visible: !dialog.makesFile
                 role: AppText.Secondary
-                text: dialog.wanted === FileChooserModel.Files && files.answer.length > 0 ? Texts.get("files_chosen", {
+                text: dialog.wanted !== FileChooserModel.Files ? "" : files.answer.length > 0 ? Texts.get("files_chosen", {
                     count: files.answer.length
-                }) : ""
+                }) : Texts.get("files_range")
             }
             AppButton {
                 kind: AppButton.Plain

@@ -6,6 +6,7 @@ Item {
     id: strip
 
     property var tabs: []
+    property var icons: [] // beside the words, if there are any
     property int current: 0
 
     signal chosen(int index)
@@ -43,6 +44,7 @@ Item {
                 Accessible.checked: selected
 
                 contentItem: Text {
+                    leftPadding: icon.visible ? 24 : 0
                     text: tab.text
                     textFormat: Text.PlainText
                     font.pixelSize: tab.selected ? 14 : 13
@@ -50,6 +52,16 @@ Item {
                     color: tab.selected || tab.down ? Theme.brand : Theme.textSecondary
                     horizontalAlignment: Text.AlignHCenter
                     verticalAlignment: Text.AlignVCenter
+
+                    Icon {
+                        id: icon
+
+                        anchors.verticalCenter: parent.verticalCenter
+                        visible: name !== ""
+                        name: strip.icons[tab.index] ?? ""
+                        size: 18
+                        color: parent.color
+                    }
                 }
                 background: Rectangle {
                     radius: Theme.radius

@@ -13,18 +13,6 @@ namespace {
 
 const QStringList photoEndings{"jpg", "jpeg", "png", "webp", "heic", "heif", "avif", "gif", "bmp", "tif", "tiff"};
 
-// The table writes blanks and the like as \040.
-QString unescaped(const QByteArray &path) {
-    QByteArray result;
-    for (qsizetype i = 0; i < path.size(); ++i) {
-        bool isNumber = false;
-        const int code = path[i] == '\\' ? path.mid(i + 1, 3).toInt(&isNumber, 8) : 0;
-        result += isNumber ? char(code) : path[i];
-        if (isNumber) i += 3;
-    }
-    return QString::fromUtf8(result);
-}
-
 QList<FilePlace> ownPlaces() {
     const struct {
         QStandardPaths::StandardLocation location;
@@ -44,43 +32,26 @@ QList<FilePlace> ownPlaces() {
 
 } // namespace
 
-QStringList pluggedDisks(const QByteArray &mounts) {
-    QStringList disks;
-    for (const QByteArray &line : mounts.split('\n')) {
-        const QString path = unescaped(line.split(' ').value(1));
-        for (const char *root : {"/media/", "/run/media/"})
-            if (path.startsWith(QLatin1String(root))) disks << path;
-    }
-    disks.removeDuplicates();
-    return disks;
-}
-
 void FileChooserModel::setActive(bool active) {
     if (active == isActive()) return;
-    mountsChanged_.reset();
-    mounts_.reset();
+    disks_.reset();
     if (active) {
-        mounts_ = std::make_unique<QFile>("/proc/self/mounts");
-        if (mounts_->open(QIODevice::ReadOnly)) {
-            mountsChanged_ = std::make_unique<QSocketNotifier>(mounts_->handle(), QSocketNotifier::Exception);
-            connect(mountsChanged_.get(), &QSocketNotifier::activated, this, &FileChooserModel::readMounts);
-        }
-        readMounts();
+        disks_ = std::make_unique<PluggedDisks>();
+        connect(disks_.get(), &PluggedDisks::changed, this, &FileChooserModel::showDisks);
+        showDisks();
         setChosen({});
     }
     emit changed();
 }
 
-void FileChooserModel::readMounts() {
-    mounts_->seek(0);
-    disks_ = pluggedDisks(mounts_->readAll());
+void FileChooserModel::showDisks() {
     emit placesChanged();
     enter(folder_.isEmpty() ? ownPlaces().first().path : folder_); // which may have gone with its stick
 }
 
 QVariantList FileChooserModel::places() const {
     QVariantList places;
-    for (const QString &disk : disks_)
+    for (const QString &disk : disks())
         places << QVariant::fromValue(FilePlace{{}, QFileInfo(disk).fileName(), "usb", disk});
     for (const FilePlace &place : ownPlaces())
         places << QVariant::fromValue(place);
@@ -89,7 +60,7 @@ QVariantList FileChooserModel::places() const {
 
 QString FileChooserModel::folderName() const { return folder_ == "/" ? folder_ : QFileInfo(folder_).fileName(); }
 
-bool FileChooserModel::canGoUp() const { return !folder_.isEmpty() && folder_ != "/" && !disks_.contains(folder_); }
+bool FileChooserModel::canGoUp() const { return !folder_.isEmpty() && folder_ != "/" && !disks().contains(folder_); }
 
 void FileChooserModel::goUp() {
     if (canGoUp()) enter(QFileInfo(folder_).path());
@@ -120,6 +91,7 @@ QCoro::Task<> FileChooserModel::show(QPointer<FileChooserModel> self, QString fo
     self->entries_ = std::move(*entries);
     self->endResetModel();
     if (isOther) self->chosen_.clear();
+    self->lastTapped_ = 0;
     emit self->changed();
     emit self->answerChanged();
 }
@@ -135,8 +107,8 @@ std::optional<FileChooserModel::Entries> FileChooserModel::read(const QString &f
         const QString ending = file.suffix().toLower(), time = file.lastModified().toString("yyyy-MM-dd HH:mm");
         if (!file.isDir() && !endings.isEmpty() && !endings.contains(ending)) continue;
         const bool isPhoto = !file.isDir() && photoEndings.contains(ending);
-        entries.push_back(
-            {file.fileName(), file.filePath(), time, file.isDir(), isPhoto ? ThumbnailProvider::urlOf(file) : QUrl()});
+        entries.push_back({file.fileName(), file.filePath(), time, file.isDir(),
+                           isPhoto ? ThumbnailProvider::quickUrlOf(file) : QUrl()});
     }
     return entries;
 }
@@ -146,8 +118,21 @@ void FileChooserModel::tap(int row) {
     const Entry entry = entries_[size_t(row)];
     if (entry.isFolder) return enter(entry.path);
     if (wanted_ != Files) return setChosen({entry.path});
+    lastTapped_ = row;
     QStringList chosen = chosen_;
     if (!chosen.removeOne(entry.path)) chosen << entry.path;
+    setChosen(chosen);
+}
+
+void FileChooserModel::chooseTo(int row) {
+    if (wanted_ != Files || row < 0 || row >= count()) return tap(row);
+    const auto [first, last] = std::minmax(row, std::min(lastTapped_, count() - 1));
+    QStringList chosen = chosen_;
+    const QSet<QString> before(chosen.begin(), chosen.end());
+    for (int i = first; i <= last; ++i)
+        if (const Entry &entry = entries_[size_t(i)]; !entry.isFolder && !before.contains(entry.path))
+            chosen << entry.path;
+    lastTapped_ = row;
     setChosen(chosen);
 }
 

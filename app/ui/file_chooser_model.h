@@ -1,10 +1,10 @@
 #pragma once
 
+#include "ui/plugged_disks.h"
+
 #include <QAbstractListModel>
 #include <QCoroTask>
-#include <QFile>
 #include <QPointer>
-#include <QSocketNotifier>
 #include <QUrl>
 #include <QtQml/qqmlregistration.h>
 #include <optional>
@@ -21,9 +21,6 @@ struct FilePlace {
 public:
     QString key, name, icon, path;
 };
-
-// What is plugged in and mounted, by the system's table of mounts.
-QStringList pluggedDisks(const QByteArray &mounts);
 
 // What a FileChooser shows: the folders and files of one folder, and which of them are chosen. It asks the disk in
 // threads of its own, and follows the sticks that come and go while it is `active`.
@@ -48,7 +45,7 @@ public:
     Q_ENUM(Wanted)
     enum Role { Name = Qt::UserRole, Details, IsFolder, Thumbnail, Chosen };
 
-    bool isActive() const { return mounts_ != nullptr; }
+    bool isActive() const { return disks_ != nullptr; }
     void setActive(bool active);
     QString folder() const { return folder_; }
     QString folderName() const;
@@ -62,7 +59,8 @@ public:
 
     Q_INVOKABLE void enter(const QString &folder);
     Q_INVOKABLE void goUp();
-    Q_INVOKABLE void tap(int row); // enters a folder; chooses a file, or no longer
+    Q_INVOKABLE void tap(int row);      // enters a folder; chooses a file, or no longer
+    Q_INVOKABLE void chooseTo(int row); // all from the last tapped one on
     Q_INVOKABLE void chooseAll();
 
     // What a script answers instead of a person: BOOTH_CHOOSE=FILE:FILE. Empty when a person is asked.
@@ -87,7 +85,8 @@ private:
     static std::optional<Entries> read(const QString &folder, bool foldersOnly, const QStringList &endings);
     static QCoro::Task<> show(QPointer<FileChooserModel> self, QString folder);
     void setChosen(const QStringList &chosen);
-    void readMounts();
+    void showDisks();
+    QStringList disks() const { return disks_ ? disks_->folders() : QStringList(); }
 
     Wanted wanted_ = File;
     QStringList endings_;
@@ -96,8 +95,7 @@ private:
     int visit_ = 0; // the latest folder wins
     Entries entries_;
     QStringList chosen_; // paths
+    int lastTapped_ = 0;
     QString fileName_;
-    QStringList disks_;
-    std::unique_ptr<QFile> mounts_;
-    std::unique_ptr<QSocketNotifier> mountsChanged_;
+    std::unique_ptr<PluggedDisks> disks_;
 };

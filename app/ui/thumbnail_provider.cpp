@@ -1,5 +1,9 @@
 #include "ui/thumbnail_provider.h"
 
+#include "base/files.h"
+#include "pictures/embedded_thumbnail.h"
+#include "pictures/photo_codec.h"
+
 #include <QDateTime>
 #include <QMutex>
 
@@ -42,6 +46,17 @@ QImage forCell(const QImage &picture, QSize cell) {
                           Qt::SmoothTransformation);
 }
 
+QImage sharpFor(const QString &photo, QSize cell) {
+    try {
+        const QByteArray content = readFile(photo);
+        const QSize size = photoSize(content).scaled(cell, Qt::KeepAspectRatio);
+        return decodePhoto(content, cell.isEmpty() ? 0 : std::max(size.width(), size.height()));
+    } catch (const std::exception &error) {
+        qInfo().noquote() << "[GalleryPreview] 无法读取照片预览:" << photo << error.what();
+        return {};
+    }
+}
+
 } // namespace
 
 ThumbnailProvider::~ThumbnailProvider() {
@@ -50,8 +65,18 @@ ThumbnailProvider::~ThumbnailProvider() {
 }
 
 QUrl ThumbnailProvider::urlOf(const QFileInfo &photo) {
-    const QByteArray path = photo.absoluteFilePath().toUtf8().toBase64(QByteArray::Base64UrlEncoding);
-    return QString("image://%1/%2/%3").arg(name, path).arg(photo.lastModified().toMSecsSinceEpoch());
+    return urlOf(photo.absoluteFilePath(), photo.lastModified().toMSecsSinceEpoch());
+}
+
+QUrl ThumbnailProvider::urlOf(const QString &photo, qint64 changed) {
+    const QByteArray path = photo.toUtf8().toBase64(QByteArray::Base64UrlEncoding);
+    return QString("image://%1/%2/%3").arg(name, path).arg(changed);
+}
+
+QUrl ThumbnailProvider::quickUrlOf(const QFileInfo &photo) { return urlOf(photo).toString() + "/quick"; }
+
+QUrl ThumbnailProvider::wholeUrlOf(const QString &photo, qint64 changed) {
+    return urlOf(photo, changed).toString() + "/whole";
 }
 
 QQuickImageResponse *ThumbnailProvider::requestImageResponse(const QString &id, const QSize &requestedSize) {
@@ -60,12 +85,17 @@ QQuickImageResponse *ThumbnailProvider::requestImageResponse(const QString &id, 
     const QString photo =
         QString::fromUtf8(QByteArray::fromBase64(id.section('/', 0, 0).toLatin1(), QByteArray::Base64UrlEncoding));
     threads_->setMaxThreadCount(mostAtOnce);
-    threads_->start([request, photo, requestedSize, thumbnails = thumbnails_] {
-        if (!request->isCancelled) request->picture = forCell(thumbnails->of(photo), requestedSize);
+    const bool isWhole = id.endsWith("/whole"), isQuick = id.endsWith("/quick");
+    const auto make = [request, photo, requestedSize, isWhole, isQuick, thumbnails = thumbnails_] {
+        if (isWhole && !request->isCancelled) request->picture = sharpFor(photo, requestedSize);
+        if (isQuick && !request->isCancelled) request->picture = embeddedThumbnail(photo);
+        if (!isWhole && !request->isCancelled && request->picture.isNull())
+            request->picture = forCell(thumbnails->of(photo), requestedSize);
         const QMutexLocker lock(&request->mutex);
         if (!request->response) return;
         // In the page's thread, which listens only after it has got the response.
         QMetaObject::invokeMethod(request->response, &QQuickImageResponse::finished, Qt::QueuedConnection);
-    });
+    };
+    threads_->start(make, isWhole); // somebody looks at this one photo
     return response;
 }

@@ -19,6 +19,12 @@ public:
 
     // What a model gives to the page. A changed photo has another address, so nothing old is shown.
     static QUrl urlOf(const QFileInfo &photo);
+    static QUrl urlOf(const QString &photo,
+                      qint64 changed); // in ms since the epoch, by somebody who has asked the disk
+    // The one that the camera wrote into the photo, where it did: for cards with hundreds of them.
+    static QUrl quickUrlOf(const QFileInfo &photo);
+    // The photo itself, as sharp as the cell shows it.
+    static QUrl wholeUrlOf(const QString &photo, qint64 changed);
 
     QQuickImageResponse *requestImageResponse(const QString &id, const QSize &requestedSize) override;
 

@@ -1,5 +1,7 @@
 #include "platform/cups_client/cups_client.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cups/cups.h>
 #include <cups/ppd.h>
 #include <unistd.h>
@@ -104,39 +106,79 @@ struct ClosePpd {
     void operator()(ppd_file_t *ppd) const { ppdClose(ppd); }
 };
 
+using Ppd = std::unique_ptr<ppd_file_t, ClosePpd>;
+
+void readOptions(CupsSetup &setup, ppd_file_t *ppd, const ppd_group_t &group) {
+    for (int i = 0; i < group.num_options; ++i) {
+        const ppd_option_t &option = group.options[i];
+        const ppd_choice_t *marked = ppdFindMarkedChoice(ppd, option.keyword);
+        CupsSetup::Option offered{
+            option.keyword, option.text, group.text, marked ? marked->choice : option.defchoice, {}};
+        for (int k = 0; k < option.num_choices; ++k)
+            offered.choices.push_back({option.choices[k].choice, option.choices[k].text});
+        if (offered.name != "PageRegion") setup.options.push_back(std::move(offered)); // the same as the paper
+    }
+    for (int i = 0; i < group.num_subgroups; ++i)
+        readOptions(setup, ppd, group.subgroups[i]);
+}
+
+// Points with a fraction only where there is one, whatever the machine's language.
+std::string pointsText(float points) {
+    std::string text = std::to_string(std::lround(points * 100));
+    text.insert(text.size() - 2, ".");
+    while (text.back() == '0')
+        text.pop_back();
+    if (text.back() == '.') text.pop_back();
+    return text;
+}
+
 CupsSetup readSetup(ppd_file_t *ppd) {
     CupsSetup setup;
-    for (int i = 0; i < ppd->num_sizes; ++i)
-        if (ppd->sizes[i].width > 0 && ppd->sizes[i].length > 0)
-            setup.papers.push_back({ppd->sizes[i].name, ppd->sizes[i].width, ppd->sizes[i].length});
-    for (ppd_option_t *option = ppdFirstOption(ppd); option; option = ppdNextOption(ppd)) {
-        const ppd_choice_t *marked = ppdFindMarkedChoice(ppd, option->keyword);
-        CupsSetup::Option offered{option->keyword, option->text, marked ? marked->choice : option->defchoice, {}};
-        for (int i = 0; i < option->num_choices; ++i)
-            offered.choices.push_back({option->choices[i].choice, option->choices[i].text});
-        if (offered.name != "PageRegion") setup.options.push_back(std::move(offered));
-    }
+    for (int i = 0; i < ppd->num_groups; ++i)
+        readOptions(setup, ppd, ppd->groups[i]);
+    if (const ppd_size_t *size = ppdPageSize(ppd, nullptr)) setup.paper = {size->name, size->width, size->length};
+    if (setup.paper.name == "Custom")
+        setup.paper.name += "." + pointsText(float(setup.paper.width)) + "x" + pointsText(float(setup.paper.height));
+    for (CupsSetup::Option &option : setup.options)
+        if (option.name == "PageSize" && !setup.paper.name.empty()) option.marked = setup.paper.name;
+    if (ppd->variable_sizes)
+        setup.customPapers = {{"", ppd->custom_min[0], ppd->custom_min[1]},
+                              {"", ppd->custom_max[0], ppd->custom_max[1]}};
     return setup;
 }
 
-CupsSetup loadSetup(http_t *http, const std::string &queue) {
+Ppd loadPpd(http_t *http, const std::string &queue) {
     time_t modified = 0;
     char file[1024] = "";
     if (cupsGetPPD3(http, queue.c_str(), &modified, file, sizeof file) != HTTP_STATUS_OK) fail(CupsError::Unreachable);
-    const std::unique_ptr<ppd_file_t, ClosePpd> ppd(ppdOpenFile(file));
+    Ppd ppd(ppdOpenFile(file));
     ::unlink(file);
     if (!ppd) throw CupsError(CupsError::Refused, "the driver of " + queue + " cannot be read");
     ppdMarkDefaults(ppd.get());
+    return ppd;
+}
+
+// What the user has set for the queue. Answers whether it prints across.
+bool markOwn(ppd_file_t *ppd, http_t *http, const std::string &queue) {
     std::string orientation;
-    if (cups_dest_t *own = cupsGetNamedDest(http, queue.c_str(), nullptr)) { // what the user has set for the queue
-        cupsMarkOptions(ppd.get(), own->num_options, own->options);
+    if (cups_dest_t *own = cupsGetNamedDest(http, queue.c_str(), nullptr)) {
+        cupsMarkOptions(ppd, own->num_options, own->options);
         if (const char *value = cupsGetOption("orientation-requested", own->num_options, own->options))
             orientation = value;
         cupsFreeDests(1, own);
     }
-    CupsSetup setup = readSetup(ppd.get());
-    setup.landscape = orientation == "4" || orientation == "5";
-    return setup;
+    return orientation == "4" || orientation == "5";
+}
+
+// A choice with all that has to give way to it; false if the driver finds no way.
+bool markResolved(ppd_file_t *ppd, const std::string &option, const std::string &choice) {
+    if (!readSetup(ppd).offers(option, choice)) return false;
+    cups_option_t *changes = nullptr;
+    int count = 0;
+    const bool resolved = cupsResolveConflicts(ppd, option.c_str(), choice.c_str(), &count, &changes);
+    if (resolved) cupsMarkOptions(ppd, count, changes);
+    cupsFreeOptions(count, changes);
+    return resolved;
 }
 
 #pragma GCC diagnostic pop
@@ -187,14 +229,53 @@ bool CupsClient::hasWork(const std::string &queue) {
     return !readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob).empty();
 }
 
-CupsSetup CupsClient::setup(const std::string &queue) { return loadSetup(connection_->http, queue); }
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 
-std::vector<CupsJob> CupsClient::jobsTitled(const std::string &queue, const std::string &title) {
+CupsSetup CupsClient::setup(const std::string &queue, const CupsOptions &choices) {
+    return setupAfter(queue, choices, {}, {});
+}
+
+CupsSetup CupsClient::setupAfter(const std::string &queue, const CupsOptions &choices, const std::string &option,
+                                 const std::string &choice) {
+    const Ppd ppd = loadPpd(connection_->http, queue);
+    const bool landscape = markOwn(ppd.get(), connection_->http, queue);
+    for (const auto &[name, value] : choices)
+        ppdMarkOption(ppd.get(), name.c_str(), value.c_str());
+    if (!option.empty() && !markResolved(ppd.get(), option, choice))
+        throw CupsError(CupsError::Refused, option + "=" + choice + " excludes what is chosen already");
+    CupsSetup setup = readSetup(ppd.get());
+    setup.landscape = landscape;
+    return setup;
+}
+
+#pragma GCC diagnostic pop
+
+const CupsSetup::Option *CupsSetup::find(const std::string &option) const {
+    const auto found =
+        std::find_if(options.begin(), options.end(), [&](const Option &offered) { return offered.name == option; });
+    return found == options.end() ? nullptr : &*found;
+}
+
+bool CupsSetup::offers(const std::string &option, const std::string &choice) const {
+    const Option *offered = find(option);
+    if (!offered) return false;
+    const std::string name = choice.rfind("Custom.", 0) == 0 ? "Custom" : choice;
+    return std::any_of(offered->choices.begin(), offered->choices.end(),
+                       [&](const Choice &one) { return one.name == name; });
+}
+
+std::vector<CupsJob> CupsClient::jobs(const std::string &queue, int firstNumber) {
     ipp_t *request = newRequest(IPP_OP_GET_JOBS, "printer-uri", queueUri(queue), jobAttributes);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "which-jobs", nullptr, "all");
     ippAddBoolean(request, IPP_TAG_OPERATION, "my-jobs", 1);
+    ippAddInteger(request, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "first-job-id", firstNumber);
     const Answer answer = connection_->ask(request);
-    std::vector<CupsJob> jobs = readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
+    return readGroups<CupsJob>(answer.get(), IPP_TAG_JOB, readJob);
+}
+
+std::vector<CupsJob> CupsClient::jobsTitled(const std::string &queue, const std::string &title) {
+    std::vector<CupsJob> jobs = this->jobs(queue);
     std::erase_if(jobs, [&](const CupsJob &job) { return job.title != title; });
     return jobs;
 }
@@ -208,7 +289,7 @@ std::optional<CupsJob> CupsClient::job(int number) {
 
 // Job and document go in one request: the server knows the whole job or none.
 int CupsClient::print(const std::string &queue, const std::string &pdf, const std::string &title,
-                      const std::map<std::string, std::string> &options) {
+                      const CupsOptions &options) {
     ipp_t *request = ippNewRequest(IPP_OP_PRINT_JOB);
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, queueUri(queue).c_str());
     ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr, cupsUser());

@@ -49,13 +49,19 @@ struct CupsSetup {
         std::string name, label;
     };
     struct Option {
-        std::string name, label, marked;
+        std::string name, label, group, marked; // a paper of one's own is marked as "Custom.288x432", in points
         std::vector<Choice> choices;
     };
-    std::vector<Option> options;
-    std::vector<CupsPaper> papers;
+    std::vector<Option> options;                                 // in the driver's order, group by group
+    CupsPaper paper;                                             // the marked one
+    std::optional<std::pair<CupsPaper, CupsPaper>> customPapers; // the smallest and the largest that it takes
     bool landscape = false;
+
+    const Option *find(const std::string &option) const;
+    bool offers(const std::string &option, const std::string &choice) const;
 };
+
+using CupsOptions = std::map<std::string, std::string>;
 
 // The system's print server. All calls block, for some seconds at most when the server hangs: make them in a worker,
 // each thread with a client of its own. Throws CupsError.
@@ -68,15 +74,23 @@ public:
     std::vector<CupsQueue> queues();
     bool hasQueue(const std::string &queue);
     bool hasWork(const std::string &queue); // somebody's job that has not ended
-    CupsSetup setup(const std::string &queue);
 
-    // Ended ones too; none if there is no such queue (any more).
+    // As the queue is set, with some options chosen differently. Those that the driver doesn't know are left out.
+    CupsSetup setup(const std::string &queue, const CupsOptions &choices = {});
+
+    // The same after one more choice. Whatever it excludes is chosen anew, so that no two choices contradict each
+    // other; Refused if there is no way.
+    CupsSetup setupAfter(const std::string &queue, const CupsOptions &choices, const std::string &option,
+                         const std::string &choice);
+
+    // Ended ones too; none if there is no such queue (any more). The server reads each ended job from its disk, so
+    // whoever asks often names the first number that is new to him.
+    std::vector<CupsJob> jobs(const std::string &queue, int firstNumber = 1);
     std::vector<CupsJob> jobsTitled(const std::string &queue, const std::string &title);
     std::optional<CupsJob> job(int number); // nothing if the server does not know it (any more)
 
     // The number of the new job.
-    int print(const std::string &queue, const std::string &pdf, const std::string &title,
-              const std::map<std::string, std::string> &options);
+    int print(const std::string &queue, const std::string &pdf, const std::string &title, const CupsOptions &options);
     void cancel(const std::string &queue, int number); // a job that has ended is left as it is
 
 private:

@@ -2,6 +2,7 @@
 
 #include <QtEndian>
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -12,7 +13,10 @@ constexpr quint16 invalidParameter = 0x201D;
 constexpr quint16 notReady = 0xA102;
 
 constexpr quint16 liveOutput = 0xD1B0, liveMode = 0xD1B1, destination = 0xD11C, freeShots = 0xD11B;
-constexpr quint32 cardAndComputer = 6;
+constexpr quint32 computer = 4; // in the set of destinations; the others are cards
+constexpr quint16 aperture = 0xD101, shutterSpeed = 0xD102, iso = 0xD103, modeDial = 0xD105, whiteBalance = 0xD109,
+                  colourTemperature = 0xD10A, lensName = 0xD1D9;
+constexpr quint32 apertureAtFirst = 0x28, speedAtFirst = 0x70, isoAtFirst = 0x50; // f/4, 1/125 s, ISO 200
 
 constexpr quint16 operations[] = {0x1001, 0x1002, 0x1003, 0x1009, 0x101B, 0x9110, 0x9114, 0x9115, 0x9116, 0x9117,
                                   0x911A, 0x911B, 0x911C, 0x9128, 0x9129, 0x913D, 0x9153, 0x9154, 0x9160};
@@ -60,20 +64,37 @@ QByteArray deviceInfo() {
     return bytes + text("Canon Inc.") + text("Canon EOS R100") + text("3-1.0.0") + text("000000000001");
 }
 
+// A body's steps are thirds of a stop; eight codes are a whole one.
+QList<quint32> thirds(quint32 first, quint32 last) {
+    QList<quint32> codes;
+    for (quint32 code = first; code <= last; ++code)
+        if (code % 8 == 0 || code % 8 == 3 || code % 8 == 5) codes << code;
+    return codes;
+}
+
+QList<quint32> hundreds(quint32 first, quint32 last) {
+    QList<quint32> values;
+    for (quint32 value = first; value <= last; value += 100)
+        values << value;
+    return values;
+}
+
 } // namespace
 
 FakeEosBody::FakeEosBody(FakeEosPictures pictures, double pace) : pace_(pace), pictures_(std::move(pictures)) {
     properties_ = {
-        {0xD101, {0x28, {0x18, 0x20, 0x28, 0x30, 0x38, 0x40}}}, // aperture
-        {0xD102, {0x70, {0x60, 0x68, 0x70, 0x78, 0x80, 0x88}}}, // shutter speed
-        {0xD103, {0x50, {0x48, 0x50, 0x58, 0x60, 0x68, 0x70}}}, // ISO
-        {0xD104, {0, {0xF0, 0xF8, 0, 0x08, 0x10}}},             // exposure compensation
-        {0xD105, {3, {3}}},                                     // shooting mode
-        {0xD106, {0, {0, 1}}},                                  // drive mode
-        {0xD107, {3, {1, 3, 4, 5}}},                            // metering
-        {0xD108, {0, {0, 1, 3}}},                               // focus mode
-        {0xD109, {0, {0, 1, 2, 3, 4, 5, 8, 9}}},                // white balance
-        {0xD10A, {5200, {2500, 3200, 4000, 5200, 6500, 10000}}},
+        {aperture, {apertureAtFirst, thirds(0x20, 0x50)}},
+        {shutterSpeed, {speedAtFirst, thirds(0x10, 0x98)}},
+        {iso, {isoAtFirst, QList<quint32>{0} + thirds(0x48, 0x80)}}, // 0: the camera chooses
+        {0xD104, {0, {0xF0, 0xF8, 0, 0x08, 0x10}}},                  // exposure compensation
+        {modeDial, {3, {3}}},
+        {0xD106, {0, {0, 1}}},       // drive mode
+        {0xD107, {3, {1, 3, 4, 5}}}, // metering
+        {0xD108, {0, {0, 1, 3}}},    // focus mode
+        {whiteBalance, {0, {0, 1, 2, 3, 4, 5, 8, 9}}},
+        {colourTemperature, {5200, hundreds(2500, 10000)}},
+        {0xD111, {2, {}}}, // battery: full
+        {lensName, {}},
         {0xD114, {3, {2, 3}}}, // image quality, three times
         {0xD116, {3, {2, 3}}},
         {0xD163, {3, {2, 3}}},
@@ -100,6 +121,45 @@ void FakeEosBody::powerCycle() {
 void FakeEosBody::turnDial(quint16 code, quint32 value) {
     properties_[code].current = value;
     reportProperty(code);
+    if (code != modeDial) return;
+    for (const quint16 setting : {aperture, shutterSpeed}) // with other choices now
+        reportProperty(setting);
+}
+
+void FakeEosBody::undergo(const FakeEosFault &fault) {
+    if (fault.action == FakeEosFault::Turn) turnDial(fault.property, quint32(fault.value));
+    if (fault.action == FakeEosFault::Light) light_ = fault.light;
+}
+
+// The dial stands on P, Tv, Av or M.
+bool FakeEosBody::isAutomatic(quint16 code) const {
+    const quint32 mode = property(modeDial);
+    return (code == aperture && mode <= 1) || (code == shutterSpeed && (mode == 0 || mode == 2));
+}
+
+// A camera that chooses anything by itself makes the lamps' light right; it knows nothing of a flash.
+FakeEosGain FakeEosBody::gain(bool withFlash) const {
+    const auto stopsSince = [this](quint16 code, quint32 atFirst) {
+        return (double(property(code)) - double(atFirst)) / 8;
+    };
+    const bool choosesIso = property(iso) == 0;
+    const double opening = -stopsSince(aperture, apertureAtFirst);
+    const double sensitivity = choosesIso ? 0 : stopsSince(iso, isoAtFirst);
+    const double byLamps = light_.stops + opening - stopsSince(shutterSpeed, speedAtFirst) + sensitivity;
+    const bool isAdjusted = choosesIso || isAutomatic(aperture) || isAutomatic(shutterSpeed);
+    const double lamps = isAdjusted ? 1 : std::exp2(byLamps);
+    const double flash = withFlash ? light_.flash * std::exp2(opening + sensitivity) : 0;
+
+    static const QMap<quint32, int> presets{{1, 5200}, {2, 6000}, {3, 3200}, {4, 4000}, {5, 5500}, {8, 7000}};
+    const quint32 balance = property(whiteBalance);
+    const int balancedFor =
+        balance == 9 ? int(property(colourTemperature)) : presets.value(balance, light_.kelvin); // 0: it finds out
+    const FakeEosGain lamp = colourOfLamp(light_.kelvin), white = colourOfLamp(balancedFor),
+                      daylight = colourOfLamp(5200);
+    FakeEosGain gain;
+    for (size_t i = 0; i < gain.size(); ++i)
+        gain[i] = (lamps * lamp[i] + flash * daylight[i]) / white[i];
+    return gain;
 }
 
 FakeEosBody::Answer FakeEosBody::handle(quint16 operation, const QList<quint32> &parameters,
@@ -161,18 +221,21 @@ FakeEosBody::Answer FakeEosBody::setProperty(const QByteArray &block) {
     const quint32 value = wordAt(block, 8);
     if (!properties_.contains(code)) return {0x200A};
     Property &property = properties_[code];
+    const bool isExposure = code == aperture || code == shutterSpeed;
     // Live view is switched off with values that the camera does not offer.
-    if (value != 0 && !property.choices.contains(value)) return {invalidParameter};
-    property.current = value;
+    if ((value != 0 || isExposure) && !property.choices.contains(value)) return {invalidParameter};
+    if (!isAutomatic(code)) property.current = value; // else it is accepted, and the camera keeps its own
     reportProperty(code);
     return {};
 }
 
 void FakeEosBody::reportProperty(quint16 code) {
     const Property &property = properties_[code];
+    if (code == lensName) return queue(record(0xC189, {code}, QByteArray("RF-S18-45mm F4.5-6.3 IS STM") + '\0'), 0);
     queue(record(0xC189, {code, property.current}), 0);
     if (property.choices.isEmpty()) return;
-    queue(record(0xC18A, QList<quint32>{code, 3, quint32(property.choices.size())} + property.choices), 0);
+    const QList<quint32> choices = isAutomatic(code) ? QList<quint32>() : property.choices;
+    queue(record(0xC18A, QList<quint32>{code, 3, quint32(choices.size())} + choices), 0);
 }
 
 void FakeEosBody::queue(QByteArray record, int afterMs, quint32 photo) {
@@ -200,7 +263,7 @@ FakeEosBody::Answer FakeEosBody::viewFinder() {
     const std::chrono::microseconds interval(qint64(40000 * pace_));
     nextFrameAt_ = std::max(nextFrameAt_ + interval, now - interval);
     ++framesGiven_;
-    return {ok, record(1, {}, pictures_.liveFrame())};
+    return {ok, record(1, {}, pictures_.liveFrame(gain(false)))};
 }
 
 FakeEosBody::Answer FakeEosBody::press(quint32 button) {
@@ -236,11 +299,12 @@ void FakeEosBody::shoot() {
         delay += fault.value ? fault.value : 500;
     }
     const quint32 jpeg = handle + (notice == FakeEosFault::Raw);
-    photos_[jpeg] = {.bytes = pictures_.shoot()};
+    photos_[jpeg] = {.bytes = pictures_.shoot(gain(true))};
     const bool isBare = notice == FakeEosFault::Bare || notice == FakeEosFault::Twice;
     if (notice != FakeEosFault::Silent) announce(jpeg, delay, isBare);
     if (notice == FakeEosFault::Twice) announce(jpeg, delay + 500, false);
-    if (properties_[destination].current == cardAndComputer) announceCardCopy(jpeg, delay - 100);
+    const quint32 target = properties_[destination].current;
+    if (target & computer && target != computer) announceCardCopy(jpeg, delay - 100);
 }
 
 // The same photo once more, under a handle of its own.

@@ -36,11 +36,14 @@ public:
 
     void powerCycle();
     void turnDial(quint16 code, quint32 value); // somebody does, at the camera
+    void setLight(const FakeEosLight &light) { light_ = light; }
+    void undergo(const FakeEosFault &fault); // what happens around it, if that is what the fault says
 
     // Nobody holds it: not under remote control, no button pressed.
     bool isFree() const { return !remote_ && !halfPressed_ && !fullyPressed_ && !liveFocusing_; }
     const QMap<quint32, Photo> &photos() const { return photos_; }
     quint32 property(quint16 code) const { return properties_.value(code).current; }
+    QList<quint32> choices(quint16 code) const { return properties_.value(code).choices; }
     int framesGiven() const { return framesGiven_; }
 
 private:
@@ -55,6 +58,8 @@ private:
     };
 
     Answer setProperty(const QByteArray &block);
+    bool isAutomatic(quint16 code) const; // the camera chooses this value by itself now
+    FakeEosGain gain(bool withFlash) const;
     Answer takeEvents();
     Answer viewFinder();
     Answer press(quint32 button);
@@ -69,6 +74,7 @@ private:
 
     const double pace_;
     FakeEosPictures pictures_;
+    FakeEosLight light_;
     QMap<quint16, Property> properties_;
     QList<Event> events_;
     QMap<quint32, Photo> photos_;

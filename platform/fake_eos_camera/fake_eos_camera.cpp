@@ -62,6 +62,7 @@ private:
 FakeEosCamera::FakeEosCamera(Setup setup)
     : setup_(std::move(setup)), faults_(setup_.faults),
       body_(FakeEosPictures(setup_.photoFolder, setup_.firstNumber), setup_.pace) {
+    body_.setLight(setup_.light);
     queue_.post([this] { body_.switchOn(); });
 }
 
@@ -169,6 +170,7 @@ void FakeEosCamera::receive(const std::shared_ptr<Cable> &cable, const QByteArra
     if (fault && action == FakeEosFault::Delay) delay += paced(fault->value);
     queue_.postAfter(delay, [=, this] {
         if (cable->pulled || !sessionOpen_) return answered(PtpReply::sessionEnded());
+        if (fault) body_.undergo(*fault);
         auto answer = action == FakeEosFault::Answer ? FakeEosBody::Answer{quint16(fault->value)}
                                                      : obey(operation, parameters, dataOut);
         if (action == FakeEosFault::Short) answer.data.truncate(answer.data.size() / 2);
@@ -184,7 +186,10 @@ FakeEosBody::Answer FakeEosCamera::obey(quint16 operation, const QList<quint32> 
     const bool fullPress = operation == 0x9128 && parameters.value(0) != 1;
     const bool focusStart = operation == 0x9154 || (operation == 0x9128 && !fullPress);
     if (fullPress)
-        if (const auto fault = nextFault(FakeEosFault::Notice)) body_.setNextNotice(*fault);
+        if (const auto fault = nextFault(FakeEosFault::Notice)) {
+            body_.undergo(*fault);
+            body_.setNextNotice(*fault);
+        }
     if (focusStart)
         if (const auto fault = nextFault(FakeEosFault::Focus)) body_.setNextFocus(quint8(fault->value));
     return body_.handle(operation, parameters, dataOut);

@@ -20,6 +20,7 @@ public:
         int firstNumber = 1;
         QList<FakeEosFault> faults = {};
         double pace = 1; // tests shorten every delay
+        FakeEosLight light = {};
     };
 
     explicit FakeEosCamera(Setup setup);
@@ -43,6 +44,9 @@ public:
     }
     void turnDial(quint16 code, quint32 value) {
         queue_.run([=, this] { body_.turnDial(code, value); });
+    }
+    void setLight(const FakeEosLight &light) {
+        queue_.run([=, this] { body_.setLight(light); });
     }
     void forgetSession() { sessionForgotten_ = true; }
     bool isFree() const { return !sessionOpen_ && openings_ == 0; }

@@ -79,28 +79,34 @@ QByteArray FakeEosPictures::nextPhoto() {
     return next_ = photo;
 }
 
-QByteArray FakeEosPictures::shoot() {
+QByteArray FakeEosPictures::shoot(const FakeEosGain &gain) {
     const QByteArray photo = nextPhoto();
+    const QByteArray shot = gain == asTaken ? photo : exposedPhoto(photo, gain);
     ++shots_;
-    if (files_.size() == 1) return photo; // the same again
+    if (files_.size() == 1) return shot; // the same again
     next_.clear();
-    scene_ = {};
+    scene_ = litScene_ = {};
     frames_.clear();
     drawAhead();
-    return photo;
+    return shot;
 }
 
 void FakeEosPictures::drawAhead() {
     if (scene_.isNull()) scene_ = sceneOf(nextPhoto());
 }
 
-QByteArray FakeEosPictures::liveFrame() {
+QByteArray FakeEosPictures::liveFrame(const FakeEosGain &gain) {
     drawAhead();
+    if (litScene_.isNull() || gain != gain_) {
+        gain_ = gain;
+        litScene_ = gain == asTaken ? scene_ : exposed(scene_, gain);
+        frames_.clear();
+    }
     const int index = frame_++ % framesInALoop;
     if (index < frames_.size()) return frames_[index];
 
     const double turn = 2 * M_PI * frames_.size() / framesInALoop;
     const QPoint sway(qRound(margin * (1 + std::sin(turn))), qRound(margin * (1 + std::cos(turn))));
-    frames_ << toJpeg(scene_.copy({sway, liveSize}), 80);
+    frames_ << toJpeg(litScene_.copy({sway, liveSize}), 80);
     return frames_.last();
 }

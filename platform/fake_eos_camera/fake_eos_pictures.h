@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/fake_eos_camera/fake_eos_light.h"
+
 #include <QByteArray>
 #include <QHash>
 #include <QImage>
@@ -11,13 +13,14 @@ class FakeEosPictures {
 public:
     explicit FakeEosPictures(const QString &folder, int firstNumber = 1);
 
-    // The photo of the next shot, byte for byte. Drawing takes a while on a busy machine, and a live picture is awaited
-    // for a moment only: so the first scene is drawn ahead, and each later one with the shot before it.
-    QByteArray shoot();
+    // The photo of the next shot, byte for byte unless the light is another one. Drawing takes a while on a busy
+    // machine, and a live picture is awaited for a moment only: so the first scene is drawn ahead, and each later one
+    // with the shot before it.
+    QByteArray shoot(const FakeEosGain &gain);
     void drawAhead();
 
     // A moving live picture (1024 × 683) that shows the photo that comes next.
-    QByteArray liveFrame();
+    QByteArray liveFrame(const FakeEosGain &gain);
 
 private:
     QByteArray nextPhoto();
@@ -28,6 +31,8 @@ private:
     int shots_ = 0;
     int frame_ = 0;
     QByteArray next_;
-    QImage scene_;             // the next photo in the live picture's size, with a margin to move in
+    QImage scene_;    // the next photo in the live picture's size, with a margin to move in
+    QImage litScene_; // as it looks in the light of the latest live picture
+    FakeEosGain gain_ = asTaken;
     QList<QByteArray> frames_; // each is drawn once: a scripted camera must leave the processor to the booth
 };

@@ -16,7 +16,8 @@ static FakeEosFault readFault(QStringList words) {
     static const QMap<QString, FakeEosFault::Action> actions{
         {"delay", FakeEosFault::Delay}, {"silent", FakeEosFault::Silent}, {"code", FakeEosFault::Answer},
         {"short", FakeEosFault::Short}, {"unplug", FakeEosFault::Unplug}, {"raw", FakeEosFault::Raw},
-        {"bare", FakeEosFault::Bare},   {"twice", FakeEosFault::Twice}};
+        {"bare", FakeEosFault::Bare},   {"twice", FakeEosFault::Twice},   {"turn", FakeEosFault::Turn},
+        {"light", FakeEosFault::Light}};
 
     FakeEosFault fault;
     if (words.first() == "focus" || words.first() == "notice")
@@ -31,6 +32,8 @@ static FakeEosFault readFault(QStringList words) {
     if (action == actions.end()) throw std::runtime_error("unknown action");
     fault.action = *action;
     words.removeFirst();
+    if (fault.action == FakeEosFault::Light) fault.light = readFakeEosLight(words.isEmpty() ? "" : words.takeFirst());
+    if (fault.action == FakeEosFault::Turn) fault.property = quint16(readNumber(words));
     if (!words.isEmpty()) fault.value = readNumber(words);
     if (!words.isEmpty()) throw std::runtime_error("too many words");
     return fault;

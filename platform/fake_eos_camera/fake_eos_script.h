@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/fake_eos_camera/fake_eos_light.h"
+
 #include <QList>
 #include <QString>
 
@@ -16,6 +18,8 @@ struct FakeEosFault {
         Raw,    // notice: announces a RAW file first, and the JPEG `value` ms later (0: half a second)
         Bare,   // notice: tells neither size nor name of the photo
         Twice,  // notice: tells them in a second one, half a second later
+        Turn,   // somebody turns a wheel or the dial at the camera: `property` becomes `value`; the step goes well
+        Light,  // the light changes; the step goes well
     };
 
     quint32 step = 0;
@@ -23,6 +27,8 @@ struct FakeEosFault {
     int value = 0;
     int skip = 0; // how often the step goes well before
     int times = 1;
+    quint16 property = 0;
+    FakeEosLight light = {};
 };
 
 // Reads lines such as
@@ -32,5 +38,7 @@ struct FakeEosFault {
 //     0xD1B0 code 0x2005            a property write; 0x1002 and 0x1003 open and close the session
 //     focus code 2                  the camera can't focus
 //     notice raw 3000               also: notice silent, notice bare, notice twice
+//     0x9128 turn 0xD103 0x60       somebody turns a wheel meanwhile: the ISO becomes 800; 0xD105 is the mode dial
+//     0x9128 skip 3 light -2,3200   the lamps change, to these stops and kelvin; a third number is the flash
 // with comments behind a #. Throws std::runtime_error that names a line it doesn't understand.
 QList<FakeEosFault> readFakeEosScript(const QString &text);

@@ -45,6 +45,12 @@ void PdfPageWriter::addPixels(const uint8_t *rgb, size_t bytesPerRow, int width,
     addPicture(std::string_view(packed).substr(0, length), "FlateDecode", "DeviceRGB", width, height, place);
 }
 
+void PdfPageWriter::addPackedRows(std::string_view rows, int width, int height, const PageMatrix &place) {
+    const std::string filter =
+        "FlateDecode/DecodeParms<</Predictor 15/Colors 3/BitsPerComponent 8/Columns " + std::to_string(width) + ">>";
+    addPicture(rows, filter.c_str(), "DeviceRGB", width, height, place);
+}
+
 void PdfPageWriter::addPicture(std::string_view data, const char *filter, const char *colours, int width, int height,
                                const PageMatrix &place) {
     offsets_.push_back(header.size() + pictures_.size());

@@ -23,6 +23,9 @@ public:
     void addJpeg(std::string_view file, int width, int height, bool grey, const PageMatrix &place);
     void addPixels(const uint8_t *rgb, size_t bytesPerRow, int width, int height, const PageMatrix &place);
 
+    // Rows of red, green and blue as a PNG holds them, packed and filtered.
+    void addPackedRows(std::string_view rows, int width, int height, const PageMatrix &place);
+
     std::string finish(); // the file's content
 
 private:

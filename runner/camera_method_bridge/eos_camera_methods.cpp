@@ -27,13 +27,23 @@ QCoro::Task<QVariant> mirror(QByteArray bytes) {
 
 void refuse(const ChannelAnswer &answer, const QString &missing) { answer.error("INVALID_ARGS", "缺少 " + missing); }
 
+// Settings are of one camera. Another one may have taken its place since the question was sent.
+bool isAnother(const ICPtpLiveView &cameras, const QVariantMap &arguments, const ChannelAnswer &answer) {
+    const QString deviceId = arguments.value("deviceId").toString();
+    if (deviceId.isEmpty() || cameras.isConnectedTo(deviceId)) return false;
+    answer.error("ICC_DEVICE_CHANGED", "相机已切换");
+    return true;
+}
+
 void addPropertyMethods(CameraMethodBridge &bridge, ICPtpLiveView &cameras) {
-    bridge.add("iccGetAllProperties", [&cameras](const QVariantMap &, const ChannelAnswer &answer) {
+    bridge.add("iccGetAllProperties", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {
+        if (isAnother(cameras, arguments, answer)) return;
         answerValue(asVariant(cameras.getAllPropertyOptions()), answer, "ICC_PROPERTY_FAILED");
     });
     bridge.add("iccGetProperty", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {
         const auto code = integer(arguments, "propCode", 0xFFFFFFFF);
         if (!code) return refuse(answer, "propCode");
+        if (isAnother(cameras, arguments, answer)) return;
         answerValue(cameras.getPropertyOptions(quint32(*code)), answer, "ICC_PROPERTY_FAILED");
     });
     bridge.add("iccSetProperty", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {
@@ -41,6 +51,7 @@ void addPropertyMethods(CameraMethodBridge &bridge, ICPtpLiveView &cameras) {
         const QVariant value = arguments.value("value");
         if (!code || (value.typeId() != QMetaType::LongLong && value.typeId() != QMetaType::Int))
             return refuse(answer, "propCode/value");
+        if (isAnother(cameras, arguments, answer)) return;
         answerValue(asVariant(cameras.setEOSProperty(quint16(*code), quint32(value.toLongLong()))), answer,
                     "ICC_PROPERTY_FAILED");
     });

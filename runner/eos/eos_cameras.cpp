@@ -10,6 +10,8 @@ EosSimulation EosSimulation::fromEnvironment() {
     EosSimulation simulation{.photoFolder = qEnvironmentVariable("BOOTH_CAMERA_PHOTOS"), .script = {}};
     if (qEnvironmentVariableIsSet("BOOTH_CAMERA_COUNT"))
         simulation.cameras = qEnvironmentVariableIntValue("BOOTH_CAMERA_COUNT");
+    if (const QString light = qEnvironmentVariable("BOOTH_CAMERA_LIGHT"); !light.isEmpty())
+        simulation.light = readFakeEosLight(light);
     const QString script = qEnvironmentVariable("BOOTH_CAMERA_SCRIPT");
     if (script.isEmpty()) return simulation;
     if (!QFileInfo(script).isReadable()) throw std::runtime_error("can't read " + script.toStdString());
@@ -25,7 +27,8 @@ static std::unique_ptr<FakeEosBus> simulate(const std::optional<EosSimulation> &
                   .uuid = QString("SIMULATED-%1").arg(number),
                   .photoFolder = simulation->photoFolder,
                   .firstNumber = number * 1000 - 999,
-                  .faults = number == 1 ? readFakeEosScript(simulation->script) : QList<FakeEosFault>()});
+                  .faults = number == 1 ? readFakeEosScript(simulation->script) : QList<FakeEosFault>(),
+                  .light = simulation->light});
     return bus;
 }
 

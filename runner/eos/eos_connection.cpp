@@ -183,8 +183,9 @@ void EosConnection::takeOver(const PtpCamera &camera) {
         memory->cable = camera;
         memory->owed = {};
     }
-    const auto changed = [this](const QVariantList &properties) {
-        link_.onGui([this, properties] { events_.send("iccPropertiesChanged", {{"properties", properties}}); });
+    const auto changed = [this, id = deviceIdOf(camera)](QVariantMap report) {
+        report["deviceId"] = id;
+        link_.onGui([this, report] { events_.send("iccPropertiesChanged", report); });
     };
     const auto rescued = [this, id = deviceIdOf(camera)](QVariantMap photo) {
         photo["deviceId"] = id;

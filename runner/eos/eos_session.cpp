@@ -61,7 +61,7 @@ void EosSession::keepAlive() {
 void EosSession::poll() {
     readEvents(3);
     rescueOwedPhotos();
-    if (properties_.takeChanged()) setup_.changed(properties_.adjustableProperties());
+    if (properties_.takeChanged()) setup_.changed(properties_.report());
 }
 
 // What the camera reports, always asked for.
@@ -96,6 +96,14 @@ bool EosSession::apply(const QByteArray &dataset) {
     return !records.isEmpty();
 }
 
+// From outside: it is shown to people, in one line.
+static QString shortText(const QByteArray &field) {
+    constexpr int longest = 60;
+    return QString::fromUtf8(field.constData(), qstrnlen(field.constData(), size_t(field.size())))
+        .simplified()
+        .left(longest);
+}
+
 static QString hexOf(quint32 code) {
     return QString("0x%1").arg(QString::number(code, 16).toUpper().rightJustified(4, '0'));
 }
@@ -104,6 +112,7 @@ void EosSession::apply(const ICCanonRecord &record) {
     if (record.type == CanonEvent::FocusReport) return applyFocusReport(record);
     if (record.type == CanonEvent::PropertyOptionsChanged && record.size() >= 20) return applyOptions(record);
     if (record.type == CanonEvent::PropertyChanged && record.size() >= 16) {
+        if (record.word(8) == CanonProperty::LensName) return properties_.setLens(shortText(record.bytes.mid(12)));
         properties_.setCurrent(record.word(8), record.word(12));
         const QString change = QString("%1=%2").arg(hexOf(record.word(8))).arg(record.word(12));
         return logOnce(change, "🔧 属性变更 " + change);

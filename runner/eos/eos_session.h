@@ -21,8 +21,8 @@ public:
         EosLink &link;
         QString photoFolder;
         // Both are called on the queue.
-        std::function<void(const QVariantList &properties)> changed;
-        std::function<void(const QVariantMap &photo)> rescued; // one that nobody waits for any more
+        std::function<void(const QVariantMap &report)> changed; // see ICCameraPropertyCache::report()
+        std::function<void(const QVariantMap &photo)> rescued;  // one that nobody waits for any more
     };
 
     EosSession(Setup setup, const PtpCamera &camera, std::shared_ptr<EosMemory> memory);

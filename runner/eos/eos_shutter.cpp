@@ -146,16 +146,17 @@ EosShutter::Photo EosShutter::shoot(EosShot &shot) {
                   .arg(size.width())
                   .arg(size.height())
                   .arg(path));
-    return {path, size, announced->shot.firedAt};
+    return {path, size, announced->shot.firedAt, CanonDestination::hasBoth(destination_)};
 }
 
 void EosShutter::chooseDestination(bool copyOnCard) {
     destination_ = CanonDestination::Computer;
     const auto offered = session_.properties().options(CanonProperty::Destination);
-    if (!copyOnCard || !mayCopyOnCard_ || !offered.contains(CanonDestination::CardAndComputer)) return;
+    const auto both = std::ranges::find_if(offered, CanonDestination::hasBoth);
+    if (!copyOnCard || !mayCopyOnCard_ || both == offered.end()) return;
     try {
-        session_.directPhotosTo(CanonDestination::CardAndComputer);
-        destination_ = CanonDestination::CardAndComputer;
+        session_.directPhotosTo(*both);
+        destination_ = *both;
     } catch (const Problem &problem) {
         mayCopyOnCard_ = false;
         link_.log("CAM_CAPTURE no copy on the card error=" + problem.logged());
@@ -201,7 +202,7 @@ void EosShutter::press(EosShot &shot, Undo &undo) {
     const auto pressed = link_.send(CanonOperation::PressShutter, {buttons, isSettled}, 10);
     if (pressed.code == PtpCode::DeviceBusy && mode == CanonFocusMode::OneShot && outcome == FocusOutcome::Pending)
         throw Problem("相机拒绝拍摄，本次未收到合焦确认；请将对焦区域对准光线充足、有文字或边缘的目标后重试");
-    if (!pressed.ok() && destination_ == CanonDestination::CardAndComputer) mayCopyOnCard_ = false;
+    if (!pressed.ok() && CanonDestination::hasBoth(destination_)) mayCopyOnCard_ = false;
     // Without an answer it may have fired all the same.
     if (pressed.ok() || (pressed.wasSent && pressed.code >= ICPtpCode::Stale)) owed.shutterFired();
     EosLink::require(pressed.code, "快门全按");

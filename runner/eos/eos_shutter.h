@@ -36,6 +36,7 @@ public:
         QString path;
         QSize size; // 0 × 0: not known
         QDateTime takenAt;
+        bool isOnCard = false; // as well
     };
     EosShutter(EosLink &link, EosSession &session, EosPreview &preview, const EosLiveState &live)
         : link_(link), session_(session), preview_(preview), live_(live) {}

@@ -62,3 +62,17 @@ QVariantList ICCameraPropertyCache::adjustableProperties() const {
         if (properties_.contains(label.code)) known << description(label.code);
     return known;
 }
+
+void ICCameraPropertyCache::setLens(const QString &name) {
+    lens_ = name;
+    changed_ = true;
+}
+
+QVariantMap ICCameraPropertyCache::report() const {
+    static const QMap<quint32, int> batterySteps{{0, 5}, {5, 25}, {1, 50}, {4, 75}, {2, 100}};
+    QVariantMap report{{"properties", adjustableProperties()}};
+    const auto battery = current(CanonProperty::Battery);
+    if (battery && batterySteps.contains(*battery)) report["batteryPercent"] = batterySteps[*battery];
+    if (!lens_.isEmpty()) report["lens"] = lens_;
+    return report;
+}

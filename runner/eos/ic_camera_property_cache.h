@@ -17,6 +17,10 @@ public:
     // As the application gets it: "code", "name", "valueKnown", "options" and, once known, "current". Null: unknown.
     QVariant description(quint32 code) const;
     QVariantList adjustableProperties() const; // those that a photographer sets, in a fixed order
+    // All that the application is told when something has changed: "properties" as above, and, once known,
+    // "batteryPercent" and "lens".
+    QVariantMap report() const;
+    void setLens(const QString &name);
 
     // Something was reported since the last call.
     bool takeChanged() { return std::exchange(changed_, false); }
@@ -27,5 +31,6 @@ private:
         QList<quint32> options;
     };
     QMap<quint32, Property> properties_;
+    QString lens_;
     bool changed_ = false;
 };

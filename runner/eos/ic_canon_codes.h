@@ -55,15 +55,17 @@ constexpr quint16 Metering = 0xD107;
 constexpr quint16 FocusMode = 0xD108;
 constexpr quint16 WhiteBalance = 0xD109;
 constexpr quint16 ColourTemperature = 0xD10A;
+constexpr quint16 Battery = 0xD111; // a step, see ICCameraPropertyCache
 constexpr quint16 ImageQuality = 0xD114;
 constexpr quint16 ImageQuality2 = 0xD116; // which of the three a body has depends on its age
 constexpr quint16 ImageQuality3 = 0xD163;
 constexpr quint16 FreeShots = 0xD11B;
-constexpr quint16 Destination = 0xD11C; // of photos
+constexpr quint16 Destination = 0xD11C; // of photos: a set of the computer and cards
 constexpr quint16 FocusReportLayout = 0xD199;
 constexpr quint16 LiveOutput = 0xD1B0; // a set of CanonLiveOutput
 constexpr quint16 LiveMode = 0xD1B1;   // 1 on, 0 off
 constexpr quint16 LiveFocusMethod = 0xD1BA;
+constexpr quint16 LensName = 0xD1D9; // a text
 } // namespace CanonProperty
 
 namespace CanonFocusMode {
@@ -72,8 +74,8 @@ constexpr quint32 Manual = 3;
 } // namespace CanonFocusMode
 
 namespace CanonDestination {
-constexpr quint32 Computer = 4;
-constexpr quint32 CardAndComputer = 6;
+constexpr quint32 Computer = 4; // the other bits are cards
+constexpr bool hasBoth(quint32 destination) { return (destination & Computer) && (destination & ~Computer); }
 } // namespace CanonDestination
 
 namespace CanonLiveOutput {

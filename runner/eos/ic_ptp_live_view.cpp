@@ -274,6 +274,7 @@ QCoro::Task<QVariantMap> ICPtpLiveView::capturePhoto(EosShot::Wish wish) {
                           {"height", qint64(photo.size.height())},
                           {"deviceName", camera->name()},
                           {"deviceId", deviceIdOf(camera)},
+                          {"onCard", photo.isOnCard},
                           {"elapsedMs", qint64((EosClock::now() - start) * 1000)}};
 }
 

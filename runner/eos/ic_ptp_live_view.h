@@ -14,6 +14,9 @@ public:
     QVariantList listDevices();
     void usbPresenceChanged(bool present) { connection_.usbPresenceChanged(present); }
     QVariantMap getState() const { return connection_.state(); }
+    bool isConnectedTo(const QString &deviceId) const {
+        return connection_.camera() && deviceIdOf(connection_.camera()) == deviceId;
+    }
 
     QCoro::Task<QVariantMap> connectCamera(QString deviceId) { return connection_.connectCamera(deviceId); }
     QCoro::Task<> disconnectCamera() { return connection_.disconnectCamera(); }

@@ -9,6 +9,8 @@
 
 namespace {
 
+const QString orientationOption = "orientation-requested"; // 3 upright, 4 across
+
 PrintError invalid(const QString &message) { return {PrintError::Invalid, message}; }
 
 std::optional<QMap<QString, QString>> textMap(const QVariant &value) {
@@ -27,15 +29,40 @@ bool isPdf(const QString &path) {
 
 QString jobName(const QString &queue, int number) { return queue + "-" + QString::number(number); }
 
+// The titles of a queue's jobs, as far as this thread has read them. A title never changes.
+class KnownJobs {
+public:
+    std::vector<int> titled(CupsClient &cups, const QString &queue, const QString &title) {
+        Queue &known = queues_[queue];
+        for (const CupsJob &job : cups.jobs(queue.toStdString(), known.next)) {
+            known.byTitle[QString::fromStdString(job.title)].push_back(job.number);
+            known.next = std::max(known.next, job.number + 1);
+        }
+        return known.byTitle[title];
+    }
+    // A server that has lost its jobs counts from the beginning again.
+    void noticeNew(const QString &queue, int number) {
+        if (number < queues_[queue].next) queues_.erase(queue);
+    }
+
+private:
+    struct Queue {
+        int next = 1;
+        std::map<QString, std::vector<int>> byTitle;
+    };
+    std::map<QString, Queue> queues_;
+};
+thread_local KnownJobs knownJobs;
+
 QString earlierJob(CupsClient &cups, const QString &queue, const QString &jobRef) {
-    std::vector<CupsJob> jobs;
+    std::vector<int> jobs;
     try {
-        jobs = cups.jobsTitled(queue.toStdString(), jobRef.toStdString());
+        jobs = knownJobs.titled(cups, queue, jobRef);
     } catch (const CupsError &) {
         throw invalid("无法读取系统打印队列");
     }
     if (jobs.size() > 1) throw PrintError(PrintError::Uncertain, "发现同名系统任务，请人工核对，软件不会自动重发");
-    return jobs.empty() ? QString() : jobName(queue, jobs.front().number);
+    return jobs.empty() ? QString() : jobName(queue, jobs.front());
 }
 
 CupsClient connect() {
@@ -46,22 +73,37 @@ CupsClient connect() {
     }
 }
 
-PrintSettings queueSettings(CupsClient &cups, const QString &queue) {
-    try {
-        const CupsSetup setup = cups.setup(queue.toStdString());
-        PrintSettings settings;
-        for (const CupsSetup::Option &option : setup.options)
-            settings.options[QString::fromStdString(option.name)] = QString::fromStdString(option.marked);
-        const QString name = settings.options["PageSize"];
-        for (const CupsPaper &paper : setup.papers)
-            if (paper.name == name.toStdString()) settings.paper = {name, {paper.width, paper.height}, setup.landscape};
-        if (!settings.paper.size.isEmpty()) return settings;
-    } catch (const CupsError &) {
-    }
-    throw invalid("无法读取目标打印机默认设置");
+QString text(const std::string &text) { return QString::fromStdString(text); }
+
+PrintSettings settingsFrom(const CupsSetup &setup) {
+    PrintSettings settings;
+    for (const CupsSetup::Option &option : setup.options)
+        settings.options[text(option.name)] = text(option.marked);
+    settings.paper = {text(setup.paper.name), {setup.paper.width, setup.paper.height}, setup.landscape};
+    if (settings.paper.size.isEmpty()) throw invalid("无法读取目标打印机默认设置");
+    return settings;
 }
 
-PrintSettings settingsOf(CupsClient &cups, const QString &queue, const QString &ticket) {
+CupsOptions choicesOf(const PrintSettings &settings) {
+    CupsOptions choices;
+    for (auto option = settings.options.begin(); option != settings.options.end(); ++option)
+        choices[option.key().toStdString()] = option.value().toStdString();
+    choices["PageSize"] = settings.paper.name.toStdString();
+    return choices;
+}
+
+// The system ignores what a driver doesn't know, and prints on other paper.
+void refuseUnknown(const CupsSetup &setup, const PrintSettings &settings) {
+    if (!setup.offers("PageSize", settings.paper.name.toStdString()))
+        throw invalid("打印机驱动没有此纸张：" + settings.paper.name + "，请重新选择打印设置");
+    for (const auto &[option, choice] : choicesOf(settings))
+        if (!setup.offers(option, choice))
+            throw invalid("打印机驱动没有此选项：" + text(option) + "=" + text(choice) + "，请重新选择打印设置");
+}
+
+// What the print server says to a question about a queue.
+template <class Question>
+auto askQueue(CupsClient &cups, const QString &queue, Question question) {
     bool known = false;
     try {
         known = cups.hasQueue(queue.toStdString());
@@ -69,7 +111,23 @@ PrintSettings settingsOf(CupsClient &cups, const QString &queue, const QString &
         throw invalid("无法读取系统打印队列");
     }
     if (!known) throw invalid("找不到系统打印机：" + queue);
-    return ticket.isEmpty() ? queueSettings(cups, queue) : readPrintTicket(queue, ticket);
+    try {
+        return question(queue.toStdString());
+    } catch (const CupsError &error) {
+        throw invalid(error.kind == CupsError::Refused ? text(error.what()) : "无法读取目标打印机默认设置");
+    }
+}
+
+// The queue's own settings, and over them those of the ticket.
+PrintSettings settingsOf(CupsClient &cups, const QString &queue, const QString &ticket) {
+    const CupsSetup setup = askQueue(cups, queue, [&](const std::string &name) { return cups.setup(name); });
+    PrintSettings settings = settingsFrom(setup);
+    if (ticket.isEmpty()) return settings;
+    const PrintSettings chosen = readPrintTicket(queue, ticket);
+    refuseUnknown(setup, chosen);
+    settings.options.insert(chosen.options);
+    settings.paper = chosen.paper;
+    return settings;
 }
 
 } // namespace
@@ -77,6 +135,38 @@ PrintSettings settingsOf(CupsClient &cups, const QString &queue, const QString &
 PrintSettings native_printer::settings(const QString &queue, const QString &ticket) {
     CupsClient cups = connect();
     return settingsOf(cups, queue, ticket);
+}
+
+native_printer::Offer native_printer::offer(const QString &queue, const QString &ticket, const Choice &changed) {
+    CupsClient cups = connect();
+    const PrintSettings before = ticket.isEmpty() ? PrintSettings() : readPrintTicket(queue, ticket);
+    const CupsOptions choices = ticket.isEmpty() ? CupsOptions() : choicesOf(before);
+    const bool isTurn = changed.option == orientationOption;
+    const CupsSetup setup = askQueue(cups, queue, [&](const std::string &name) {
+        if (changed.option.isEmpty() || isTurn) return cups.setup(name, choices);
+        try {
+            return cups.setupAfter(name, choices, changed.option.toStdString(), changed.value.toStdString());
+        } catch (const CupsError &error) {
+            if (error.kind != CupsError::Refused) throw;
+            throw invalid("此选项与已选择的其他设置冲突，已保留原设置");
+        }
+    });
+    Offer offer{settingsFrom(setup), {}, {}, {}};
+    if (!ticket.isEmpty()) offer.settings.paper.landscape = before.paper.landscape;
+    if (isTurn) offer.settings.paper.landscape = changed.value == "4";
+    for (const CupsSetup::Option &option : setup.options) {
+        OfferedOption offered{text(option.name), text(option.label), text(option.group), {}, {}};
+        for (const CupsSetup::Choice &choice : option.choices) {
+            offered.choices << text(choice.name);
+            offered.labels << text(choice.label);
+        }
+        offer.options << offered;
+    }
+    if (setup.customPapers) {
+        offer.smallestPaper = {setup.customPapers->first.width, setup.customPapers->first.height};
+        offer.largestPaper = {setup.customPapers->second.width, setup.customPapers->second.height};
+    }
+    return offer;
 }
 
 native_printer::Request native_printer::readRequest(const QVariantMap &arguments) {
@@ -140,7 +230,7 @@ QString native_printer::submit(const Request &request) {
     options.insert(request.options);
     options["copies"] = QString::number(request.copies);
     options["print-scaling"] = "none"; // the document has its final size, and lies as the paper does
-    options["orientation-requested"] = "3";
+    options[orientationOption] = "3";
     options["number-up"] = "1";
     if (request.colourManaged) {
         options["cm-calibration"] = "true";
@@ -161,8 +251,10 @@ QString native_printer::submit(const Request &request) {
     for (auto option = options.begin(); option != options.end(); ++option)
         list[option.key().toStdString()] = option.value().toStdString();
     try {
-        return jobName(request.queue, cups.print(request.queue.toStdString(), QFile::encodeName(document).toStdString(),
-                                                 request.jobRef.toStdString(), list));
+        const int number = cups.print(request.queue.toStdString(), QFile::encodeName(document).toStdString(),
+                                      request.jobRef.toStdString(), list);
+        knownJobs.noticeNew(request.queue, number);
+        return jobName(request.queue, number);
     } catch (const CupsError &error) {
         const QString reason = QString::fromStdString(error.what());
         if (error.kind != CupsError::Uncertain) throw invalid("系统拒绝了打印任务：" + reason);

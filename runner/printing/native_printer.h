@@ -10,6 +10,25 @@ namespace native_printer {
 // The settings of a ticket, or the queue's own ones if there is none.
 PrintSettings settings(const QString &queue, const QString &ticket);
 
+// An option of a queue's driver, in the driver's own words.
+struct OfferedOption {
+    QString name, label, group;
+    QStringList choices, labels;
+};
+
+// What a queue's driver offers, and what is chosen of it. No two choices exclude each other.
+struct Offer {
+    PrintSettings settings;
+    QList<OfferedOption> options;
+    QSizeF smallestPaper, largestPaper; // that people may type, in points; empty: none
+};
+struct Choice {
+    QString option, value;
+};
+
+// The choices of a ticket, or the queue's own, after one more.
+Offer offer(const QString &queue, const QString &ticket, const Choice &changed);
+
 struct Request {
     QString queue, file, jobRef;
     int copies = 0;

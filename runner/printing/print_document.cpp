@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QImageReader>
 #include <QPainter>
+#include <QtEndian>
 #include <cmath>
 
 namespace {
@@ -59,27 +60,37 @@ PageMatrix uprightMatrix(QImageIOHandler::Transformations stored) {
     return matrix;
 }
 
-} // namespace
+// The packed rows of a PNG with eight bits of red, green and blue and nothing to say about them: a PDF takes these as
+// they are. Empty for all others.
+QByteArray packedRows(const QByteArray &png) {
+    constexpr int chunksAt = 8, dataAt = 8, aroundData = 12;
+    static const QByteArrayList meaning{"iCCP", "gAMA", "cHRM", "tRNS", "eXIf"};
+    QByteArray rows;
+    for (qsizetype at = chunksAt; at + aroundData <= png.size();) {
+        const auto length = qsizetype(qFromBigEndian<quint32>(png.constData() + at));
+        const QByteArray name = png.mid(at + 4, 4), data = png.mid(at + dataAt, length);
+        if (data.size() != length || meaning.contains(name)) return {};
+        if (name == "IHDR" && data.mid(8) != QByteArray::fromHex("0802000000")) return {};
+        if (name == "IDAT") rows += data;
+        if (name == "IEND") return rows;
+        at += length + aroundData;
+    }
+    return {}; // cut short
+}
 
-PhotoPlace placePhoto(const QSizeF &page, const QSizeF &photo, const PhotoLayout &layout) {
+// In points from the lower left corner, as PDF counts.
+PhotoOnPage placeOnPage(const QSizeF &page, const QSizeF &photo, const PhotoLayout &layout) {
     const bool pageFits =
         page.width() > 0 && page.width() <= largestPage && page.height() > 0 && page.height() <= largestPage;
     if (!pageFits || !(layout.scalePercent > 0 && layout.scalePercent <= 400))
         throw PrintError(PrintError::Invalid, "纸张或缩放参数无效");
-
-    const QRectF area(layout.marginLeft * pointsPerMm, layout.marginBottom * pointsPerMm,
-                      page.width() - (layout.marginLeft + layout.marginRight) * pointsPerMm,
-                      page.height() - (layout.marginTop + layout.marginBottom) * pointsPerMm);
-    if (!(area.width() > 0 && area.height() > 0) || photo.isEmpty()) throw unreadable();
-
-    const bool photoLies = photo.height() < photo.width(), areaLies = area.height() < area.width();
-    const bool turned = layout.autoRotate && photoLies != areaLies;
-    const QSizeF seen = turned ? photo.transposed() : photo;
-    const double fit = std::min(area.width() / seen.width(), area.height() / seen.height());
-    QRectF place(QPointF(), seen * (layout.scalePercent / 100 * fit));
-    place.moveCenter(area.center() + QPointF(layout.offsetX, -layout.offsetY) * pointsPerMm);
-    return {place, turned};
+    const auto place = placePhoto(page / pointsPerMm, photo, layout);
+    if (!place) throw unreadable();
+    const QRectF area(place->area.topLeft() * pointsPerMm, place->area.size() * pointsPerMm);
+    return {QRectF(area.x(), page.height() - area.bottom(), area.width(), area.height()), place->turned};
 }
+
+} // namespace
 
 QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, const PhotoLayout &layout) {
     QFile file(photo);
@@ -91,7 +102,7 @@ QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, cons
     const auto transformation = reader.transformation();
     const bool sideways = transformation & QImageIOHandler::TransformationRotate90;
     const QSizeF page = paper.landscape ? paper.size.transposed() : paper.size;
-    const PhotoPlace place = placePhoto(page, sideways ? stored.transposed() : stored, layout);
+    const PhotoOnPage place = placeOnPage(page, sideways ? stored.transposed() : stored, layout);
 
     PageMatrix matrix;
     if (place.turned) matrix = {0, -1, 1, 0, 0, 1};
@@ -101,13 +112,16 @@ QByteArray makePrintDocument(const QString &photo, const PrintPaper &paper, cons
     PdfPageWriter writer(paper.size.width(), paper.size.height());
     const bool isJpeg = reader.format() == "jpeg";
     file.seek(0);
-    const QByteArray content = isJpeg ? file.readAll() : QByteArray();
-    const JpegTraits jpeg = inspectJpeg(content);
+    const QByteArray content = isJpeg || reader.format() == "png" ? file.readAll() : QByteArray();
+    const JpegTraits jpeg = isJpeg ? inspectJpeg(content) : JpegTraits();
+    const QByteArray rows = isJpeg ? QByteArray() : packedRows(content);
     if (isJpeg && !jpeg.whole) throw unreadable();
     if (jpeg.plain) {
         const QByteArray picture = jpeg.grey ? content : inSrgb(content);
         writer.addJpeg({picture.constData(), size_t(picture.size())}, stored.width(), stored.height(), jpeg.grey,
                        uprightMatrix(transformation).then(matrix));
+    } else if (!rows.isEmpty()) {
+        writer.addPackedRows({rows.constData(), size_t(rows.size())}, stored.width(), stored.height(), matrix);
     } else {
         file.seek(0);
         QImageReader::setAllocationLimit(int(largestPhoto * 4 >> 20) + 1); // Qt refuses pictures above 128 MB by itself

@@ -6,20 +6,62 @@ namespace {
 
 constexpr double mmPerPoint = 25.4 / 72;
 
-void answerPage(const QVariantMap &arguments, const ChannelAnswer &answer) {
+QVariantMap pageOf(const QString &queue, const PrintSettings &settings) {
+    const PrintPaper &paper = settings.paper;
+    return {{"name", paper.name},
+            {"widthMm", paper.size.width() * mmPerPoint},
+            {"heightMm", paper.size.height() * mmPerPoint},
+            {"orientation", paper.landscape ? 4 : 3},
+            {"nativeTicket", makePrintTicket(queue, settings)}};
+}
+
+QVariantMap lengths(const QSizeF &points) {
+    return {{"widthMm", points.width() * mmPerPoint}, {"heightMm", points.height() * mmPerPoint}};
+}
+
+QVariantList listOf(const QStringList &texts) { return {texts.begin(), texts.end()}; }
+
+QVariantMap offerOf(const QString &queue, const native_printer::Offer &offer) {
+    QVariantList options;
+    for (const native_printer::OfferedOption &option : offer.options)
+        options << QVariantMap{{"name", option.name},
+                               {"label", option.label},
+                               {"group", option.group},
+                               {"choices", listOf(option.choices)},
+                               {"labels", listOf(option.labels)}};
+    QVariantMap chosen;
+    for (auto option = offer.settings.options.begin(); option != offer.settings.options.end(); ++option)
+        chosen[option.key()] = option.value();
+    return {{"page", pageOf(queue, offer.settings)},
+            {"offered", options},
+            {"options", chosen},
+            {"smallestPaper", lengths(offer.smallestPaper)},
+            {"largestPaper", lengths(offer.largestPaper)}};
+}
+
+// Answers a question about a queue's settings.
+template <class Question>
+void answerSettings(const QVariantMap &arguments, const ChannelAnswer &answer, Question question) {
     try {
         const QString queue = arguments.value("printer").toString();
         if (queue.isEmpty()) throw PrintError(PrintError::Invalid, "缺少打印机");
-        const PrintSettings settings = native_printer::settings(queue, arguments.value("ticket").toString());
-        const PrintPaper &paper = settings.paper;
-        answer.value(QVariantMap{{"name", paper.name},
-                                 {"widthMm", paper.size.width() * mmPerPoint},
-                                 {"heightMm", paper.size.height() * mmPerPoint},
-                                 {"orientation", paper.landscape ? 4 : 3},
-                                 {"nativeTicket", makePrintTicket(queue, settings)}});
+        answer.value(question(queue, arguments.value("ticket").toString()));
     } catch (const std::exception &error) {
         answer.error("native_settings_invalid", "无法读取系统打印设置：" + QString::fromUtf8(error.what()));
     }
+}
+
+void answerPage(const QVariantMap &arguments, const ChannelAnswer &answer) {
+    answerSettings(arguments, answer, [](const QString &queue, const QString &ticket) {
+        return pageOf(queue, native_printer::settings(queue, ticket));
+    });
+}
+
+void answerOffer(const QVariantMap &arguments, const ChannelAnswer &answer) {
+    const native_printer::Choice changed{arguments.value("option").toString(), arguments.value("choice").toString()};
+    answerSettings(arguments, answer, [&](const QString &queue, const QString &ticket) {
+        return offerOf(queue, native_printer::offer(queue, ticket, changed));
+    });
 }
 
 void answerSubmission(const QVariantMap &arguments, const ChannelAnswer &answer) {
@@ -50,6 +92,8 @@ void PrinterChannel::handle(const QString &method, const QVariant &arguments, co
     const bool isMap = arguments.typeId() == QMetaType::QVariantMap;
     if (method == "getMacPrinterPage") {
         questions_.post([arguments, answer] { answerPage(arguments.toMap(), answer); });
+    } else if (method == "getPrinterOffer") {
+        questions_.post([arguments, answer] { answerOffer(arguments.toMap(), answer); });
     } else if (method == "submitMacPrint" && !isMap) {
         answer.error("native_settings_invalid", "缺少打印参数");
     } else if (method == "submitMacPrint") {

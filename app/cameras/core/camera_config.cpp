@@ -28,6 +28,7 @@ void eachField(Config &config, Visit visit) {
     visit("UseActorSession", config.useActorSession);
     visit("CameraId", config.cameraId);
     visit("CameraBody", config.cameraBody);
+    visit("CardBody", config.cardBody);
 }
 
 QByteArray jsonOf(const QJsonValue &value) {
@@ -112,6 +113,7 @@ QCoro::Task<> CameraConfigStore::read() {
     }
     if (const auto config = cameraConfigFromJson(content.bytes)) {
         current_ = *config;
+        emit changed();
         qInfo().noquote() << "[CameraConfig] 已加载 camera.cfg：cameraName=" + current_.cameraName + " (" + path_ + ")";
         co_return;
     }
@@ -122,10 +124,17 @@ QCoro::Task<> CameraConfigStore::read() {
 
 QCoro::Task<> CameraConfigStore::change(std::function<void(CameraConfig &)> edit) {
     co_await load();
-    const CameraConfig before = current_;
-    edit(current_);
-    if (current_ == before && QFileInfo::exists(path_)) co_return;
+    auto changing = changes_.run([this, edit] { return changeNow(edit); });
+    co_await changing;
+}
+
+QCoro::Task<> CameraConfigStore::changeNow(std::function<void(CameraConfig &)> edit) {
+    CameraConfig next = current_;
+    edit(next);
+    if (next == current_ && QFileInfo::exists(path_)) co_return;
     QDir().mkpath(QFileInfo(path_).path());
-    auto written = writer_.write(path_, toJson(current_));
+    auto written = writer_.write(path_, toJson(next));
     co_await written;
+    current_ = next;
+    emit changed();
 }

@@ -4,8 +4,8 @@
 #include "base/queued_file_writer.h"
 #include "cameras/core/camera_types.h"
 
-// The camera settings that survive a restart, as they lie in camera.cfg. The settings page will offer those that no
-// code reads yet; `useActorSession` has no more use, but the file keeps it.
+// The camera settings that survive a restart, as they lie in camera.cfg. Some have no more use, such as
+// `useActorSession`, but the file keeps them.
 struct CameraConfig {
     qint64 configNo = 0;
     QString cameraName; // of the camera that took photos last
@@ -19,6 +19,7 @@ struct CameraConfig {
     bool takingPhotoTurnOffLiveView = false;
     bool useActorSession = false;
     QString cameraId, cameraBody; // of the camera that the operator has chosen
+    QString cardBody;             // of the camera whose test shot has reached its card and this computer
 
     bool operator==(const CameraConfig &) const = default;
 };
@@ -32,21 +33,28 @@ const CameraDescriptor *pickSessionCamera(const CameraList &cameras, const QStri
                                           const CameraConfig &config);
 
 // Owns camera.cfg. A file that can't be read is kept aside, and never written over with defaults.
-class CameraConfigStore {
+class CameraConfigStore : public QObject {
+    Q_OBJECT
+
 public:
     CameraConfigStore(QString path, QueuedFileWriter &writer) : path_(std::move(path)), writer_(writer) {}
 
     const CameraConfig &current() const { return current_; }
     QCoro::Task<CameraConfig> load(); // reads the file once; everybody who asks meanwhile waits for it
 
-    // Changes what `edit` changes. When that can't be written, the memory keeps the new values, and this throws.
+    // Saves all that `edit` changes. When that can't be written, the old values stand, and this throws.
     QCoro::Task<> change(std::function<void(CameraConfig &)> edit);
 
+signals:
+    void changed();
+
 private:
+    QCoro::Task<> changeNow(std::function<void(CameraConfig &)> edit);
     QCoro::Task<> read();
 
     QString path_;
     QueuedFileWriter &writer_;
     CameraConfig current_;
     async::Once loading_;
+    async::Chain changes_;
 };

@@ -3,6 +3,8 @@
 #include "base/async.h"
 #include "cameras/core/camera_types.h"
 
+#include <QHash>
+
 // One listener of a camera's live picture. Whoever holds it listens; letting go of it ends that. The driver runs one
 // live view for all listeners of a camera.
 class LiveFrames : public QObject {
@@ -26,11 +28,38 @@ struct CameraTimeouts {
     std::chrono::milliseconds retry{500};     // before the second attempt to connect
 };
 
+// How a photo shall be taken.
+struct ShotWish {
+    QString id;                 // comes back with a photo that is late
+    bool copyOnCard = false;    // as well, where the camera can do that: see copyOnCardTold()
+    bool stopsLiveView = false; // while it is taken
+};
+
 // A photo that nobody waits for any more: its shot had failed, or had taken too long.
 struct LatePhoto {
     QString deviceKey;
     QString shotId; // as capture() got it; empty: unknown
     QByteArray jpeg;
+};
+
+// One setting by its maker's own name, with the words that the body has for its values.
+struct BrandParam {
+    struct Option {
+        qint64 value = 0;
+        QString label;
+    };
+    QString name;
+    qint64 current = 0;
+    bool isWritable = false; // in the body's present mode
+    QList<Option> options = {};
+};
+
+// What a driver offers beside the common settings, where its maker's software tells names and words by itself.
+class BrandParamAccess {
+public:
+    virtual ~BrandParamAccess() = default;
+    virtual QCoro::Task<QList<BrandParam>> parameters(QString deviceKey) = 0;
+    virtual QCoro::Task<BrandParam> setParameter(QString deviceKey, QString name, qint64 value) = 0; // as it is then
 };
 
 // A kind of camera. Device keys begin with the driver's id and a colon, where it doesn't say otherwise. Everything
@@ -54,8 +83,7 @@ public:
     virtual std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) = 0;
     virtual QCoro::Task<> stopLiveView(QString) { co_return; } // where it doesn't end with its last listener
 
-    // The photo as JPEG. The shot's id comes back with a photo that is late.
-    virtual QCoro::Task<QByteArray> capture(QString deviceKey, QString shotId) = 0;
+    virtual QCoro::Task<QByteArray> capture(QString deviceKey, ShotWish wish) = 0; // the photo as JPEG
     virtual QCoro::Task<> takeBack(QString, QString) { co_return; } // a shot given up: if it can, it fires no more
 
     // Warm-up before a shot, and its end without one.
@@ -63,18 +91,22 @@ public:
     virtual QCoro::Task<> cancelPrepare(QString) { co_return; }
     virtual QCoro::Task<> resumeLiveView(QString) { co_return; } // after a shot, where the camera needs it
 
-    // Parameters of this very camera by their code, as they are now, for the device page and the calibration. Only
-    // drivers that can do it answer more than nothing.
+    // Settings of this very camera by their code, as they are now, for the device page and the calibration. Only
+    // drivers that can do it answer more than nothing. Where a camera tells all at once, that is one question for it.
     virtual bool hasParamAccess(const QString &) const { return false; }
-    virtual QCoro::Task<std::optional<qint64>> getProperty(QString, quint32) { co_return std::nullopt; }
-    virtual QCoro::Task<std::vector<qint64>> getPropertyOptions(QString, quint32) { co_return {}; }
+    virtual QCoro::Task<QHash<quint32, CameraProperty>> getAllProperties(QString) { co_return {}; }
+    virtual QCoro::Task<CameraProperty> getProperty(QString, quint32) { co_return CameraProperty(); }
+    // Throws with this code when the camera has answered and still has another value.
+    static constexpr const char *notApplied = "NOT_APPLIED";
     virtual QCoro::Task<> setProperty(QString, quint32 code, qint64) {
         throw CameraError("UNSUPPORTED", camera::ErrorKind::protocol, "setProperty", false,
                           QString("属性 0x%1 不支持").arg(code, 0, 16));
         co_return;
     }
+    virtual BrandParamAccess *brandParams() { return nullptr; } // null: it has none
 
 signals:
     void devicesChanged(const CameraList &cameras);
     void photoCameLate(const LatePhoto &photo);
+    void copyOnCardTold(const QString &deviceKey, bool works); // after a photo that was wished so
 };

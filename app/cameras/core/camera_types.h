@@ -5,6 +5,7 @@
 #include <QByteArray>
 #include <QMetaEnum>
 #include <QObject>
+#include <optional>
 #include <vector>
 
 // The words that every part of the camera side shares. The enumerations' member names appear in log lines, so they are
@@ -64,6 +65,14 @@ using CameraList = std::vector<CameraDescriptor>;
 
 QStringList idsOf(const CameraList &cameras);
 const CameraDescriptor *findCamera(const CameraList &cameras, const QString &id); // null: it is not there
+
+// One of a camera's settings: what it is, and what the camera would take.
+struct CameraProperty {
+    std::optional<qint64> current = {};
+    std::vector<qint64> options = {};
+
+    bool operator==(const CameraProperty &) const = default;
+};
 
 // The same camera has one name on all its roads and after each plugging in: maker and serial number, or the USB port
 // where it tells no number.

@@ -16,7 +16,7 @@
 struct BoothCameras {
     QTemporaryDir folder;
     FakeEosBus usb;
-    FakeEosCamera &eos = usb.add({});
+    FakeEosCamera &eos;
     SimulatedCaptureDevices webcams;
     Channels channels;
 
@@ -38,7 +38,7 @@ struct BoothCameras {
 
     const QString eosId = "iccptp:SIMULATED-1", webcamId = "webcam:simulated-webcam-1";
 
-    BoothCameras() {
+    explicit BoothCameras(FakeEosCamera::Setup body = {}) : eos(usb.add(std::move(body))) {
         addEosCameraMethods(bridge, runner);
         drivers.start();
     }

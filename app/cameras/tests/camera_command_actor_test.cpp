@@ -33,7 +33,7 @@ public:
     QCoro::Task<> rebuild(QString) override { return play("rebuild"); }
     QCoro::Task<> prepareCapture(QString) override { return play("prepare"); }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override { return std::make_unique<LiveFrames>(); }
-    QCoro::Task<QByteArray> capture(QString, QString) override {
+    QCoro::Task<QByteArray> capture(QString, ShotWish) override {
         auto shot = play("capture");
         co_await shot;
         co_return QByteArray::number(++photos);
@@ -105,16 +105,16 @@ TEST_F(Actor, CommandsRunOneAfterAnotherAndPressesShareAPhoto) {
     EXPECT_EQ(camera.mostRunning, 1);
     EXPECT_EQ(camera.photos, 2);
 
-    const async::Shared<QByteArray> named(actor.capture("press 1"));
-    EXPECT_EQ(codeOf(actor.capture("press 2")), "CAPTURE_BUSY");
-    EXPECT_EQ(async::wait(actor.capture("press 1")), "3");
+    const async::Shared<QByteArray> named(actor.capture({"press 1"}));
+    EXPECT_EQ(codeOf(actor.capture({"press 2"})), "CAPTURE_BUSY");
+    EXPECT_EQ(async::wait(actor.capture({"press 1"})), "3");
 }
 
 TEST_F(Actor, ASilentCameraIsConnectedAnewWithoutOverlap) {
     async::wait(actor.ensureConnected());
     camera.held = "capture";
     camera.limits.capture = 50ms;
-    EXPECT_EQ(codeOf(actor.capture("press 1")), "TIMEOUT");
+    EXPECT_EQ(codeOf(actor.capture({"press 1"})), "TIMEOUT");
     EXPECT_EQ(camera.running, 1); // it still works on it
     EXPECT_EQ(actor.state(), LinkState::reconnecting);
     EXPECT_EQ(codeOf(actor.ensureConnected()), "CAPTURE_BUSY"); // nobody waits for that

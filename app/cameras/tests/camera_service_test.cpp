@@ -41,7 +41,7 @@ public:
     QCoro::Task<CameraList> discover() override { return listDevices(); }
     QCoro::Task<> connectCamera(QString) override { co_return; }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override { return std::make_unique<LiveFrames>(); }
-    QCoro::Task<QByteArray> capture(QString, QString) override { co_return QByteArray(); }
+    QCoro::Task<QByteArray> capture(QString, ShotWish) override { co_return QByteArray(); }
 };
 
 } // namespace

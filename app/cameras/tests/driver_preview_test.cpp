@@ -22,7 +22,7 @@ public:
     QCoro::Task<CameraList> listDevices() override { co_return CameraList(); }
     QCoro::Task<CameraList> discover() override { co_return CameraList(); }
     QCoro::Task<> connectCamera(QString) override { co_return; }
-    QCoro::Task<QByteArray> capture(QString, QString) override { co_return QByteArray(); }
+    QCoro::Task<QByteArray> capture(QString, ShotWish) override { co_return QByteArray(); }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override {
         ++starts;
         auto frames = std::make_unique<LiveFrames>();

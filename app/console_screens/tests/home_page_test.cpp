@@ -21,7 +21,7 @@ struct KioskHomePage : GuestBooth {
     std::unique_ptr<HomeModel> home() {
         return std::make_unique<HomeModel>(
             navigator, mode, windowService, [] {},
-            HomeModel::Parts{std::make_unique<WelcomeModel>(events, live, camera, navigator),
+            HomeModel::Parts{std::make_unique<WelcomeModel>(events, carousel, live, camera, navigator),
                              std::make_unique<DeviceSummary>(service, printers, page),
                              std::make_unique<DisplayModel>(display, locale, notices),
                              [] { return std::make_unique<CardList>(); }});

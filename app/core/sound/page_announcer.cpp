@@ -27,6 +27,6 @@ void PageAnnouncer::announce() {
         return;
     else if (route == Navigator::startPage)
         voice_.cue({"welcome"});
-    else if (route == "/gallery")
+    else if (route == "/kiosk-gallery")
         voice_.cue({"gallery"});
 }

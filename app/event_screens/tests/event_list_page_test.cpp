@@ -1,46 +1,40 @@
-#include "event_screens/event_list_model.h"
+#include "base/files.h"
+#include "event_screens/tests/event_booth.h"
 #include "testing/page.h"
 
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 struct EventListPageTest : testing::Test {
     QTemporaryDir folder;
-    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
-    AppConfig config{preferences};
-    EventService events{preferences, folder.path()};
-    EventFolders folders{config, preferences, events, folder.path()};
-    NoticeService notices;
-    AppModeHolder mode;
-    Navigator navigator{mode};
+    EventBooth booth{folder.path()};
+    EventService &events = booth.events;
+    NoticeService &notices = booth.notices;
     std::unique_ptr<EventListModel> model;
     QQuickView view;
 
-    ~EventListPageTest() override { async::finishAll(5s); }
-    void open() {
-        model = std::make_unique<EventListModel>(events, folders, notices, navigator);
-        ASSERT_TRUE(page::open(view, "EventScreens/EventListPage", *model));
+    void open(QSize size = {1280, 800}) {
+        model = std::make_unique<EventListModel>(booth.list);
+        ASSERT_TRUE(page::open(view, "EventScreens/EventListPage", *model, size));
     }
     void add(const QString &name, EventStatus status = EventStatus::Upcoming, const QString &location = {}) {
-        bool isDone = false;
         Event wish;
         wish.name = name;
         wish.location = location;
         wish.date = QDateTime({2024, 5, 1}, {10, 0});
-        const auto create = [](EventService &events, Event wish, EventStatus status, bool &isDone) -> QCoro::Task<> {
-            auto creating = events.create(wish);
-            const Event event = co_await creating;
-            co_await events.setStatus(event.id, status);
-            isDone = true;
-        };
-        async::detach(&events, create(events, wish, status, isDone),
-                      [](const Problem &problem) { FAIL() << problem.what(); });
-        ASSERT_TRUE(QTest::qWaitFor([&] { return isDone; }));
+        wish.templateIds = QStringList{"tpl-001", "tpl-002"};
+        booth.add(wish, status);
+    }
+    void edit(const std::function<void(EventDraft &)> &type) {
+        EventDraft draft = model->editor()->draft();
+        type(draft);
+        model->editor()->setDraft(draft);
+    }
+    bool hears(const QString &text) {
+        return QTest::qWaitFor([&] { return notices.text() == text; }, 20000);
     }
     void type(const QString &text) {
         for (QChar c : text)
@@ -51,8 +45,8 @@ struct EventListPageTest : testing::Test {
 } // namespace
 
 TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
-    navigator.setRoutes({"/dashboard", "/events"});
-    mode.set(AppMode::admin);
+    booth.navigator.setRoutes({"/dashboard", "/events"});
+    booth.mode.set(AppMode::admin);
     open();
     EXPECT_TRUE(page::savePicture(view, "events_empty"));
     ASSERT_TRUE(page::click(view, "createEvent"));
@@ -60,19 +54,28 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     type("小满的婚礼");
     ASSERT_TRUE(page::click(view, "eventStart"));
     ASSERT_TRUE(page::click(view, "nextMonth"));
+    EXPECT_TRUE(page::savePicture(view, "events_calendar"));
     const QDate nextMonth = QDate::currentDate().addDays(1).addMonths(1);
     ASSERT_TRUE(page::click(view, QStringLiteral("day-%1-15").arg(nextMonth.month() - 1)));
-    EXPECT_TRUE(page::savePicture(view, "events_calendar"));
+    EXPECT_TRUE(page::savePicture(view, "events_clock"));
+    ASSERT_TRUE(page::click(view, "clock-18"));
+    ASSERT_TRUE(page::click(view, "clock-30"));
     ASSERT_TRUE(page::click(view, "takeTime"));
+    EXPECT_FALSE(model->editor()->canSave()); // guests need a template
+    ASSERT_TRUE(page::click(view, "choose-tpl-002"));
+    ASSERT_TRUE(page::click(view, "choose-tpl-001"));
     EXPECT_TRUE(page::savePicture(view, "events_editor"));
     ASSERT_TRUE(page::click(view, "saveEvent"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }));
-    ASSERT_TRUE(events.activeEvent());
-    EXPECT_EQ(events.activeEvent()->name, "小满的婚礼");
-    EXPECT_EQ(events.activeEvent()->date.date(), QDate(nextMonth.year(), nextMonth.month(), 15));
-    ASSERT_TRUE(page::click(view, "start-" + events.activeEvent()->id));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return navigator.currentRoute() == "/dashboard"; }));
-    EXPECT_TRUE(mode.isKiosk());
+    const Event *const event = events.activeEvent();
+    ASSERT_TRUE(event);
+    EXPECT_EQ(event->name, "小满的婚礼");
+    EXPECT_EQ(event->date, QDateTime({nextMonth.year(), nextMonth.month(), 15}, {18, 30}));
+    EXPECT_EQ(event->templateIds, (QStringList{"tpl-002", "tpl-001"}));
+    EXPECT_EQ(event->activeTemplateId, "tpl-002");
+    ASSERT_TRUE(page::click(view, "start-" + event->id));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.navigator.currentRoute() == "/dashboard"; }));
+    EXPECT_TRUE(booth.mode.isKiosk());
 }
 
 TEST_F(EventListPageTest, FindsAndEndsAnEvent) {
@@ -81,7 +84,7 @@ TEST_F(EventListPageTest, FindsAndEndsAnEvent) {
     add("豆豆的生日派对，名字很长很长很长很长很长很长很长很长很长很长很长很长", EventStatus::Upcoming, "上海");
     add("新品发布会");
     open();
-    folders.setProblem(EventFolders::Photos, "照片正保存到备用文件夹 /备用（磁盘已满）");
+    booth.folders.setProblem(EventFolders::Photos, "照片正保存到备用文件夹 /备用（磁盘已满）");
     EXPECT_TRUE(page::savePicture(view, "events_list"));
 
     const auto shows = [&](int count) { return QTest::qWaitFor([&] { return model->shown() == count; }); };
@@ -97,34 +100,104 @@ TEST_F(EventListPageTest, FindsAndEndsAnEvent) {
     EXPECT_TRUE(shows(4));
 
     const QString wedding = events.events().last().id;
+    model->setQuery("西湖");
     ASSERT_TRUE(page::click(view, "event-status-menu-" + wedding));
     EXPECT_TRUE(page::savePicture(view, "events_status"));
     ASSERT_TRUE(page::click(view, "event-set-status-completed"));
     EXPECT_EQ(events.find(wedding)->status, EventStatus::Ongoing); // not without a yes
     EXPECT_TRUE(page::savePicture(view, "events_end"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "「林先生与陈女士的婚礼」已设为已结束"; }));
+    EXPECT_TRUE(hears("「林先生与陈女士的婚礼」已设为已结束"));
     EXPECT_EQ(events.find(wedding)->status, EventStatus::Completed);
 }
 
-TEST_F(EventListPageTest, TellsAtOnceThatAFolderCantBeMade) {
+TEST_F(EventListPageTest, ADeletedEventComesBackFromTheBin) {
+    add("小满的婚礼");
+    add("公司年会");
+    const QString wedding = events.events().last().id;
+    open({1080, 1920});
+    ASSERT_TRUE(page::click(view, "delete-" + wedding));
+    EXPECT_TRUE(page::savePicture(view, "events_delete"));
+    ASSERT_TRUE(page::click(view, "moveFiles"));
+    ASSERT_TRUE(page::click(view, "deleteEvent"));
+    EXPECT_TRUE(hears("活动已删除并从相册隐藏，照片已移入本软件回收站。"));
+    EXPECT_EQ(model->shown(), 1);
+    ASSERT_TRUE(page::click(view, "openBin"));
+    EXPECT_TRUE(page::savePicture(view, "events_bin"));
+    ASSERT_TRUE(page::click(view, "restore-0"));
+    EXPECT_TRUE(hears("活动与本地照片已恢复"));
+    EXPECT_EQ(events.events().first().id, wedding);
+    ASSERT_TRUE(page::click(view, "openBin"));
+    EXPECT_TRUE(page::savePicture(view, "events_bin_empty"));
+}
+
+TEST_F(EventListPageTest, DressesTheWelcomePage) {
+    QImage photo(4000, 3000, QImage::Format_RGB32);
+    photo.fill(QColor("#7a5548"));
+    ASSERT_TRUE(photo.save(folder.filePath("couple.jpg")));
+    replaceFile(folder.filePath("text.png"), "no picture");
+    add("小满的婚礼");
+    const QString id = events.events().first().id;
+    open({1920, 1080});
+    model->edit(id);
+    ASSERT_TRUE(page::click(view, "editorTab-1"));
+    EXPECT_TRUE(page::savePicture(view, "events_welcome"));
+    model->editor()->choosePicture(folder.filePath("text.png"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !model->editor()->isReadingPicture(); }));
+    EXPECT_EQ(model->editor()->pictureProblem(), "无法识别这张图片，请使用 PNG、JPG 或 WebP");
+    model->editor()->choosePicture(folder.filePath("couple.jpg"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model->editor()->pictureSize() == QSize(4000, 3000); }));
+    edit([](EventDraft &draft) {
+        draft.titleZh = "小满 & 阿哲";
+        draft.sloganZh = " ";
+    });
+    EXPECT_TRUE(page::savePicture(view, "events_welcome_picture"));
+
+    // Meanwhile another booth has changed the place.
+    async::wait(events.edit(id, [](Event &event) { event.location = "杭州"; }));
+    ASSERT_TRUE(page::click(view, "saveEvent"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }));
+    const Event event = *events.find(id);
+    EXPECT_EQ(event.location, "杭州");
+    EXPECT_EQ(event.welcome.titleZh, "小满 & 阿哲");
+    EXPECT_EQ(event.welcome.sloganZh, WelcomeConfig().sloganZh);
+    QFile::remove(folder.filePath("couple.jpg"));
+    EXPECT_TRUE(QFile::exists(event.welcome.backgroundImagePath));
+}
+
+TEST_F(EventListPageTest, KeepsWhatWasTypedWhenItCantBeSaved) {
     open();
     model->edit("");
-    model->editor()->setProperty("name", "婚礼");
-    model->editor()->setProperty("folder", "/proc/婚礼/底片");
+    edit([](EventDraft &draft) {
+        draft.name = "婚礼";
+        draft.templateIds = QStringList{"tpl-001"};
+        draft.folder = "/proc/婚礼/底片";
+    });
     model->editor()->save();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "创建失败: 无法写入文件夹 /proc/婚礼/底片"; }));
+    EXPECT_TRUE(hears("创建失败: 无法写入文件夹 /proc/婚礼/底片"));
     EXPECT_TRUE(events.events().isEmpty());
-    EXPECT_TRUE(model->editor()->property("canSave").toBool());
+    EXPECT_TRUE(model->editor()->canSave());
+
+    add("小满的婚礼");
+    const QString id = events.events().first().id;
+    model->edit(id);
+    async::wait(events.remove(id));
+    edit([](EventDraft &draft) { draft.amountNote = "明天"; });
+    model->editor()->save();
+    EXPECT_TRUE(hears("更新失败: 活动不存在或已删除"));
+    EXPECT_EQ(model->editor()->draft().amountNote, "明天");
 }
 
 TEST_F(EventListPageTest, MayCloseWhileAnEventIsSaved) {
     open();
     model->edit("");
-    model->editor()->setProperty("name", "婚礼");
+    edit([](EventDraft &draft) {
+        draft.name = "婚礼";
+        draft.templateIds = QStringList{"tpl-001"};
+    });
     model->editor()->save();
     view.setSource({});
     model.reset();
-    EXPECT_TRUE(async::finishAll(5s));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
     EXPECT_EQ(events.events().size(), 1);
 }

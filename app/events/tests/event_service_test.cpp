@@ -103,11 +103,12 @@ TEST_F(EventServiceTest, KeepsEventsOverARestart) {
 TEST_F(EventServiceTest, ADeletedEventStaysAwayUntilItIsRestored) {
     const Event event = booth->add("婚礼");
     async::wait(events().activate(event.id));
-    async::wait(events().remove(event.id, 5'000'000'000'000));
+    async::wait(events().remove(event.id));
+    async::wait(events().merge({{}, {{event.id, 5'000'000'000'000}}})); // by a booth whose clock runs ahead
     restart();
     EXPECT_TRUE(events().isDeleted(event.id));
     EXPECT_FALSE(events().activeEvent());
-    EXPECT_EQ(errorOf(events().remove(event.id, 1)), "活动不存在或已删除");
+    EXPECT_EQ(errorOf(events().remove(event.id)), "活动不存在或已删除");
 
     async::wait(events().restore(event));
     EXPECT_EQ(errorOf(events().restore(event)), "活动已经恢复");
@@ -145,10 +146,16 @@ TEST_F(EventServiceTest, TheNewerWordOfTwoBoothsCounts) {
     EXPECT_TRUE(merge({{}, {{event.id, edited}, {"evt-2", 7}}}));
     EXPECT_FALSE(events().activeEvent());
     other.id = "evt-2";
-    EXPECT_FALSE(merge({{told(event, "迟到", -9), told(other, "早已删除", 0)}, {{"evt-2", 6}}}));
+    other.updatedAt = 7;
+    EXPECT_FALSE(merge({{told(event, "迟到", -1), told(other, "早已删除", 0)}, {{"evt-2", 6}}}));
     other.id = "../evt";
     EXPECT_FALSE(merge({{told(other, "危险", 0)}, {}}));
     EXPECT_EQ(events().events().size(), 1);
+
+    EXPECT_TRUE(merge({{told(event, "在别处恢复", -9)}, {}}));
+    EXPECT_EQ(events().find(event.id)->name, "在别处恢复");
+    EXPECT_EQ(events().find(event.id)->negativeFolder, event.negativeFolder); // as the bin knows it
+    EXPECT_FALSE(events().isDeleted(event.id));
 }
 
 TEST(EventPaths, LieInTheHomeFolderUnlessTheyAreWhole) {

@@ -9,6 +9,7 @@ Rectangle {
 
     required property CaptureScreenModel model
     required property bool whole // nothing is cropped
+    property bool templateShown: false // in place of the live picture
 
     readonly property bool hasCamera: model.cameraId !== ""
     readonly property var outlines: model.cropGuide.outlines(picture.pictureRect)
@@ -22,8 +23,9 @@ Rectangle {
         id: picture
 
         anchors.fill: parent
-        visible: area.hasCamera
-        cameras: area.model.cameras as LiveCameras
+        visible: area.hasCamera && !area.templateShown
+        frozen: area.model.shooting
+        cameras: area.model.cameras
         cameraId: visible ? area.model.cameraId : "" // unseen pictures would be drawn all the same
         mirrored: area.model.mirrored
         filtered: true
@@ -36,6 +38,12 @@ Rectangle {
             visible: !area.whole && area.outlines.length > 0
             slotRects: area.outlines
         }
+    }
+    TemplatePreviewLayer {
+        anchors.fill: parent
+        anchors.margins: 12
+        visible: area.templateShown
+        model: area.model
     }
     CropCaption {
         visible: !area.whole && area.hasCamera && !area.model.shooting && area.outlines.length > 0
@@ -78,6 +86,7 @@ Rectangle {
     ShootingVeil {
         anchors.fill: parent
         visible: area.model.shooting
+        overPicture: picture.hasPicture || area.templateShown
         shot: area.model.shot
         total: area.model.photos.length
     }

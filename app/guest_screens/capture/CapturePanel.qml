@@ -2,24 +2,41 @@ import QtQuick
 import Kiosk.GuestScreens
 import Kiosk.Ui
 
-// Beside the live picture: the photos of this session, and the button that takes them.
+// Beside the live picture: the tools, the photos of this session, and the button that takes them.
 Item {
     id: panel
 
     required property CaptureScreenModel model
+    required property bool templateShown
+
+    signal showTemplate(bool shown)
+    signal switchTemplate
 
     Flickable {
+        objectName: "capturePanelCards"
         anchors.fill: parent
         anchors.bottomMargin: start.height + 12
-        contentHeight: photos.implicitHeight
+        contentHeight: cards.height
         boundsBehavior: Flickable.StopAtBounds
         clip: true
 
-        PhotoPanel {
-            id: photos
+        Column {
+            id: cards
 
             width: parent.width
-            model: panel.model
+            spacing: 12
+
+            CaptureSidePanel {
+                width: parent.width
+                model: panel.model
+                templateShown: panel.templateShown
+                onShowTemplate: shown => panel.showTemplate(shown)
+            }
+            PhotoPanel {
+                width: parent.width
+                model: panel.model
+                onSwitchTemplate: panel.switchTemplate()
+            }
         }
     }
     AppButton {

@@ -8,6 +8,8 @@ Rectangle {
 
     required property CaptureScreenModel model
 
+    signal switchTemplate
+
     implicitHeight: column.height + 32
     radius: Theme.cardRadius
     color: Theme.surface
@@ -68,6 +70,20 @@ Rectangle {
             wrapMode: Text.Wrap
             maximumLineCount: 2
             elide: Text.ElideRight
+        }
+        Item {
+            width: 1
+            height: 10
+        }
+        AppButton {
+            objectName: "switchTemplate"
+            width: parent.width
+            implicitHeight: 56
+            kind: AppButton.Outlined
+            enabled: !panel.model.busy
+            icon.name: "view-quilt"
+            text: Texts.get("capture_switch_template")
+            onClicked: panel.switchTemplate()
         }
     }
 }

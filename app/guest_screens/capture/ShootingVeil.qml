@@ -5,11 +5,12 @@ import Kiosk.Ui
 Rectangle {
     id: veil
 
+    required property bool overPicture // the guests see how they stand until the photo comes
     required property int shot
     required property int total
 
     objectName: "shootingVeil"
-    color: Theme.guestBar
+    color: overPicture ? "transparent" : Theme.guestBar
 
     Column {
         anchors.horizontalCenter: parent.horizontalCenter

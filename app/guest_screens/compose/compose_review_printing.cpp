@@ -93,6 +93,7 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
     request.profiles = profiles_;
     request.profiles.first().copies = copies;
     request.templateName = design_.name;
+    request.twoStrips = design_.duplexStrip;
     request.sessionRef = print->recordId();
     request.sourceRefs = print->taskIds();
     setSubmitting(true);

@@ -2,14 +2,15 @@ import QtQuick
 import Kiosk.GuestScreens
 import Kiosk.Ui
 
-// Behind the start button: the host's own picture, else what the camera sees, else a warm light.
+// Behind the start button: the host's own picture, else the carousel, else what the camera sees, else a warm light.
 Item {
     id: background
 
     required property WelcomeModel model
     property real zoom: 1
 
-    readonly property bool showsPicture: picture.status === Image.Ready || picture.status === Image.Loading
+    readonly property bool hasPicture: picture.status === Image.Ready || picture.status === Image.Loading
+    readonly property bool showsPicture: hasPicture || model.showsCarousel
     readonly property bool hasCamera: model.camera.cameraId !== ""
 
     Rectangle {
@@ -33,6 +34,13 @@ Item {
         anchors.fill: parent
         visible: !background.showsPicture
         camera: background.model.camera
+    }
+    Loader {
+        anchors.fill: parent
+        active: background.model.showsCarousel && !background.hasPicture
+        sourceComponent: CarouselView {
+            carousel: background.model.carousel
+        }
     }
     Image {
         id: picture
@@ -62,7 +70,7 @@ Item {
             }
             GradientStop {
                 position: 1
-                color: "#80000000"
+                color: background.hasPicture || !background.showsPicture ? "#80000000" : "#73000000"
             }
         }
     }

@@ -2,6 +2,7 @@
 
 #include "core/navigator.h"
 #include "events/event_service.h"
+#include "events/screensaver_service.h"
 #include "guest_screens/start/guest_camera.h"
 
 #include <QUrl>
@@ -12,8 +13,10 @@ class WelcomeModel : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(GuestCamera *camera READ camera CONSTANT)
-    Q_PROPERTY(QUrl picture READ picture NOTIFY changed)   // behind everything; empty if there is none
-    Q_PROPERTY(bool hasTitle READ hasTitle NOTIFY changed) // it belongs to the host's own picture
+    Q_PROPERTY(QUrl picture READ picture NOTIFY changed) // behind everything; empty if there is none
+    Q_PROPERTY(ScreensaverService *carousel READ carousel CONSTANT)
+    Q_PROPERTY(bool showsCarousel READ showsCarousel NOTIFY changed) // behind everything, where there is no picture
+    Q_PROPERTY(bool hasTitle READ hasTitle NOTIFY changed)           // it belongs to a picture
     Q_PROPERTY(QString title READ title NOTIFY changed)
     Q_PROPERTY(QString titleEn READ titleEn NOTIFY changed)
     Q_PROPERTY(QString slogan READ slogan NOTIFY changed)
@@ -24,11 +27,14 @@ class WelcomeModel : public QObject {
     Q_PROPERTY(bool offline READ offline NOTIFY changed)
 
 public:
-    WelcomeModel(EventService &events, LiveCameras &live, SessionCamera &camera, Navigator &navigator);
+    WelcomeModel(EventService &events, ScreensaverService &carousel, LiveCameras &live, SessionCamera &camera,
+                 Navigator &navigator);
 
     GuestCamera *camera() { return &camera_; }
     QUrl picture() const;
-    bool hasTitle() const { return !config().backgroundImagePath.isEmpty(); }
+    ScreensaverService *carousel() const { return &carousel_; }
+    bool showsCarousel() const { return isCarouselShown_; }
+    bool hasTitle() const { return !config().backgroundImagePath.isEmpty() || isCarouselShown_; }
     QString title() const { return config().titleZh; }
     QString titleEn() const { return config().titleEn; }
     QString slogan() const { return config().sloganZh; }
@@ -47,6 +53,8 @@ private:
     WelcomeConfig config() const;
 
     EventService &events_;
+    ScreensaverService &carousel_;
     Navigator &navigator_;
+    bool isCarouselShown_;
     GuestCamera camera_;
 };

@@ -1,5 +1,6 @@
 #include "guest_screens/capture_screen_model.h"
 #include "pictures/jpeg_codec.h"
+#include "platform/app_paths/app_paths.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
 
@@ -14,6 +15,9 @@ struct CaptureScreen : testing::Test, PlayedSession {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
     LiveCameras live{hub, display, bright};
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
+    DeviceCenter center{hub, cameraConfig};
+    NoticeService notices;
     AppModeHolder mode;
     Navigator navigator{mode};
     std::unique_ptr<CaptureScreenModel> model;
@@ -26,6 +30,8 @@ struct CaptureScreen : testing::Test, PlayedSession {
         played.live = compressJpeg(framed.scaled(960, 640, {}, Qt::SmoothTransformation), 85);
         navigator.setRoutes({"/session-flow", "/compose", "/dashboard"});
         async::wait(beautySettings.applyPreset("__sys_natural__"));
+        async::wait(locale.load());
+        async::wait(templates.ensureLoaded());
     }
 
     ~CaptureScreen() override { closePage(); }
@@ -34,11 +40,16 @@ struct CaptureScreen : testing::Test, PlayedSession {
         closePage();
         begin(photos);
         navigator.openRoute("/session-flow");
-        model = std::make_unique<CaptureScreenModel>(flow, camera, live, navigator, "林晓与陈默的婚礼");
+        model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, "林晓与陈默的婚礼");
         ASSERT_TRUE(page::open(view.emplace(), "GuestScreens/CaptureScreen", *model, size));
         ASSERT_TRUE(
             waitFor([this] { return model->canShoot() && !live.service().frames().frame("played:1").isEmpty(); }));
         QTest::qWait(200); // for a live picture in the screenshot
+    }
+    std::unique_ptr<CaptureTools> tools() {
+        const CaptureTools::Services services{flow,      camera, {center, live, beautySettings, locale},
+                                              templates, config, notices};
+        return std::make_unique<CaptureTools>(services, QStringList());
     }
     void closePage() {
         view.reset();
@@ -123,7 +134,7 @@ TEST_F(CaptureScreen, LeadsBackToThePrintThatIsThere) {
         closePage();
         navigator.replaceRoute("/session-flow");
         flow.shootAgain(0);
-        model = std::make_unique<CaptureScreenModel>(flow, camera, live, navigator, QString());
+        model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString());
         ASSERT_TRUE(page::open(view.emplace(), "GuestScreens/CaptureScreen", *model));
     };
     retake();
@@ -178,11 +189,71 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
     }
 }
 
+// The shutter waits as long as somebody adjusts the camera.
+TEST_F(CaptureScreen, AdjustsTheCameraBesideTheLivePicture) {
+    for (const QString &name : {camera_param::aperture, camera_param::shutterSpeed, camera_param::iso,
+                                camera_param::whiteBalance, camera_param::focus})
+        played.settings[camera_param::eosCode(name)] = {0, camera_param::fixedChoices(name)};
+    played.settings[camera_param::eosCode(camera_param::kelvin)].current = 5200;
+    const struct {
+        QSize size;
+        QString name;
+    } screens[] = {{{1280, 800}, ""}, {{1920, 1080}, "_wide"}, {{1080, 1920}, "_portrait"}};
+    for (const auto &[size, name] : screens) {
+        open(2, size);
+        ASSERT_TRUE(page::click(*view, "panelButton"));
+        ASSERT_TRUE(page::click(*view, "capture-camera-settings"));
+        ASSERT_TRUE(waitFor([this] { return model->tools()->settings()->isReadOk(); }));
+        EXPECT_FALSE(model->canShoot());
+        EXPECT_TRUE(page::savePicture(*view, "capture_settings" + name));
+        ASSERT_TRUE(page::click(*view, "camera-quick-iso-next"));
+        EXPECT_TRUE(waitFor([this] { return model->tools()->settings()->isIdle(); }));
+        ASSERT_TRUE(page::click(*view, "scene-auto-calibrate"));
+        EXPECT_TRUE(page::savePicture(*view, "calibration_options" + name));
+        ASSERT_TRUE(page::click(*view, "calibrationProceed"));
+        ASSERT_TRUE(page::placeOf(*view, "scene-metering-image"));
+        EXPECT_TRUE(page::savePicture(*view, "calibration_region" + name));
+        ASSERT_TRUE(page::click(*view, "scene-metering-image"));
+        ASSERT_TRUE(
+            waitFor([this] { return model->tools()->settings()->calibration()->stage() == SceneCalibration::Advice; }));
+        EXPECT_TRUE(page::savePicture(*view, "calibration_advice" + name));
+        ASSERT_TRUE(page::click(*view, "calibrationCancel"));
+        ASSERT_TRUE(page::click(*view, "camera-settings-close"));
+        EXPECT_TRUE(waitFor([this] { return model->canShoot(); }));
+    }
+    EXPECT_EQ(originals(), 0) << "test shots are no guest's";
+}
+
+TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {
+    open(2);
+    ASSERT_TRUE(page::click(*view, "shutterButton"));
+    ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
+    played.failures = 1; // stops before the second photo
+    ASSERT_TRUE(page::click(*view, "keepButton"));
+    ASSERT_TRUE(waitFor([this] { return model->canShoot(); }));
+    ASSERT_TRUE(page::click(*view, "panelButton"));
+    ASSERT_TRUE(page::click(*view, "templatePreviewToggle"));
+    EXPECT_TRUE(page::savePicture(*view, "capture_template"));
+    ASSERT_TRUE(page::click(*view, "templatePreviewToggle"));
+    ASSERT_TRUE(page::click(*view, "mirrorToggle"));
+    EXPECT_TRUE(model->isMirrored());
+    auto *cards = view->rootObject()->findChild<QQuickItem *>("capturePanelCards");
+    cards->setProperty("contentY", cards->property("contentHeight").toReal() - cards->height()); // scrolled down
+    ASSERT_TRUE(page::click(*view, "switchTemplate"));
+    QTest::qWait(300); // for the templates in the picture
+    EXPECT_TRUE(page::savePicture(*view, "capture_switch"));
+    const Template next = templates.templates()[1];
+    ASSERT_TRUE(page::click(*view, "switchTo-" + next.id));
+    EXPECT_EQ(model->templateName(), next.name);
+    EXPECT_EQ(model->keptCount(), 0);
+    EXPECT_EQ(originals(), 1) << "what was taken stays in the album";
+}
+
 TEST_F(CaptureScreen, LeavesNoPhotosOnTheScreenWhenTheGuestHasGone) {
     for (int failures : {1, 0}) { // it waits for the shutter button, or for a decision
         begin(2);
         navigator.openRoute("/session-flow");
-        model = std::make_unique<CaptureScreenModel>(flow, camera, live, navigator, QString(), 1s);
+        model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), 1s);
         played.failures = failures;
         flow.shoot();
         ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty() || flow.isReviewOpen(); }));

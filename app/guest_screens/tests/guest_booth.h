@@ -9,6 +9,7 @@ struct GuestBooth : testing::Test, PlayedSession {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
     LiveCameras live{hub, display, bright};
+    ScreensaverService carousel{preferences, folder.path()};
     AppModeHolder mode;
     Navigator navigator{mode};
 

@@ -28,7 +28,7 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     wedding.templateIds = {"tpl-004", "tpl-001", "tpl-002", "tpl-003", "gone"};
     wedding.activeTemplateId = "tpl-003";
     start(wedding);
-    WelcomeModel welcome(events, live, camera, navigator);
+    WelcomeModel welcome(events, carousel, live, camera, navigator);
     welcome.start();
     welcome.start(); // a second tap
     ASSERT_EQ(navigator.pages().size(), 2);
@@ -63,9 +63,54 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"templateId", "tpl-001"}}));
 }
 
+// The pictures also become the themes' previews: THEMES names the others.
+TEST_F(StartPages, AThemeInvitesGuests) {
+    WelcomeModel welcome(events, carousel, live, camera, navigator);
+    async::wait(carousel.load());
+    for (const QString &theme : qEnvironmentVariable("THEMES", "wedding_garden").split(',')) {
+        const QString file = "assets/welcome_themes/premium_v3/backgrounds/" + theme + ".jpg";
+        async::wait(carousel.applyTheme(theme, AppPaths::shipped(file), theme));
+        ScreensaverService::Settings settings = carousel.settings();
+        settings.showClock = settings.showBrand = false;
+        carousel.change(settings);
+        EXPECT_TRUE(welcome.hasTitle());
+        for (const QSize size : {QSize(1920, 1080), QSize(1080, 1920)}) {
+            QQuickView view;
+            page::failOnWarnings(*view.engine());
+            view.engine()->addImportPath("qrc:/qt/qml");
+            page::showTexts(*view.engine(), "zh-CN");
+            QQmlComponent component(view.engine());
+            component.setData(R"(import QtQuick; import Kiosk.GuestScreens; import Kiosk.Ui
+                Item {
+                    id: page
+                    required property WelcomeModel model
+                    readonly property real zoom: Theme.guestZoom(page)
+                    WelcomeBackground { anchors.fill: parent; model: page.model; zoom: page.zoom }
+                    WelcomeHero { anchors.fill: parent; model: page.model; zoom: page.zoom }
+                    FeatureChips {
+                        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 24 }
+                        scale: page.zoom
+                        transformOrigin: Item.Bottom
+                        model: page.model
+                    }
+                })",
+                              {});
+            QObject *const shown = component.createWithInitialProperties({{"model", QVariant::fromValue(&welcome)}});
+            ASSERT_TRUE(shown) << component.errorString().toStdString();
+            view.setContent({}, nullptr, shown);
+            view.setResizeMode(QQuickView::SizeRootObjectToView);
+            view.resize(size);
+            view.show();
+            const auto isDecoded = [&] { return view.grabWindow().pixelColor(5, size.height() / 2).lightness() < 200; };
+            EXPECT_TRUE(QTest::qWaitFor(isDecoded));
+            EXPECT_TRUE(page::savePicture(view, QStringLiteral("theme_%1_%2").arg(theme).arg(size.width())));
+        }
+    }
+}
+
 TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
     played.plug(false);
-    WelcomeModel welcome(events, live, camera, navigator);
+    WelcomeModel welcome(events, carousel, live, camera, navigator);
     welcome.start();
     const auto model = selection();
     QQuickView view;

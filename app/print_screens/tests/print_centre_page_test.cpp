@@ -46,9 +46,14 @@ struct PrintCentrePageTest : testing::Test {
         return drivers;
     }()};
     PrinterService service{store, printers, {}, {.jobs = 20ms, .printers = 50ms}};
+    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
+    EventService events{preferences, folder.path()};
+    PrinterProfileService profiles{preferences};
+    PaperLedger paper{folder.filePath("paper"), store};
     NoticeService notices;
     ShownPage shown;
-    PrintCentreViewModel model{service, notices, shown.handle};
+    PrintCentreViewModel model{{service, profiles, paper, events, notices}, shown.handle};
+    PrintTaskMonitorModel &monitor = *model.monitor();
     std::optional<QQuickView> view{std::in_place};
 
     void SetUp() override { ASSERT_TRUE(page::open(*view, "PrintScreens/PrintCentrePage", model)); }
@@ -56,60 +61,78 @@ struct PrintCentrePageTest : testing::Test {
         service.stop();
         EXPECT_TRUE(async::finishAll(5s));
     }
-    bool sees(PrintCentreViewModel::Tab tab, int jobs) const {
-        return QTest::qWaitFor([&] { return model.counts()[tab] == jobs; }, 10'000);
+    bool sees(PrintTaskMonitorModel::Tab tab, int jobs) const {
+        return QTest::qWaitFor([&] { return monitor.counts()[tab] == jobs; }, 10'000);
+    }
+    // The printer's own test page, as the operator orders it.
+    bool printTestPage(int printer) {
+        const auto isReady = [&] {
+            return model.printers().size() == 2 && !model.options()->property("testing").toBool();
+        };
+        if (!QTest::qWaitFor(isReady)) return false;
+        model.setProperty("section", PrintCentreViewModel::Settings);
+        model.options()->setPrinterIndex(printer);
+        const bool clicked = page::click(*view, "printTestPage");
+        model.setProperty("section", PrintCentreViewModel::Queue);
+        return clicked;
     }
 };
 
 } // namespace
 
 TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
-
-    ASSERT_TRUE(page::click(*view, "testPage1")); // the one that writes files
-    ASSERT_TRUE(sees(PrintCentreViewModel::Printed, 1));
+    ASSERT_TRUE(printTestPage(1)); // the one that writes files
+    ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, 1));
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.tone() == NoticeService::Success; }));
     const QStringList prints = QDir(folder.path() + "/prints").entryList({"*.png"});
     ASSERT_EQ(prints.size(), 1);
     EXPECT_EQ(QImage(folder.path() + "/prints/" + prints.first()).size(), QSize(1800, 1200)); // turned to fit 4x6
 
     for (const int waiting : {1, 2, 3}) { // the third has no place yet
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !model.printers().first().testing; }));
-        ASSERT_TRUE(page::click(*view, "testPage0"));
-        ASSERT_TRUE(sees(PrintCentreViewModel::Waiting, waiting));
+        ASSERT_TRUE(printTestPage(0));
+        ASSERT_TRUE(sees(PrintTaskMonitorModel::Waiting, waiting));
     }
     slow->printer.status = PrinterStatus::PaperOut;
     slow->state.message = "缺纸";
     EXPECT_TRUE(QTest::qWaitFor([&] { return model.printers().first().status == "Paper Out"; }));
-    EXPECT_TRUE(page::savePicture(*view, "print_centre"));
 
-    ASSERT_TRUE(page::click(*view, "cancelJob2"));
-    ASSERT_TRUE(sees(PrintCentreViewModel::Attention, 1));
-    model.setTab(2);
-    EXPECT_EQ(model.jobs()->index(0, 0).data(PrintJobList::Reprint).toString(), "print_again");
-    ASSERT_TRUE(page::click(*view, "removeJob0"));
-    ASSERT_TRUE(sees(PrintCentreViewModel::Attention, 0));
+    ASSERT_TRUE(page::click(*view, "print-task-row-2"));
+    EXPECT_TRUE(monitor.shown().isWaiting);
+    EXPECT_TRUE(page::savePicture(*view, "print_centre"));
+    ASSERT_TRUE(page::click(*view, "print-task-cancel"));
+    ASSERT_TRUE(sees(PrintTaskMonitorModel::Attention, 1));
+    EXPECT_FALSE(monitor.isSettled()); // a second press was meant for the same job
+    ASSERT_TRUE(page::click(*view, "print-tab-2"));
+    EXPECT_EQ(monitor.shown().reprint, "print_again");
+    ASSERT_TRUE(page::click(*view, "print-task-delete"));
+    ASSERT_TRUE(page::click(*view, "dialogConfirm"));
+    ASSERT_TRUE(sees(PrintTaskMonitorModel::Attention, 0));
     EXPECT_EQ(store.history().records().size(), 4u);
 
-    model.setTab(0);
+    monitor.setTab(0);
     view.reset(); // a larger window beside it shows rubbish
-    QQuickView wide;
-    ASSERT_TRUE(page::open(wide, "PrintScreens/PrintCentrePage", model, {1920, 1080}));
-    ASSERT_TRUE(QTest::qWaitForWindowExposed(&wide));
-    EXPECT_TRUE(page::savePicture(wide, "print_centre_wide"));
+    for (const auto &[name, size] :
+         {std::pair("print_centre_wide", QSize(1920, 1080)), std::pair("print_centre_upright", QSize(1080, 1920))}) {
+        QQuickView other;
+        ASSERT_TRUE(page::open(other, "PrintScreens/PrintCentrePage", model, size));
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&other));
+        EXPECT_TRUE(page::savePicture(other, name));
+    }
 }
 
 TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {
     slow->givenUp = 2;
     for (const int failed : {1, 2}) {
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !model.printers().isEmpty() && !model.printers().first().testing; }));
-        ASSERT_TRUE(page::click(*view, "testPage0"));
-        ASSERT_TRUE(sees(PrintCentreViewModel::Attention, failed));
+        ASSERT_TRUE(printTestPage(0));
+        ASSERT_TRUE(sees(PrintTaskMonitorModel::Attention, failed));
     }
-    model.setTab(2);
-    ASSERT_TRUE(page::click(*view, "reprintJob1"));
-    ASSERT_TRUE(sees(PrintCentreViewModel::Waiting, 1));
+    ASSERT_TRUE(page::click(*view, "print-tab-2"));
+    const QString failed = monitor.shown().recordKey;
+    ASSERT_TRUE(page::click(*view, "print-task-reprint"));
+    ASSERT_TRUE(sees(PrintTaskMonitorModel::Waiting, 1));
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().startsWith("补打已加入待打印队列："); }));
-    EXPECT_FALSE(model.jobs()->index(1, 0).data(PrintJobList::CanReprint).toBool());
+    monitor.select(failed);
+    EXPECT_FALSE(monitor.shown().canReprint);
     EXPECT_TRUE(page::savePicture(*view, "print_centre_failed"));
 }
 
@@ -118,7 +141,7 @@ TEST_F(PrintCentrePageTest, TellsWhyTheJobsCannotBeRead) {
     ASSERT_TRUE(QDir(damaged.path()).mkpath("ledger/index.json")); // a folder in its place can't be read
     PrintHistoryStore unreadable(damaged.path());
     PrinterService other(unreadable, printers, {});
-    PrintCentreViewModel page(other, notices, shown.handle);
+    PrintCentreViewModel page({other, profiles, paper, events, notices}, shown.handle);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !page.problem().isEmpty(); }));
     EXPECT_TRUE(QTest::qWaitFor([&] { return page.printers().size() == 2; }));
 }

@@ -6,13 +6,15 @@
 
 // Everything from an order to the machine's print server, as the booth puts it together.
 struct PrintBooth {
-    explicit PrintBooth(const QString &folder) : store(folder) {}
+    explicit PrintBooth(const QString &folder)
+        : store(folder), service(store, printers, {.iccFolder = folder + "/print_icc"},
+                                 {std::chrono::milliseconds(20), std::chrono::milliseconds(50)}) {}
 
     MethodChannel channel{"printer"};
     PrinterChannel machine{channel};
     PrintHistoryStore store;
     PrinterList printers{drivers(channel)};
-    PrinterService service{store, printers, {}, {std::chrono::milliseconds(20), std::chrono::milliseconds(50)}};
+    PrinterService service;
 
 private:
     static std::vector<std::unique_ptr<PrintDriver>> drivers(MethodChannel &channel) {

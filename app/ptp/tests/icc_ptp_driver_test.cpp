@@ -100,7 +100,7 @@ TEST_F(TetheredCamera, TellsOfAPhotoThatCameAfterItsCaptureHadFailed) {
     const QStringList ids = waitForCameras(1);
     QSignalSpy late(&driver_, &CameraDriver::photoCameLate);
     camera_.addFault(readFakeEosScript("0x101B code 0x2002").first());
-    EXPECT_THROW(async::wait(driver_.capture(ids.value(0), "press 1")), std::exception);
+    EXPECT_THROW(async::wait(driver_.capture(ids.value(0), {"press 1"})), std::exception);
     ASSERT_TRUE(waitFor([&] { return late.size() == 1; }));
     const auto photo = late[0][0].value<LatePhoto>();
     EXPECT_TRUE(photo.jpeg.startsWith("\xFF\xD8\xFF"));
@@ -131,13 +131,13 @@ TEST_F(TetheredCamera, ReadsAndWritesTheSettingsOfTheCameraThatIsNamed) {
     driver_.startPolling();
     const QStringList ids = waitForCameras(2);
     ASSERT_EQ(ids.size(), 2);
-    const auto options = async::wait(driver_.getPropertyOptions(ids[1], iso));
+    const auto options = async::wait(driver_.getProperty(ids[1], iso)).options;
     ASSERT_GT(options.size(), 1) << "though the runner connects the first one by itself";
-    const auto before = async::wait(driver_.getProperty(ids[0], iso));
+    const auto before = async::wait(driver_.getProperty(ids[0], iso)).current;
     const qint64 other = before == options.front() ? options.back() : options.front();
     async::wait(driver_.setProperty(ids[1], iso, other));
-    EXPECT_EQ(async::wait(driver_.getProperty(ids[0], iso)), before);
-    EXPECT_EQ(async::wait(driver_.getProperty(ids[1], iso)), other);
+    EXPECT_EQ(async::wait(driver_.getProperty(ids[0], iso)).current, before);
+    EXPECT_EQ(async::wait(driver_.getProperty(ids[1], iso)).current, other);
 }
 
 // The message with which a task fails; empty if it doesn't.
@@ -158,7 +158,7 @@ TEST(IccPtpDriver, RefusesWhatAnEarlierSessionAnswers) {
     async::wait(runner.driver.connectCamera("iccptp:a"));
     runner.holds = {"iccCapturePhoto", "iccConnectCamera"};
 
-    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", "press 1"));
+    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", {"press 1"}));
     ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
     runner.send("iccDeviceDisconnected");
     runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", "/somebody/elses.jpg"}});
@@ -178,7 +178,7 @@ TEST(IccPtpDriver, TellsWhyARawFileIsNoPhoto) {
     ScriptedRunner runner;
     async::wait(runner.driver.connectCamera("iccptp:a"));
     runner.holds = {"iccCapturePhoto"};
-    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", "press 1"));
+    const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", {"press 1"}));
     ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
     runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", folder.filePath("photo.CR3")}});
     EXPECT_EQ(failureOf(shot), "相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");

@@ -33,13 +33,24 @@ public:
         clock->start(std::chrono::milliseconds(40));
         return frames;
     }
-    QCoro::Task<QByteArray> capture(QString, QString id) override {
+    QCoro::Task<QByteArray> capture(QString, ShotWish wish) override {
         ++shots;
-        shotId = id;
+        shotId = wish.id;
         co_await QCoro::sleepFor(delay);
         if (failures-- > 0) throw Problem("相机忙");
         const QByteArray taken = photo; // co_return would empty the member
         co_return taken;
+    }
+    bool hasParamAccess(const QString &) const override { return !settings.isEmpty(); }
+    QCoro::Task<QHash<quint32, CameraProperty>> getAllProperties(QString) override {
+        co_return QHash<quint32, CameraProperty>(settings);
+    }
+    QCoro::Task<CameraProperty> getProperty(QString, quint32 code) override {
+        co_return CameraProperty(settings.value(code));
+    }
+    QCoro::Task<> setProperty(QString, quint32 code, qint64 value) override {
+        settings[code].current = value;
+        co_return;
     }
     void plug(bool isThere) {
         plugged = isThere;
@@ -53,6 +64,7 @@ public:
     QString shotId; // of the last one
     bool plugged = true;
     CameraList others;
+    QHash<quint32, CameraProperty> settings; // by code; none: they can't be set
 };
 
 // One below the other, as on a photo strip.

@@ -1,7 +1,5 @@
 #include "shell/application/events.h"
 
-#include "event_screens/event_list_model.h"
-
 static QCoro::Task<> load(EventService &events, Core &core) {
     co_await events.load();
     const QString problem = events.problem(); // which the list of events keeps showing
@@ -15,24 +13,28 @@ EventsRoom::EventsRoom(Core &core)
       folders(core.config, core.preferences, events, core.paths.dataFolder()),
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
       archive(core.config, folders, numbering), shots(events, folders, archive),
-      negatives(events, folders, archive, core.paths.dataFolder()),
+      negatives(events, folders, archive, core.paths.dataFolder()), bin(events, folders, core.paths.dataFolder()),
+      carousel(core.preferences, core.paths.dataFolder()),
       composites(events, folders, numbering, core.paths.dataFolder()), sidecars(core.preferences),
       tasks(core.paths.dataFolder()) {
-    core.routes.setPage("/events", "EventScreens/EventListPage", [this, &core](PageHandle &) {
-        return std::make_unique<EventListModel>(events, folders, core.notices, core.navigator);
-    });
     core.startup.add(StartupStep::EventStore, [this, &core] {
-        async::detach(&events, shots.recount(), [](const Problem &problem) {
-            qWarning().noquote() << "[EventService] 回填拍摄张数失败 (non-fatal):" << problem.logged();
-        });
+        recount();
         async::detach(&events, sidecars.countOwed(), [](const Problem &problem) {
             qWarning().noquote() << "[GalleryService] 补记打印张数失败:" << problem.logged();
         });
         return load(events, core);
     });
+    core.startup.add(StartupStep::Screensaver, [this] { return carousel.load(); });
     core.exit.add([this] { return events.saveCounts(); });
+    QObject::connect(&bin, &RecycleBin::filesReturned, &events, [this] { recount(); });
     QObject::connect(&folders, &EventFolders::problemChanged, &core.notices,
                      [&core](const QString &problem, EventFolders::Place place) {
                          core.notices.warn("folders " + QString::number(place), problem);
                      });
+}
+
+void EventsRoom::recount() {
+    async::detach(&events, shots.recount(), [](const Problem &problem) {
+        qWarning().noquote() << "[EventService] 回填拍摄张数失败 (non-fatal):" << problem.logged();
+    });
 }

@@ -29,21 +29,29 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
       service(history, printers,
               {.event = [&events](const QString &id) { return eventOf(events.events, id); },
                .identify = [&events](QByteArray image,
-                                     QString eventId) { return numberForPrint(events.numbering, image, eventId); }}),
-      photos(service, events.tasks) {
-    core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core](PageHandle &page) {
-        return std::make_unique<PrintCentreViewModel>(service, core.notices, page);
+                                     QString eventId) { return numberForPrint(events.numbering, image, eventId); },
+               .iccFolder = core.paths.dataFolder() + "/print_icc"}),
+      photos(service, events.tasks), paper(core.paths.dataFolder() + "/printer_paper", history) {
+    core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core, &events](PageHandle &page) {
+        const PrintCentreViewModel::Booth booth{service, profiles, paper, events.events, core.notices};
+        return std::make_unique<PrintCentreViewModel>(booth, page);
     });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
-    core.startup.add(StartupStep::PrintPath, [this] { return service.warmUp(); });
+    core.startup.add(StartupStep::PrintPath, [this] { return warmUp(); });
     core.exit.add([this] {
         service.stop();
         return history.fold();
     });
+    core.exit.add([this] { return paper.fold(); });
     tellOthers(core, events);
 }
 
 void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
+    QObject::connect(&service, &PrinterService::jobEnded, &paper, [this](const PrintJob &job) {
+        async::detach(&paper, paper.bookEnded(std::make_shared<PrintJob>(job)), [](const Problem &problem) {
+            qWarning().noquote() << "[PrinterService] 相纸账本保存失败:" << problem.logged();
+        });
+    });
     QObject::connect(&service, &PrinterService::jobEnded, &events.events, [this, &events](const PrintJob &job) {
         if (!job.eventId.isEmpty())
             events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
@@ -53,4 +61,12 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
     };
     QObject::connect(&history, &PrintHistoryStore::damageFound, &core.notices, tellDamage);
     QObject::connect(&profiles, &PrinterProfileService::damageFound, &core.notices, tellDamage);
+}
+
+// The printers are ready without the paper's count, which books what a crash has left out.
+QCoro::Task<> PrintingRoom::warmUp() {
+    co_await service.warmUp();
+    async::detach(&paper, paper.load(), [](const Problem &problem) {
+        qWarning().noquote() << "[PrinterService] 相纸账本读取失败:" << problem.logged();
+    });
 }

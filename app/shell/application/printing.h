@@ -1,5 +1,6 @@
 #pragma once
 
+#include "printing/paper/paper_ledger.h"
 #include "printing/printed_photos.h"
 #include "printing/printer_profile_service.h"
 #include "shell/application/events.h"
@@ -13,7 +14,9 @@ struct PrintingRoom {
     PrinterList printers;
     PrinterService service;
     PrintedPhotos photos;
+    PaperLedger paper;
 
 private:
+    QCoro::Task<> warmUp();
     void tellOthers(Core &core, EventsRoom &events);
 };

@@ -5,7 +5,7 @@
 #include "guest_screens/enhance/enhance_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         BeautyRoom &beauty, PrintingRoom &printing)
+                         CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
@@ -16,11 +16,15 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
     // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
+    events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](PageHandle &) {
         const Event *event = events.events.activeEvent();
-        return std::make_unique<CaptureScreenModel>(flow, camera, cameras.live, core.navigator,
+        const CaptureTools::Services services{flow,        camera,      control.control, templates.templates,
+                                              core.config, core.notices};
+        auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
+        return std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
     addPrintPage(core, printing, beauty.latestGroup);

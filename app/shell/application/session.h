@@ -5,15 +5,15 @@
 #include "session/session_alarms.h"
 #include "session/session_flow.h"
 #include "shell/application/beauty.h"
-#include "shell/application/cameras.h"
+#include "shell/application/camera_control.h"
 #include "shell/application/events.h"
 #include "shell/application/printing.h"
 #include "shell/application/templates.h"
 
 // The guest at the booth: one session at a time.
 struct SessionRoom {
-    SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras, BeautyRoom &beauty,
-                PrintingRoom &printing);
+    SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
+                CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing);
 
     SessionRecords records;
     SessionFolder folder;

@@ -1,12 +1,19 @@
 #include "shell/application/welcome.h"
 
+#include "guest_screens/carousel/screensaver_model.h"
 #include "guest_screens/start/template_selection_model.h"
 
 WelcomeRoom::WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
                          SoundRoom &sounds, SessionRoom &session)
-    : makeModel(
-          [&] { return std::make_unique<WelcomeModel>(events.events, cameras.live, session.camera, core.navigator); }) {
+    : makeModel([&] {
+          return std::make_unique<WelcomeModel>(events.events, events.carousel, cameras.live, session.camera,
+                                                core.navigator);
+      }) {
+    core.routes.setPage("/screensaver", "GuestScreens/carousel/ScreensaverSettingsPage", [&](PageHandle &) {
+        return std::make_unique<ScreensaverModel>(events.carousel, core.notices);
+    });
     core.routes.setPage("/template-select", "GuestScreens/start/TemplateSelectionPage", [&](PageHandle &page) {
+        events.recount(); // while nobody takes photos
         return std::make_unique<TemplateSelectionModel>(templates.templates, cameras.live, session.camera,
                                                         sounds.sounds, core.navigator, page.arguments());
     });

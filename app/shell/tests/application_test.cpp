@@ -63,9 +63,15 @@ TEST_F(ApplicationTest, EveryRouteShowsAPageWithoutRawKeys) {
     core.mode.set(AppMode::admin);
     for (const QString &route : core.routes.names()) {
         core.navigator.replaceRoute(route);
+        const bool isWhole = route != "/settings" || page::placeOf(window, "openLog"); // on its last card
+        EXPECT_TRUE(isWhole);
         QStringList texts;
-        collectTexts(*window.contentItem(), texts);
-        EXPECT_GT(texts.size(), 2) << route.toStdString();
+        const auto isShown = [&] {
+            texts.clear();
+            collectTexts(*window.contentItem(), texts);
+            return texts.size() > 2;
+        };
+        EXPECT_TRUE(QTest::qWaitFor(isShown)) << route.toStdString();
         for (const QString &text : texts)
             EXPECT_FALSE(rawKey.match(text).hasMatch()) << route.toStdString() << ": " << text.toStdString();
     }
@@ -160,12 +166,12 @@ TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
 
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
-    core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
+    core.routes.setPage("/account-center", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
         core.navigator.replaceRoute("/dashboard");
         return std::make_unique<LanguageModel>(core.locale, core.notices);
     });
-    EXPECT_THROW(core.routes.setPage("/gallery", "ConsoleScreens/LanguageCard", {}), std::logic_error);
-    core.navigator.openRoute("/gallery");
+    EXPECT_THROW(core.routes.setPage("/account-center", "ConsoleScreens/LanguageCard", {}), std::logic_error);
+    core.navigator.openRoute("/account-center");
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
     EXPECT_TRUE(page::click(window, "startButton"));
     end();

@@ -4,19 +4,27 @@
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QQuickWindow>
 #include <QTemporaryDir>
-#include <QTest>
 #include <benchmark/benchmark.h>
 #include <thread>
 
 namespace {
 
+void rest(int milliseconds) { async::wait(QCoro::sleepFor(std::chrono::milliseconds(milliseconds))); }
+
+// One for the whole process.
+void makeGui() {
+    static int count = 1;
+    static char name[] = "benchmark", *arguments[] = {name};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QUICK_BACKEND", "software");
+    static const auto *const gui = new QGuiApplication(count, arguments);
+    Q_UNUSED(gui)
+}
+
 // The whole booth on a folder of its own, drawn in software.
 struct Booth {
-    int count = 1;
-    char name[10] = "benchmark", *arguments[1] = {name};
-    const bool isHidden = qputenv("QT_QPA_PLATFORM", "offscreen") && qputenv("QT_QUICK_BACKEND", "software");
-    QGuiApplication gui{count, arguments};
     QTemporaryDir folder;
     Channels channels;
     QQuickWindow window;
@@ -28,14 +36,14 @@ struct Booth {
         window.show();
         application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
         while (core().navigator.currentRoute().isEmpty())
-            QTest::qWait(10);
+            rest(10);
         core().mode.set(AppMode::admin);
         async::finishAll(std::chrono::seconds(60)); // what warms up
     }
     ~Booth() {
         application->requestExit();
         while (window.isVisible())
-            QTest::qWait(10);
+            rest(10);
         async::finishAll(std::chrono::seconds(60));
     }
     Core &core() { return application->core(); }
@@ -45,7 +53,7 @@ struct Booth {
         QList<qint64> times;
         for (int i = 0; i < 5; ++i) {
             core().navigator.replaceRoute("/dashboard");
-            QTest::qWait(200);
+            rest(200);
             QElapsedTimer timer;
             timer.start();
             core().navigator.replaceRoute(route);
@@ -58,6 +66,7 @@ struct Booth {
 };
 
 void openSettings(benchmark::State &state) {
+    makeGui();
     Booth booth;
     for (auto _ : state)
         state.SetIterationTime(booth.open("/settings"));
@@ -67,6 +76,7 @@ BENCHMARK(openSettings)->Name("console/open_settings")->UseManualTime()->Iterati
 
 // The longest time that a touch waits while a thousand lines a second come in.
 void touchLog(benchmark::State &state) {
+    makeGui();
     Booth booth;
     booth.core().navigator.replaceRoute("/app-log");
     std::jthread writer([&log = booth.core().log](const std::stop_token &end) {
@@ -75,13 +85,13 @@ void touchLog(benchmark::State &state) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
     });
-    QTest::qWait(1000);
+    rest(1000);
     for (auto _ : state) {
         qint64 longest = 0;
         for (int touch = 0; touch < 300; ++touch) {
             QElapsedTimer timer;
             timer.start();
-            QTest::qWait(7);
+            rest(7);
             longest = std::max(longest, timer.nsecsElapsed() - 7'000'000);
         }
         state.SetIterationTime(double(longest) / 1e9);

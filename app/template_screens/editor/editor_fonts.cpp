@@ -41,6 +41,7 @@ QString EditorFonts::hint() const {
     const FontEntry *font = fonts_.find(family());
     if (font && !font->disabledReason.isEmpty())
         return fontDisplayName(*font) + "已停用：" + font->disabledReason + "当前使用系统字体替代，请更换字体。";
+    if (!font && !family().isEmpty()) return "这款字体已不在本机，当前使用系统字体替代，请更换字体。";
     if (font && font->isImported) return "「" + fontDisplayName(*font) + "」由你自行导入，请确认已获得商用授权。";
     return "名称为软件目录编号；原字体与许可见“设置 → 关于 → 字体来源与授权”。";
 }

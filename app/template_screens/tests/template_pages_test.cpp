@@ -91,6 +91,8 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     EXPECT_EQ(editor->document()->selected()->x, before); // one step for the whole drag
 
     ASSERT_TRUE(page::click(view, "add-text"));
+    editor->setElement({{"fontFamily", "imported_1000"}}); // deleted since
+    EXPECT_TRUE(editor->fonts()->hint().startsWith("这款字体已不在本机"));
     EXPECT_TRUE(page::savePicture(view, "editor_text"));
     ASSERT_TRUE(page::click(view, "layersTab"));
     EXPECT_TRUE(page::savePicture(view, "editor_layers"));

@@ -130,7 +130,7 @@ TEST_F(FileChooserTest, ScriptsAnswerForPeople) {
     EXPECT_EQ(answer(), (QStringList{"/a/one.jpg", "/a/two.jpg"}));
 }
 
-TEST(FileChooserModel, FindsWhatIsPluggedIn) {
+TEST(PluggedDisks, AreFoundInTheTableOfMounts) {
     EXPECT_EQ(pluggedDisks("/dev/sda1 / ext4 rw 0 0\n"
                            "/dev/sdb1 /media/booth/MY\\040STICK vfat rw 0 0\n"
                            "tmpfs /run tmpfs rw 0 0\n"

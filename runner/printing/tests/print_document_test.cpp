@@ -35,31 +35,17 @@ QImage print(const QString &photo, const PrintPaper &paper, const PhotoLayout &l
 
 } // namespace
 
-TEST(PrintDocument, PlacesThePhoto) {
-    const struct {
-        QSizeF photo;
-        PhotoLayout layout;
-        QRectF area;
-        bool turned;
-    } cases[] = {
-        {{6000, 4000}, {}, {0, 120, 288, 192}, false},
-        {{6000, 4000}, {.autoRotate = true}, {0, 0, 288, 432}, true},
-        {{6000, 4000}, {.scalePercent = 50}, {72, 168, 144, 96}, false},
-        {{6000, 4000}, {.offsetX = -25.4, .offsetY = 25.4}, {-72, 48, 288, 192}, false},
-        {{4000, 6000}, {.marginLeft = 25.4, .marginTop = 25.4, .autoRotate = true}, {72, 18, 216, 324}, false},
+TEST(PrintDocument, RefusesPagesThatNobodyCanPrint) {
+    const QTemporaryDir folder;
+    const QString picture = folder.filePath("photo.png");
+    ASSERT_TRUE(QImage(30, 20, QImage::Format_RGB32).save(picture));
+    const auto refusal = [&](const QSizeF &page, const PhotoLayout &layout) {
+        return messageOf([&] { makePrintDocument(picture, {"paper", page, false}, layout); });
     };
-    for (const auto &[photo, layout, area, turned] : cases) {
-        const PhotoPlace place = placePhoto(page4x6, photo, layout);
-        EXPECT_EQ(place.turned, turned);
-        EXPECT_NEAR(place.area.x(), area.x(), 1e-6);
-        EXPECT_NEAR(place.area.y(), area.y(), 1e-6);
-        EXPECT_NEAR(place.area.width(), area.width(), 1e-6);
-        EXPECT_NEAR(place.area.height(), area.height(), 1e-6);
-    }
     const QString paper = "纸张或缩放参数无效", photo = "无法读取有效打印照片或边距无效";
-    EXPECT_EQ(messageOf([] { placePhoto({14400.5, 432}, {3, 2}, {}); }), paper);
-    EXPECT_EQ(messageOf([] { placePhoto(page4x6, {3, 2}, {.scalePercent = 400.5}); }), paper);
-    EXPECT_EQ(messageOf([] { placePhoto(page4x6, {3, 2}, {.marginLeft = 60, .marginRight = 60}); }), photo);
+    EXPECT_EQ(refusal({14400.5, 432}, {}), paper);
+    EXPECT_EQ(refusal(page4x6, {.scalePercent = 400.5}), paper);
+    EXPECT_EQ(refusal(page4x6, {.marginLeft = 60, .marginRight = 60}), photo);
 }
 
 // A page with a dark left half and a light right half shows whether each way of storing a picture comes out upright.

@@ -70,6 +70,38 @@ TEST_F(PrinterChannelTest, TellsTheQueuesPage) {
                     .startsWith("native_settings_invalid 无法读取系统打印设置："));
 }
 
+// A driver that nobody here wrote has papers and options that exclude each other.
+TEST_F(PrinterChannelTest, OffersWhatTheDriverDoesWithoutContradictions) {
+    ASSERT_TRUE(PrintServer::running().addQueue("dyesub", QCoreApplication::applicationDirPath() +
+                                                              "/../../testing/printers/dyesub.drv"));
+    QVariantMap question{{"printer", "dyesub"}};
+    const auto choose = [&](const char *option, const char *choice) {
+        question["option"] = option;
+        question["choice"] = choice;
+        const QVariantMap offer = call("getPrinterOffer", question).toMap();
+        question["ticket"] = offer["page"].toMap()["nativeTicket"];
+        return offer;
+    };
+    const QVariantMap offer = choose("", "");
+    EXPECT_EQ(offer["offered"].toList().size(), 3);
+    EXPECT_EQ(offer["options"].toMap()["Cutter"], "Normal");
+    EXPECT_EQ(choose("Cutter", "2Inch")["options"].toMap()["Cutter"], "2Inch");
+    const QVariantMap larger = choose("PageSize", "dnp6x8");
+    EXPECT_EQ(larger["options"].toMap()["Cutter"], "Normal"); // it had to give way
+    EXPECT_NEAR(larger["page"].toMap()["heightMm"].toDouble(), 206.2, 0.1);
+    EXPECT_EQ(choose("orientation-requested", "4")["page"].toMap()["orientation"], 4);
+    EXPECT_NE(failure("getPrinterOffer", QVariantMap{{"printer", "dyesub"}, {"option", "PageSize"}, {"choice", "A4"}}),
+              "");
+
+    // Another driver takes the queue over and knows nothing of that paper.
+    QVariantMap order = request("other driver");
+    order["printer"] = "dyesub";
+    order["ticket"] = question["ticket"];
+    ASSERT_TRUE(PrintServer::running().addQueue("dyesub", server.folder("photo") + "/../photo.ppd"));
+    EXPECT_EQ(failure("submitMacPrint", order),
+              "native_settings_invalid 原生打印失败：invalid(\"打印机驱动没有此纸张：dnp6x8，请重新选择打印设置\")");
+}
+
 // The system would turn the page once more.
 TEST_F(PrinterChannelTest, KeepsThePageOfAQueueThatPrintsAcross) {
     const auto turnQueue = [](const char *orientation) {

@@ -1,0 +1,26 @@
+import QtQuick
+import Kiosk.Ui
+import Kiosk.EventScreens
+
+// On the workbench: the shortest way to a new event.
+AppButton {
+    id: button
+
+    required property RecentEventsModel model
+
+    objectName: "newEvent"
+    width: parent?.width ?? 0
+    implicitHeight: 48
+    icon.name: "plus"
+    text: Texts.get("event_create")
+    onClicked: model.createEvent()
+
+    Loader {
+        active: button.model.editor !== null
+        sourceComponent: EventEditorDialog {
+            model: button.model.editor
+            visible: true
+            onClosed: button.model.closeEditor()
+        }
+    }
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "events/event.h"
+
+// All files below the folder that surely belong to the event: those in a folder whose event.json names it, and those
+// whose own name does. What belongs to another event is left alone, even inside. Sorted; blocks.
+QStringList eventFilesBelow(const QString &folder, const QString &eventId);

@@ -1,0 +1,201 @@
+#include "events/recycle_bin.h"
+
+#include "base/worker.h"
+#include "events/event_files.h"
+#include "events/event_paths.h"
+#include "platform/app_paths/app_paths.h"
+
+#include <QDir>
+
+namespace {
+
+// 7.jpg: many files of an event have the same name.
+QString storedName(qsizetype place, const QString &original) {
+    const QString name = QFileInfo(original).fileName();
+    const qsizetype dot = name.lastIndexOf('.');
+    return QString::number(place) + (dot > 0 ? name.sliced(dot) : QString());
+}
+
+QList<FileMoveProblem> moveIntoBin(const QString &bin, const QString &eventId, const QStringList &files,
+                                   qint64 reserve) {
+    QList<FileMove> moves;
+    try {
+        RecycleRecord record = readRecycleRecords(bin, eventId).value(0);
+        record.movesFiles = true;
+        for (const QString &file : files) {
+            const QString stored = record.folder + "/files/" + storedName(moves.size(), file);
+            record.files << RecycledFile{file, stored};
+            moves << FileMove{file, stored};
+        }
+        writeRecycleRecord(bin, record); // a restore must find them, whenever the move ends
+    } catch (const std::exception &error) {
+        QList<FileMoveProblem> problems;
+        for (const QString &file : files)
+            problems << FileMoveProblem{file, Problem::of(error).text()};
+        return problems;
+    }
+    return moveFiles(moves, reserve);
+}
+
+// Says which of them are nowhere any more.
+QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots) {
+    QStringList missing, conflicts;
+    QList<FileMove> moves;
+    for (const RecycledFile &file : record.files) {
+        const bool isStored = QFile::exists(file.stored), isBack = QFile::exists(file.original);
+        if (!isStored && !isBack) missing << file.original;
+        if (isStored && !isBack) moves << FileMove{file.stored, file.original};
+        if (isStored && isBack && !haveSameContent(file.stored, file.original)) conflicts << file.original;
+    }
+    if (!conflicts.isEmpty()) throw Problem("原位置已有不同文件，已保留两份，请先处理冲突：" + conflicts.join("、"));
+    for (const PhotoRoot &root : roots) {
+        const bool isNeeded = std::any_of(moves.begin(), moves.end(),
+                                          [&](const FileMove &move) { return move.to.startsWith(root.path + "/"); });
+        if (isNeeded && isAway(root)) throw Problem(("原位置所在的磁盘未连接：" + root.path));
+    }
+    const QList<FileMoveProblem> problems = moveFiles(moves);
+    if (!problems.isEmpty())
+        throw Problem(QStringLiteral("%1 个文件未能移回，%2：%3")
+                          .arg(problems.size())
+                          .arg(problems.first().text, problems.first().file));
+    return missing;
+}
+
+bool isShot(const QString &file) {
+    const QString folder = QFileInfo(file).dir().dirName();
+    return folder == photoKindLabel(PhotoKind::Original) || folder == photoKindKey(PhotoKind::Original);
+}
+
+} // namespace
+
+class RecycleBin::Busy {
+public:
+    Busy(QSet<QString> &busy, const QString &eventId) : busy_(busy), eventId_(eventId) {
+        if (busy.contains(eventId)) throw Problem("活动正在处理，请稍等");
+        busy << eventId;
+    }
+    ~Busy() { busy_.remove(eventId_); }
+    Q_DISABLE_COPY(Busy)
+
+private:
+    QSet<QString> &busy_;
+    const QString eventId_;
+};
+
+RecycleBin::RecycleBin(EventService &events, EventFolders &folders, const QString &dataFolder, qint64 reserve)
+    : events_(events), folders_(folders), dataFolder_(dataFolder), bin_(recycleBinFolder(dataFolder)),
+      reserve_(reserve) {
+    connect(&events, &EventService::eventReturned, this, [this](const QString &eventId) {
+        if (busy_.contains(eventId)) return; // by our own hand
+        async::detach(this, followReturn(eventId), [eventId](const Problem &problem) {
+            qWarning().noquote() << "[RecycleBin] 活动" << eventId << "已恢复，但文件仍在回收站:" << problem.logged();
+        });
+    });
+}
+
+QCoro::Task<RecycleBin::Deletion> RecycleBin::remove(QString eventId, bool movesFiles) {
+    const Busy busy(busy_, eventId);
+    co_await events_.load();
+    const Event *const present = events_.find(eventId);
+    if (!present) co_return Deletion();
+    const Event event = *present;
+    co_await events_.remove(eventId);
+    if (!movesFiles) co_return Deletion();
+
+    const auto pause = std::chrono::milliseconds(200);
+    while (isServing_())
+        co_await QCoro::sleepFor(pause);
+    auto searching = filesOf(event);
+    const Found found = co_await searching;
+    const auto move = [bin = bin_, eventId, files = found.files, reserve = reserve_] {
+        return moveIntoBin(bin, eventId, files, reserve);
+    };
+    auto moving = async::inOwnThread(move);
+    Deletion deletion;
+    deletion.kept = co_await moving;
+    deletion.isDiskAway = found.isDiskAway;
+    for (const FileMoveProblem &problem : std::as_const(deletion.kept))
+        qWarning().noquote() << "[RecycleBin] 未能移入回收站:" << problem.file << problem.text;
+    co_return deletion;
+}
+
+// One place doesn't wait for the others' disks.
+QCoro::Task<RecycleBin::Found> RecycleBin::filesOf(Event event) {
+    QList<PhotoRoot> places = folders_.knownRoots();
+    for (const QString &folder :
+         {expandHome(event.negativeFolder), compositeFolderOf(event), dataFolder_ + "/composites"})
+        if (!folder.isEmpty()) places << PhotoRoot{folder};
+    std::vector<QCoro::Task<Found>> searches;
+    for (const PhotoRoot &place : places) {
+        const auto search = [place, id = event.id] { return Found{eventFilesBelow(place.path, id), isAway(place)}; };
+        searches.push_back(async::withTimeout(async::inOwnThread(search), 3 * folders_.diskPatience()));
+    }
+    QSet<QString> files;
+    bool isDiskAway = false;
+    for (auto &searching : searches) {
+        Found found{{}, true}; // a disk that doesn't answer
+        try {
+            found = co_await searching;
+        } catch (const async::TimedOut &) {
+        }
+        files += QSet<QString>(found.files.begin(), found.files.end());
+        isDiskAway = isDiskAway || found.isDiskAway;
+    }
+    Found all{QStringList(files.begin(), files.end())};
+    all.files.sort();
+    all.isDiskAway = isDiskAway && std::count_if(files.begin(), files.end(), isShot) < event.shotCount;
+    co_return all;
+}
+
+QCoro::Task<QList<RecycleRecord>> RecycleBin::records() {
+    co_await events_.load();
+    const auto read = [bin = bin_, deleted = events_.deletedEvents()] {
+        QList<RecycleRecord> records = readRecycleRecords(bin);
+        QSet<QString> listed;
+        records.removeIf([&](const RecycleRecord &record) {
+            const QString &id = record.event.id;
+            const bool isLatest = !listed.contains(id);
+            listed << id;
+            const bool isWanted = (deleted.contains(id) && isLatest) || record.holdsFiles();
+            return record.problem.isEmpty() && !isWanted;
+        });
+        return records;
+    };
+    auto reading = async::inWorker(read);
+    co_return co_await reading;
+}
+
+QCoro::Task<QStringList> RecycleBin::restore(RecycleRecord record) {
+    const QString eventId = record.event.id;
+    const Busy busy(busy_, eventId);
+    co_await events_.load();
+    const bool isDeleted = events_.isDeleted(eventId);
+    const auto move = [record, isDeleted, roots = folders_.knownRoots()] {
+        if (!isDeleted && !record.holdsFiles()) throw Problem("活动已经恢复");
+        return moveBack(record, roots);
+    };
+    auto moving = async::inOwnThread(move);
+    const QStringList missing = co_await moving;
+    if (isDeleted) {
+        auto restoring = events_.restore(record.event);
+        co_await restoring;
+    }
+    auto closing = async::inWorker([record] { closeRecycleRecord(record); });
+    co_await closing;
+    emit filesReturned(eventId);
+    co_return missing;
+}
+
+// Another booth has restored the event.
+QCoro::Task<> RecycleBin::followReturn(QString eventId) {
+    const Busy busy(busy_, eventId);
+    const auto move = [bin = bin_, eventId, roots = folders_.knownRoots()] {
+        for (const RecycleRecord &record : readRecycleRecords(bin, eventId)) {
+            moveBack(record, roots);
+            closeRecycleRecord(record);
+        }
+    };
+    auto moving = async::inOwnThread(move);
+    co_await moving;
+    emit filesReturned(eventId);
+}

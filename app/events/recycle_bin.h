@@ -1,0 +1,51 @@
+#pragma once
+
+#include "events/event_service.h"
+#include "events/file_moves.h"
+#include "events/recycle_record.h"
+#include "photos/event_folders.h"
+
+// Deletes events and brings them back, with their files if the operator wishes so. Nothing is ever deleted for good.
+// The list changes at once; files move in a thread of their own, however long their disks take.
+class RecycleBin : public QObject {
+    Q_OBJECT
+
+public:
+    // Files that come from other disks leave `reserve` bytes free for new photos.
+    RecycleBin(EventService &events, EventFolders &folders, const QString &dataFolder, qint64 reserve = 5'000'000'000);
+
+    // Guests who are served finish with the photos where they are; only then do these move.
+    void setServing(std::function<bool()> isServing) { isServing_ = std::move(isServing); }
+
+    struct Deletion {
+        QList<FileMoveProblem> kept; // files that stay where they were, and why
+        bool isDiskAway = false;     // and so do the photos on it
+    };
+    QCoro::Task<Deletion> remove(QString eventId, bool movesFiles);
+
+    // What can be restored, the latest deletion first; and what can't be read.
+    QCoro::Task<QList<RecycleRecord>> records();
+
+    // Files that are nowhere any more; all others are back. Throws if one can't go back; then the event stays deleted,
+    // and the next call goes on from there.
+    QCoro::Task<QStringList> restore(RecycleRecord record);
+
+signals:
+    void filesReturned(const QString &eventId);
+
+private:
+    class Busy;
+    struct Found {
+        QStringList files;
+        bool isDiskAway = false;
+    };
+    QCoro::Task<Found> filesOf(Event event);
+    QCoro::Task<> followReturn(QString eventId);
+
+    EventService &events_;
+    EventFolders &folders_;
+    const QString dataFolder_, bin_;
+    const qint64 reserve_;
+    std::function<bool()> isServing_ = [] { return false; };
+    QSet<QString> busy_; // events that are being deleted or restored
+};

@@ -1,0 +1,222 @@
+#include "events/recycle_bin.h"
+
+#include "base/files.h"
+#include "base/single_flight.h"
+#include "photos/tests/booth.h"
+#include "testing/full_disk.h"
+
+#include <QCryptographicHash>
+#include <QDirIterator>
+#include <QRandomGenerator>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+namespace {
+
+struct BoothWithBin : Booth {
+    using Booth::Booth;
+    RecycleBin bin{events, folders, folder, 0};
+
+    RecycleBin::Deletion remove(const QString &eventId, bool movesFiles = true) {
+        return async::wait(bin.remove(eventId, movesFiles));
+    }
+    QList<RecycleRecord> records() { return async::wait(bin.records()); }
+    QString restore() { // or why it can't be
+        try {
+            async::wait(bin.restore(records().value(0)));
+        } catch (const Problem &problem) {
+            return problem.text();
+        }
+        return {};
+    }
+};
+
+struct RecycleBinTest : testing::Test {
+    QTemporaryDir folder, disk{"/dev/shm/disk-XXXXXX"};
+    std::unique_ptr<BoothWithBin> booth = std::make_unique<BoothWithBin>(folder.path());
+
+    // An event with some photos below the root.
+    Event addWithPhotos(int count = 3) {
+        const Event event = booth->add("婚礼");
+        const PhotoGroup group = booth->start(event);
+        for (int i = 1; i <= count; ++i)
+            booth->save(group, QByteArray::number(i).repeated(20'000 + i), i);
+        return event;
+    }
+};
+
+// What lies below a folder, by its path in there.
+QMap<QString, QByteArray> contentOf(const QString &folder) {
+    QMap<QString, QByteArray> content;
+    QDirIterator files(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        const QString path = files.next();
+        content[path] = QCryptographicHash::hash(readFile(path), QCryptographicHash::Sha1);
+    }
+    return content;
+}
+
+} // namespace
+
+TEST_F(RecycleBinTest, BringsEveryFileBack) {
+    for (const QString &root : {folder.filePath("photos"), disk.filePath("photos")}) {
+        booth->setRoot(root);
+        const Event event = addWithPhotos(), other = addWithPhotos();
+        booth->remove(other.id, false); // its files stay
+        const auto before = contentOf(root);
+        ASSERT_GT(before.size(), 6);
+
+        EXPECT_TRUE(booth->remove(event.id).kept.isEmpty());
+        EXPECT_FALSE(booth->events.find(event.id));
+        EXPECT_LT(contentOf(root).size(), before.size() - 2);
+        ASSERT_EQ(booth->records().size(), 2);
+        EXPECT_TRUE(booth->records().first().movesFiles);
+        EXPECT_EQ(booth->restore(), "");
+        EXPECT_EQ(contentOf(root), before);
+        EXPECT_EQ(booth->restore(), ""); // the other one
+        EXPECT_EQ(booth->restore(), "活动已经恢复");
+        EXPECT_TRUE(booth->records().isEmpty());
+        booth->remove(event.id, false);
+        booth->remove(other.id, false);
+        for (const RecycleRecord &record : booth->records())
+            closeRecycleRecord(record);
+    }
+}
+
+TEST_F(RecycleBinTest, LeavesWhatOthersOwnAndWhatCantMove) {
+    const QString root = folder.filePath("photos");
+    booth->setRoot(root);
+    const Event event = addWithPhotos(), other = addWithPhotos();
+    const QString own = findEventFolders(event.id, {root}).first();
+    QDir().mkpath(own + "/别人的");
+    replaceFile(own + "/别人的/event.json", "{\"eventId\": \"" + other.id.toUtf8() + "\"}");
+    replaceFile(own + "/别人的/1.jpg", "x");
+    booth->remove(event.id);
+    EXPECT_TRUE(QFile::exists(own + "/别人的/1.jpg"));
+    EXPECT_TRUE(QFile::exists(own + "/event.json"));
+
+    // A photo that came later has an old one's place: both stay, and the operator reads which.
+    const RecycledFile moved = booth->records().first().files.last();
+    replaceFile(moved.original, "later");
+    EXPECT_TRUE(booth->restore().contains(moved.original));
+    EXPECT_TRUE(QFile::exists(moved.stored));
+    EXPECT_TRUE(booth->events.isDeleted(event.id));
+    QFile::remove(moved.original);
+
+    const QString bin = recycleBinFolder(folder.path());
+    QDir().mkpath(bin + "/damaged-1");
+    replaceFile(bin + "/damaged-1/manifest.json", "{");
+    ASSERT_EQ(booth->records().size(), 2);
+    EXPECT_EQ(booth->records().last().problem, "回收站记录已损坏");
+    EXPECT_EQ(booth->restore(), "");
+}
+
+TEST_F(RecycleBinTest, KeepsPhotosThatTheDiskCantTake) {
+    booth->setRoot(disk.filePath("photos"));
+    const Event event = addWithPhotos();
+    const auto before = contentOf(disk.path());
+    RecycleBin::Deletion deletion;
+    {
+        RecycleBin careful(booth->events, booth->folders, folder.path(), std::numeric_limits<qint64>::max() / 4);
+        deletion = async::wait(careful.remove(event.id, true));
+    }
+    EXPECT_GE(deletion.kept.size(), 3);
+    EXPECT_EQ(contentOf(disk.path()), before);
+    EXPECT_EQ(booth->restore(), "");
+    EXPECT_EQ(contentOf(disk.path()), before);
+}
+
+TEST_F(RecycleBinTest, NothingMovesWhenTheListCantBeSaved) {
+    booth->setRoot(folder.filePath("photos"));
+    const Event event = addWithPhotos();
+    const auto before = contentOf(folder.filePath("photos"));
+    {
+        const FullDisk full;
+        EXPECT_THROW(booth->remove(event.id), Problem);
+    }
+    EXPECT_TRUE(booth->events.find(event.id));
+    EXPECT_EQ(contentOf(folder.filePath("photos")), before);
+}
+
+TEST_F(RecycleBinTest, GuestsFinishWithTheirPhotos) {
+    const QString root = folder.filePath("photos");
+    booth->setRoot(root);
+    const Event event = booth->add("婚礼");
+    const PhotoGroup group = booth->start(event);
+    const QString first = booth->save(group, "1").path;
+    bool isServing = true;
+    booth->bin.setServing([&] { return isServing; });
+    async::detach(&booth->events, discarded(booth->bin.remove(event.id, true)), [](const Problem &) {});
+    while (!booth->events.isDeleted(event.id))
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const QString last = booth->save(group, "2", 2).path;
+    EXPECT_TRUE(QFile::exists(first));
+    isServing = false;
+    ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
+    EXPECT_FALSE(QFile::exists(first) || QFile::exists(last));
+    EXPECT_EQ(booth->restore(), "");
+    EXPECT_TRUE(QFile::exists(first) && QFile::exists(last));
+}
+
+TEST_F(RecycleBinTest, FollowsAnEventThatOtherBoothsRestore) {
+    booth->setRoot(folder.filePath("photos"));
+    const Event event = addWithPhotos();
+    const auto before = contentOf(folder.filePath("photos"));
+    booth->remove(event.id);
+    Event restored = event;
+    restored.updatedAt = booth->events.deletedEvents()[event.id] + 1;
+    async::wait(booth->events.merge({{toCloudJson(restored)}, {}}));
+    ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
+    EXPECT_EQ(contentOf(folder.filePath("photos")), before);
+    EXPECT_TRUE(booth->records().isEmpty());
+}
+
+// Whatever the moment of the kill, every photo lies whole at one of its places, and the event comes back with all.
+TEST_F(RecycleBinTest, LosesNothingToAKill) {
+    std::srand(3);
+    for (const QString &root : {folder.filePath("photos"), disk.filePath("photos")}) {
+        booth->setRoot(root);
+        const QString eventId = addWithPhotos(40).id;
+        const auto before = contentOf(root);
+        const QSet<QByteArray> photos(before.begin(), before.end());
+        booth.reset();
+        const int rounds = qEnvironmentVariableIntValue("KILL_ROUNDS") ?: 6;
+        for (int round = 0; round < rounds; ++round) {
+            QThreadPool::globalInstance()->waitForDone(); // a child would wait for threads that it hasn't got
+            int pipe[2];
+            ASSERT_EQ(::pipe(pipe), 0);
+            const pid_t child = ::fork();
+            if (child == 0) {
+                BoothWithBin running(folder.path());
+                for (char ready = 1;; ready = 2) {
+                    if (::write(pipe[1], &ready, 1) < 0) ::_exit(1);
+                    if (!running.events.isDeleted(eventId))
+                        running.remove(eventId);
+                    else if (!running.restore().isEmpty())
+                        ::_exit(1);
+                }
+            }
+            ::close(pipe[1]);
+            char ready = 0;
+            EXPECT_EQ(::read(pipe[0], &ready, 1), 1);
+            ::usleep(unsigned(std::rand() % 40'000)); // any moment is right
+            ::kill(child, SIGKILL);
+            int end = 0;
+            ::waitpid(child, &end, 0);
+            EXPECT_TRUE(WIFSIGNALED(end)) << "a restore failed";
+            ::close(pipe[0]);
+            const auto here = contentOf(root), inBin = contentOf(recycleBinFolder(folder.path()));
+            QSet<QByteArray> found(here.begin(), here.end());
+            found += QSet<QByteArray>(inBin.begin(), inBin.end());
+            EXPECT_TRUE(found.contains(photos)) << round;
+        }
+        booth = std::make_unique<BoothWithBin>(folder.path());
+        const bool isInBin = booth->events.isDeleted(eventId);
+        EXPECT_EQ(isInBin ? booth->restore() : QString(), "");
+        EXPECT_TRUE(booth->events.find(eventId));
+        const auto after = contentOf(root);
+        for (auto photo = before.begin(); photo != before.end(); ++photo)
+            EXPECT_EQ(after.value(photo.key()), *photo) << photo.key().toStdString();
+    }
+}

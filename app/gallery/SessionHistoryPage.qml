@@ -1,0 +1,119 @@
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import Kiosk.Ui
+import Kiosk.Gallery
+
+// What each event has brought.
+Rectangle {
+    id: page
+
+    required property SessionHistoryModel model
+
+    color: Theme.page
+
+    ListView {
+        id: list
+
+        objectName: "history"
+        anchors.fill: parent
+        boundsBehavior: Flickable.StopAtBounds
+        T.ScrollBar.vertical: ScrollHandle {}
+        model: page.model
+        header: Column {
+            width: list.width
+            spacing: Theme.gap
+            bottomPadding: 12
+
+            PageHeader {
+                title: Texts.get("history_title")
+                subtitle: Texts.get("history_title_en")
+                leading: IconButton {
+                    objectName: "historyBack"
+                    icon.name: "arrow-left"
+                    text: Texts.get("action_back")
+                    onClicked: page.model.open("/dashboard")
+                }
+
+                HeaderChip {
+                    icon.name: "folder"
+                    iconColour: Theme.success
+                    text: page.model.count + " " + Texts.get("history_total")
+                }
+                HeaderChip {
+                    icon.name: "play-circle"
+                    text: Texts.get("history_running")
+                }
+            }
+            Grid {
+                id: figures
+
+                readonly property int across: page.width < 850 ? 2 : 4
+
+                columns: across
+                spacing: Theme.gap
+
+                Repeater {
+                    model: [["total", "folder", Theme.success], ["running", "play-circle", Theme.brand], ["completed", "check-circle", Theme.success], ["issues", "alert-circle-outline", Theme.success]]
+                    delegate: HistoryFigure {
+                        required property var modelData
+                        required property int index
+
+                        width: (list.width - (figures.across - 1) * figures.spacing) / figures.across
+                        key: "history_" + modelData[0]
+                        icon: modelData[1]
+                        colour: modelData[2]
+                        figure: page.model.shots[index]
+                    }
+                }
+            }
+            RowLayout {
+                width: parent.width
+                spacing: 8
+
+                AppText {
+                    role: AppText.Section
+                    text: Texts.get("history_title")
+                }
+                AppText {
+                    Layout.fillWidth: true
+                    role: AppText.Secondary
+                    text: Texts.get("history_subtitle")
+                    elide: Text.ElideRight
+                }
+                AppButton {
+                    kind: AppButton.Outlined
+                    icon.name: "download"
+                    text: Texts.get("action_save")
+                }
+                AppButton {
+                    objectName: "historyEdit"
+                    kind: AppButton.Plain
+                    text: Texts.get("action_edit") + " →"
+                    onClicked: page.model.open("/events")
+                }
+            }
+        }
+        delegate: HistoryRow {
+            width: list.width
+            onGalleryAsked: page.model.open("/gallery")
+        }
+        footer: Item {
+            width: list.width
+            height: page.model.count > 0 ? 32 : 320
+
+            BusySpinner {
+                anchors.centerIn: parent
+                visible: page.model.loading
+            }
+            EmptyStatePanel {
+                objectName: "noHistory"
+                anchors.centerIn: parent
+                visible: !page.model.loading && page.model.count === 0
+                icon: "inbox"
+                title: Texts.get("history_none")
+                message: Texts.get("history_none_hint")
+            }
+        }
+    }
+}

@@ -1,0 +1,129 @@
+#include "gallery/gallery_page_model.h"
+
+GalleryPageModel::GalleryPageModel(const Services &services)
+    : services_(services), list_(services.gallery, services.events, services.import.templates),
+      reprint_(services.printers, services.notices), import_(services.import, [this] { return list_.event(); }),
+      edit_(services.edit) {
+    connect(&services_.events, &EventService::changed, this, &GalleryPageModel::eventsChanged);
+    connect(&services_.events, &EventService::activeEventChanged, this, &GalleryPageModel::eventsChanged);
+    connect(&list_, &GalleryList::filterChanged, this, [this] {
+        reprint_.setEvent(list_.event());
+        emit eventChosen();
+    });
+    work(refreshNow(false));
+}
+
+void GalleryPageModel::work(QCoro::Task<> task) {
+    async::detach(this, std::move(task), [this](const Problem &problem) {
+        qWarning().noquote() << "[Gallery]" << problem.logged();
+        services_.notices.problem(problem.text());
+    });
+}
+
+QList<GalleryEvent> GalleryPageModel::events() const {
+    const Event *const active = services_.events.activeEvent();
+    QList<GalleryEvent> events{GalleryEvent()}; // all of them
+    for (const Event &event : services_.events.events()) {
+        GalleryEvent shown;
+        shown.id = event.id;
+        shown.name = event.name;
+        shown.isActive = active && active->id == event.id;
+        events << shown;
+    }
+    return events;
+}
+
+QString GalleryPageModel::eventName() const {
+    const Event *const event = services_.events.find(list_.event());
+    return event ? event->name : QString();
+}
+
+void GalleryPageModel::refresh() {
+    if (!isRefreshing_) work(refreshNow(true));
+}
+
+QCoro::Task<> GalleryPageModel::refreshNow(bool everything) {
+    const QPointer self = this;
+    isRefreshing_ = everything;
+    emit refreshingChanged();
+    const auto end = qScopeGuard([self] {
+        if (!self) return;
+        self->isRefreshing_ = false;
+        emit self->refreshingChanged();
+    });
+    if (everything)
+        co_await services_.gallery.readAnew();
+    else
+        co_await services_.gallery.refresh();
+}
+
+void GalleryPageModel::open(int row) {
+    if (row < 0 || row >= list_.count()) return;
+    if (list_.rows()[size_t(row)]->isImported)
+        openGroup(row);
+    else
+        view(row);
+}
+
+void GalleryPageModel::openGroup(int row) {
+    if (row < 0 || row >= list_.count()) return;
+    services_.navigator.openRoute("/photo-group", {{"print", list_.rows()[size_t(row)]->path()}});
+}
+
+void GalleryPageModel::view(int row) {
+    if (row < 0 || row >= list_.count()) return;
+    viewer_ = std::make_unique<PhotoViewerModel>(list_.rows(), row, services_.printing);
+    emit viewerChanged();
+}
+
+void GalleryPageModel::editAgain(int row) {
+    if (row >= 0 && row < list_.count()) edit_.start(list_.rows()[size_t(row)]);
+}
+
+void GalleryPageModel::closeViewer() {
+    if (!viewer_) return;
+    viewer_.release()->deleteLater(); // it may be the one that asks
+    emit viewerChanged();
+}
+
+void GalleryPageModel::setPrintCount(const QString &path, const QString &typed) {
+    work(services_.gallery.setPrintCount(path, std::max(0, typed.trimmed().toInt())));
+}
+
+void GalleryPageModel::backfill() {
+    if (!list_.event().isEmpty()) work(backfillNow(list_.event()));
+}
+
+// The event's record says how many prints there were, but not of which photos: the newest ones are the best guess.
+QCoro::Task<> GalleryPageModel::backfillNow(QString eventId) {
+    const Services services = services_;
+    const Event *const event = services.events.find(eventId);
+    if (!event) co_return;
+    const qint64 printed = event->printedCount;
+    if (printed <= 0) {
+        services.notices.tellGuests("gallery_no_print_records");
+        co_return;
+    }
+    GalleryItems unprinted;
+    for (const GalleryItemRef &print : services.gallery.prints())
+        if (print->eventId == eventId && services.gallery.printCount(*print) == 0) unprinted.push_back(print);
+    if (unprinted.empty()) {
+        services.notices.tellGuests("gallery_all_marked");
+        co_return;
+    }
+    std::sort(unprinted.begin(), unprinted.end(),
+              [](const auto &a, const auto &b) { return comesBefore(*a, *b, GalleryOrder::Newest); });
+    if (printed < qint64(unprinted.size())) unprinted.resize(size_t(printed));
+    for (const GalleryItemRef &print : unprinted) {
+        auto marking = services.gallery.setPrintCount(print->path(), 1);
+        co_await marking;
+    }
+    services.notices.tellGuests("gallery_backfill_success", NoticeService::Success, std::chrono::seconds(3),
+                                {{"count", int(unprinted.size())}});
+}
+
+void GalleryPageModel::share(const QString &title) {
+    services_.notices.tellGuests("photo_shared", NoticeService::Info, std::chrono::seconds(4), {{"name", title}});
+}
+
+void GalleryPageModel::leave() { services_.navigator.replaceRoute(Navigator::startPage); }

@@ -1,0 +1,71 @@
+#include "gallery/gallery_printing.h"
+
+#include "base/files.h"
+#include "base/worker.h"
+#include "gallery/gallery_item.h"
+
+using namespace std::chrono_literals;
+
+QCoro::Task<bool> GalleryPrinting::print(Order order) {
+    PrintPlaceRef place;
+    QString problem;
+    try {
+        place = services_.printers.reservePlace(order.title, order.copies);
+        auto submitting = submit(order, place);
+        co_await submitting;
+        co_return true;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[Gallery] 打印失败:" << order.path << error.what();
+        problem = Problem::of(error).text();
+    }
+    services_.printers.releasePlace(place);
+    tellFailure(problem);
+    co_return false;
+}
+
+void GalleryPrinting::tellFailure(const QString &reason) {
+    services_.notices.tellGuests("gallery_print_failed", NoticeService::Problem, 6s);
+    services_.notices.show("打印失败: " + reason, NoticeService::Problem, 10s);
+}
+
+QCoro::Task<> GalleryPrinting::submit(Order order, PrintPlaceRef place) {
+    const QString path = order.path;
+    auto reading = async::withTimeout(async::inOwnThread([path] { return readFile(path); }), 30s, "磁盘没有响应");
+    PrintRequest request;
+    request.image = co_await reading;
+    if (request.image.isEmpty()) throw Problem(("无法读取照片：" + path));
+    const Event *event = services_.events.find(order.eventId);
+    if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
+
+    co_await services_.templates.ensureLoaded();
+    const Template *design = services_.templates.findTemplate(order.templateId);
+    const QStringList bound = design ? effectivePrinterProfileIds(*design) : QStringList();
+    auto choosing = printersFor(services_.profiles, services_.printers.printers(), order.templateId, bound);
+    request.profiles = co_await choosing;
+    request.profiles.first().copies = order.copies;
+    request.templateName = design ? design->name : QString();
+    request.sessionRef = order.sessionRef.isEmpty() ? printRefOf(path) : order.sessionRef;
+    request.eventId = order.eventId;
+    request.eventName = event ? event->name : QString();
+    request.place = place;
+    const PrinterProfile printer = request.profiles.first();
+    auto submitting = services_.printers.submitPrint(request);
+    const SubmissionReceipt receipt = co_await submitting;
+    services_.notices.tellGuests(receipt.isHeldUp ? "gallery_print_held" : "gallery_print_submitted",
+                                 receipt.isHeldUp ? NoticeService::Info : NoticeService::Success, 4s,
+                                 {{"copies", order.copies}, {"printer", printer.displayName}});
+    async::detach(&services_.notices, follow(receipt.outcome, path, order.copies), [](const Problem &problem) {
+        qWarning().noquote() << "[Gallery] 打印份数未能记录:" << problem.logged();
+    });
+}
+
+QCoro::Task<> GalleryPrinting::follow(QFuture<DispatchOutcome> outcome, QString path, int copies) {
+    const DispatchOutcome result = co_await outcome;
+    if (result.cancelled) co_return;
+    if (!result.error.isEmpty()) {
+        tellFailure(result.error);
+        co_return;
+    }
+    auto counting = services_.sidecars.addPrintedCount(path, copies);
+    co_await counting;
+}

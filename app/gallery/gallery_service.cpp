@@ -1,0 +1,232 @@
+#include "gallery/gallery_service.h"
+
+#include "base/worker.h"
+
+#include <QDir>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr size_t fewChanges = 100; // of which views hear one by one
+
+void log(const QString &line) { qInfo().noquote() << "[Gallery]" << line; }
+
+using Change = std::pair<GalleryItemRef, GalleryItemRef>;
+
+struct Difference {
+    GalleryItems now; // keeps the old item of each unchanged print
+    std::vector<Change> changes;
+};
+
+// `touched` are the prints that may have changed since `now` was read.
+Difference differenceOf(const GalleryItems &before, GalleryItems now, const QSet<QString> &touched) {
+    if (!touched.isEmpty()) {
+        std::erase_if(now, [&](const GalleryItemRef &print) { return touched.contains(print->path()); });
+        for (const QString &path : touched)
+            if (const GalleryItemRef print = readPrint(path)) now.push_back(print);
+    }
+    QHash<std::pair<QString, QString>, GalleryItemRef> left;
+    left.reserve(qsizetype(before.size()));
+    for (const GalleryItemRef &print : before)
+        left.insert({print->folder, print->name}, print);
+    Difference difference;
+    for (GalleryItemRef &print : now) {
+        const GalleryItemRef old = left.take({print->folder, print->name});
+        if (old && *old == *print)
+            print = old;
+        else
+            difference.changes.emplace_back(old, print);
+    }
+    for (const GalleryItemRef &lost : std::as_const(left))
+        difference.changes.emplace_back(lost, nullptr);
+    difference.now = std::move(now);
+    return difference;
+}
+
+QCoro::Task<ScannedFolders> resultOf(QFuture<ScannedFolders> scan) { co_return co_await scan; }
+
+} // namespace
+
+GalleryService::GalleryService(EventService &events, EventFolders &folders, CompositeStore &composites,
+                               GallerySidecars &sidecars, PrintHistoryStore &history, QString cacheFile)
+    : events_(events), folders_(folders), sidecars_(sidecars), history_(history), cacheFile_(std::move(cacheFile)) {
+    const auto followOne = [this](const QString &, const QString &path) { followPrint(path); };
+    connect(&composites, &CompositeStore::compositeSaved, this, followOne);
+    connect(&composites, &CompositeStore::compositeRemoved, this, followOne);
+    connect(&sidecars_, &GallerySidecars::countChanged, this, &GalleryService::followPrint);
+    // A disk that comes back brings its prints.
+    connect(&disks_, &PluggedDisks::changed, this, [this] {
+        if (hasList_) async::detach(this, refresh(), [](const Problem &problem) { log(problem.logged()); });
+    });
+}
+
+QList<GalleryPlace> GalleryService::places() const {
+    QList<GalleryPlace> places;
+    for (const QString &root : folders_.roots())
+        places << GalleryPlace{root, true};
+    for (const QString &path : folders_.photoRoots())
+        if (!places.contains(GalleryPlace{path, true})) places << GalleryPlace{path, false};
+    return places;
+}
+
+QCoro::Task<> GalleryService::refresh() {
+    return scans_.run([this] { return scan(false); });
+}
+
+QCoro::Task<> GalleryService::readAnew() {
+    co_await scans_.settled();
+    favourites_.clear();
+    auto reading = scans_.run([this] { return scan(true); });
+    co_await reading;
+}
+
+QCoro::Task<> GalleryService::showRemembered() {
+    const auto read = [file = cacheFile_] { return readScan(file); };
+    auto reading = async::inWorker(read);
+    const ScannedFolders folders = co_await reading;
+    if (folders.isEmpty()) co_return;
+    auto showing = show(folders);
+    co_await showing;
+}
+
+QCoro::Task<> GalleryService::scan(bool everything) {
+    QElapsedTimer timer;
+    timer.start();
+    co_await events_.load();
+    touched_.clear();
+    if (!hasList_ && !everything) co_await showRemembered();
+    QHash<QString, QString> eventsByFolder;
+    for (const Event &event : events_.events())
+        eventsByFolder[eventFolderName({event.id, event.name})] = event.id;
+
+    const auto known = std::make_shared<const ScannedFolders>(everything ? ScannedFolders() : scanned_);
+    const QList<GalleryPlace> places = this->places();
+    std::vector<async::Shared<ScannedFolders>> scans; // no disk waits for another
+    for (const GalleryPlace &place : places) {
+        const auto scanThis = [place, known, eventsByFolder] { return scanPlace(place, *known, eventsByFolder); };
+        scans.emplace_back(async::inOwnThread(scanThis));
+    }
+    // What comes soon is shown soon. What a disk that hangs holds stays as it was.
+    const std::array<std::chrono::milliseconds, 2> patiences{2s, 3 * folders_.diskPatience()};
+    for (const std::chrono::milliseconds patience : patiences) {
+        const QDeadlineTimer deadline(patience);
+        ScannedFolders found;
+        bool isComplete = true;
+        for (size_t i = 0; i < scans.size(); ++i) {
+            try {
+                const std::chrono::milliseconds rest(std::max<qint64>(deadline.remainingTime(), 1));
+                auto waiting = async::withTimeout(resultOf(scans[i].future()), rest);
+                const ScannedFolders inPlace = co_await waiting;
+                found.insert(inPlace);
+            } catch (const async::TimedOut &) {
+                isComplete = false;
+                const QString place = places[qsizetype(i)].path;
+                for (auto folder = scanned_.constBegin(); folder != scanned_.constEnd(); ++folder)
+                    if ((folder.key() + "/").startsWith(place + "/")) found[folder.key()] = *folder;
+            }
+        }
+        auto showing = show(found);
+        co_await showing;
+        if (isComplete) break;
+        log("⚠️ 有磁盘没有响应，其照片稍后补录");
+    }
+    log(QStringLiteral("📸 扫描完成 %1 张 （%2ms）").arg(prints_.size()).arg(timer.elapsed()));
+    const auto remember = [file = cacheFile_, folders = scanned_] {
+        QDir().mkpath(QFileInfo(file).path());
+        writeScan(file, folders);
+    };
+    auto remembering = async::inWorker(remember);
+    co_await remembering;
+}
+
+QCoro::Task<> GalleryService::show(ScannedFolders folders) {
+    Difference difference;
+    do {
+        const QSet<QString> touched = std::exchange(touched_, {});
+        const auto compare = [before = prints_, folders, touched] {
+            return differenceOf(before, printsIn(folders), touched);
+        };
+        auto comparing = async::inOwnThread(compare);
+        difference = co_await comparing;
+    } while (!touched_.isEmpty());
+    scanned_ = std::move(folders);
+    prints_ = std::move(difference.now);
+    const bool isFirst = !std::exchange(hasList_, true);
+    if (isFirst || difference.changes.size() > fewChanges) {
+        emit reset();
+        co_return;
+    }
+    for (const auto &[before, now] : difference.changes)
+        emit changed(before, now);
+}
+
+void GalleryService::followPrint(const QString &path) {
+    touched_ << path;
+    if (!hasList_) return;
+    async::detach(this, follow(path), [](const Problem &problem) { log(problem.logged()); });
+}
+
+QCoro::Task<> GalleryService::follow(QString path) {
+    const auto read = [path] { return readPrint(path); };
+    auto reading = follows_.run(path, [read] { return async::inOwnThread(read); });
+    const GalleryItemRef now = co_await reading;
+    const auto place = std::find_if(prints_.begin(), prints_.end(),
+                                    [&](const GalleryItemRef &print) { return print->path() == path; });
+    const GalleryItemRef before = place == prints_.end() ? nullptr : *place;
+    if (before == now || (before && now && *before == *now)) co_return;
+    if (before && now)
+        *place = now;
+    else if (now)
+        prints_.push_back(now);
+    else
+        prints_.erase(place);
+    emit changed(before, now);
+}
+
+GalleryItemRef GalleryService::find(const QString &path) const {
+    const QString folder = path.section('/', 0, -2), name = path.section('/', -1);
+    for (const GalleryItemRef &print : prints_)
+        if (print->name == name && print->folder == folder) return print;
+    return {};
+}
+
+GalleryItemRef GalleryService::findNumber(const QString &eventId, const QString &number) const {
+    for (const GalleryItemRef &print : prints_)
+        if (print->eventId == eventId && !number.isEmpty() && print->printNumber == number) return print;
+    return {};
+}
+
+// Those of a photographer are printed by orders that name them, on any booth.
+int GalleryService::printCount(const GalleryItem &print) const {
+    if (!print.jobs) return print.printCount;
+    const PrintReference &reference = *print.jobs;
+    int copies = 0;
+    for (const PrintJobRef &job : history_.history().of(PrintHistory::Subject::Event, reference.eventId)) {
+        const bool isIts =
+            reference.photoId ? job->photoId == *reference.photoId : job->sessionRef == reference.sessionRef;
+        if (isIts) copies += completedCount(*job);
+    }
+    return std::max(print.printCount, copies);
+}
+
+QCoro::Task<> GalleryService::setPrintCount(QString path, int count) { return sidecars_.setPrintedCount(path, count); }
+
+QCoro::Task<> GalleryService::countReprint(PrintJob job) {
+    const int copies = completedCount(job);
+    if (copies == 0) co_return;
+    if (!hasList_) co_await refresh();
+    GalleryItemRef print = findNumber(job.eventId, job.photoNumber);
+    const bool namesFile = job.sessionRef.startsWith("photo_"); // an old print, whose file holds no number
+    for (const GalleryItemRef &other : prints_)
+        if (!print && namesFile && other->eventId == job.eventId && job.sessionRef == printRefOf(other->path()))
+            print = other;
+    if (!print) co_return;
+    auto counting = sidecars_.addPrintedCount(print->path(), copies);
+    co_await counting;
+}
+
+void GalleryService::toggleFavourite(const QString &path) {
+    if (!favourites_.remove(path)) favourites_ << path;
+    if (const GalleryItemRef print = find(path)) emit changed(print, print);
+}

@@ -1,0 +1,192 @@
+#include "gallery/import_archive.h"
+
+#include "base/files.h"
+#include "base/worker.h"
+#include "gallery/photos_behind.h"
+#include "photos/gallery_sidecars.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
+
+#include <QDir>
+#include <QUuid>
+
+namespace {
+
+void log(const QString &line) { qInfo().noquote() << "[Gallery]" << line; }
+
+QByteArray readPhoto(const QString &path) {
+    const QByteArray photo = readFile(path);
+    if (photo.isEmpty()) throw Problem(("无法读取照片：" + QFileInfo(path).fileName()));
+    return photo;
+}
+
+struct PrintFile {
+    QByteArray content;
+    QString extension;
+};
+
+// Prints are kept as they are, unless their format is one that no album shows.
+PrintFile printFile(const QByteArray &photo) {
+    const QByteArray format = photoFormat(photo);
+    if (format == "jpeg") return {photo, ".jpg"};
+    for (const char *known : {"png", "webp", "heic", "gif"})
+        if (format == known) return {photo, QString(".") + known};
+    return {compressJpeg(decodePhoto(photo), 95), ".jpg"};
+}
+
+// Older releases look for it.
+void markImported(const QString &path) {
+    try {
+        replaceFile(path + ".imported", QDateTime::currentDateTime().toString(Qt::ISODateWithMs).toUtf8());
+    } catch (const std::exception &error) {
+        log(QStringLiteral("⚠️ 写 imported sidecar 失败: ") + error.what());
+    }
+}
+
+QJsonObject factsOf(const QDateTime &time) {
+    return {{"source", "desktop"}, {"createdAt", time.toString(Qt::ISODateWithMs)}, {"desktopArchive", true}};
+}
+
+} // namespace
+
+QCoro::Task<QString> ImportArchive::store(Import import) {
+    if (import.originals.isEmpty()) throw Problem("导入原图不能为空");
+    const Event *const event = events_.find(import.eventId);
+    if (!event) throw Problem("活动不存在或已删除");
+    const QDateTime now = QDateTime::currentDateTime();
+    const QString key = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    const BatchId batch = photoIdFor("import:" + event->id + ":" + key);
+    const auto read = [path = import.print] { return printFile(readPhoto(path)); };
+    auto reading = async::inOwnThread(read);
+    const PrintFile print = co_await reading;
+
+    auto opening = archive_.openGroup({event->id, event->name}, batch, PhotoSource::Composed);
+    const PhotoGroup group = co_await opening;
+    // Before the photos have theirs: the print's number stands on it already.
+    auto numbering = numbering_.numberOfPrint({group.folder, import.eventId, batch, 1, group.source}, print.content);
+    co_await numbering;
+    auto describing = archive_.addFacts(group, factsOf(now));
+    co_await describing;
+    for (int index = 1; index <= import.originals.size(); ++index) {
+        const QString path = import.originals[index - 1];
+        auto loading = async::inOwnThread([path] { return readPhoto(path); });
+        NewPhoto photo;
+        photo.content = co_await loading;
+        photo.index = index;
+        photo.extension = "." + QFileInfo(path).suffix().toLower();
+        photo.originalName = QFileInfo(path).fileName();
+        auto saving = archive_.save(group, photo);
+        co_await saving;
+    }
+    NewPhoto copy;
+    copy.content = print.content;
+    copy.kind = PhotoKind::Composed;
+    copy.extension = print.extension;
+    auto copying = archive_.save(group, copy);
+    const SavedPhoto copied = co_await copying;
+
+    const NewComposite composite{.content = print.content,
+                                 .eventId = import.eventId,
+                                 .templateId = import.templateId,
+                                 .folder = group.folder,
+                                 .batch = batch,
+                                 .extension = print.extension,
+                                 .identityKey = key,
+                                 .capturedAt = now.toMSecsSinceEpoch()};
+    auto saving = composites_.save(composite);
+    const QString path = co_await saving;
+    auto marking = async::inOwnThread([path, copy = copied.path] {
+        markImported(path);
+        markImported(copy);
+    });
+    co_await marking;
+    log("[导入] 已写入拍摄记录: " + path);
+    co_return path;
+}
+
+QCoro::Task<int> ImportArchive::repair() {
+    co_await events_.load();
+    int repaired = 0;
+    const QList<Event> events = events_.events();
+    for (const Event &event : events) {
+        auto listing = composites_.compositesOf(event.id);
+        const QStringList all = co_await listing;
+        const auto choose = [all] {
+            QStringList imports = all;
+            imports.removeIf([](const QString &path) { return !QFile::exists(path + ".imported"); });
+            return imports;
+        };
+        auto choosing = async::inOwnThread(choose);
+        const QStringList imports = co_await choosing;
+        if (imports.isEmpty() || events_.isDeleted(event.id)) continue;
+        const EventManifest manifest{event.id, event.name};
+        auto finding = folders_.ensure(manifest);
+        const QString folder = co_await finding;
+        for (const QString &print : imports) {
+            try {
+                auto repairing = repairOne(manifest, folder, print);
+                repaired += co_await repairing;
+            } catch (const std::exception &error) {
+                log("导入记录待下次补传: " + print + ": " + error.what());
+            }
+        }
+    }
+    co_return repaired;
+}
+
+QCoro::Task<bool> ImportArchive::repairOne(EventManifest event, QString folder, QString print) {
+    enum Work { Nothing, Link, Store };
+    struct Plan {
+        Work work = Nothing;
+        BatchId batch;
+        QByteArray content;
+    };
+    const auto decide = [event, folder, print]() -> Plan {
+        const BatchId old = photoIdFor("legacy-import:" + event.eventId + ":" + QFileInfo(print).fileName());
+        const auto proven = importedCompositeBatch(print, event.eventId, folder);
+        const QByteArray link = readFile(print + ".groupdir").trimmed();
+        const auto group = GallerySidecars::readGroupReference(print);
+        const BatchId linked = group && group->folder == folder ? group->batch : BatchId();
+        BatchId batch = old;
+        if (proven) {
+            const bool isKnown = link.isEmpty() || linked == *proven || linked == old;
+            if (!isKnown || !isImportBatch({folder, *proven}, proven)) {
+                log("导入记录关联冲突，保留原记录待核对");
+                return {};
+            }
+            batch = *proven;
+        } else if (!linked.isEmpty() && isImportBatch({folder, linked}, {})) {
+            batch = linked;
+        } else if (!link.isEmpty() && !batchTime(linked)) {
+            log("旧导入记录无法确认归属，保留原关联");
+            return {};
+        }
+        if (!link.isEmpty() && linked != batch && !QFile::exists(print + ".groupdir.before-repair"))
+            QFile::copy(print + ".groupdir", print + ".groupdir.before-repair");
+        const bool hasCopy =
+            isImportBatch({folder, batch}, proven) && !photosOfBatch({folder}, batch, {PhotoKind::Composed}).isEmpty();
+        if (!hasCopy) return {Store, batch, readPhoto(print)};
+        if (linked == batch) return {};
+        GallerySidecars::writeGroupReference(print, {folder, batch});
+        return {Link, batch, {}};
+    };
+    auto deciding = async::inOwnThread(decide);
+    const Plan plan = co_await deciding;
+    if (plan.work != Store) co_return plan.work == Link;
+
+    auto opening = archive_.openGroup(event, plan.batch, PhotoSource::Composed);
+    const PhotoGroup group = co_await opening;
+    auto describing = archive_.addFacts(group, factsOf(QFileInfo(print).lastModified()));
+    co_await describing;
+    NewPhoto copy;
+    copy.content = plan.content;
+    copy.kind = PhotoKind::Composed;
+    copy.extension = "." + QFileInfo(print).suffix().toLower();
+    auto saving = archive_.save(group, copy);
+    co_await saving;
+    auto linking = async::inOwnThread([print, group] {
+        GallerySidecars::writeGroupReference(print, {group.folder, group.batch});
+    });
+    co_await linking;
+    co_return true;
+}

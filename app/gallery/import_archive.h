@@ -1,0 +1,33 @@
+#pragma once
+
+#include "events/event_service.h"
+#include "photos/composite_store.h"
+
+// Keeps an imported print in its event, in a batch of its own with the photos that it was made from.
+class ImportArchive {
+public:
+    ImportArchive(EventService &events, PhotoArchive &archive, PhotoNumbering &numbering, CompositeStore &composites,
+                  EventFolders &folders)
+        : events_(events), archive_(archive), numbering_(numbering), composites_(composites), folders_(folders) {}
+
+    struct Import {
+        QString eventId;
+        QString print;         // its file
+        QStringList originals; // in the order of the template's slots
+        QString templateId = {};
+    };
+    // The print's path in the event. It is there only when its originals are safe.
+    QCoro::Task<QString> store(Import import);
+
+    // Brings imports of old releases, and those that broke off, together with their batches. How many there were.
+    QCoro::Task<int> repair();
+
+private:
+    QCoro::Task<bool> repairOne(EventManifest event, QString folder, QString print);
+
+    EventService &events_;
+    PhotoArchive &archive_;
+    PhotoNumbering &numbering_;
+    CompositeStore &composites_;
+    EventFolders &folders_;
+};

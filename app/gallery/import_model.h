@@ -1,0 +1,59 @@
+#pragma once
+
+#include "gallery/import_preview_model.h"
+#include "gallery/offered_template.h"
+
+// The way of photos from a card or folder into an event: what PhotoImportDialogs asks, one question after the other.
+class ImportModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by a page's model")
+    Q_PROPERTY(QList<OfferedTemplate> templates MEMBER templates_ NOTIFY changed)
+    Q_PROPERTY(QString eventName MEMBER eventName_ NOTIFY changed) // whose templates they are; empty: the library's
+    Q_PROPERTY(ImportPreviewModel *preview READ preview NOTIFY changed) // while one is open
+    Q_PROPERTY(int done READ done NOTIFY progressChanged)
+    Q_PROPERTY(int total READ total NOTIFY progressChanged) // 0: nothing is being imported
+
+public:
+    enum Kind { Single, Collage, Batch };
+    Q_ENUM(Kind)
+
+    struct Services {
+        ImportPreviewModel::Services preview;
+        EventService &events;
+        TemplateService &templates;
+        NoticeService &notices;
+    };
+    ImportModel(const Services &services, std::function<QString()> chosenEvent);
+
+    ImportPreviewModel *preview() const { return preview_.get(); }
+    int done() const { return services_.preview.import.done(); }
+    int total() const { return services_.preview.import.total(); }
+
+    // Looks at the photos. Then a template is asked for, or the preview opens.
+    Q_INVOKABLE void choosePhotos(int kind, const QStringList &paths);
+    Q_INVOKABLE void chooseTemplate(const QString &id);
+    Q_INVOKABLE void closePreview();
+
+signals:
+    void changed();
+    void progressChanged();
+    void templateWanted();
+
+private:
+    void work(QCoro::Task<> task);
+    QCoro::Task<> check(QStringList paths);
+    QCoro::Task<> open(std::optional<Template> design);
+    static QCoro::Task<QString> eventOfToday(EventService &events);
+
+    const Services services_;
+    const std::function<QString()> chosenEvent_; // empty: none
+    Kind kind_ = Single;
+    QStringList photos_;
+    QList<OfferedTemplate> templates_;
+    QString eventName_;
+    std::unique_ptr<ImportPreviewModel> preview_;
+};
+
+// How the photos go into prints of a template with so many slots; 0: without slots.
+QList<QStringList> sheetsOf(const QStringList &photos, ImportModel::Kind kind, int slotCount);

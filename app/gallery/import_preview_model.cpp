@@ -1,0 +1,230 @@
+#include "gallery/import_preview_model.h"
+
+#include "base/files.h"
+#include "base/worker.h"
+#include "photos/photo_number_mark.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
+#include "ui/thumbnail_provider.h"
+
+#include <QPointer>
+#include <numeric>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+enum Role { Print = Qt::UserRole, Ready };
+
+QByteArray readPhoto(const QString &path) {
+    const QByteArray photo = readFile(path);
+    if (photo.isEmpty()) throw Problem(("无法读取照片 " + QFileInfo(path).fileName()));
+    return photo;
+}
+
+// The retouching works on JPEGs.
+QByteArray asJpeg(const QByteArray &photo) {
+    return photoFormat(photo) == "jpeg" ? photo : compressJpeg(decodePhoto(photo), 97);
+}
+
+QList<ImportSlot> slotsOf(const Template &design) {
+    QList<ImportSlot> found;
+    for (const TemplateElement &element : design.elements) {
+        if (!element.visible || element.type != ElementType::Photo) continue;
+        ImportSlot slot;
+        slot.photo = slotIndexOf(element);
+        slot.rect = QRectF(element.x - element.w / 2, element.y - element.h / 2, element.w, element.h);
+        found << slot;
+    }
+    return found;
+}
+
+PhotoFraming within(PhotoFraming framing) {
+    framing.scale = std::clamp(framing.scale, 1.0, 4.0);
+    const double room = (framing.scale - 1) / 2;
+    framing.offsetX = std::clamp(framing.offsetX, -room, room);
+    framing.offsetY = std::clamp(framing.offsetY, -room, room);
+    return framing;
+}
+
+} // namespace
+
+ImportPreviewModel::ImportPreviewModel(const Services &services, QList<QStringList> groups,
+                                       std::optional<Template> design, QString eventId, QString title)
+    : services_(services), design_(std::move(design)) {
+    order_.folder = std::make_shared<QTemporaryDir>();
+    order_.eventId = eventId;
+    order_.title = title;
+    if (design_) {
+        order_.templateId = design_->id;
+        slots_ = slotsOf(*design_);
+    }
+    for (const QStringList &photos : groups)
+        order_.sheets << ImportSheet{photos, design_ ? QString() : photos.first(), {}, {}};
+    versions_.resize(count());
+    rest_.setSingleShot(true);
+    rest_.setInterval(220ms);
+    connect(&rest_, &QTimer::timeout, this, [this] { makeAnew({current_}); });
+    if (design_) retry();
+}
+
+void ImportPreviewModel::setCurrent(int current) {
+    current_ = current;
+    emit changed();
+}
+
+void ImportPreviewModel::setLayer(int layer) {
+    layer_ = ImportTemplateLayer(layer);
+    retry();
+}
+
+void ImportPreviewModel::setBeauty(bool beauty) {
+    beauty_ = beauty;
+    retry();
+}
+
+void ImportPreviewModel::retry() {
+    QList<int> all(count());
+    std::iota(all.begin(), all.end(), 0);
+    makeAnew(all);
+}
+
+void ImportPreviewModel::makeAnew(const QList<int> &sheets) {
+    problem_.clear();
+    for (int sheet : sheets) {
+        ++versions_[sheet];
+        stale_ << sheet;
+        emit dataChanged(index(sheet), index(sheet), {Ready});
+    }
+    emit changed();
+    if (!isWorking_)
+        async::detach(this, work(),
+                      [](const Problem &problem) { qWarning().noquote() << "[导入]" << problem.logged(); });
+}
+
+// The one that the operator looks at comes first.
+int ImportPreviewModel::next() const {
+    return stale_.contains(current_) ? current_ : *std::min_element(stale_.begin(), stale_.end());
+}
+
+QCoro::Task<> ImportPreviewModel::work() {
+    const QPointer self = this;
+    isWorking_ = true;
+    while (!stale_.isEmpty() && problem_.isEmpty()) {
+        const int sheet = next(), version = versions_[sheet];
+        QString print, problem;
+        try {
+            auto making = make(services_, order_, sheet, design_, layer_, beauty_, version, retouched_);
+            print = co_await making;
+        } catch (const std::exception &error) {
+            problem = "处理失败，请重试或关闭本地美颜：" + Problem::of(error).text();
+        }
+        if (!self) co_return;
+        problem_ = problem;
+        if (problem.isEmpty()) {
+            order_.sheets[sheet].print = print;
+            if (version == versions_[sheet]) stale_.remove(sheet); // else it was changed meanwhile
+            emit dataChanged(index(sheet), index(sheet));
+        }
+        emit changed();
+    }
+    isWorking_ = false;
+}
+
+// On copied values: the page may go, or change them, while it runs.
+QCoro::Task<QString> ImportPreviewModel::make(Services services, ImportOrder order, int sheet,
+                                              std::optional<Template> design, ImportTemplateLayer layer, bool beauty,
+                                              int version, std::shared_ptr<QMap<QString, QString>> retouched) {
+    const ImportSheet wanted = order.sheets[sheet];
+    QStringList photos = wanted.photos;
+    for (QString &photo : photos) {
+        if (!beauty) break;
+        if (!retouched->contains(photo)) {
+            auto reading = async::inOwnThread([photo] { return asJpeg(readPhoto(photo)); });
+            const QByteArray original = co_await reading;
+            const PhotoLook look{.retouch = services.settings.choices().config};
+            auto processing = services.beauty.processImage(look, original);
+            const QByteArray result = co_await processing;
+            const QString path = order.folder->filePath(QStringLiteral("photo-%1.jpg").arg(retouched->size()));
+            auto writing = async::inWorker([path, result] { writeSynced(path, result); });
+            co_await writing;
+            retouched->insert(photo, path);
+        }
+        photo = retouched->value(photo);
+    }
+    if (!design) co_return photos.first();
+
+    const auto read = [photos] {
+        QList<QByteArray> contents;
+        for (const QString &photo : photos)
+            contents << readPhoto(photo);
+        return contents;
+    };
+    auto reading = async::inOwnThread(read);
+    const QList<QByteArray> contents = co_await reading;
+    PrintOptions options;
+    options.eventId = order.eventId;
+    options.sourceTag = "import-" + order.folder->path().section('/', -1) + "-" + QString::number(sheet);
+    options.framings = wanted.framings;
+    options.layerOrder = layer;
+    auto composing = services.composer.composeWithCodes(*design, contents, options);
+    const QByteArray print = co_await composing;
+    const QString path = order.folder->filePath(QStringLiteral("print-%1-%2.jpg").arg(sheet).arg(version));
+    auto writing = async::inWorker([path, print, old = wanted.print] {
+        writeSynced(path, print);
+        if (!old.isEmpty()) QFile::remove(old);
+    });
+    co_await writing;
+    co_return path;
+}
+
+bool ImportPreviewModel::isMoved() const {
+    return std::any_of(order_.sheets.begin(), order_.sheets.end(),
+                       [](const ImportSheet &sheet) { return !sheet.framings.isEmpty(); });
+}
+
+void ImportPreviewModel::place(int sheet, int photo, double scale, double x, double y) {
+    const PhotoFraming framing = within({scale, x, y});
+    if (framing == PhotoFraming())
+        order_.sheets[sheet].framings.remove(photo);
+    else
+        order_.sheets[sheet].framings[photo] = framing;
+    rest_.start();
+    emit changed();
+}
+
+QVariantList ImportPreviewModel::placeOf(int sheet, int photo) const {
+    const PhotoFraming framing = order_.sheets[sheet].framings.value(photo);
+    return {framing.scale, framing.offsetX, framing.offsetY};
+}
+
+QUrl ImportPreviewModel::photoOf(int sheet, int photo) const {
+    const QString path = order_.sheets[sheet].photos.value(photo);
+    return path.isEmpty() ? QUrl() : ThumbnailProvider::wholeUrlOf(path, 0);
+}
+
+void ImportPreviewModel::resetPlaces() {
+    QList<int> moved;
+    for (int sheet = 0; sheet < count(); ++sheet) {
+        if (order_.sheets[sheet].framings.isEmpty()) continue;
+        order_.sheets[sheet].framings.clear();
+        moved << sheet;
+    }
+    makeAnew(moved);
+}
+
+void ImportPreviewModel::import(int copies) {
+    if (isBusy() || !problem_.isEmpty()) return;
+    order_.copies = copies;
+    services_.import.start(order_);
+}
+
+QVariant ImportPreviewModel::data(const QModelIndex &index, int role) const {
+    if (!index.isValid() || index.row() >= count()) return {};
+    const ImportSheet &sheet = order_.sheets[index.row()];
+    if (role == Print) return sheet.print.isEmpty() ? QUrl() : ThumbnailProvider::wholeUrlOf(sheet.print, 0);
+    if (role == Ready) return !stale_.contains(index.row());
+    return {};
+}
+
+QHash<int, QByteArray> ImportPreviewModel::roleNames() const { return {{Print, "print"}, {Ready, "ready"}}; }

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "beauty/beauty_service.h"
+#include "beauty/beauty_settings.h"
+#include "gallery/photo_import.h"
+#include "templates/print_composer.h"
+
+#include <QAbstractListModel>
+#include <QtQml/qqmlregistration.h>
+
+// A place for a photo in the template, as a part of its canvas.
+struct ImportSlot {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(int photo MEMBER photo) // by position
+    Q_PROPERTY(QRectF rect MEMBER rect)
+
+public:
+    int photo = 0;
+    QRectF rect;
+    bool operator==(const ImportSlot &) const = default;
+};
+
+// What ImportPreviewDialog shows: the prints of an import before anything is kept. They are made one after the other,
+// the one on the screen first; each change of a photo's place, the layers or the retouching makes them anew.
+class ImportPreviewModel : public QAbstractListModel {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by a page's model")
+    Q_PROPERTY(QString title READ title CONSTANT)
+    Q_PROPERTY(int count READ count CONSTANT)
+    Q_PROPERTY(int current MEMBER current_ WRITE setCurrent NOTIFY changed)
+    Q_PROPERTY(bool composed READ isComposed CONSTANT) // into a template
+    Q_PROPERTY(double shape READ shape CONSTANT)       // of the template: width / height
+    Q_PROPERTY(QList<ImportSlot> places MEMBER slots_ CONSTANT)
+    Q_PROPERTY(int ready READ ready NOTIFY changed) // prints that are up to date
+    Q_PROPERTY(bool busy READ isBusy NOTIFY changed)
+    Q_PROPERTY(QString problem MEMBER problem_ NOTIFY changed)
+    Q_PROPERTY(int layer READ layer WRITE setLayer NOTIFY changed) // 0: as the template says; 1: below, 2: above
+    Q_PROPERTY(bool beauty MEMBER beauty_ WRITE setBeauty NOTIFY changed)
+    Q_PROPERTY(bool moved READ isMoved NOTIFY changed)
+
+public:
+    struct Services {
+        PrintComposer &composer;
+        BeautyService &beauty;
+        const BeautySettings &settings;
+        PhotoImport &import;
+    };
+    // Without a design, each group is one photo that stays as it is.
+    ImportPreviewModel(const Services &services, QList<QStringList> groups, std::optional<Template> design,
+                       QString eventId, QString title);
+
+    QString title() const { return order_.title; }
+    int count() const { return int(order_.sheets.size()); }
+    void setCurrent(int current);
+    bool isComposed() const { return design_.has_value(); }
+    double shape() const { return design_ ? canvasAspect(*design_) : 1; }
+    int ready() const { return count() - int(stale_.size()); }
+    bool isBusy() const { return (!stale_.isEmpty() || rest_.isActive()) && problem_.isEmpty(); }
+    int layer() const { return int(layer_); }
+    void setLayer(int layer);
+    void setBeauty(bool beauty);
+    bool isMoved() const;
+    const QString &problem() const { return problem_; }
+
+    // A photo's place in its slot: `scale` 1 fills it, and the offsets are parts of the slot.
+    Q_INVOKABLE void place(int sheet, int photo, double scale, double x, double y);
+    Q_INVOKABLE QVariantList placeOf(int sheet, int photo) const; // scale, x, y
+    Q_INVOKABLE QUrl photoOf(int sheet, int photo) const;
+    Q_INVOKABLE void resetPlaces();
+    Q_INVOKABLE void retry();
+    Q_INVOKABLE void import(int copies); // 0: without printing
+
+    int rowCount(const QModelIndex & = {}) const override { return count(); }
+    QVariant data(const QModelIndex &index, int role) const override;
+    QHash<int, QByteArray> roleNames() const override;
+
+signals:
+    void changed();
+
+private:
+    void makeAnew(const QList<int> &sheets);
+    int next() const;
+    QCoro::Task<> work();
+    static QCoro::Task<QString> make(Services services, ImportOrder order, int sheet, std::optional<Template> design,
+                                     ImportTemplateLayer layer, bool beauty, int version,
+                                     std::shared_ptr<QMap<QString, QString>> retouched);
+
+    const Services services_;
+    ImportOrder order_;
+    const std::optional<Template> design_;
+    QList<ImportSlot> slots_;
+    QSet<int> stale_;
+    QList<int> versions_; // of each sheet: a change while it is made starts it again
+    int current_ = 0;
+    bool isWorking_ = false, beauty_ = false;
+    ImportTemplateLayer layer_ = ImportTemplateLayer::Original;
+    QString problem_;
+    std::shared_ptr<QMap<QString, QString>> retouched_ = std::make_shared<QMap<QString, QString>>(); // by photo
+    QTimer rest_; // while a photo is being moved
+};

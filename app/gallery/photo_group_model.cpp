@@ -1,0 +1,110 @@
+#include "gallery/photo_group_model.h"
+
+#include "base/worker.h"
+#include "gallery/photos_behind.h"
+#include "ui/thumbnail_provider.h"
+
+#include <QPointer>
+
+namespace {
+
+struct Kind {
+    PhotoKind kind;
+    const char *key, *icon;
+    bool isLarge;
+};
+constexpr Kind kinds[] = {
+    {PhotoKind::Composed, "composite", "image", true}, {PhotoKind::AiComposed, "ai_composite", "auto-fix", true},
+    {PhotoKind::Gif, "gif", "animation", false},       {PhotoKind::Original, "original", "camera", false},
+    {PhotoKind::Beauty, "beauty", "face", false},      {PhotoKind::AiStyle, "ai_style", "palette", false}};
+
+bool isAiPrint(const QString &path) {
+    const auto info = readPhotoInfo(path);
+    return info ? info->variant == "ai" : QFileInfo(path).completeBaseName().endsWith("-ai");
+}
+
+} // namespace
+
+PhotoGroupModel::PhotoGroupModel(GalleryService &gallery, EventService &events, EventFolders &folders,
+                                 GalleryPrinting &printing, PageHandle &page)
+    : gallery_(gallery), events_(events), folders_(folders), printing_(printing), page_(page) {
+    const QString path = page.arguments()["print"].toString();
+    if (const GalleryItemRef print = gallery_.find(path)) print_ = *print;
+    async::detach(this, load(),
+                  [](const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); });
+}
+
+QString PhotoGroupModel::time() const {
+    return QDateTime::fromMSecsSinceEpoch(print_.time).toString("yyyy-MM-dd HH:mm");
+}
+
+QString PhotoGroupModel::event() const {
+    const Event *const event = events_.find(print_.eventId);
+    return event ? event->name : print_.groupFolder.section('/', -1);
+}
+
+QCoro::Task<> PhotoGroupModel::load() {
+    const QPointer self = this;
+    QList<FoundPhoto> found;
+    if (!print_.name.isEmpty()) {
+        const auto search = [print = print_, roots = folders_.roots()] {
+            QList<FoundPhoto> photos = photosBehind(print, roots);
+            const PhotoKind kind = isAiPrint(print.path()) ? PhotoKind::AiComposed : PhotoKind::Composed;
+            const bool hasCopy = std::any_of(photos.begin(), photos.end(),
+                                             [kind](const FoundPhoto &photo) { return photo.kind == kind; });
+            // An import's copy beside its photos is the same picture.
+            if (!hasCopy || !print.isImported) photos.prepend({print.path(), kind});
+            return photos;
+        };
+        try {
+            auto searching = async::withTimeout(async::inOwnThread(search), 3 * folders_.diskPatience());
+            found = co_await searching;
+        } catch (const async::TimedOut &) {
+            found = {{print_.path(), PhotoKind::Composed}};
+        }
+    }
+    if (self) show(found);
+}
+
+void PhotoGroupModel::show(QList<FoundPhoto> photos) {
+    for (const Kind &kind : kinds) {
+        GroupSection section;
+        section.key = QLatin1String(kind.key);
+        section.icon = QLatin1String(kind.icon);
+        section.isLarge = kind.isLarge;
+        for (const FoundPhoto &photo : photos) {
+            if (photo.kind != kind.kind) continue;
+            auto viewed = std::make_shared<GalleryItem>();
+            viewed->folder = photo.path.section('/', 0, -2);
+            viewed->name = photo.path.section('/', -1);
+            viewed->title = displayNameOf(photo.path);
+            viewed->eventId = print_.eventId;
+            const bool isPrint = kind.isLarge && !photo.path.endsWith(".gif");
+            if (isPrint) viewed->templateId = print_.templateId; // whose printer prints it
+            GroupPhoto tile;
+            tile.picture = ThumbnailProvider::wholeUrlOf(photo.path, 0);
+            if (photo.path.endsWith(".gif")) tile.file = photo.path;
+            tile.name = viewed->title;
+            tile.place = int(photos_.size());
+            section.photos << tile;
+            photos_.push_back(viewed);
+        }
+        if (section.photos.isEmpty()) continue;
+        if (print_.isImported && (kind.kind == PhotoKind::Composed || kind.kind == PhotoKind::Original))
+            section.key += "_imported";
+        sections_ << section;
+    }
+    isLoading_ = false;
+    emit loaded();
+}
+
+void PhotoGroupModel::view(int place) {
+    viewer_ = std::make_unique<PhotoViewerModel>(photos_, place, printing_);
+    emit viewerChanged();
+}
+
+void PhotoGroupModel::closeViewer() {
+    if (!viewer_) return;
+    viewer_.release()->deleteLater(); // it may be the one that asks
+    emit viewerChanged();
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "gallery/gallery_printing.h"
+#include "gallery/import_archive.h"
+#include "templates/slot_images.h"
+
+#include <QTemporaryDir>
+
+// One print of an import: the photos that go into it, as paths, and the print itself as soon as it is made.
+struct ImportSheet {
+    QStringList photos;
+    QString print;                     // a file of its own, or the photo where there is no template
+    QMap<int, PhotoFraming> framings;  // as the operator moved the photos in their slots
+    std::optional<PhotoNumber> number; // that the print carries from its first version on
+};
+
+struct ImportOrder {
+    QList<ImportSheet> sheets;
+    std::shared_ptr<QTemporaryDir> folder; // of the prints, until all are in the event
+    QString eventId, templateId;
+    QString title;  // for the operator
+    int copies = 0; // to print; 0: none
+};
+
+// Brings an import's prints into their event, one after the other, and prints them if that was wished. It goes on when
+// its page has gone.
+class PhotoImport : public QObject {
+    Q_OBJECT
+
+public:
+    PhotoImport(ImportArchive &archive, GalleryPrinting &printing, NoticeService &notices)
+        : archive_(archive), printing_(printing), notices_(notices) {}
+
+    void start(ImportOrder order);
+    int done() const { return done_; }
+    int total() const { return total_; } // 0: nothing runs
+
+signals:
+    void changed();
+
+private:
+    QCoro::Task<> run(ImportOrder order);
+
+    ImportArchive &archive_;
+    GalleryPrinting &printing_;
+    NoticeService &notices_;
+    async::Chain runs_;
+    int done_ = 0, total_ = 0;
+};

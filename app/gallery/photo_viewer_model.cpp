@@ -1,0 +1,49 @@
+#include "gallery/photo_viewer_model.h"
+
+#include "ui/thumbnail_provider.h"
+
+#include <QPointer>
+
+enum Role { Photo = Qt::UserRole, Thumbnail, Title };
+
+void PhotoViewerModel::setCopies(int copies) {
+    if (isPrinting_) return;
+    copies_ = std::clamp(copies, 1, mostCopies);
+    emit printChanged();
+}
+
+void PhotoViewerModel::print() {
+    if (isPrinting_ || current_ < 0 || current_ >= count()) return;
+    const GalleryItem &photo = *photos_[size_t(current_)];
+    async::detach(this, printNow({photo.path(), photo.eventId, photo.templateId, copies_}),
+                  [](const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); });
+}
+
+QCoro::Task<> PhotoViewerModel::printNow(GalleryPrinting::Order order) {
+    const QPointer self = this;
+    isPrinting_ = true;
+    emit printChanged();
+    auto printing = printing_.print(order);
+    co_await printing;
+    if (!self) co_return;
+    isPrinting_ = false;
+    emit printChanged();
+}
+
+QVariant PhotoViewerModel::data(const QModelIndex &index, int role) const {
+    if (!index.isValid() || index.row() >= count()) return {};
+    const GalleryItem &photo = *photos_[size_t(index.row())];
+    switch (role) {
+    case Photo:
+        return ThumbnailProvider::wholeUrlOf(photo.path(), photo.changed);
+    case Thumbnail:
+        return ThumbnailProvider::urlOf(photo.path(), photo.changed);
+    case Title:
+        return photo.title;
+    }
+    return {};
+}
+
+QHash<int, QByteArray> PhotoViewerModel::roleNames() const {
+    return {{Photo, "photo"}, {Thumbnail, "thumbnail"}, {Title, "title"}};
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "gallery/gallery_item.h"
+#include "gallery/gallery_printing.h"
+
+#include <QAbstractListModel>
+#include <QtQml/qqmlregistration.h>
+
+// What PhotoViewer shows and does: one of several photos, and copies of it.
+class PhotoViewerModel : public QAbstractListModel {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by a page's model")
+    Q_PROPERTY(int current MEMBER current_ NOTIFY currentChanged)
+    Q_PROPERTY(int count READ count CONSTANT)
+    Q_PROPERTY(int copies MEMBER copies_ WRITE setCopies NOTIFY printChanged)
+    Q_PROPERTY(int mostCopies MEMBER mostCopies CONSTANT)
+    Q_PROPERTY(bool printing MEMBER isPrinting_ NOTIFY printChanged)
+
+public:
+    static constexpr int mostCopies = 20;
+
+    PhotoViewerModel(GalleryItems photos, int start, GalleryPrinting &printing)
+        : photos_(std::move(photos)), current_(start), printing_(printing) {}
+
+    int count() const { return int(photos_.size()); }
+    void setCopies(int copies);
+    Q_INVOKABLE void print();
+
+    int rowCount(const QModelIndex & = {}) const override { return count(); }
+    QVariant data(const QModelIndex &index, int role) const override;
+    QHash<int, QByteArray> roleNames() const override;
+
+signals:
+    void currentChanged();
+    void printChanged();
+
+private:
+    QCoro::Task<> printNow(GalleryPrinting::Order order);
+
+    const GalleryItems photos_;
+    int current_;
+    int copies_ = 1;
+    bool isPrinting_ = false;
+    GalleryPrinting &printing_;
+};

@@ -1,0 +1,110 @@
+#include "gallery/photos_behind.h"
+
+#include "photos/event_folder.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+namespace {
+
+constexpr qint64 longestSession = 45 * 60 * 1000; // from its start to its print
+
+const QList<PhotoKind> shownKinds{PhotoKind::Composed, PhotoKind::AiComposed, PhotoKind::Gif,
+                                  PhotoKind::Original, PhotoKind::Beauty,     PhotoKind::AiStyle};
+
+std::optional<GroupReference> importOf(const GalleryItem &print, GroupReference group) {
+    const auto proven = importedCompositeBatch(print.path(), print.eventId, group.folder);
+    if (proven && group.batch != *proven) {
+        if (group.batch != photoIdFor("legacy-import:" + print.eventId + ":" + print.name)) return {};
+        group.batch = *proven;
+    }
+    return isImportBatch(group, proven) ? std::optional(group) : std::nullopt;
+}
+
+// The first releases gave each session a folder, named after its start, and told the print nothing about it.
+QString sessionBefore(qint64 time, const QStringList &roots) {
+    QString nearest;
+    qint64 shortest = longestSession + 1;
+    const auto look = [&](const QString &folder) {
+        const auto start = batchTime(QFileInfo(folder).fileName());
+        if (!start) return false;
+        const qint64 since = time - start->toMSecsSinceEpoch();
+        if (since >= 0 && since < shortest) {
+            shortest = since;
+            nearest = folder;
+        }
+        return true;
+    };
+    const auto below = [](const QString &folder) {
+        QStringList paths;
+        for (const QString &name : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks))
+            paths << folder + "/" + name;
+        return paths;
+    };
+    for (const QString &root : roots)
+        for (const QString &folder : below(root))
+            if (!look(folder))
+                for (const QString &session : below(folder))
+                    look(session);
+    return nearest;
+}
+
+// A print that was edited again has its originals in the batch of the first one.
+QList<BatchId> sourcesOf(const QStringList &folders, BatchId batch) {
+    QList<BatchId> sources;
+    for (int edits = 0; edits < 100; ++edits) {
+        BatchId source;
+        for (const QString &folder : folders) {
+            try {
+                if (const auto record = readBatchRecord(folder, batch)) source = record->text("sourceStamp");
+            } catch (const std::exception &) {
+            }
+            if (isBatchId(source)) break;
+        }
+        if (!isBatchId(source) || sources.contains(source)) break;
+        sources << source;
+        batch = source;
+    }
+    return sources;
+}
+
+} // namespace
+
+// An import stands in its batch's record, or else another guest's photos might be taken for its own.
+bool isImportBatch(const GroupReference &group, const std::optional<BatchId> &proven) {
+    static const QRegularExpression form("\\Apho_[a-f0-9]{32}\\z");
+    if (!form.match(group.batch).hasMatch()) return false;
+    try {
+        const auto record = readBatchRecord(group.folder, group.batch);
+        if (!record || !record->json()["desktopArchive"].toBool()) return false;
+        const QString source = record->text("source");
+        return source == "desktop" || (source == "composed" && group.batch == proven);
+    } catch (const std::exception &) {
+        return false;
+    }
+}
+
+QList<FoundPhoto> photosBehind(const GalleryItem &print, const QStringList &roots) {
+    GroupReference group{print.groupFolder, print.batch};
+    if (const auto beside = GallerySidecars::readGroupReference(print.path()); beside && QDir(beside->folder).exists())
+        group = *beside;
+    if (print.isImported) {
+        const auto import = importOf(print, group);
+        if (!import) return {};
+        group = *import;
+    }
+    if (group.batch.isEmpty()) group.batch = batchOfPhoto(print.path()).value_or(BatchId());
+    if (group.folder.isEmpty() && group.batch.isEmpty()) group.folder = sessionBefore(print.time, roots);
+    if (group.batch.isEmpty()) return group.folder.isEmpty() ? QList<FoundPhoto>() : photosIn(group.folder, shownKinds);
+
+    QStringList folders = findEventFolders(print.eventId, roots);
+    if (!group.folder.isEmpty()) folders.prepend(group.folder);
+    folders.removeDuplicates();
+    QList<FoundPhoto> photos = photosOfBatch(folders, group.batch, shownKinds);
+    const auto isOriginal = [](const FoundPhoto &photo) { return photo.kind == PhotoKind::Original; };
+    if (std::none_of(photos.begin(), photos.end(), isOriginal))
+        for (const BatchId &source : sourcesOf(folders, group.batch))
+            photos += photosOfBatch(folders, source, {PhotoKind::Original});
+    const bool isSessionFolder = QFileInfo(group.folder).fileName() == group.batch; // whose photos don't name it
+    return photos.isEmpty() && isSessionFolder ? photosIn(group.folder, shownKinds) : photos;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "gallery/gallery_item.h"
+#include "photos/photo_search.h"
+
+// The photos that a print was made from, with all else of their batch, in the order in which people look at them:
+// prints, animations, the camera's photos, retouched ones. They are gathered from all folders of the event, since a
+// batch lies in several after trouble with a disk. Empty if they can't be told for sure. Blocks.
+QList<FoundPhoto> photosBehind(const GalleryItem &print, const QStringList &roots);
+
+// Whether this batch is an import's, by its record. `proven` is the batch that the print's own record stands for.
+bool isImportBatch(const GroupReference &group, const std::optional<BatchId> &proven);

@@ -1,0 +1,68 @@
+#include "gallery/rebeauty.h"
+
+#include "base/files.h"
+#include "base/worker.h"
+#include "gallery/photos_behind.h"
+#include "pictures/jpeg_codec.h"
+#include "pictures/photo_codec.h"
+
+#include <QFileInfo>
+
+QCoro::Task<QStringList> Rebeauty::originalsOf(GalleryItem print) {
+    const auto search = [print, roots = services_.folders.roots()] {
+        QStringList originals;
+        for (const FoundPhoto &photo : photosBehind(print, roots))
+            if (photo.kind == PhotoKind::Original) originals << photo.path;
+        return originals;
+    };
+    auto searching =
+        async::withTimeout(async::inOwnThread(search), 3 * services_.folders.diskPatience(), "磁盘没有响应");
+    co_return co_await searching;
+}
+
+QCoro::Task<> Rebeauty::make(Edit edit) {
+    QList<QByteArray> photos;
+    for (const QString &original : edit.originals) {
+        const auto read = [original] {
+            const QByteArray photo = readFile(original);
+            if (photo.isEmpty()) throw Problem("找不到对应原图，未能生成");
+            return photoFormat(photo) == "jpeg" ? photo : compressJpeg(decodePhoto(photo), 97);
+        };
+        auto reading = async::inOwnThread(read);
+        const QByteArray photo = co_await reading;
+        auto processing = services_.beauty.processImage(edit.look, photo);
+        const QByteArray retouched = co_await processing;
+        photos << retouched;
+    }
+    const QString eventId = edit.print.eventId;
+    if (services_.events.isDeleted(eventId)) throw Problem("活动已删除");
+    auto starting = services_.archive.startGroup({eventId, edit.eventName});
+    const PhotoGroup group = co_await starting;
+    auto linking = services_.archive.addFacts(group, {{"sourceStamp", edit.print.batch}});
+    co_await linking;
+    const PhotoPlace place{group.folder, eventId, group.batch};
+    auto numbering = services_.numbering.assign(place);
+    const BatchRecord record = co_await numbering;
+
+    PrintOptions options;
+    options.eventId = eventId;
+    options.batch = group.batch;
+    options.givenNumber = record.compositeNumber(eventId);
+    auto composing = services_.composer.composeWithCodes(edit.design, photos, options);
+    const QByteArray print = co_await composing;
+    for (int index = 1; index <= photos.size(); ++index) {
+        const NewPhoto photo{.content = photos[index - 1], .kind = PhotoKind::Beauty, .index = index};
+        auto saving = services_.archive.save(group, photo);
+        co_await saving;
+    }
+    const NewPhoto copy{.content = print, .kind = PhotoKind::Composed};
+    auto copying = services_.archive.save(group, copy);
+    co_await copying;
+    const NewComposite composite{.content = print,
+                                 .eventId = eventId,
+                                 .templateId = edit.design.id,
+                                 .folder = group.folder,
+                                 .batch = group.batch};
+    auto saving = services_.composites.save(composite);
+    co_await saving;
+}

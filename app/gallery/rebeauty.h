@@ -1,0 +1,38 @@
+#pragma once
+
+#include "beauty/beauty_service.h"
+#include "gallery/gallery_item.h"
+#include "photos/composite_store.h"
+#include "templates/print_composer.h"
+
+// Makes a print anew from its untouched originals, with another retouching. The first one stays as it is: the new print
+// has a batch of its own, which names the first, so that it can be edited again.
+class Rebeauty {
+public:
+    struct Services {
+        PhotoArchive &archive;
+        PhotoNumbering &numbering;
+        CompositeStore &composites;
+        EventFolders &folders;
+        KnownEvents &events;
+        BeautyService &beauty;
+        PrintComposer &composer;
+    };
+    explicit Rebeauty(const Services &services) : services_(services) {}
+
+    // The camera's photos in the print, each in its slot. Empty if they are gone.
+    QCoro::Task<QStringList> originalsOf(GalleryItem print);
+
+    struct Edit {
+        GalleryItem print;
+        QString eventName;
+        QStringList originals;
+        PhotoLook look;
+        Template design;
+    };
+    // Throws if the print can't be made or the event's album doesn't take it.
+    QCoro::Task<> make(Edit edit);
+
+private:
+    const Services services_;
+};

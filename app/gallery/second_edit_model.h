@@ -1,0 +1,48 @@
+#pragma once
+
+#include "core/navigator.h"
+#include "gallery/offered_template.h"
+#include "gallery/rebeauty.h"
+#include "ui/notice_service.h"
+
+// Leads a print through its second retouching: the operator chooses a look for its first original, on a page of its
+// own, and a template if the print's own is unknown.
+class SecondEditModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by a page's model")
+    Q_PROPERTY(bool possible READ isPossible CONSTANT)
+    Q_PROPERTY(bool busy MEMBER isBusy_ NOTIFY changed)
+    Q_PROPERTY(QList<OfferedTemplate> templates MEMBER templates_ NOTIFY changed)
+
+public:
+    struct Services {
+        Rebeauty &rebeauty;
+        EventService &events;
+        TemplateService &templates;
+        Navigator &navigator;
+        NoticeService &notices;
+        // What the page for the look closes with; none while there is no such page.
+        std::function<PhotoLook(const QVariantMap &settings)> lookOf;
+    };
+    explicit SecondEditModel(const Services &services) : services_(services) {}
+
+    bool isPossible() const { return services_.lookOf != nullptr; }
+    void start(const GalleryItemRef &print);
+
+    Q_INVOKABLE void chooseTemplate(const QString &id);
+
+signals:
+    void changed();
+    void templateWanted();
+
+private:
+    void work(QCoro::Task<> task);
+    QCoro::Task<> prepare();
+    static QCoro::Task<> edit(QPointer<SecondEditModel> self, Services services, Rebeauty::Edit edit);
+
+    const Services services_;
+    Rebeauty::Edit edit_;
+    bool isBusy_ = false;
+    QList<OfferedTemplate> templates_;
+};

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "core/tests/shown_page.h"
+#include "gallery/gallery_page_model.h"
+#include "photos/tests/booth.h"
+
+#include <QTemporaryDir>
+
+// A printer that takes each job at once, or none while it is off.
+struct InstantPrinter : PrintDriver {
+    PrinterInfo printer{.id = "instant:DS620", .name = "DS620 迎宾区", .manufacturer = "DNP"};
+    int jobs = 0;
+
+    QString id() const override { return "instant"; }
+    bool laysOutItself() const override { return true; }
+    QCoro::Task<QList<PrinterInfo>> listPrinters() override { co_return QList<PrinterInfo>{printer}; }
+    QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
+    QCoro::Task<DriverJobState> jobState(QString, QString) override { co_return DriverJobState{PrintJobStatus::Done}; }
+    QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override {
+        co_return DriverJobState{PrintJobStatus::Done};
+    }
+    QCoro::Task<> cancel(QString, QString) override { co_return; }
+};
+
+// The gallery with all that it works with, as the application puts it together.
+struct GalleryBooth {
+    explicit GalleryBooth(const QString &folder) : booth(folder) {
+        QDir(folder).mkdir("photos");
+        booth.setRoot(folder + "/photos");
+        async::wait(templates.ensureLoaded());
+        QObject::connect(&printers, &PrinterService::jobEnded, &gallery, [this](const PrintJob &job) {
+            if (!job.reprintOf.isEmpty()) async::detach(&gallery, gallery.countReprint(job), [](const Problem &) {});
+        });
+    }
+    ~GalleryBooth() {
+        printers.stop();
+        async::finishAll(std::chrono::seconds(20));
+    }
+
+    Booth booth;
+    GallerySidecars sidecars{booth.preferences};
+    PrintHistoryStore history{booth.folder + "/history"};
+    InstantPrinter *printer = new InstantPrinter;
+    PrinterList printerList{[this] {
+        std::vector<std::unique_ptr<PrintDriver>> drivers;
+        drivers.emplace_back(printer);
+        return drivers;
+    }()};
+    PrinterProfileService profiles{booth.preferences};
+    PrinterService printers{
+        history,
+        printerList,
+        {.identify = [this](QByteArray image, QString eventId) -> QCoro::Task<std::optional<PhotoNumber>> {
+            auto asking = booth.numbering.numberOfPicture(image, eventId);
+            co_return co_await asking;
+        }},
+        {.jobs = std::chrono::milliseconds(20), .printers = std::chrono::milliseconds(50)}};
+    TemplateService templates{booth.preferences, booth.folder + "/templates"};
+    FontCatalog fonts;
+    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{engine,
+                           [this](QByteArray photo, QString eventId, QString source) {
+                               return booth.numbering.numberOfPicture(photo, eventId, source);
+                           },
+                           [](const QString &, const BatchId &) { return QUrl("https://album.test/"); }};
+    BeautyService beauty;
+    FilterService filters{{}, booth.folder + "/filters"};
+    BeautySettings looks{booth.preferences, filters};
+    NoticeService notices;
+    GalleryService gallery{booth.events, booth.folders, booth.composites,
+                           sidecars,     history,       booth.folder + "/cache/list"};
+    GalleryPrinting prints{{printers, profiles, templates, booth.events, sidecars, notices}};
+    ImportArchive archive{booth.events, booth.archive, booth.numbering, booth.composites, booth.folders};
+    PhotoImport import{archive, prints, notices};
+    Rebeauty rebeauty{
+        {booth.archive, booth.numbering, booth.composites, booth.folders, booth.events, beauty, composer}};
+    ShownPage shown;
+
+    GalleryPageModel::Services services() {
+        return {gallery,
+                prints,
+                booth.events,
+                notices,
+                shown.navigator,
+                printers,
+                {{composer, beauty, looks, import}, booth.events, templates, notices},
+                {rebeauty, booth.events, templates, shown.navigator, notices, {}}};
+    }
+};

@@ -1,0 +1,122 @@
+#include "gallery/photo_group_model.h"
+#include "gallery/session_history_model.h"
+#include "gallery/tests/archive.h"
+#include "gallery/tests/gallery_booth.h"
+#include "testing/page.h"
+#include "ui/thumbnail_provider.h"
+
+#include <QQmlEngine>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct GalleryPageTest : testing::Test {
+    QTemporaryDir folder;
+    GalleryBooth booth{folder.path()};
+    Archive archive{booth.booth, 2, 50, 4};
+    GalleryPageModel model{booth.services()};
+    std::optional<QQuickView> view;
+
+    GalleryPageTest() {
+        async::wait(booth.booth.events.activate(archive.events()[0].id));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return model.list()->count() == 50; }, 20'000));
+    }
+    ~GalleryPageTest() override { view.reset(); }
+
+    void open(const QString &page, QObject &shown, QSize size = {1280, 800}) {
+        view.reset();
+        view.emplace();
+        view->engine()->addImageProvider(ThumbnailProvider::name, new ThumbnailProvider(folder.filePath("thumbnails")));
+        ASSERT_TRUE(page::open(*view, page, shown, size));
+    }
+    void type(const QString &text) {
+        for (QChar sign : text)
+            QTest::sendKeyEvent(QTest::Click, &*view, Qt::Key_unknown, sign, {});
+    }
+};
+
+} // namespace
+
+TEST_F(GalleryPageTest, APrintIsFoundByItsNumberAndPrintedAgain) {
+    open("Gallery/GalleryPage", model);
+    EXPECT_TRUE(page::placeOf(*view, "print-D0001.jpg"));
+    EXPECT_TRUE(page::savePicture(*view, "gallery"));
+    ASSERT_TRUE(page::click(*view, "gallery-event-" + archive.events()[1].id));
+    ASSERT_TRUE(page::click(*view, "gallery-number-searchInput"));
+    type("0021");
+    ASSERT_EQ(model.list()->count(), 1);
+    const GalleryItemRef print = model.list()->rows().front();
+    EXPECT_TRUE(page::savePicture(*view, "gallery_search"));
+
+    ASSERT_TRUE(page::click(*view, "print-D0021.jpg"));
+    ASSERT_TRUE(page::placeOf(*view, "wholePhoto-D0021.jpg"));
+    ASSERT_TRUE(page::click(*view, "moreCopies"));
+    EXPECT_TRUE(page::savePicture(*view, "gallery_viewer"));
+    ASSERT_TRUE(page::click(*view, "gallery-fullscreen-print"));
+    const auto printed = [&] { return booth.gallery.find(print->path())->printCount; };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return printed() == print->printCount + 2; }, 20'000));
+    EXPECT_EQ(booth.printer->jobs, 2);
+    ASSERT_TRUE(page::click(*view, "closeViewer"));
+
+    // The guest is back the next day: the number is enough.
+    ASSERT_TRUE(page::click(*view, "gallery-quick-reprint"));
+    ASSERT_TRUE(page::click(*view, "print-quick-searchInput"));
+    type(booth.history.history().records().front()->photoNumber);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.reprint()->count() == 1; }));
+    EXPECT_TRUE(page::savePicture(*view, "quick_reprint"));
+    const QString photo = model.reprint()->index(0).data(QuickReprintModel::Photo).toString();
+    ASSERT_TRUE(page::click(*view, "print-quick-copies-3"));
+    ASSERT_TRUE(page::click(*view, "print-quick-result-" + photo));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return printed() == print->printCount + 5; }, 20'000));
+    EXPECT_EQ(booth.printer->jobs, 5);
+}
+
+TEST_F(GalleryPageTest, CountsAreCorrectedAndFilledIn) {
+    open("Gallery/GalleryPage", model, {1920, 1080});
+    ASSERT_TRUE(page::click(*view, "gallery-event-" + archive.events()[0].id));
+    const auto unprinted = [&] { return model.list()->count() - model.list()->printedCount(); };
+    // The viewer opens at the print that was tapped, also in the middle of many.
+    ASSERT_TRUE(page::click(*view, "print-D0029.jpg"));
+    EXPECT_TRUE(page::placeOf(*view, "wholePhoto-D0029.jpg"));
+    EXPECT_EQ(model.viewer()->property("current"), 7);
+    ASSERT_TRUE(page::click(*view, "closeViewer"));
+    const int before = unprinted();
+    booth.booth.events.setPrintedCount(archive.events()[0].id, 3);
+    ASSERT_TRUE(page::click(*view, "gallery-backfill"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return unprinted() == before - 3; }));
+    EXPECT_TRUE(page::savePicture(*view, "gallery_wide"));
+    const QString path = model.list()->rows().front()->path();
+    model.setPrintCount(path, " 12 ");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.gallery.find(path)->printCount == 12; }));
+    model.setPrintCount(path, "many");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.gallery.find(path)->printCount == 0; }));
+}
+
+TEST_F(GalleryPageTest, TheOpenBoothShowsThePhotosBehindAPrint) {
+    open("Gallery/KioskGalleryPage", model, {1080, 1920});
+    ASSERT_TRUE(page::click(*view, "favourite-D0001.jpg"));
+    EXPECT_TRUE(page::savePicture(*view, "kiosk_gallery"));
+    booth.shown.navigator.setRoutes({"/photo-group"});
+    ASSERT_TRUE(page::click(*view, "photo-D0001.jpg"));
+    ASSERT_EQ(booth.shown.navigator.currentRoute(), "/photo-group");
+
+    PageHandle handle(booth.shown.navigator, booth.shown.navigator.pages().last());
+    PhotoGroupModel group(booth.gallery, booth.booth.events, booth.booth.folders, booth.prints, handle);
+    open("Gallery/PhotoGroupPage", group);
+    ASSERT_TRUE(page::placeOf(*view, "group-composite-0"));
+    EXPECT_TRUE(page::savePicture(*view, "photo_group"));
+    ASSERT_EQ(group.property("sections").value<QList<GroupSection>>().size(), 2);
+    EXPECT_EQ(group.property("sections").value<QList<GroupSection>>()[1].photos.size(), 4);
+    view.reset();
+}
+
+TEST_F(GalleryPageTest, TheHistoryTellsWhatEachEventBrought) {
+    SessionHistoryModel history(booth.booth.events, booth.templates, booth.shown.navigator);
+    open("Gallery/SessionHistoryPage", history);
+    ASSERT_TRUE(page::placeOf(*view, "historyGallery-" + archive.events()[0].name));
+    EXPECT_TRUE(page::savePicture(*view, "session_history"));
+    view.reset();
+}

@@ -1,0 +1,155 @@
+#include "gallery/gallery_list.h"
+#include "gallery/photos_behind.h"
+#include "gallery/tests/archive.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QByteArray jpeg(QColor colour) {
+    QImage picture(120, 180, QImage::Format_RGB32);
+    picture.fill(colour);
+    QBuffer file;
+    picture.save(&file, "JPEG");
+    return file.data();
+}
+
+struct Gallery : testing::Test {
+    QTemporaryDir folder;
+    std::unique_ptr<Booth> booth = std::make_unique<Booth>(folder.path());
+    GallerySidecars sidecars{booth->preferences};
+    PrintHistoryStore history{folder.filePath("history")};
+    TemplateService templates{booth->preferences, folder.filePath("templates")};
+    std::unique_ptr<GalleryService> gallery = make();
+
+    Gallery() { booth->setRoot(folder.filePath("photos")); }
+    ~Gallery() override { async::finishAll(10s); }
+
+    std::unique_ptr<GalleryService> make() {
+        return std::make_unique<GalleryService>(booth->events, booth->folders, booth->composites, sidecars, history,
+                                                folder.filePath("cache/list"));
+    }
+    // A guest's session with its print.
+    QString shoot(const Event &event, int shots = 2) {
+        const PhotoGroup group = booth->start(event);
+        for (int i = 1; i <= shots; ++i)
+            booth->save(group, jpeg(Qt::red), i);
+        booth->save(group, jpeg(Qt::green), 1, PhotoKind::Composed);
+        const NewComposite print{
+            .content = jpeg(Qt::green), .eventId = event.id, .folder = group.folder, .batch = group.batch};
+        return async::wait(booth->composites.save(print));
+    }
+    QStringList titles(const GalleryList &list) const {
+        QStringList titles;
+        for (const GalleryItemRef &print : list.rows())
+            titles << print->title;
+        return titles;
+    }
+};
+
+} // namespace
+
+TEST_F(Gallery, FollowsTheBoothWithoutReadingTheDiskAgain) {
+    QDir(folder.path()).mkdir("photos");
+    const Event wedding = booth->add("婚礼"), party = booth->add("派对");
+    const QString first = shoot(wedding);
+    async::wait(gallery->refresh());
+    GalleryList list(*gallery, booth->events, templates);
+    EXPECT_EQ(titles(list), QStringList{"D0001.jpg"}) << "once, though a copy lies beside its photos";
+
+    int resets = 0;
+    QObject::connect(&list, &QAbstractItemModel::modelReset, &list, [&] { ++resets; });
+    const QString second = shoot(wedding), third = shoot(party);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list.count() == 3; }));
+    async::wait(sidecars.addPrintedCount(second, 2));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return gallery->find(second)->printCount == 2; }));
+    list.setPrinted(GalleryList::PrintedOnly);
+    EXPECT_EQ(list.count(), 1);
+    list.setPrinted(GalleryList::All);
+    EXPECT_EQ(resets, 2) << "only for the filters";
+
+    // While the operator looks at the end of the list, nothing moves it.
+    list.setOrder(GalleryList::Newest);
+    list.setFirstSeen(2);
+    shoot(party);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return gallery->prints().size() == 4; }));
+    EXPECT_EQ(list.count(), 3);
+    list.setFirstSeen(0);
+    EXPECT_EQ(list.count(), 4);
+
+    QFile::remove(first);
+    async::wait(gallery->refresh());
+    EXPECT_FALSE(gallery->find(first));
+    async::wait(booth->events.remove(party.id));
+    EXPECT_EQ(list.count(), 2) << "the copy of the lost print, and the second one";
+}
+
+TEST_F(Gallery, RemembersItsListAndReadsOnlyWhatHasChanged) {
+    QDir(folder.path()).mkdir("photos");
+    const Archive archive(*booth, 3, 75, 2);
+    async::wait(gallery->refresh());
+    EXPECT_EQ(gallery->prints().size(), 75);
+    GalleryItems before = gallery->prints();
+
+    // What was read before counts, unless a folder has changed.
+    gallery = make();
+    async::wait(gallery->refresh());
+    ASSERT_EQ(gallery->prints().size(), 75);
+    for (const GalleryItemRef &print : before) {
+        const GalleryItemRef now = gallery->find(print->path());
+        ASSERT_TRUE(now) << print->path().toStdString();
+        EXPECT_EQ(*now, *print) << print->path().toStdString();
+    }
+    const GalleryItemRef one = before.front();
+    QFile::remove(one->path());
+    writeSynced(one->folder + "/notes.jpg", "no print");
+    async::wait(gallery->refresh());
+    EXPECT_FALSE(gallery->find(one->path()));
+
+    writeSynced(folder.filePath("cache/list"), "damaged");
+    gallery = make();
+    async::wait(gallery->refresh());
+    EXPECT_GE(gallery->prints().size(), 74);
+}
+
+TEST_F(Gallery, KnowsThePhotosBehindAPrint) {
+    QDir(folder.path()).mkdir("photos");
+    const Event wedding = booth->add("婚礼");
+    shoot(wedding, 3);
+    const QString print = shoot(wedding, 4);
+    async::wait(gallery->refresh());
+    const QList<FoundPhoto> photos = photosBehind(*gallery->find(print), booth->folders.roots());
+    QStringList originals;
+    for (const FoundPhoto &photo : photos)
+        if (photo.kind == PhotoKind::Original) originals << QFileInfo(photo.path).fileName();
+    EXPECT_EQ(originals, (QStringList{"D0004.jpg", "D0005-第2张.jpg", "D0006-第3张.jpg", "D0007-第4张.jpg"}));
+}
+
+TEST(GalleryItem, IsFoundByWhatStandsOnThePrint) {
+    const struct {
+        const char *title, *source, *print, *query;
+        bool isFound;
+    } cases[] = {{"D0012.jpg", "D0012", "D0012", "12", true},
+                 {"D0012.jpg", "D0012", "D0012", "0012", true},
+                 {"D0012.jpg", "D0012", "D0012", "d0012", true},
+                 {"D0012.jpg", "D0012", "D0012", "1", false},
+                 {"P0012.jpg", "", "", "0012", true},
+                 {"P0012.jpg", "", "", "p0012", true},
+                 {"a.jpg", "H0007", "12", "12", true},
+                 {"a.jpg", "H0007", "12", "h0007", true},
+                 {"a.jpg", "H0007", "12", "7", false},
+                 {"05-01 10:30", "", "", "1030", false}};
+    for (const auto &[title, source, print, query, isFound] : cases) {
+        GalleryItem item;
+        item.title = title;
+        item.sourceNumber = source;
+        item.printNumber = print;
+        item.number = digitsIn(item.title);
+        item.numberInPrint = digitsIn(item.printNumber);
+        EXPECT_EQ(matchesNumber(item, query), isFound) << title << " " << print << " " << query;
+    }
+}

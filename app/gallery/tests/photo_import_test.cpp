@@ -1,0 +1,172 @@
+#include "gallery/photos_behind.h"
+#include "gallery/rebeauty.h"
+#include "gallery/tests/gallery_booth.h"
+#include "templates/built_in_templates.h"
+#include "testing/page.h"
+#include "ui/thumbnail_provider.h"
+
+#include <QPainter>
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickItem>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct PhotoImportTest : testing::Test {
+    QTemporaryDir folder;
+    GalleryBooth booth{folder.path()};
+    Event wedding = booth.booth.add("婚礼");
+    ImportModel model{booth.services().import, [this] { return wedding.id; }};
+
+    PhotoImportTest() {
+        QDir(folder.path()).mkdir("card");
+        async::wait(booth.templates.ensureLoaded());
+        async::wait(booth.booth.events.activate(wedding.id));
+    }
+
+    QStringList photos(int count) const {
+        QStringList paths;
+        for (int i = 0; i < count; ++i) {
+            QImage picture(900, 600, QImage::Format_RGB32);
+            picture.fill(QColor::fromHsv(i * 67 % 360, 130, 220));
+            QPainter(&picture).drawText(QRect(0, 0, 900, 600), Qt::AlignCenter, QString::number(i + 1));
+            paths << folder.filePath(QString("card/IMG_%1.jpg").arg(i + 1));
+            picture.save(paths.last());
+        }
+        return paths;
+    }
+    // A template with two slots.
+    Template strip() const {
+        for (const Template &design : booth.templates.templates())
+            if (photoSlotCount(design.elements) == 2 && !hasVisibleQr(design)) return design;
+        return {};
+    }
+    bool isIdle() const { return model.total() == 0; }
+};
+
+} // namespace
+
+TEST_F(PhotoImportTest, PhotosBecomePrintsWithTheirOriginals) {
+    const Template design = strip();
+    ASSERT_FALSE(design.id.isEmpty());
+    bool isAsked = false;
+    QObject::connect(&model, &ImportModel::templateWanted, [&] { isAsked = true; });
+    model.choosePhotos(ImportModel::Batch, photos(5));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isAsked; }));
+    model.chooseTemplate(design.id);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.preview() && !model.preview()->isBusy(); }, 60'000));
+    ASSERT_EQ(model.preview()->problem(), "");
+    ASSERT_EQ(model.preview()->count(), 3);
+
+    QQuickView view;
+    view.engine()->addImageProvider(ThumbnailProvider::name, new ThumbnailProvider(folder.filePath("thumbnails")));
+    view.engine()->addImportPath("qrc:/qt/qml");
+    page::failOnWarnings(*view.engine());
+    page::showTexts(*view.engine(), qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN"));
+    QQmlComponent component(view.engine());
+    component.setData("import QtQuick\nimport Kiosk.Gallery\n"
+                      "Item { id: page; required property ImportModel model\n"
+                      "PhotoImportDialogs { model: page.model } }",
+                      {});
+    const std::unique_ptr<QObject> dialogs(
+        component.createWithInitialProperties({{"model", QVariant::fromValue(&model)}}));
+    ASSERT_TRUE(dialogs) << component.errorString().toStdString();
+    qobject_cast<QQuickItem *>(dialogs.get())->setParentItem(view.contentItem());
+    view.resize(1280, 800);
+    view.show();
+    ASSERT_TRUE(page::placeOf(view, "importAndPrint"));
+    const QPoint slot = page::placeOf(view, "slot-0-0").value_or(QPoint());
+    QTest::mousePress(&view, Qt::LeftButton, {}, slot);
+    for (int step = 1; step <= 6; ++step)
+        QTest::mouseMove(&view, slot + QPoint(0, step * 6));
+    QTest::mouseRelease(&view, Qt::LeftButton, {}, slot + QPoint(0, 36));
+    EXPECT_TRUE(model.preview()->isMoved());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.preview()->isBusy(); }, 60'000));
+    EXPECT_TRUE(page::savePicture(view, "import_preview"));
+    ASSERT_TRUE(page::click(view, "importMore"));
+    ASSERT_TRUE(page::click(view, "importAndPrint"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isIdle(); }, 60'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.printer->jobs == 6; }, 20'000));
+
+    async::wait(booth.gallery.refresh());
+    ASSERT_EQ(booth.gallery.prints().size(), 3u);
+    QStringList originals;
+    for (const GalleryItemRef &print : booth.gallery.prints()) {
+        EXPECT_TRUE(print->isImported);
+        EXPECT_EQ(print->templateId, design.id);
+        for (const FoundPhoto &photo : photosBehind(*print, booth.booth.folders.roots()))
+            if (photo.kind == PhotoKind::Original) originals << readPhotoInfo(photo.path)->originalName;
+    }
+    originals.sort();
+    EXPECT_EQ(originals, (QStringList{"IMG_1.jpg", "IMG_2.jpg", "IMG_3.jpg", "IMG_4.jpg", "IMG_5.jpg"}));
+}
+
+TEST_F(PhotoImportTest, ADamagedPhotoIsNamedBeforeAnythingIsMade) {
+    QStringList paths = photos(4);
+    QFile::resize(paths[2], QFileInfo(paths[2]).size() / 2); // the card was pulled while it was copied
+    model.choosePhotos(ImportModel::Batch, paths);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.notices.tone() == NoticeService::Problem; }));
+    EXPECT_TRUE(booth.notices.text().contains("IMG_3.jpg")) << booth.notices.text().toStdString();
+    EXPECT_FALSE(model.preview());
+}
+
+// The print never comes before its originals, and what is whole counts.
+TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
+    const QStringList paths = photos(4);
+    ImportOrder order;
+    order.eventId = wedding.id;
+    for (const QString &path : paths)
+        order.sheets << ImportSheet{{path}, path, {}, {}};
+    QFile::remove(paths[2]);
+    booth.import.start(order);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isIdle(); }, 20'000));
+    EXPECT_TRUE(booth.notices.text().contains("3 / 4")) << booth.notices.text().toStdString();
+    async::wait(booth.gallery.refresh());
+    ASSERT_EQ(booth.gallery.prints().size(), 3u);
+
+    // A link that was lost comes back.
+    const GalleryItemRef print = booth.gallery.prints().front();
+    const auto link = GallerySidecars::readGroupReference(print->path());
+    QFile::remove(print->path() + ".groupdir");
+    EXPECT_EQ(async::wait(booth.archive.repair()), 1);
+    EXPECT_EQ(GallerySidecars::readGroupReference(print->path()), link);
+    EXPECT_EQ(async::wait(booth.archive.repair()), 0);
+}
+
+TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
+    const Template design = strip();
+    const PhotoGroup group = booth.booth.start(wedding);
+    for (int shot = 1; shot <= 2; ++shot)
+        booth.booth.save(group, readFile(photos(2)[shot - 1]), shot);
+    const NewComposite first{.content = readFile(photos(1)[0]),
+                             .eventId = wedding.id,
+                             .templateId = design.id,
+                             .folder = group.folder,
+                             .batch = group.batch};
+    const QString path = async::wait(booth.booth.composites.save(first));
+    async::wait(booth.gallery.refresh());
+
+    GalleryItemRef print = booth.gallery.find(path);
+    for (int edits = 1; edits <= 2; ++edits) {
+        const QStringList originals = async::wait(booth.rebeauty.originalsOf(*print));
+        ASSERT_EQ(originals.size(), 2) << edits;
+        async::wait(booth.rebeauty.make({*print, wedding.name, originals, {}, design}));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return int(booth.gallery.prints().size()) == edits + 1; }));
+        for (const GalleryItemRef &other : booth.gallery.prints())
+            if (other->batch > print->batch) print = other;
+    }
+    EXPECT_TRUE(booth.gallery.find(path)) << "the first one stays";
+}
+
+TEST(PhotoImport, GoesIntoAsManyPrintsAsTheTemplateNeeds) {
+    const QStringList photos{"1", "2", "3", "4", "5"};
+    EXPECT_EQ(sheetsOf(photos, ImportModel::Batch, 2), (QList<QStringList>{{"1", "2"}, {"3", "4"}, {"5"}}));
+    EXPECT_EQ(sheetsOf(photos, ImportModel::Batch, 0).size(), 5);
+    EXPECT_EQ(sheetsOf(photos, ImportModel::Collage, 4), (QList<QStringList>{{"1", "2", "3", "4"}}));
+    EXPECT_EQ(sheetsOf(photos, ImportModel::Collage, 0), QList<QStringList>{photos});
+    EXPECT_EQ(sheetsOf({"1"}, ImportModel::Single, 1), (QList<QStringList>{{"1"}}));
+}

@@ -1,0 +1,101 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.Ui
+import Kiosk.PrintScreens
+
+// The same for one number, on a page that has other things to show.
+Column {
+    id: panel
+
+    required property QuickReprintModel model
+
+    // The photo that is meant: the only one with this number, or the one that was chosen.
+    readonly property int current: model.count === 1 ? 0 : choice.currentIndex
+    property string message
+
+    function submit() {
+        if (model.count === 0)
+            message = Texts.get("reprint_check_number");
+        else if (current < 0)
+            message = Texts.get("reprint_choose_event");
+        else if (!model.isReady(current))
+            message = Texts.get("reprint_no_picture");
+        else
+            model.reprint(current);
+    }
+
+    spacing: 6
+    Component.onCompleted: {
+        model.numbersOnly = true;
+        model.open();
+    }
+
+    WrappingRow {
+        spacing: 8
+
+        InputField {
+            id: field
+
+            objectName: "print-inline-number"
+            width: Math.max(100, Math.min(220, panel.width))
+            enabled: !panel.model.submitting
+            placeholder: Texts.get("reprint_number")
+            onEdited: text => {
+                panel.message = "";
+                panel.model.query = text;
+                choice.currentIndex = -1;
+            }
+            onAccepted: panel.submit()
+        }
+        IconButton {
+            objectName: "print-inline-minus"
+            enabled: !panel.model.submitting && panel.model.copies > 1
+            icon.name: "minus"
+            text: Texts.get("reprint_fewer")
+            onClicked: --panel.model.copies
+        }
+        AppText {
+            height: 44
+            verticalAlignment: Text.AlignVCenter
+            role: AppText.Label
+            text: Texts.get("reprint_count", {
+                count: panel.model.copies
+            })
+        }
+        IconButton {
+            objectName: "print-inline-plus"
+            enabled: !panel.model.submitting && panel.model.copies < 99
+            icon.name: "plus"
+            text: Texts.get("reprint_more_copies")
+            onClicked: ++panel.model.copies
+        }
+        AppButton {
+            objectName: "print-inline-submit"
+            kind: AppButton.Outlined
+            busy: panel.model.submitting
+            icon.name: "printer"
+            text: Texts.get(panel.model.submitting ? "reprint_submitting" : "reprint_title")
+            onClicked: panel.submit()
+        }
+    }
+    DropDown {
+        id: choice
+
+        objectName: "print-inline-match"
+        width: Math.min(parent.width, 460)
+        visible: panel.model.count > 1
+        enabled: !panel.model.submitting
+        currentIndex: -1
+        textRole: "label"
+        displayText: currentIndex < 0 ? Texts.get("reprint_same_number") : currentText
+        model: panel.model
+    }
+    AppText {
+        objectName: "print-inline-status"
+        width: parent.width
+        role: AppText.Small
+        wrapMode: Text.Wrap
+        maximumLineCount: 2
+        text: panel.message !== "" ? panel.message : field.text.trim() === "" ? Texts.get("reprint_type_number") : panel.model.count === 0 ? Texts.get("reprint_no_number") : panel.current < 0 ? Texts.get("reprint_check_event") : panel.model.isReady(panel.current) ? panel.model.label(panel.current) + " · " + Texts.get("reprint_saved") : Texts.get("reprint_no_picture")
+    }
+}

@@ -1,0 +1,193 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.Ui
+import Kiosk.PrintScreens
+
+// The printers that share a template's prints.
+ColumnLayout {
+    id: panel
+
+    required property PrinterBindingModel model
+
+    readonly property bool isSaved: String(model.bound) === String(model.saved)
+
+    spacing: 10
+
+    AppText {
+        role: AppText.Section
+        text: Texts.get("binding_shared_title")
+    }
+    AppText {
+        Layout.fillWidth: true
+        role: AppText.Small
+        text: Texts.get("binding_rule")
+        wrapMode: Text.Wrap
+    }
+    BusySpinner {
+        visible: panel.model.loading
+    }
+    AppText {
+        objectName: "binding-state"
+        Layout.fillWidth: true
+        role: AppText.Label
+        color: panel.isSaved ? Theme.brand : Theme.text
+        text: {
+            if (!panel.isSaved)
+                return Texts.get("binding_unsaved", {
+                    bound: panel.model.boundPrinters,
+                    saved: panel.model.savedPrinters
+                });
+            return panel.model.savedPrinters < 1 ? Texts.get("binding_none") : Texts.get("binding_saved", {
+                saved: panel.model.savedPrinters
+            });
+        }
+        wrapMode: Text.Wrap
+    }
+    AppText {
+        Layout.fillWidth: true
+        role: AppText.Small
+        text: Texts.get("binding_save_hint")
+        wrapMode: Text.Wrap
+    }
+    Repeater {
+        id: bound
+
+        model: panel.model.boundRows
+        delegate: RowLayout {
+            id: row
+
+            required property var modelData // BindingRow
+            required property int index
+
+            spacing: 0
+
+            AppText {
+                Layout.preferredWidth: 24
+                role: AppText.Strong
+                text: row.index + 1
+            }
+            ColumnLayout {
+                spacing: 2
+
+                AppText {
+                    Layout.fillWidth: true
+                    role: AppText.Label
+                    text: row.modelData.name
+                    elide: Text.ElideRight
+                }
+                AppText {
+                    Layout.fillWidth: true
+                    role: AppText.Small
+                    text: row.modelData.status
+                    elide: Text.ElideRight
+                }
+            }
+            IconButton {
+                objectName: "edit-bound-printer-" + row.modelData.id
+                enabled: row.modelData.exists
+                icon.name: "tune"
+                text: Texts.get("binding_edit")
+                onClicked: panel.model.edit(row.modelData.id)
+            }
+            IconButton {
+                objectName: "binding-up-" + row.index
+                enabled: row.index > 0
+                icon.name: "arrow-up"
+                text: Texts.get("binding_up")
+                onClicked: panel.model.move(row.index, -1)
+            }
+            IconButton {
+                objectName: "binding-down-" + row.index
+                enabled: row.index + 1 < bound.count
+                icon.name: "arrow-down"
+                text: Texts.get("binding_down")
+                onClicked: panel.model.move(row.index, 1)
+            }
+            IconButton {
+                objectName: "unbind-" + row.index
+                icon.name: "link-variant-off"
+                text: Texts.get("binding_remove")
+                onClicked: panel.model.toggle(row.modelData.id)
+            }
+        }
+    }
+    Line {}
+    AppButton {
+        objectName: "template-create-printer-profile"
+        kind: AppButton.Outlined
+        icon.name: "plus"
+        text: Texts.get("binding_create")
+        onClicked: if (!panel.model.create())
+            connectFirst.open()
+    }
+    AppText {
+        Layout.fillWidth: true
+        role: AppText.Small
+        text: Texts.get("binding_edit_hint")
+        wrapMode: Text.Wrap
+    }
+    Repeater {
+        model: panel.model.allRows
+        delegate: RowLayout {
+            id: choice
+
+            required property var modelData // BindingRow
+            required property int index
+
+            CheckOption {
+                objectName: "bind-" + choice.index
+                Layout.preferredWidth: 30
+                enabled: choice.modelData.canChange
+                checked: panel.model.bound.includes(choice.modelData.id)
+                onToggled: {
+                    panel.model.toggle(choice.modelData.id);
+                    checked = Qt.binding(() => panel.model.bound.includes(choice.modelData.id));
+                }
+            }
+            ColumnLayout {
+                spacing: 2
+
+                AppText {
+                    Layout.fillWidth: true
+                    text: choice.modelData.name
+                    elide: Text.ElideRight
+                }
+                AppText {
+                    Layout.fillWidth: true
+                    role: AppText.Small
+                    text: choice.modelData.details
+                    wrapMode: Text.Wrap
+                }
+            }
+            IconButton {
+                icon.name: "pencil"
+                text: Texts.get("binding_edit_this")
+                onClicked: panel.model.edit(choice.modelData.id)
+            }
+        }
+    }
+    AppButton {
+        objectName: "refreshBinding"
+        Layout.alignment: Qt.AlignRight
+        kind: AppButton.Plain
+        icon.name: "refresh"
+        text: Texts.get("binding_refresh")
+        onClicked: panel.model.refresh()
+    }
+
+    ConfirmDialog {
+        id: connectFirst
+
+        title: Texts.get("binding_connect_title")
+        message: Texts.get("binding_connect")
+        confirmLabel: Texts.get("icc_understood")
+    }
+    Loader {
+        active: panel.model.editor !== null
+        sourceComponent: PrinterProfileEditor {
+            model: panel.model.editor
+            visible: true
+            onClosed: panel.model.closeEditor()
+        }
+    }
+}

@@ -1,0 +1,140 @@
+#include "print_screens/binding/printer_binding_model.h"
+
+#include <QPointer>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+void logProblem(const Problem &problem) { qWarning().noquote() << "[PrinterBinding]" << problem.logged(); }
+
+} // namespace
+
+PrinterBindingModel::PrinterBindingModel(PrinterProfileEditorModel::Booth booth, double photoAspect)
+    : booth_(booth), photoAspect_(photoAspect) {
+    connect(&booth_.profiles, &PrinterProfileService::changed, this, &PrinterBindingModel::changed);
+    connect(&booth_.service, &PrinterService::jobsChanged, this, &PrinterBindingModel::changed);
+    connect(&booth_.service.printers(), &PrinterList::changed, this, &PrinterBindingModel::changed);
+    refresh();
+}
+
+void PrinterBindingModel::refresh() { async::detach(this, load(), logProblem); }
+
+QCoro::Task<> PrinterBindingModel::load() {
+    const QPointer self = this;
+    const auto finish = qScopeGuard([&] {
+        if (!self) return;
+        loading_ = false;
+        emit changed();
+    });
+    co_await booth_.profiles.load();
+    if (!self) co_return;
+    co_await booth_.service.printers().refresh(0ms);
+}
+
+int PrinterBindingModel::printersOf(const QStringList &profileIds) const {
+    QSet<QString> printers;
+    for (const QString &id : profileIds)
+        if (const auto profile = booth_.profiles.byId(id); profile && profile->hasRealPrinter())
+            printers << profile->printerId;
+    return int(printers.size());
+}
+
+QString PrinterBindingModel::statusOf(const PrinterProfile &profile) const {
+    if (booth_.service.isHeld(profile.printerId)) return "暂停分配 · 请到打印队列核对";
+    if (const int jobs = booth_.service.jobsAt(profile.printerId); jobs > 0)
+        return QString("分配中 · 队列占用 %1/%2 份").arg(jobs).arg(PrintDispatcher::placesOfPrinter);
+    for (const PrinterInfo &printer : booth_.service.printers().printers()) {
+        if (printer.id != profile.printerId) continue;
+        static const QStringList states{
+            "系统就绪 · 等待任务", "系统打印中", "系统就绪 · 等待任务", "缺纸", "设备脱机", "设备异常"};
+        return states[int(printer.status)];
+    }
+    return "系统未检测到";
+}
+
+bool PrinterBindingModel::isPrinterTaken(const PrinterProfile &profile) const {
+    return std::any_of(bound_.begin(), bound_.end(), [&](const QString &id) {
+        const auto other = booth_.profiles.byId(id);
+        return other && other->id != profile.id && other->printerId == profile.printerId;
+    });
+}
+
+QList<BindingRow> PrinterBindingModel::boundRows() const {
+    QList<BindingRow> rows;
+    for (const QString &id : bound_) {
+        const auto profile = booth_.profiles.byId(id);
+        BindingRow row;
+        row.id = id;
+        row.exists = profile.has_value();
+        row.name = profile ? profile->displayName : "配置已删除：" + id;
+        if (profile) row.status = statusOf(*profile);
+        rows << row;
+    }
+    return rows;
+}
+
+QList<BindingRow> PrinterBindingModel::allRows() const {
+    QList<BindingRow> rows;
+    for (const PrinterProfile &profile : booth_.profiles.profiles()) {
+        const bool isTaken = isPrinterTaken(profile);
+        BindingRow row;
+        row.id = profile.id;
+        row.name = profile.displayName;
+        row.status = !profile.hasRealPrinter() ? "未配置实体打印机" : isTaken ? "该打印机已绑定" : statusOf(profile);
+        row.details = QString("%1 · %2 · %3份 · %4")
+                          .arg(profile.printerName, profile.paperSize)
+                          .arg(profile.copies)
+                          .arg(row.status);
+        row.canChange = bound_.contains(profile.id) || (profile.hasRealPrinter() && !isTaken);
+        rows << row;
+    }
+    return rows;
+}
+
+void PrinterBindingModel::toggle(const QString &profileId) {
+    QStringList bound = bound_;
+    if (bound.removeAll(profileId) == 0) bound << profileId;
+    emit edited(bound);
+}
+
+void PrinterBindingModel::move(int row, int step) {
+    const int target = row + step;
+    if (row < 0 || row >= bound_.size() || target < 0 || target >= bound_.size()) return;
+    QStringList bound = bound_;
+    bound.move(row, target);
+    emit edited(bound);
+}
+
+void PrinterBindingModel::edit(const QString &profileId) {
+    const auto profile = booth_.profiles.byId(profileId);
+    if (!profile || editor_) return;
+    editor_ = std::make_unique<PrinterProfileEditorModel>(booth_, *profile, photoAspect_);
+    connect(editor_.get(), &PrinterProfileEditorModel::saved, this, &PrinterBindingModel::closeEditor);
+    emit editorChanged();
+}
+
+void PrinterBindingModel::closeEditor() {
+    if (PrinterProfileEditorModel *closed = editor_.release()) closed->deleteLater(); // it may be calling
+    emit editorChanged();
+}
+
+bool PrinterBindingModel::create() {
+    const QList<PrinterInfo> &printers = booth_.service.printers().printers();
+    if (printers.isEmpty()) return false;
+    async::detach(this, createNow(printers.first()), logProblem);
+    return true;
+}
+
+QCoro::Task<> PrinterBindingModel::createNow(PrinterInfo printer) {
+    const QPointer self = this;
+    NoticeService &notices = booth_.notices;
+    const QString name = "新打印配置";
+    try {
+        auto creating = booth_.profiles.create(name, printer.id, printer.name);
+        const PrinterProfile profile = co_await creating;
+        if (self) edit(profile.id);
+    } catch (const std::exception &error) {
+        notices.problem("新建失败: " + Problem::of(error).text());
+    }
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "printing/printer_profile_service.h"
+#include "printing/printer_service.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// What TestPrintDialog shows and does: one copy of a template, on one of the printers that it is bound to. It belongs
+// to no event and takes no photo number.
+class TemplateTestPrintModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the template editor")
+    Q_PROPERTY(QUrl picture MEMBER picture_ CONSTANT)
+    Q_PROPERTY(QSizeF sizeMm MEMBER sizeMm_ CONSTANT)
+    Q_PROPERTY(QStringList printers READ printers NOTIFY changed)
+    Q_PROPERTY(int chosen MEMBER chosen_ NOTIFY changed)
+    Q_PROPERTY(bool ready READ isReady NOTIFY changed) // the chosen printer can print now
+    Q_PROPERTY(QString details READ details NOTIFY changed)
+
+public:
+    struct Template {
+        QString id, name;
+        QStringList boundProfileIds;
+        bool twoStrips = false;
+        QSizeF sizeMm;
+    };
+    // `picture` is the composed test copy, an encoded file.
+    TemplateTestPrintModel(PrinterService &service, PrinterProfileService &profiles, Template design, QString picture);
+
+    // The profiles to choose from; throws if the template is bound to none.
+    QCoro::Task<> load();
+
+    QStringList printers() const;
+    bool isReady() const;
+    QString details() const;
+
+    Q_INVOKABLE void print(); // once
+
+signals:
+    void changed();
+    void ended(const QString &message, bool printed); // for the message bar
+
+private:
+    QCoro::Task<> printNow();
+    const PrinterProfile &profile() const { return bound_[chosen_]; }
+
+    PrinterService &service_;
+    PrinterProfileService &profiles_;
+    const Template design_;
+    const QString file_;
+    QUrl picture_;
+    QSizeF sizeMm_;
+    QList<PrinterProfile> bound_;
+    int chosen_ = 0;
+    bool confirmed_ = false;
+};

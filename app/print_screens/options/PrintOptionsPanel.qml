@@ -1,0 +1,159 @@
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import Kiosk.Ui
+import Kiosk.PrintScreens
+
+// The printer and the profile to print with, and the printer's test page.
+PlainCard {
+    id: panel
+
+    required property PrintOptionsModel model
+
+    signal refreshAsked
+
+    AppText {
+        role: AppText.Section
+        text: Texts.get("options_printer")
+    }
+    DropDown {
+        id: printers
+
+        objectName: "printers"
+        Layout.fillWidth: true
+        implicitHeight: 60
+        visible: count > 0
+        model: panel.model.printers
+        currentIndex: panel.model.printerIndex
+        onActivated: index => panel.model.printerIndex = index
+
+        contentItem: Loader {
+            active: printers.currentIndex >= 0
+            sourceComponent: PrinterState {
+                printer: panel.model.printers[Math.max(0, panel.model.printerIndex)]
+            }
+        }
+        delegate: T.ItemDelegate {
+            id: entry
+
+            required property var modelData
+            required property int index
+
+            width: ListView.view ? ListView.view.width : 0
+            height: 60
+            padding: 12
+            highlighted: printers.highlightedIndex === index
+            contentItem: PrinterState {
+                printer: entry.modelData
+            }
+            background: Rectangle {
+                color: entry.highlighted ? Theme.page : "transparent"
+            }
+        }
+    }
+    NoteBox {
+        visible: printers.count === 0
+        text: Texts.get("options_no_printer")
+    }
+    RowLayout {
+        AppText {
+            Layout.fillWidth: true
+            role: AppText.Section
+            text: Texts.get("options_profile")
+        }
+        TagBadge {
+            visible: profiles.count > 0
+            text: Texts.get("options_profile_count", {
+                count: profiles.count
+            })
+        }
+    }
+    DropDown {
+        id: profiles
+
+        objectName: "profiles"
+        Layout.fillWidth: true
+        visible: count > 0
+        model: panel.model.profiles
+        currentIndex: panel.model.profileIndex
+        onActivated: index => panel.model.profileIndex = index
+    }
+    AppText {
+        Layout.fillWidth: true
+        visible: profiles.count === 0
+        role: AppText.Secondary
+        text: Texts.get("options_no_profile")
+        wrapMode: Text.Wrap
+    }
+    SettingRow {
+        label: Texts.get("options_copies")
+
+        CountStepper {
+            objectName: "copies"
+            value: panel.model.copies
+            onChanged: value => panel.model.copies = value
+        }
+    }
+    SettingRow {
+        label: Texts.get("options_paper")
+
+        OptionSelector {
+            objectName: "paper"
+            options: ["4x6", "2x6", "5x7", "6x8", "A4"]
+            value: panel.model.paperSize
+            onChosen: option => panel.model.paperSize = option
+        }
+    }
+    AppText {
+        Layout.topMargin: 8
+        role: AppText.Section
+        text: Texts.get("options_title")
+    }
+    SettingRow {
+        label: Texts.get("options_colour")
+
+        OptionSelector {
+            objectName: "colour"
+            options: [true, false]
+            labels: ({
+                    "true": Texts.get("colour_full"),
+                    "false": Texts.get("colour_grey")
+                })
+            value: panel.model.colorPrint
+            onChosen: option => panel.model.colorPrint = option
+        }
+    }
+    SettingRow {
+        label: Texts.get("options_quality")
+
+        OptionSelector {
+            objectName: "quality"
+            options: ["Draft", "Normal", "High", "Photo"]
+            value: panel.model.quality
+            onChosen: option => panel.model.quality = option
+        }
+    }
+    CheckOption {
+        objectName: "duplex"
+        text: Texts.get("profile_duplex")
+        checked: panel.model.duplex
+        onToggled: panel.model.duplex = checked
+    }
+    WrappingRow {
+        AppButton {
+            objectName: "refreshList"
+            kind: AppButton.Outlined
+            icon.name: "refresh"
+            text: Texts.get("options_refresh")
+            onClicked: panel.refreshAsked()
+        }
+        AppButton {
+            objectName: "printTestPage"
+            enabled: panel.model.printerIndex >= 0 || panel.model.testing
+            busy: panel.model.testing
+            icon.name: "printer"
+            text: Texts.get("print_test_page")
+            onClicked: panel.model.printTestPage()
+        }
+    }
+}

@@ -1,0 +1,57 @@
+#include "print_screens/printed_photo.h"
+
+int PrintedPhoto::copies() const {
+    int copies = 0;
+    for (const PrintJobRef &record : records)
+        copies += completedCount(*record);
+    return copies;
+}
+
+std::vector<PrintedPhoto> printedPhotos(const std::vector<PrintJobRef> &records) {
+    std::vector<PrintJobRef> newestFirst = records;
+    std::stable_sort(newestFirst.begin(), newestFirst.end(),
+                     [](const PrintJobRef &a, const PrintJobRef &b) { return a->createdAt > b->createdAt; });
+    std::vector<PrintedPhoto> photos;
+    QHash<std::pair<QString, QString>, size_t> places; // by event and photo
+    for (const PrintJobRef &record : newestFirst) {
+        if (originOf(record->sessionRef) == PrintOrigin::TestPage) continue;
+        const std::pair key(record->eventId, photoKey(*record));
+        const auto known = places.constFind(key);
+        if (known == places.constEnd()) {
+            places.insert(key, photos.size());
+            PrintedPhoto photo;
+            photo.number = numberText(*record).trimmed().toLower();
+            photo.text =
+                QStringList{photo.number, record->eventName, record->templateName, record->title}.join(' ').toLower();
+            photos.push_back(std::move(photo));
+        }
+        photos[known == places.constEnd() ? photos.size() - 1 : *known].records.push_back(record);
+    }
+    return photos;
+}
+
+std::vector<const PrintedPhoto *> searchPhotos(const std::vector<PrintedPhoto> &photos, const QString &query,
+                                               size_t most) {
+    const QString wanted = query.trimmed().toLower();
+    std::vector<const PrintedPhoto *> exact, others;
+    for (const PrintedPhoto &photo : photos) {
+        if (!wanted.isEmpty() && photo.number == wanted)
+            exact.push_back(&photo);
+        else if (others.size() < most && photo.text.contains(wanted))
+            others.push_back(&photo);
+    }
+    exact.insert(exact.end(), others.begin(), others.end());
+    if (exact.size() > most) exact.resize(most);
+    return exact;
+}
+
+std::vector<const PrintedPhoto *> photosNumbered(const std::vector<PrintedPhoto> &photos, const QString &number) {
+    const QString wanted = number.trimmed().toLower();
+    std::vector<const PrintedPhoto *> exact, similar;
+    if (wanted.isEmpty()) return exact;
+    for (const PrintedPhoto &photo : photos) {
+        if (photo.number == wanted) exact.push_back(&photo);
+        if (photo.number.contains(wanted)) similar.push_back(&photo);
+    }
+    return exact.empty() ? similar : exact;
+}

@@ -1,0 +1,275 @@
+#include "print_screens/profiles/printer_profile_editor_model.h"
+
+#include "base/worker.h"
+#include "printing/test_prints.h"
+
+#include <QFileInfo>
+#include <QPointer>
+
+namespace {
+
+const QStringList sides{"top", "bottom", "left", "right"};
+
+void logProblem(const Problem &problem) { qWarning().noquote() << "[PrinterProfile]" << problem.logged(); }
+
+} // namespace
+
+PrinterProfileEditorModel::PrinterProfileEditorModel(Booth booth, const PrinterProfile &profile, double photoAspect)
+    : PrinterProfile(profile), booth_(booth), photoAspect_(photoAspect) {
+    if (printMode == "2x6x2") { // strips are a template's matter
+        printMode = "standard";
+        paperSize = "4x6";
+        duplex = false;
+    }
+    if (iccIntent != 0) iccIntent = 1;
+    bool isListed = false;
+    for (const PrinterInfo &known : booth_.service.printers().printers()) {
+        if (known.isVirtual()) continue;
+        isListed = isListed || known.id == printerId;
+        choices_ << Printer{known.id, known.name, known.name + " · " + known.manufacturer};
+    }
+    if (!isListed && hasRealPrinter()) choices_ << Printer{printerId, printerName, printerName + " · 未连接", false};
+    choices_ << Printer{"virtual", "虚拟打印机", "虚拟打印机"};
+    const int values[] = {marginTop, marginBottom, marginLeft, marginRight};
+    for (int i = 0; i < sides.size(); ++i)
+        margins_[sides[i]] = QString::number(values[i]);
+    followDriverPaper = hasRealPrinter() && printMode == "standard";
+    readPaper();
+}
+
+QStringList PrinterProfileEditorModel::printerNames() const {
+    QStringList names;
+    for (const Printer &choice : choices_)
+        names << choice.label;
+    return names;
+}
+
+int PrinterProfileEditorModel::printerIndex() const {
+    for (int i = 0; i < choices_.size(); ++i)
+        if (choices_[i].id == printerId) return i;
+    return int(choices_.size()) - 1;
+}
+
+const PrinterProfileEditorModel::Printer *PrinterProfileEditorModel::printer() const {
+    return &choices_[printerIndex()];
+}
+
+// The old printer's settings would mean something else to the new one.
+void PrinterProfileEditorModel::setPrinterIndex(int index) {
+    if (index < 0 || index >= choices_.size() || choices_[index].id == printerId) return;
+    printerId = choices_[index].id;
+    ppdOverrides.clear();
+    windowsDevmodeB64.clear();
+    driverPaper.reset();
+    paperProblem_.clear();
+    followDriverPaper = hasRealPrinter() && printMode == "standard";
+    ++request_;
+    readingPaper_ = false;
+    emit changed();
+    readPaper();
+}
+
+bool PrinterProfileEditorModel::isOffline() const {
+    for (const PrinterInfo &known : booth_.service.printers().printers())
+        if (printerKey(known.id) == printerKey(printerId)) return known.status == PrinterStatus::Offline;
+    return hasRealPrinter();
+}
+
+void PrinterProfileEditorModel::readPaper() {
+    if (!followDriverPaper || isOffline()) return;
+    async::detach(this, readPaperNow(++request_), logProblem);
+}
+
+QCoro::Task<> PrinterProfileEditorModel::readPaperNow(int request) {
+    const QPointer self = this;
+    readingPaper_ = true;
+    paperProblem_.clear();
+    emit changed();
+    PrinterProfile page = *this;
+    QString problem;
+    try {
+        PrintDriver *driver = booth_.service.printers().driverFor(printerId, printMode);
+        if (!driver) throw Problem("未找到打印机的驱动");
+        auto reading = driver->resolvePage(page);
+        page = co_await reading;
+    } catch (const std::exception &error) {
+        problem = Problem::of(error).text();
+    }
+    if (!self || request != request_) co_return;
+    readingPaper_ = false;
+    paperProblem_ = problem;
+    if (problem.isEmpty()) {
+        driverPaper = page.driverPaper;
+        paperSize = page.paperSize;
+    }
+    emit changed();
+}
+
+void PrinterProfileEditorModel::openSettings() {
+    ++request_;
+    readingPaper_ = false;
+    const PrinterInfo shown{.id = printerId, .name = printer()->name, .manufacturer = {}, .location = {}};
+    settings_ = std::make_unique<PrinterSettingsModel>(booth_.service.printers(), shown,
+                                                       ppdOverrides.value(reserved_option::ticket));
+    connect(settings_.get(), &PrinterSettingsModel::accepted, this, &PrinterProfileEditorModel::take);
+    emit changed();
+    emit settingsChanged();
+}
+
+void PrinterProfileEditorModel::closeSettings() {
+    if (PrinterSettingsModel *closed = settings_.release()) closed->deleteLater();
+    emit settingsChanged();
+    if (!driverPaper) readPaper();
+}
+
+void PrinterProfileEditorModel::take(const DriverOffer &offer) {
+    QMap<QString, QString> overrides = offer.chosen;
+    if (isCalibrated()) overrides[reserved_option::documentOptions] = ppdOverrides[reserved_option::documentOptions];
+    overrides[reserved_option::nativeSettings] = "1";
+    overrides[reserved_option::ticket] = offer.ticket;
+    ppdOverrides = overrides;
+    outputDpi = 0;
+    driverPaper = offer.paper;
+    paperSize = nearestPaperName(offer.paper);
+    paperProblem_.clear();
+    emit changed();
+    closeSettings();
+    booth_.notices.info("已读取系统设置，点击保存后仅对当前打印配置生效");
+}
+
+void PrinterProfileEditorModel::followSystem() {
+    ppdOverrides.clear();
+    driverPaper.reset();
+    outputDpi = 0;
+    emit changed();
+    readPaper();
+    booth_.notices.info("已改为跟随系统当前默认设置，保存配置后生效");
+}
+
+void PrinterProfileEditorModel::forgetCalibration() {
+    ppdOverrides.remove(reserved_option::documentOptions);
+    emit changed();
+}
+
+bool PrinterProfileEditorModel::isMargin(const QString &text) {
+    bool isNumber = false;
+    const int value = text.toInt(&isNumber);
+    return isNumber && value >= 0 && value <= 50;
+}
+
+bool PrinterProfileEditorModel::marginsValid() const {
+    return std::all_of(margins_.begin(), margins_.end(),
+                       [](const QVariant &text) { return isMargin(text.toString()); });
+}
+
+void PrinterProfileEditorModel::setMargin(const QString &side, const QString &text) {
+    margins_[side] = text;
+    int *const values[] = {&marginTop, &marginBottom, &marginLeft, &marginRight};
+    *values[sides.indexOf(side)] = text.toInt();
+    emit changed();
+}
+
+void PrinterProfileEditorModel::importIcc(const QString &path) {
+    if (!importing_) async::detach(this, importNow(path), logProblem);
+}
+
+QCoro::Task<> PrinterProfileEditorModel::importNow(QString path) {
+    const QPointer self = this;
+    importing_ = true;
+    emit changed();
+    QString stored, problem;
+    try {
+        const auto import = [store = booth_.service.iccProfiles(), path] { return store.import(path); };
+        stored = co_await async::inWorker(import);
+    } catch (const std::exception &error) {
+        problem = Problem::of(error).text();
+    }
+    if (!self) co_return;
+    importing_ = false;
+    if (problem.isEmpty()) {
+        iccEnabled = true;
+        iccFile = stored;
+        iccName = QFileInfo(path).fileName();
+    } else {
+        booth_.notices.problem("ICC 导入失败：" + problem);
+    }
+    emit changed();
+}
+
+void PrinterProfileEditorModel::removeIcc() {
+    iccEnabled = false;
+    iccFile.clear();
+    iccName.clear();
+    iccIntent = 1;
+    emit changed();
+}
+
+QString PrinterProfileEditorModel::hindrance() const {
+    if (iccEnabled && iccFile.isEmpty()) return "请先导入 ICC 文件，或选择跟随打印机驱动";
+    if (!marginsValid()) return "请完整填写 0–50 mm 的四周边距后再保存。";
+    if (followDriverPaper && !isOffline() && (readingPaper_ || !driverPaper || !paperProblem_.isEmpty()))
+        return "请先读取打印机驱动的纸张尺寸，再保存配置";
+    const PaperSheet paper = sheet();
+    return paper.isKnown() && !paper.marginsFit ? "边距合计已达到或超过纸张尺寸，请减小边距" : QString();
+}
+
+QCoro::Task<> PrinterProfileEditorModel::store() {
+    PrinterProfile profile = *this;
+    if (profile.displayName.isEmpty()) profile.displayName = "未命名配置";
+    profile.printerName = printer()->name;
+    auto updating = booth_.profiles.update(profile);
+    co_await updating;
+}
+
+void PrinterProfileEditorModel::save() {
+    const QString problem = hindrance();
+    if (!problem.isEmpty()) return booth_.notices.info(problem);
+    if (!saving_) async::detach(this, saveNow(), logProblem);
+}
+
+QCoro::Task<> PrinterProfileEditorModel::saveNow() {
+    const QPointer self = this;
+    NoticeService &notices = booth_.notices;
+    const bool hasOptions = !ppdOverrides.isEmpty();
+    saving_ = true;
+    emit changed();
+    bool done = false;
+    try {
+        co_await store();
+        notices.success(hasOptions ? "配置已更新，打印将使用系统原生参数" : "配置已更新");
+        done = true;
+    } catch (const std::exception &error) {
+        notices.problem("配置保存失败，请重试：" + Problem::of(error).text());
+    }
+    if (!self) co_return;
+    saving_ = false;
+    emit changed();
+    if (done) emit saved();
+}
+
+void PrinterProfileEditorModel::printTestPage() {
+    const QString problem = hindrance();
+    if (!problem.isEmpty()) return booth_.notices.info(problem);
+    if (!saving_) async::detach(this, test(), logProblem);
+}
+
+QCoro::Task<> PrinterProfileEditorModel::test() {
+    const QPointer self = this;
+    const Booth booth = booth_;
+    const QString profileId = id;
+    saving_ = true;
+    emit changed();
+    try {
+        co_await store();
+        const auto profile = booth.profiles.byId(profileId);
+        if (!profile) throw Problem("该配置已删除");
+        auto printing = printProfileTestPage(booth.service, *profile);
+        co_await printing;
+        booth.notices.success("测试页已提交：" + profile->printerName);
+    } catch (const std::exception &error) {
+        booth.notices.problem("测试页打印失败: " + Problem::of(error).text());
+    }
+    if (!self) co_return;
+    saving_ = false;
+    emit changed();
+}

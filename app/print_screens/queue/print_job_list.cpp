@@ -1,0 +1,104 @@
+#include "print_screens/queue/print_job_list.h"
+
+#include <QUrl>
+
+QString jobStatusLabel(const PrintJob &job) {
+    switch (job.status) {
+    case PrintJobStatus::Done:
+        return "print_status_done";
+    case PrintJobStatus::Unprinted:
+        return "print_status_unprinted";
+    case PrintJobStatus::Printing:
+        return "print_status_printing";
+    case PrintJobStatus::Error:
+        return "print_status_error";
+    case PrintJobStatus::Cancelled:
+        return "print_status_cancelled";
+    default:
+        return "print_status_waiting";
+    }
+}
+
+QString printerAssignmentLabel(const PrintJob &job, const QList<PrinterInfo> &printers) {
+    const QString copy = job.copyTotal < 2 ? "" : QString(" · 第 %1/%2 份").arg(job.copyIndex).arg(job.copyTotal);
+    const PrinterProfile *profile = job.submittedProfile.get();
+    QString printer = profile && !profile->printerName.isEmpty() ? profile->printerName : job.printerName;
+    if (job.assignmentConfirmed == false || printer.isEmpty()) return "待分配打印机" + copy;
+    for (const PrinterInfo &known : printers) // a printer that nobody set up is recorded by its id
+        if (known.id == printer) printer = known.name;
+    const QString settings = profile ? profile->displayName : job.profileId;
+    return printer + (settings.isEmpty() ? "" : " · 配置：" + settings) + copy;
+}
+
+void PrintJobList::show(std::vector<PrintJobRef> jobs) {
+    const auto same = [](const PrintJobRef &one, const PrintJobRef &other) {
+        return one == other || recordKey(*one) == recordKey(*other);
+    };
+    const auto [before, after] = std::mismatch(jobs_.begin(), jobs_.end(), jobs.begin(), jobs.end(), same);
+    const int first = int(before - jobs_.begin());
+    int behind = 0; // equal rows after the changed ones
+    const int shorter = int(std::min(jobs_.size(), jobs.size())) - first;
+    while (behind < shorter && same(*(jobs_.rbegin() + behind), *(jobs.rbegin() + behind)))
+        ++behind;
+
+    const int lastRemoved = int(jobs_.size()) - behind - 1, lastAdded = int(jobs.size()) - behind - 1;
+    if (lastRemoved >= first) {
+        beginRemoveRows({}, first, lastRemoved);
+        jobs_.erase(jobs_.begin() + first, jobs_.begin() + lastRemoved + 1);
+        endRemoveRows();
+    }
+    if (lastAdded >= first) {
+        beginInsertRows({}, first, lastAdded);
+        jobs_.insert(jobs_.begin() + first, jobs.begin() + first, jobs.begin() + lastAdded + 1);
+        endInsertRows();
+    }
+    for (int row = 0; row < int(jobs.size()); ++row) {
+        const PrintJobRef &job = jobs[size_t(row)];
+        if (std::exchange(jobs_[size_t(row)], job) != job) emit dataChanged(index(row), index(row));
+    }
+}
+
+void PrintJobList::setMarks(const Marks &marks) {
+    marks_ = marks;
+    if (!jobs_.empty()) emit dataChanged(index(0), index(rowCount() - 1));
+}
+
+QVariant PrintJobList::data(const QModelIndex &index, int role) const {
+    const PrintJob &job = *jobs_[size_t(index.row())];
+    switch (role) {
+    case RecordKey:
+        return recordKey(job);
+    case Title:
+        return job.title;
+    case Assignment:
+        return job.status == PrintJobStatus::Done ? QString()
+                                                  : printerAssignmentLabel(job, service_.printers().printers());
+    case Details: {
+        const QDateTime time = (job.finishedAt.isValid() ? job.finishedAt : job.createdAt).toLocalTime();
+        return numberText(job) + " · " + time.toString("M/d HH:mm");
+    }
+    case Message:
+        return job.outputMessage;
+    case Status:
+        return jobStatusLabel(job);
+    case Good:
+        return job.status == PrintJobStatus::Done;
+    case Thumbnail: {
+        const QString path = service_.history().thumbnailPath(job.previewAsset);
+        return path.isEmpty() ? QUrl() : QUrl::fromLocalFile(path);
+    }
+    case Ticked:
+        return marks_.ticked.contains(recordKey(job));
+    case Selected:
+        return marks_.selected == recordKey(job);
+    default:
+        return {};
+    }
+}
+
+QHash<int, QByteArray> PrintJobList::roleNames() const {
+    return {{RecordKey, "recordKey"}, {Title, "title"},         {Assignment, "assignment"},
+            {Details, "details"},     {Message, "message"},     {Status, "status"},
+            {Good, "good"},           {Thumbnail, "thumbnail"}, {Ticked, "ticked"},
+            {Selected, "selected"}};
+}

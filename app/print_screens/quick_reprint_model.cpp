@@ -1,0 +1,163 @@
+#include "print_screens/quick_reprint_model.h"
+
+#include "base/worker.h"
+
+#include <QFileInfo>
+#include <QPointer>
+#include <QUrl>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr size_t mostRows = 50;
+constexpr int mostCopies = 99;
+
+void logProblem(const Problem &problem) { qWarning().noquote() << "[Reprint]" << problem.logged(); }
+
+} // namespace
+
+QuickReprintModel::QuickReprintModel(PrinterService &service, NoticeService &notices)
+    : service_(service), notices_(notices) {}
+
+void QuickReprintModel::open() { async::detach(this, load(), logProblem); }
+
+QCoro::Task<> QuickReprintModel::load() {
+    const QPointer self = this;
+    const int turn = ++loading_;
+    co_await service_.history().load();
+    if (!self || turn != loading_) co_return;
+    const auto group = [records = service_.history().history().records(), event = event_] {
+        std::vector<PrintJobRef> wanted;
+        for (const PrintJobRef &record : records)
+            if (event.isEmpty() || record->eventId == event) wanted.push_back(record);
+        return std::make_shared<const Photos>(printedPhotos(wanted));
+    };
+    auto grouping = async::inWorker(group);
+    const std::shared_ptr<const Photos> photos = co_await grouping;
+    if (!self || turn != loading_) co_return;
+    beginResetModel();
+    rows_.clear();
+    photos_ = photos;
+    endResetModel();
+    search();
+}
+
+void QuickReprintModel::search() {
+    beginResetModel();
+    rows_ = numbersOnly_ ? photosNumbered(*photos_, query_) : searchPhotos(*photos_, query_, mostRows + 1);
+    hasMore_ = rows_.size() > mostRows;
+    if (hasMore_) rows_.resize(mostRows);
+    endResetModel();
+    emit changed();
+}
+
+void QuickReprintModel::setQuery(const QString &query) {
+    if (query == query_) return;
+    query_ = query;
+    search();
+}
+
+void QuickReprintModel::setEvent(const QString &eventId) {
+    event_ = eventId;
+    emit changed();
+}
+
+void QuickReprintModel::setNumbersOnly(bool numbersOnly) {
+    numbersOnly_ = numbersOnly;
+    search();
+}
+
+void QuickReprintModel::setCopies(int copies) {
+    copies_ = std::clamp(copies, 1, mostCopies);
+    emit changed();
+}
+
+// Nothing if this machine has no picture of it any more.
+PrintJobRef QuickReprintModel::sourceOf(const PrintedPhoto &photo) const {
+    for (const PrintJobRef &record : photo.records) {
+        const QString picture = service_.history().sourcePath(record->srcAsset);
+        if (!record->remote && !picture.isEmpty() && QFileInfo(picture).isFile()) return record;
+    }
+    return {};
+}
+
+void QuickReprintModel::reprint(int row) {
+    if (row < 0 || row >= count()) return;
+    const QString photo = photoKey(rows_[size_t(row)]->newest());
+    const PrintJobRef source = sourceOf(*rows_[size_t(row)]);
+    if (source && !submitting_.contains(photo)) async::detach(this, order(source, photo), logProblem);
+}
+
+QCoro::Task<> QuickReprintModel::order(PrintJobRef source, QString photo) {
+    const QPointer self = this;
+    PrinterService &service = service_;
+    NoticeService &notices = notices_;
+    const QString number = numberText(*source);
+    const int copies = copies_;
+    const auto setSubmitting = [self, photo](bool submitting) {
+        if (!self) return;
+        submitting ? (void)self->submitting_.insert(photo) : (void)self->submitting_.remove(photo);
+        if (self->count() > 0) emit self->dataChanged(self->index(0), self->index(self->count() - 1), {Readiness});
+        emit self->changed();
+    };
+    setSubmitting(true);
+    std::optional<SubmissionReceipt> receipt;
+    try {
+        auto ordering = service.reprint(recordKey(*source), copies);
+        receipt = co_await ordering;
+        const QString ordered = QStringLiteral("补打已加入待打印队列：%1 ×%2份").arg(number).arg(copies);
+        if (receipt->isHeldUp)
+            notices.show(ordered + "，打印机就绪后自动打印", NoticeService::Info, 6s);
+        else
+            notices.success(ordered);
+    } catch (const std::exception &error) {
+        notices.problem("快速补打失败：" + Problem::of(error).text());
+    }
+    setSubmitting(false);
+    if (!receipt) co_return;
+    const DispatchOutcome outcome = co_await receipt->outcome;
+    if (!outcome.error.isEmpty()) notices.problem("补打提交失败：" + number + "，" + outcome.error);
+}
+
+bool QuickReprintModel::isReady(int row) const {
+    return row >= 0 && row < count() && sourceOf(*rows_[size_t(row)]) != nullptr;
+}
+
+QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
+    if (!index.isValid() || index.row() >= count()) return {};
+    const PrintedPhoto &photo = *rows_[size_t(index.row())];
+    const PrintJob &newest = photo.newest();
+    switch (role) {
+    case Photo:
+        return photoKey(newest);
+    case Number:
+        return numberText(newest);
+    case EventName:
+        return newest.eventName.isEmpty() ? QStringLiteral("未分类活动") : newest.eventName;
+    case TemplateName:
+        return newest.templateName;
+    case Label:
+        return numberText(newest) + " · " + data(index, EventName).toString() + " · " + newest.templateName;
+    case Printer:
+        return newest.submittedProfile && !newest.submittedProfile->printerName.isEmpty()
+                   ? newest.submittedProfile->printerName
+                   : effectivePrinterId(newest);
+    case Total:
+        return photo.copies();
+    case Thumbnail:
+        for (const PrintJobRef &record : photo.records)
+            if (const QString path = service_.history().thumbnailPath(record->previewAsset); !path.isEmpty())
+                return QUrl::fromLocalFile(path);
+        return QUrl();
+    case Readiness:
+        return submitting_.contains(photoKey(newest)) ? Submitting : sourceOf(photo) ? Ready : Missing;
+    }
+    return {};
+}
+
+QHash<int, QByteArray> QuickReprintModel::roleNames() const {
+    return {{Photo, "photo"},         {Number, "number"},       {EventName, "eventName"},
+            {TemplateName, "design"}, {Label, "label"},         {Printer, "printer"},
+            {Total, "total"},         {Thumbnail, "thumbnail"}, {Readiness, "readiness"}};
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "printing/print_history.h"
+
+// An event's prints, by photo number; photos without one come last.
+std::vector<PrintJobRef> byPhotoNumber(std::vector<PrintJobRef> jobs);
+
+// The printers that have printed some of these jobs, with their names and the copies on paper.
+struct PrinterTotal {
+    QString key, name;
+    int copies = 0;
+};
+QList<PrinterTotal> printerTotals(const std::vector<PrintJobRef> &jobs);
+
+// The table for the accountant: for each event its totals, its printers and every print. It opens in spreadsheet
+// programs, which find no formulas in it. `shots` counts the photos taken at each event.
+QByteArray printDataCsv(const PrintHistory &history, const QStringList &eventIds, const QHash<QString, qint64> &shots);

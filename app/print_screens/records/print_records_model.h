@@ -1,0 +1,91 @@
+#pragma once
+
+#include "events/event_service.h"
+#include "printing/printer_service.h"
+#include "ui/notice_service.h"
+
+#include <QAbstractListModel>
+#include <QTimer>
+#include <QtQml/qqmlregistration.h>
+
+// A photo with all its prints.
+struct PhotoRecord {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString recordKey MEMBER recordKey) // of the print that can be made again; empty: none
+    Q_PROPERTY(QString number MEMBER number)
+    Q_PROPERTY(QString total MEMBER total)
+    Q_PROPERTY(QString latest MEMBER latest)
+    Q_PROPERTY(QStringList prints MEMBER prints)
+    Q_PROPERTY(QUrl thumbnail MEMBER thumbnail)
+    Q_PROPERTY(bool ordering MEMBER ordering)
+
+public:
+    QString recordKey, number, total, latest;
+    QStringList prints;
+    QUrl thumbnail;
+    bool ordering = false;
+};
+
+// What PrintRecordsSection shows and does: every print of the booth, event by event. The rows are the events, those
+// with the newest prints first.
+class PrintRecordsModel : public QAbstractListModel {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made by the print centre")
+    Q_PROPERTY(QStringList events READ events NOTIFY changed)         // all, for the filter
+    Q_PROPERTY(int filter READ filter WRITE setFilter NOTIFY changed) // 0: all events
+    Q_PROPERTY(bool hasMore READ hasMore NOTIFY changed)
+    Q_PROPERTY(bool exporting MEMBER exporting_ NOTIFY changed)
+
+public:
+    enum Role { EventId = Qt::UserRole, Name, Counts, Printers, Before, IsOpen, Photos, PhotoCount };
+
+    PrintRecordsModel(PrinterService &service, EventService &events, NoticeService &notices);
+
+    QStringList events() const;
+    int filter() const { return filter_; }
+    void setFilter(int filter);
+    bool hasMore() const { return shown().size() > visible_; }
+
+    Q_INVOKABLE void showMore();
+    Q_INVOKABLE void setAllOpen(bool open);
+    Q_INVOKABLE void toggle(const QString &eventId);
+    Q_INVOKABLE void showMorePhotos(const QString &eventId);
+    Q_INVOKABLE void reprint(const QString &recordKey, int copies);
+    Q_INVOKABLE void exportAll(const QString &folder) { exportTables(folder, shown()); } // that pass the filter
+    Q_INVOKABLE void exportEvent(const QString &folder, const QString &eventId) { exportTables(folder, {eventId}); }
+
+    int rowCount(const QModelIndex & = {}) const override { return int(rows_.size()); }
+    QVariant data(const QModelIndex &index, int role) const override;
+    QHash<int, QByteArray> roleNames() const override;
+
+signals:
+    void changed();
+
+private:
+    struct Row {
+        QString id, name, counts, printers;
+        int before = 0, photoCount = 0;
+        QList<PhotoRecord> photos; // while it is open
+    };
+    void listEvents();
+    QStringList shown() const; // the events that pass the filter
+    void fillRows();
+    void exportTables(const QString &folder, const QStringList &events);
+    Row rowOf(const QString &eventId) const;
+    QList<PhotoRecord> photosOf(const std::vector<PrintJobRef> &jobs, int &count, int most) const;
+    QCoro::Task<> reprintNow(QString recordKey, int copies);
+    QCoro::Task<> exportNow(QString folder, QStringList events);
+
+    PrinterService &service_;
+    EventService &eventService_;
+    NoticeService &notices_;
+    QStringList eventIds_;
+    std::vector<Row> rows_;
+    QHash<QString, int> open_; // how many photos are shown of it
+    QSet<QString> ordering_;
+    int filter_ = 0, visible_ = 10;
+    bool exporting_ = false;
+    QTimer sorting_;
+};

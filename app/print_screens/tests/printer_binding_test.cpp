@@ -1,0 +1,86 @@
+#include "print_screens/binding/printer_binding_model.h"
+#include "print_screens/binding/template_test_print_model.h"
+#include "print_screens/printer_picker_model.h"
+
+#include "base/wait.h"
+#include "printing/tests/print_booth.h"
+#include "testing/page.h"
+#include "testing/print_server.h"
+
+#include <QImage>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Two real queues, each with a profile, and a second profile for the first one.
+struct PrinterBindingTest : testing::Test {
+    PrintServer &server = PrintServer::running();
+    QTemporaryDir folder;
+    PrintBooth booth{folder.path()};
+    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
+    PrinterProfileService profiles{preferences};
+    NoticeService notices;
+    QStringList ids;
+
+    void SetUp() override {
+        for (const char *queue : {"photo", "second", "photo"}) {
+            const QString name = queue, id = "mac_cups:" + name;
+            ids << async::wait(profiles.create(name + " 配置", id, name)).id;
+        }
+    }
+    ~PrinterBindingTest() override {
+        booth.service.stop();
+        EXPECT_TRUE(async::finishAll(10s));
+    }
+};
+
+} // namespace
+
+TEST_F(PrinterBindingTest, BindsEachPrinterOnce) {
+    PrinterBindingModel model({profiles, booth.service, notices}, 1.5);
+    QObject::connect(&model, &PrinterBindingModel::edited, &model,
+                     [&](const QStringList &bound) { model.setProperty("bound", bound); }); // as the editor does
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "PrintScreens/binding/PrinterBindingPanel", model, {640, 1000}));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !model.property("loading").toBool(); }, 10'000));
+    const int builtIn = int(model.allRows().size()) - 3;
+    ASSERT_TRUE(page::click(view, "bind-" + QString::number(builtIn)));
+    ASSERT_TRUE(page::click(view, "bind-" + QString::number(builtIn + 1)));
+    EXPECT_EQ(model.property("bound").toStringList(), ids.mid(0, 2));
+    EXPECT_FALSE(model.allRows().last().canChange); // its printer has a place already
+    ASSERT_TRUE(page::click(view, "binding-up-1"));
+    EXPECT_EQ(model.property("bound").toStringList(), QStringList({ids[1], ids[0]}));
+    EXPECT_EQ(model.boundPrinters(), 2);
+    EXPECT_TRUE(page::savePicture(view, "printer_binding"));
+}
+
+TEST_F(PrinterBindingTest, AsksForAPrinter) {
+    PrinterPickerModel picker(profiles, booth.printers, notices);
+    const async::Shared<std::optional<PrinterProfile>> answer(picker.ask("该模板未绑定打印机配置"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return picker.isAsking(); }, 10'000));
+    ASSERT_EQ(picker.entries().size(), 2);
+    picker.setProperty("chosen", 1);
+    picker.confirm();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answer.future().isFinished(); }));
+    EXPECT_EQ(answer.future().result()->id, ids[1]);
+}
+
+TEST_F(PrinterBindingTest, PrintsOneTestCopyOnTheChosenPrinter) {
+    const QString picture = folder.filePath("test.jpg");
+    QImage(600, 400, QImage::Format_RGB32).save(picture);
+    TemplateTestPrintModel model(booth.service, profiles, {"t", "婚礼", ids.mid(0, 2), false, {152.4, 101.6}}, picture);
+    async::wait(model.load());
+    model.setProperty("chosen", 1);
+    QString message;
+    QObject::connect(&model, &TemplateTestPrintModel::ended, [&](const QString &text) { message = text; });
+    model.print();
+    model.print(); // a second press
+    ASSERT_TRUE(QTest::qWaitFor([&] { return server.pages("second").size() == 1; }, 20'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return message.startsWith("1 份模板测试已加入打印队列"); }));
+    EXPECT_EQ(booth.store.history().records().size(), 1u);
+    EXPECT_EQ(booth.store.history().records().front()->eventId, "");
+}

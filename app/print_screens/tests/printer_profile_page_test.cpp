@@ -1,0 +1,100 @@
+#include "print_screens/print_centre_view_model.h"
+
+#include "base/wait.h"
+#include "core/tests/shown_page.h"
+#include "printing/tests/print_booth.h"
+#include "testing/page.h"
+#include "testing/print_server.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// The operator sets a real queue up, whose driver is an inkjet printer's own.
+struct PrinterProfilePageTest : testing::Test {
+    PrintServer &server = PrintServer::running();
+    QTemporaryDir folder;
+    PrintBooth booth{folder.path()};
+    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
+    EventService events{preferences, folder.path()};
+    PrinterProfileService profiles{preferences};
+    PaperLedger paper{folder.filePath("paper"), booth.store};
+    NoticeService notices;
+    ShownPage shown;
+    PrintCentreViewModel model{{booth.service, profiles, paper, events, notices}, shown.handle};
+    QQuickView view;
+
+    void SetUp() override {
+        const QString description = folder.filePath("EP-10VA.ppd");
+        const QString uri = "escpr:0/cups/model/epson-inkjet-printer-escpr/Epson-EP-10VA_Series-epson-escpr-en.ppd";
+        const QString extract = "/usr/lib/cups/driver/escpr cat '" + uri + "' > " + description;
+        ASSERT_EQ(std::system(extract.toUtf8()), 0);
+        ASSERT_TRUE(server.addQueue("EP-10VA", description));
+        ASSERT_TRUE(page::open(view, "PrintScreens/PrintCentrePage", model));
+        model.setProperty("section", PrintCentreViewModel::Settings);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 3; }, 10'000));
+    }
+    ~PrinterProfilePageTest() override {
+        booth.service.stop();
+        EXPECT_TRUE(async::finishAll(10s));
+    }
+    PrinterProfileEditorModel *editor() { return model.profiles()->editor(); }
+    bool waitFor(std::function<bool()> condition) const { return QTest::qWaitFor(condition, 20'000); }
+    static int placeOf(const PrinterSettingsModel &settings, const QString &option, const QString &label) {
+        for (int row = 0; row < settings.rowCount(); ++row)
+            if (settings.index(row).data(PrinterSettingsModel::Name) == option)
+                return int(settings.index(row).data(PrinterSettingsModel::Labels).toStringList().indexOf(label));
+        return -1;
+    }
+};
+
+TEST_F(PrinterProfilePageTest, WhatIsSetReachesThePrinter) {
+    profiles.load();
+    ASSERT_TRUE(page::click(view, "newProfile"));
+    ASSERT_TRUE(waitFor([&] { return editor() && !editor()->driverPaperName().isEmpty(); }));
+    const QStringList names = editor()->printerNames();
+    const int epson = int(
+        std::find_if(names.begin(), names.end(), [](auto &name) { return name.contains("EP-10VA"); }) - names.begin());
+    editor()->setPrinterIndex(epson);
+    ASSERT_TRUE(waitFor([&] { return editor()->driverPaperName() == "A4"; }));
+
+    editor()->openSettings();
+    PrinterSettingsModel *settings = editor()->settings();
+    ASSERT_TRUE(waitFor([&] { return settings->isReady(); }));
+    const auto choose = [&](const QString &option, const QString &label) {
+        settings->choose(option, placeOf(*settings, option, label));
+        return waitFor([&] { return !settings->property("busy").toBool(); });
+    };
+    ASSERT_TRUE(choose("PageSize", "KG size (Borderless)"));
+    EXPECT_TRUE(page::savePicture(view, "printer_settings"));
+    // Two-sided printing and borderless paper exclude each other with this driver.
+    const QStringList twoSided = settings->index(2).data(PrinterSettingsModel::Labels).toStringList();
+    ASSERT_TRUE(choose("Duplex", twoSided[1]));
+    EXPECT_NE(settings->property("adjusted").toString() + settings->property("problem").toString(), "");
+    ASSERT_TRUE(choose("PageSize", "KG size (Borderless)"));
+    settings->accept();
+    EXPECT_EQ(editor()->driverPaperName(), "T4X6FULL");
+
+    editor()->setMargin("left", "10");
+    editor()->setProperty("scalePercent", 90);
+    EXPECT_TRUE(page::savePicture(view, "profile_editor_range"));
+    ASSERT_TRUE(page::click(view, "profileTab-1"));
+    EXPECT_TRUE(page::savePicture(view, "profile_editor_printer"));
+    ASSERT_TRUE(page::click(view, "testProfile"));
+    const auto printed = [&] { return server.pages("EP-10VA"); };
+    ASSERT_TRUE(waitFor([&] { return printed().size() == 1; }));
+    const QByteArray told = printed().first();
+    EXPECT_TRUE(told.contains("PageSize=T4X6FULL")) << told.toStdString();
+    EXPECT_TRUE(told.contains("Duplex=None")) << told.toStdString();
+
+    ASSERT_TRUE(waitFor([&] { return !editor()->property("saving").toBool(); }));
+    ASSERT_TRUE(page::click(view, "saveProfile"));
+    ASSERT_TRUE(waitFor([&] { return !editor(); }));
+    EXPECT_TRUE(page::savePicture(view, "print_settings"));
+}
+
+} // namespace

@@ -1,0 +1,47 @@
+#include "printing/icc/icc_print_converter.h"
+
+#include "base/problem.h"
+#include "pictures/photo_codec.h"
+#include "printing/icc/icc_engine.h"
+#include "printing/icc/packed_png.h"
+
+#include <QBuffer>
+#include <QColorSpace>
+#include <QImageReader>
+#include <QPainter>
+
+namespace {
+
+constexpr qint64 largestPhoto = 64'000'000; // pixels
+
+// With its own colours, which decodePhoto() has changed to the screen's.
+QImage readPhoto(QByteArray bytes) {
+    QBuffer file(&bytes);
+    QImageReader reader(&file);
+    reader.setAutoTransform(true);
+    const QSize size = reader.size().isEmpty() ? photoSize(bytes) : reader.size();
+    if (size.isEmpty() || qint64(size.width()) * size.height() > largestPhoto)
+        throw Problem("ICC 打印仅支持有效的6400万像素以内照片");
+    QImageReader::setAllocationLimit(int(largestPhoto * 4 >> 20) + 1);
+    const QImage image = reader.read();
+    return image.isNull() ? decodePhoto(bytes) : image; // a phone's own format
+}
+
+QImage onWhite(const QImage &image) {
+    if (!image.hasAlphaChannel()) return image.convertToFormat(QImage::Format_RGBA8888);
+    QImage opaque(image.size(), QImage::Format_RGBA8888);
+    opaque.fill(Qt::white);
+    QPainter(&opaque).drawImage(0, 0, image);
+    return opaque;
+}
+
+} // namespace
+
+QByteArray convertForPrinter(const QByteArray &photo, const QByteArray &printerProfile, int intent) {
+    const auto engine = IccEngine::load();
+    if (photoFormat(photo).isEmpty()) throw Problem("无法解码 ICC 打印照片");
+    const QImage read = readPhoto(photo);
+    QImage image = onWhite(read);
+    engine->transform(image, read.colorSpace().iccProfile(), printerProfile, intent);
+    return packPng(image);
+}

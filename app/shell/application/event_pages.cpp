@@ -1,0 +1,23 @@
+#include "shell/application/event_pages.h"
+
+#include "event_screens/business_overview_model.h"
+#include "event_screens/event_list_model.h"
+#include "event_screens/recent_events_model.h"
+#include "event_screens/schedule_model.h"
+
+EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates) {
+    const EventEditorModel::Services editor{events.events, templates.templates, core.notices, core.paths.dataFolder()};
+    core.routes.setPage("/events", "EventScreens/EventListPage", [&, editor](PageHandle &) {
+        return std::make_unique<EventListModel>(
+            EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator});
+    });
+    core.routes.setPage("/schedule", "EventScreens/SchedulePage",
+                        [&events](PageHandle &) { return std::make_unique<ScheduleModel>(events.events); });
+    core.routes.setPage("/business-overview", "EventScreens/BusinessOverviewPage",
+                        [&events](PageHandle &) { return std::make_unique<BusinessOverviewModel>(events.events); });
+    const auto makeRecent = [&core, editor](PageHandle &) {
+        return std::make_unique<RecentEventsModel>(editor, core.navigator);
+    };
+    core.workbenchCards.add(WorkbenchPlace::RecentEvents, "EventScreens/RecentEventsCard", makeRecent);
+    core.workbenchCards.add(WorkbenchPlace::QuickStart, "EventScreens/NewEventButton", makeRecent);
+}

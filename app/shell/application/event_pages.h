@@ -1,0 +1,8 @@
+#pragma once
+
+#include "shell/application/templates.h"
+
+// The pages on which the operator keeps the events, and their card on the workbench.
+struct EventPagesRoom {
+    EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates);
+};

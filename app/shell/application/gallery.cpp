@@ -1,0 +1,45 @@
+#include "shell/application/gallery.h"
+
+#include "gallery/photo_group_model.h"
+#include "gallery/session_history_model.h"
+
+static void logProblem(const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); }
+
+GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates,
+                         BeautyRoom &beauty)
+    : service(events.events, events.folders, events.composites, events.sidecars, printing.history,
+              core.paths.cacheFolder() + "/gallery_list_v1"),
+      prints({printing.service, printing.profiles, templates.templates, events.events, events.sidecars, core.notices}),
+      imports(events.events, events.archive, events.numbering, events.composites, events.folders),
+      import(imports, prints, core.notices),
+      rebeauty({events.archive, events.numbering, events.composites, events.folders, events.events, beauty.service,
+                templates.composer}) {
+    const GalleryPageModel::Services services{
+        service,
+        prints,
+        events.events,
+        core.notices,
+        core.navigator,
+        printing.service,
+        {{templates.composer, beauty.service, beauty.settings, import},
+         events.events,
+         templates.templates,
+         core.notices},
+        {rebeauty, events.events, templates.templates, core.navigator, core.notices,
+         [&beauty](const QVariantMap &settings) { return beauty.settings.lookOf(settings); }}};
+    const auto makeModel = [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); };
+    core.routes.setPage("/gallery", "Gallery/GalleryPage", makeModel);
+    core.routes.setPage("/kiosk-gallery", "Gallery/KioskGalleryPage", makeModel);
+    core.routes.setPage("/photo-group", "Gallery/PhotoGroupPage", [this, &events](PageHandle &page) {
+        return std::make_unique<PhotoGroupModel>(service, events.events, events.folders, prints, page);
+    });
+    core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {
+        return std::make_unique<SessionHistoryModel>(events.events, templates.templates, core.navigator);
+    });
+    // First prints are counted by whoever ordered them; a reprint may be ordered anywhere.
+    QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {
+        if (!job.reprintOf.isEmpty()) async::detach(&service, service.countReprint(job), logProblem);
+    });
+    core.startup.add(StartupStep::PrintPath,
+                     [this] { async::detach(&service, discarded(imports.repair()), logProblem); });
+}
