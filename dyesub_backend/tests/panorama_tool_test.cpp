@@ -1,21 +1,13 @@
 #include "platform/played_usb/played_usb_device.h" // before Qt, whose keywords are names in GLib
 
-#include "dyesub_backend/panorama_tool.h"
 #include "dyesub_backend/queue_lookup.h"
-#include "testing/print_server.h"
+#include "dyesub_backend/tests/tool_run.h"
 
-#include <QImage>
-#include <QJsonDocument>
-#include <QJsonObject>
-#include <QTemporaryDir>
 #include <csignal>
-#include <gtest/gtest.h>
 
 using namespace dyesub;
 
 namespace {
-
-const std::string serial = "DS6TEST" + std::to_string(getpid()); // the printer's lock holds for the whole machine
 
 // Answers from a list and notes all other commands. It knows nothing of printing.
 class Answers : public PlayedUsbDevice {
@@ -67,45 +59,8 @@ private:
     Bytes stream_;
 };
 
-class PanoramaTool : public testing::Test {
+class PanoramaTool : public ToolRun {
 protected:
-    PanoramaTool() {
-        QImage picture(600, 200, QImage::Format_RGB32);
-        picture.fill(Qt::darkCyan);
-        picture.save(folder_.filePath("photo.png"));
-        static const PrintServer &server = PrintServer::running();
-        const QString addQueue = QStringLiteral("cd %1 && ln -sf folder bin/backend/usb && "
-                                                "sed 's/Photo PDF/DS620/g' photo.ppd > ds620.ppd && "
-                                                "lpadmin -p ds620 -E -v 'usb://DNP/DS620?serial=%2' -P ds620.ppd")
-                                     .arg(server.folder(""), QString::fromStdString(serial));
-        static const int added = std::system(addQueue.toUtf8().constData());
-        EXPECT_EQ(added, 0);
-    }
-
-    // What it said, without the signs of life.
-    std::string run(std::vector<std::string> arguments) {
-        for (const char *more : {"--sdk-root", DNP_DATA, "--printer", "ds620", "--cancel-file"})
-            arguments.push_back(more);
-        arguments.push_back(cancel_.toStdString());
-        std::vector<const char *> texts;
-        for (const std::string &argument : arguments)
-            texts.push_back(argument.c_str());
-        testing::internal::CaptureStdout();
-        exit_status_ = run_tool(texts, limits_);
-        std::string said;
-        for (const QByteArray &line : QByteArray::fromStdString(testing::internal::GetCapturedStdout()).split('\n')) {
-            last_ = line.isEmpty() ? last_ : QJsonDocument::fromJson(line).object();
-            const std::string state = last_["state"].toString().toStdString() + " ";
-            if (!line.isEmpty() && !said.ends_with(state)) said += state;
-        }
-        return said;
-    }
-    std::string print(const char *panels, const char *copies = "1") {
-        return run(
-            {"print", "--source", folder_.filePath("photo.png").toStdString(), "--panels", panels, "--copies", copies});
-    }
-    std::string message() const { return last_["message"].toString().toStdString(); }
-
     // As the counters of a printer that has cut a panorama.
     void cutAfter(int panels) {
         printer_.answers["COUNTER_LIFE"] = "L=0001000";
@@ -118,11 +73,6 @@ protected:
     }
 
     Answers printer_;
-    QTemporaryDir folder_;
-    QString cancel_ = folder_.filePath("cancel");
-    Limits limits_{.pause = Time(10), .cut = Time(100), .idle = Time(50)};
-    int exit_status_ = -1;
-    QJsonObject last_;
 };
 
 } // namespace

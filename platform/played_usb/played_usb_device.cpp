@@ -76,6 +76,13 @@ std::string recordOf(const UsbDescription &device, uint8_t address) {
     return record + "H: descriptors=" + descriptors + "\n\n";
 }
 
+struct ProgramHasDied {};
+
+UMockdevIoctlData *memoryOf(UMockdevIoctlData *data, size_t offset, size_t size) {
+    UMockdevIoctlData *memory = umockdev_ioctl_data_resolve(data, offset, size, nullptr);
+    return memory ? memory : throw ProgramHasDied();
+}
+
 void write(UMockdevIoctlData *data, size_t offset, const void *bytes, size_t size) {
     if (size) umockdev_ioctl_data_update(data, offset, static_cast<guint8 *>(const_cast<void *>(bytes)), gint(size));
 }
@@ -83,7 +90,7 @@ void write(UMockdevIoctlData *data, size_t offset, const void *bytes, size_t siz
 template <class T>
 T valueAt(UMockdevIoctlData *argument) {
     T value{};
-    UMockdevIoctlData *data = umockdev_ioctl_data_resolve(argument, 0, sizeof value, nullptr);
+    UMockdevIoctlData *data = memoryOf(argument, 0, sizeof value);
     std::memcpy(&value, data->data, sizeof value);
     g_object_unref(data);
     return value;
@@ -92,6 +99,7 @@ T valueAt(UMockdevIoctlData *argument) {
 } // namespace
 
 struct PlayedUsbDevice::Transfer {
+    UMockdevIoctlClient *program;
     UMockdevIoctlData *urb, *buffer;
     uint8_t endpoint;
     size_t size;
@@ -105,6 +113,10 @@ struct PlayedUsbDevice::Transfer {
         write(urb, offsetof(usbdevfs_urb, actual_length), &moved, sizeof moved);
         done = true;
     }
+    void free() const {
+        g_object_unref(buffer);
+        g_object_unref(urb);
+    }
 };
 
 PlayedUsbDevice::PlayedUsbDevice(UsbDescription description, uint8_t wish)
@@ -112,6 +124,7 @@ PlayedUsbDevice::PlayedUsbDevice(UsbDescription description, uint8_t wish)
       kernel_(umockdev_ioctl_base_new()) {
     GError *error = nullptr;
     g_signal_connect(kernel_, "handle-ioctl", G_CALLBACK(handle), this);
+    g_signal_connect(kernel_, "client-vanished", G_CALLBACK(cleanUpBehind), this);
     if (!umockdev_testbed_add_from_string(bed_.get(), recordOf(description_, address).c_str(), &error) ||
         !umockdev_testbed_attach_ioctl(bed_.get(), nodeOf(address).c_str(), kernel_, &error))
         throw std::runtime_error(error->message);
@@ -144,7 +157,10 @@ std::string PlayedUsbDevice::trace() {
 
 int PlayedUsbDevice::claims() {
     const std::lock_guard lock(mutex_);
-    return claims_;
+    int all = 0;
+    for (const auto &[program, claims] : claims_)
+        all += claims;
+    return all;
 }
 
 void PlayedUsbDevice::set(bool PlayedUsbDevice::*state, bool value) {
@@ -155,9 +171,25 @@ void PlayedUsbDevice::set(bool PlayedUsbDevice::*state, bool value) {
 gboolean PlayedUsbDevice::handle(UMockdevIoctlBase *, UMockdevIoctlClient *client, gpointer self) {
     auto &device = *static_cast<PlayedUsbDevice *>(self);
     const std::lock_guard lock(device.mutex_);
-    const int problem = device.answer(umockdev_ioctl_client_get_request(client), umockdev_ioctl_client_get_arg(client));
+    device.program_ = client;
+    int problem = EIO;
+    try {
+        problem = device.answer(umockdev_ioctl_client_get_request(client), umockdev_ioctl_client_get_arg(client));
+    } catch (const ProgramHasDied &) {
+    }
     umockdev_ioctl_client_complete(client, problem ? -1 : 0, problem);
     return TRUE;
+}
+
+// A program may die in the middle of anything. Nobody may get what it had asked for.
+void PlayedUsbDevice::cleanUpBehind(UMockdevIoctlBase *, UMockdevIoctlClient *client, gpointer self) {
+    auto &device = *static_cast<PlayedUsbDevice *>(self);
+    const std::lock_guard lock(device.mutex_);
+    std::erase_if(device.transfers_, [client](const Transfer &transfer) {
+        if (transfer.program == client) transfer.free();
+        return transfer.program == client;
+    });
+    device.claims_.erase(client);
 }
 
 int PlayedUsbDevice::answer(unsigned long request, UMockdevIoctlData *argument) {
@@ -167,7 +199,7 @@ int PlayedUsbDevice::answer(unsigned long request, UMockdevIoctlData *argument) 
     case USBDEVFS_GET_CAPABILITIES: {
         const uint32_t modern = USBDEVFS_CAP_ZERO_PACKET | USBDEVFS_CAP_NO_PACKET_SIZE_LIM |
                                 USBDEVFS_CAP_BULK_SCATTER_GATHER | USBDEVFS_CAP_REAP_AFTER_DISCONNECT;
-        UMockdevIoctlData *data = umockdev_ioctl_data_resolve(argument, 0, sizeof modern, nullptr);
+        UMockdevIoctlData *data = memoryOf(argument, 0, sizeof modern);
         write(data, 0, &modern, sizeof modern);
         g_object_unref(data);
         return 0;
@@ -184,7 +216,7 @@ int PlayedUsbDevice::answer(unsigned long request, UMockdevIoctlData *argument) 
         heldByKernel = std::exchange(letGo_, false);
         return 0;
     case USBDEVFS_RELEASEINTERFACE:
-        --claims_;
+        --claims_[program_];
         trace_ += "release " + std::to_string(valueAt<unsigned>(argument)) + "; ";
         return 0;
     case USBDEVFS_CLEAR_HALT:
@@ -196,7 +228,7 @@ int PlayedUsbDevice::answer(unsigned long request, UMockdevIoctlData *argument) 
     case USBDEVFS_SETCONFIGURATION:
         return 0;
     case USBDEVFS_SUBMITURB:
-        return submit(umockdev_ioctl_data_resolve(argument, 0, sizeof(usbdevfs_urb), nullptr));
+        return submit(memoryOf(argument, 0, sizeof(usbdevfs_urb)));
     case USBDEVFS_DISCARDURB:
         serve(); // what has come is not lost, however late the program was to look
         for (Transfer &transfer : transfers_)
@@ -210,7 +242,7 @@ int PlayedUsbDevice::answer(unsigned long request, UMockdevIoctlData *argument) 
 
 int PlayedUsbDevice::claim(unsigned interface) {
     if (heldByAnother || heldByKernel) return EBUSY;
-    ++claims_;
+    ++claims_[program_];
     trace_ += "claim " + std::to_string(interface) + "; ";
     return 0;
 }
@@ -219,8 +251,8 @@ int PlayedUsbDevice::submit(UMockdevIoctlData *data) {
     usbdevfs_urb about;
     std::memcpy(&about, data->data, sizeof about);
     const size_t size = size_t(about.buffer_length);
-    UMockdevIoctlData *buffer = umockdev_ioctl_data_resolve(data, offsetof(usbdevfs_urb, buffer), size, nullptr);
-    Transfer transfer{data, buffer, about.endpoint, size};
+    UMockdevIoctlData *buffer = memoryOf(data, offsetof(usbdevfs_urb, buffer), size);
+    Transfer transfer{program_, data, buffer, about.endpoint, size};
     if (about.type == USBDEVFS_URB_TYPE_CONTROL)
         control(transfer);
     else if (halted)
@@ -284,11 +316,13 @@ bool PlayedUsbDevice::fill(Transfer &transfer) {
 
 int PlayedUsbDevice::reap(UMockdevIoctlData *argument) {
     if (!unplugged) serve();
-    const auto done = std::ranges::find(transfers_, true, &Transfer::done);
+    const auto done = std::ranges::find_if(
+        transfers_, [this](const Transfer &transfer) { return transfer.done && transfer.program == program_; });
     if (done == transfers_.end()) return unplugged ? ENODEV : EAGAIN;
-    UMockdevIoctlData *place = umockdev_ioctl_data_resolve(argument, 0, sizeof(void *), nullptr);
+    UMockdevIoctlData *place = memoryOf(argument, 0, sizeof(void *));
     umockdev_ioctl_data_set_ptr(place, 0, done->urb);
     g_object_unref(place);
+    done->free();
     transfers_.erase(done);
     return 0;
 }

@@ -63,6 +63,7 @@ public:
 private:
     struct Transfer;
     static gboolean handle(UMockdevIoctlBase *, UMockdevIoctlClient *client, gpointer self);
+    static void cleanUpBehind(UMockdevIoctlBase *, UMockdevIoctlClient *client, gpointer self);
     int answer(unsigned long request, UMockdevIoctlData *argument); // 0 or an errno
     int claim(unsigned interface);
     int submit(UMockdevIoctlData *urb);
@@ -76,7 +77,8 @@ private:
     std::deque<Transfer> transfers_;
     std::map<uint8_t, std::deque<Bytes>> packets_; // by endpoint
     std::string trace_;
-    int claims_ = 0;
+    UMockdevIoctlClient *program_ = nullptr; // the one that is served now
+    std::map<UMockdevIoctlClient *, int> claims_;
     bool letGo_ = false; // by the kernel's driver
     std::shared_ptr<UMockdevTestbed> bed_;
     UMockdevIoctlBase *kernel_ = nullptr;
