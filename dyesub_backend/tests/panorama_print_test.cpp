@@ -168,7 +168,7 @@ TEST_F(PanoramaPrint, TellsTheTruthWhateverGoesWrong) {
             "MQTY skip " + QByteArray::number(random.bounded(4)) + " huge",
             "STATUS times 20 bare",
         };
-        const QByteArray fault = faults[random.bounded(int(std::size(faults)))];
+        const QByteArray fault = faults[size_t(round) % std::size(faults)];
         SCOPED_TRACE("round " + std::to_string(round) + ": " + fault.toStdString());
         put("faults", fault);
         const int whole = count("sheet-*.png"), torn = count("torn-*.png");

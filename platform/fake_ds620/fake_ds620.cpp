@@ -80,7 +80,7 @@ private:
         }
         if (*pulledFor == 0 || now() - *pulledAt_ < std::chrono::milliseconds(*pulledFor)) return;
         pulledAt_.reset();
-        device_.reset();
+        const auto old = std::move(device_); // the bus goes with its last device
         {
             const std::lock_guard lock(mutex_);
             body_.plug(now());
