@@ -175,9 +175,7 @@ Rectangle {
                                 AppText {
                                     Layout.fillWidth: true
                                     role: AppText.Section
-                                    text: Texts.get("schedule_month_name", {
-                                        month: card.index + 1
-                                    })
+                                    text: Texts.get("schedule_month_names").split(" ")[card.index]
                                 }
                                 AppText {
                                     role: AppText.Small

@@ -17,7 +17,10 @@ T.AbstractButton {
     implicitHeight: 48
     leftPadding: 12
     rightPadding: 8
-    onClicked: dialog.ask(isSet ? value : new Date())
+    onClicked: {
+        dialog.active = true;
+        (dialog.item as DateTimeDialog).ask(isSet ? value : new Date());
+    }
 
     background: Rectangle {
         radius: 10
@@ -49,9 +52,12 @@ T.AbstractButton {
         }
     }
 
-    DateTimeDialog {
+    Loader { // its calendar and clock have more parts than the rest of the editor
         id: dialog
 
-        onChosen: time => row.chosen(time)
+        active: false
+        sourceComponent: DateTimeDialog {
+            onChosen: time => row.chosen(time)
+        }
     }
 }

@@ -12,15 +12,16 @@ WrappingRow {
     signal queryTyped(string text)
 
     Repeater {
-        model: row.filters
+        model: row.filters.length // so that the chips stay while a search is typed
 
         delegate: FilterChip {
-            required property var modelData
+            required property int index
+            readonly property var filter: row.filters[index]
 
-            objectName: "event-filter-" + modelData.key
-            selected: modelData.selected
-            text: Texts.get("event_status_" + modelData.key) + " (" + modelData.count + ")"
-            onClicked: row.filterChosen(modelData.key)
+            objectName: "event-filter-" + filter.key
+            selected: filter.selected
+            text: Texts.get("event_status_" + filter.key) + " (" + filter.count + ")"
+            onClicked: row.filterChosen(filter.key)
         }
     }
     SyncedTextField {

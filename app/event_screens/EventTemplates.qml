@@ -65,6 +65,7 @@ Rectangle {
         x: 20
         width: parent.width - 28 // each cell ends with its gap
         clip: true
+        cacheBuffer: 0 // pictures that nobody sees yet would keep the editor waiting
         reuseItems: true
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: ScrollHandle {}

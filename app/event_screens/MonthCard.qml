@@ -32,8 +32,7 @@ T.AbstractButton {
         }
         Column {
             x: 14
-            anchors.bottom: parent.bottom
-            anchors.bottomMargin: 10
+            y: 70
             width: parent.width - 28
 
             Repeater {

@@ -89,6 +89,7 @@ Dialog {
 
                     required property var modelData
                     readonly property bool isBreak: modelData.icon === ""
+                    readonly property bool isCount: ["schedule_shots", "schedule_prints"].includes(modelData.key)
 
                     spacing: 10
 
@@ -113,7 +114,9 @@ Dialog {
                         Layout.fillWidth: true
                         visible: !fact.isBreak
                         role: AppText.Label
-                        text: fact.modelData.value
+                        text: fact.isCount ? Texts.get("event_sheets", {
+                            count: fact.modelData.value
+                        }) : fact.modelData.value
                         wrapMode: Text.Wrap
                     }
                 }

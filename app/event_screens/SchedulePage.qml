@@ -87,7 +87,7 @@ Rectangle {
                     interactive: false
                     cellWidth: Math.floor(width / 4)
                     cellHeight: Math.floor(height / 3)
-                    model: 12
+                    model: page.model.yearView ? 12 : 0
                     delegate: MonthCard {
                         required property int index
 
@@ -95,9 +95,7 @@ Rectangle {
                         width: months.cellWidth - 12
                         height: months.cellHeight - 12
                         month: page.model.months[index]
-                        text: Texts.get("schedule_month_name", {
-                            month: index + 1
-                        })
+                        text: Texts.get("schedule_month_names").split(" ")[index]
                         onClicked: page.model.showMonth(index + 1)
                     }
                 }

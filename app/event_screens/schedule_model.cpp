@@ -88,8 +88,8 @@ ScheduleDetails ScheduleModel::details(int place) const {
     add("clock-end", "schedule_end", event.end ? event.end->toString(time) : QString());
     add("map-marker", "schedule_place", event.location);
     details.facts << ScheduleFact();
-    add("camera", "schedule_shots", QStringLiteral("%1 张").arg(event.shotCount));
-    add("printer", "schedule_prints", QStringLiteral("%1 张").arg(event.printedCount));
+    add("camera", "schedule_shots", QString::number(event.shotCount));
+    add("printer", "schedule_prints", QString::number(event.printedCount));
     details.facts << ScheduleFact();
     add("briefcase", "schedule_equipment", event.equipmentList.join("、"));
     add("wrench", "schedule_equipment_note", event.equipmentNote);

@@ -83,8 +83,18 @@ bool renameTo(const QString &from, const QString &to) {
 
 QString copyOf(const FileMove &move) { return move.to + ".copying"; }
 
-void copy(const FileMove &move) {
+struct Copy {
+    FileMove move;
+    qint64 size = 0;
+    QString link = {}; // the new place of the same file, moved before under another name
+    QString problem = {};
+};
+
+void copy(const Copy &one) {
+    const FileMove &move = one.move;
     const QString target = copyOf(move);
+    QFile::remove(target); // left by a power cut; it may be a link to a whole photo
+    if (!one.link.isEmpty() && ::link(QFile::encodeName(one.link), QFile::encodeName(target)) == 0) return;
     auto discard = qScopeGuard([&] { QFile::remove(target); });
     const File from(move.from, O_RDONLY), to(target, O_WRONLY | O_CREAT | O_TRUNC);
     const QByteArray digest = readThrough(from, [&to](const char *piece, ssize_t size) {
@@ -111,12 +121,6 @@ qint64 freeSpace(const QString &folder) {
     return qint64(disk.f_bavail) * qint64(disk.f_frsize);
 }
 
-struct Copy {
-    FileMove move;
-    qint64 size = 0;
-    QString problem = {};
-};
-
 void attempt(Copy &copy, const std::function<void()> &step) {
     if (!copy.problem.isEmpty()) return;
     try {
@@ -131,7 +135,7 @@ void moveAcross(std::span<Copy> copies) {
     QThreadPool threads;
     threads.setMaxThreadCount(copiesAtOnce);
     QtConcurrent::blockingMap(&threads, copies.begin(), copies.end(),
-                              [](Copy &one) { attempt(one, [&one] { copy(one.move); }); });
+                              [](Copy &one) { attempt(one, [&one] { copy(one); }); });
     QMap<QString, QString> folders; // with what went wrong
     for (Copy &one : copies)
         attempt(one, [&] {
@@ -158,7 +162,8 @@ void moveAcross(std::span<Copy> copies) {
 
 QList<FileMoveProblem> moveFiles(const QList<FileMove> &moves, qint64 reserve) {
     QList<FileMoveProblem> problems;
-    std::vector<Copy> copies;
+    std::vector<Copy> copies, links;
+    QHash<std::pair<quint64, quint64>, QString> linked; // new places by device and file
     QSet<QString> folders, changed;
     qint64 rest = 0;
     for (const FileMove &move : moves) {
@@ -173,7 +178,10 @@ QList<FileMoveProblem> moveFiles(const QList<FileMove> &moves, qint64 reserve) {
                 changed << folder << QFileInfo(move.from).path();
             } else if (QFileInfo::exists(move.to)) {
                 throw Problem(taken);
+            } else if (QString &first = linked[{facts.st_dev, facts.st_ino}]; !first.isEmpty()) {
+                links.push_back({move, 0, first});
             } else {
+                first = move.to;
                 copies.push_back({move, facts.st_size});
                 rest += facts.st_size;
             }
@@ -186,9 +194,7 @@ QList<FileMoveProblem> moveFiles(const QList<FileMove> &moves, qint64 reserve) {
             syncFolder(folder);
         } catch (const std::exception &) { // each file is at one of its places all the same
         }
-    constexpr size_t together = 64;
-    for (size_t first = 0; first < copies.size(); first += together) {
-        const std::span<Copy> some(copies.begin() + first, std::min(together, copies.size() - first));
+    const auto moveSome = [&](std::span<Copy> some) {
         bool isRoom = false;
         try {
             isRoom = freeSpace(QFileInfo(some.front().move.to).path()) - rest >= reserve;
@@ -205,7 +211,11 @@ QList<FileMoveProblem> moveFiles(const QList<FileMove> &moves, qint64 reserve) {
             if (!one.problem.isEmpty()) problems << FileMoveProblem{one.move.from, one.problem};
         }
         if (!isRoom) rest = std::numeric_limits<qint64>::max() / 2; // all or none: a part would help nobody
-    }
+    };
+    constexpr size_t together = 64;
+    for (std::vector<Copy> *const part : {&copies, &links})
+        for (size_t first = 0; first < part->size(); first += together)
+            moveSome(std::span(*part).subspan(first, std::min(together, part->size() - first)));
     return problems;
 }
 

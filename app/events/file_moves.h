@@ -16,7 +16,8 @@ struct FileMoveProblem {
 };
 
 // On one disk they are renamed; to another they are copied, synced and compared before the first copy goes. Nothing is
-// ever replaced, except a half copy that an earlier run left behind. Copies leave `reserve` bytes free on their disk.
+// ever replaced, except a half copy that an earlier run left behind. Copies leave `reserve` bytes free on their disk;
+// hard links stay links.
 QList<FileMoveProblem> moveFiles(const QList<FileMove> &moves, qint64 reserve = 0);
 
 bool haveSameContent(const QString &file, const QString &other);

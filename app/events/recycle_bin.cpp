@@ -141,9 +141,19 @@ QCoro::Task<RecycleBin::Found> RecycleBin::filesOf(Event event) {
         files += QSet<QString>(found.files.begin(), found.files.end());
         isDiskAway = isDiskAway || found.isDiskAway;
     }
-    Found all{QStringList(files.begin(), files.end())};
-    all.files.sort();
+    Found all;
     all.isDiskAway = isDiskAway && std::count_if(files.begin(), files.end(), isShot) < event.shotCount;
+    if (!event.negativeFolder.isEmpty()) {
+        const auto search = [folder = expandHome(event.negativeFolder), files] { return linksIn(folder, files); };
+        auto searching = async::withTimeout(async::inOwnThread(search), 3 * folders_.diskPatience());
+        try {
+            const QStringList links = co_await searching;
+            files += QSet<QString>(links.begin(), links.end());
+        } catch (const async::TimedOut &) {
+        }
+    }
+    all.files = QStringList(files.begin(), files.end());
+    all.files.sort();
     co_return all;
 }
 

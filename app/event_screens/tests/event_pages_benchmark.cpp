@@ -15,11 +15,6 @@ namespace {
 // The pages in a window that draws without a graphics card, with 1 000 events and 200 templates.
 struct Pages {
     Pages() {
-        static int count = 1;
-        static char name[] = "benchmark", *arguments[] = {name};
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        qputenv("QT_QUICK_BACKEND", "software");
-        static const QGuiApplication application(count, arguments);
         booth = std::make_unique<EventBooth>(folder.path());
         booth->addMany(1000);
         async::wait(booth->templates.ensureLoaded());
@@ -49,6 +44,15 @@ struct Pages {
         QCoreApplication::processEvents();
     }
 
+    static QGuiApplication &application() {
+        static int count = 1;
+        static char name[] = "benchmark", *arguments[] = {name};
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+        qputenv("QT_QUICK_BACKEND", "software");
+        static auto *const application = new QGuiApplication(count, arguments); // its fonts are in use until the end
+        return *application;
+    }
+    QGuiApplication &running = application(); // the window needs it
     QTemporaryDir folder;
     std::unique_ptr<EventBooth> booth;
     QQuickView view;

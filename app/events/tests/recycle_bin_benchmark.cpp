@@ -6,6 +6,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
+#include <unistd.h>
 
 namespace {
 
@@ -22,6 +23,7 @@ struct Bin {
             file.open(QIODevice::WriteOnly);
             file.write(QByteArray::number(i) + photo);
         }
+        ::sync(); // an event's photos are long on the disk when it is deleted
     }
 
     static QCoreApplication &application() {

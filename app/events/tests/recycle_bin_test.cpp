@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/single_flight.h"
+#include "events/negative_folders.h"
 #include "photos/tests/booth.h"
 #include "testing/full_disk.h"
 
@@ -9,6 +10,7 @@
 #include <QDirIterator>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 
@@ -36,12 +38,16 @@ struct RecycleBinTest : testing::Test {
     QTemporaryDir folder, disk{"/dev/shm/disk-XXXXXX"};
     std::unique_ptr<BoothWithBin> booth = std::make_unique<BoothWithBin>(folder.path());
 
-    // An event with some photos below the root.
+    // An event with some photos below the root, which also lie in a folder there for handing over.
     Event addWithPhotos(int count = 3) {
         const Event event = booth->add("婚礼");
+        const QString negatives = booth->config.settings().storageRoot + "/negatives";
+        async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = negatives; }));
+        const NegativeFolders keeping(booth->events, booth->folders, booth->archive, folder.path());
         const PhotoGroup group = booth->start(event);
         for (int i = 1; i <= count; ++i)
             booth->save(group, QByteArray::number(i).repeated(20'000 + i), i);
+        EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
         return event;
     }
 };
@@ -65,15 +71,19 @@ TEST_F(RecycleBinTest, BringsEveryFileBack) {
         const Event event = addWithPhotos(), other = addWithPhotos();
         booth->remove(other.id, false); // its files stay
         const auto before = contentOf(root);
-        ASSERT_GT(before.size(), 6);
+        const QDir negatives(root + "/negatives");
+        ASSERT_EQ(negatives.entryList(QDir::Files).size(), 6);
 
         EXPECT_TRUE(booth->remove(event.id).kept.isEmpty());
         EXPECT_FALSE(booth->events.find(event.id));
-        EXPECT_LT(contentOf(root).size(), before.size() - 2);
+        EXPECT_LT(contentOf(root).size(), before.size() - 5);
+        EXPECT_EQ(negatives.entryList(QDir::Files).size(), 3);
         ASSERT_EQ(booth->records().size(), 2);
         EXPECT_TRUE(booth->records().first().movesFiles);
         EXPECT_EQ(booth->restore(), "");
         EXPECT_EQ(contentOf(root), before);
+        for (const QFileInfo &photo : negatives.entryInfoList(QDir::Files)) // they take no room again
+            EXPECT_EQ(std::filesystem::hard_link_count(photo.filesystemFilePath()), 2);
         EXPECT_EQ(booth->restore(), ""); // the other one
         EXPECT_EQ(booth->restore(), "活动已经恢复");
         EXPECT_TRUE(booth->records().isEmpty());
