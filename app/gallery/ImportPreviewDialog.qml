@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import Kiosk.PrintScreens
 import Kiosk.Ui
 import Kiosk.Gallery
 
@@ -14,7 +15,6 @@ Dialog {
 
     function confirm(copies: int) {
         model.import(copies);
-        close();
     }
 
     widest: Math.max(640, Math.min(1100, room.width * 0.72))
@@ -25,6 +25,16 @@ Dialog {
     contentItem: ColumnLayout {
         spacing: 12
 
+        Connections {
+            target: dialog.model
+
+            function onStarted() {
+                dialog.close();
+            }
+        }
+        PrinterPicker {
+            model: dialog.model.printerPicker
+        }
         RowLayout {
             spacing: 10
 

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
+import Kiosk.PrintScreens
 import Kiosk.Ui
 import Kiosk.Gallery
 
@@ -135,6 +136,9 @@ T.Popup {
             anchors.bottom: parent.bottom
             anchors.bottomMargin: 16
             model: viewer.model
+        }
+        PrinterPicker {
+            model: viewer.model.printerPicker
         }
     }
 }

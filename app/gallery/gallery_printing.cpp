@@ -6,6 +6,25 @@
 
 using namespace std::chrono_literals;
 
+QCoro::Task<QList<PrinterProfile>> GalleryPrinting::choosePrinters(QString templateId,
+                                                                   QPointer<PrinterPickerModel> picker) {
+    try {
+        co_await services_.templates.ensureLoaded();
+        const Template *const design = services_.templates.findTemplate(templateId);
+        const QStringList bound = design ? effectivePrinterProfileIds(*design) : QStringList();
+        auto routing = services_.profiles.routeProfiles(templateId, bound);
+        const QList<PrinterProfile> route = co_await routing;
+        if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route;
+    } catch (const std::exception &error) {
+        tellFailure(Problem::of(error).text());
+        co_return QList<PrinterProfile>();
+    }
+    if (!picker) co_return QList<PrinterProfile>();
+    auto asking = picker->ask("该照片未绑定模板打印机，请选择打印到哪台打印机");
+    const std::optional<PrinterProfile> picked = co_await asking;
+    co_return picked ? QList{*picked} : QList<PrinterProfile>();
+}
+
 QCoro::Task<bool> GalleryPrinting::print(Order order) {
     PrintPlaceRef place;
     QString problem;
@@ -37,11 +56,8 @@ QCoro::Task<> GalleryPrinting::submit(Order order, PrintPlaceRef place) {
     const Event *event = services_.events.find(order.eventId);
     if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
 
-    co_await services_.templates.ensureLoaded();
-    const Template *design = services_.templates.findTemplate(order.templateId);
-    const QStringList bound = design ? effectivePrinterProfileIds(*design) : QStringList();
-    auto choosing = printersFor(services_.profiles, services_.printers.printers(), order.templateId, bound);
-    request.profiles = co_await choosing;
+    const Template *const design = services_.templates.findTemplate(order.templateId);
+    request.profiles = order.printers;
     request.profiles.first().copies = order.copies;
     request.templateName = design ? design->name : QString();
     request.sessionRef = order.sessionRef.isEmpty() ? printRefOf(path) : order.sessionRef;

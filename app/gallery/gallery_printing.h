@@ -2,10 +2,12 @@
 
 #include "events/event_service.h"
 #include "photos/gallery_sidecars.h"
-#include "printing/printer_choice.h"
+#include "print_screens/printer_picker_model.h"
 #include "printing/printer_service.h"
 #include "templates/template_service.h"
 #include "ui/notice_service.h"
+
+#include <QPointer>
 
 // Orders copies of photos on the disk, as they are. A copy counts at its photo when a printer has taken it.
 class GalleryPrinting {
@@ -22,10 +24,18 @@ public:
 
     struct Order {
         QString path, eventId, templateId;
+        QList<PrinterProfile> printers; // as they were chosen
         int copies = 1;
         QString title = QStringLiteral("相册照片待打印"); // in the queue, until the photo is read
         QString sessionRef = {};                          // who orders it; empty: the gallery
     };
+
+    PrinterPickerModel newPicker() const {
+        return PrinterPickerModel(services_.profiles, services_.printers.printers(), services_.notices);
+    }
+    // The printers for any number of photos of one template: those that it is bound to, or else the one that somebody
+    // picks. Empty if nobody does, or if there is none, which notices tell.
+    QCoro::Task<QList<PrinterProfile>> choosePrinters(QString templateId, QPointer<PrinterPickerModel> picker);
 
     // True when the order is safe, whether a printer is ready for it or not. Notices tell what becomes of it.
     QCoro::Task<bool> print(Order order);

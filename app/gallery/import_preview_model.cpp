@@ -51,8 +51,9 @@ PhotoFraming within(PhotoFraming framing) {
 
 ImportPreviewModel::ImportPreviewModel(const Services &services, QList<QStringList> groups,
                                        std::optional<Template> design, QString eventId, QString title)
-    : services_(services), design_(std::move(design)) {
-    order_.folder = std::make_shared<QTemporaryDir>();
+    : services_(services), design_(std::move(design)), picker_(services.printing.newPicker()) {
+    QDir().mkpath(services.temporaryFolder);
+    order_.folder = std::make_shared<QTemporaryDir>(services.temporaryFolder + "/import-XXXXXX");
     order_.eventId = eventId;
     order_.title = title;
     if (design_) {
@@ -142,7 +143,8 @@ QCoro::Task<QString> ImportPreviewModel::make(Services services, ImportOrder ord
         if (!retouched->contains(photo)) {
             auto reading = async::inOwnThread([photo] { return asJpeg(readPhoto(photo)); });
             const QByteArray original = co_await reading;
-            const PhotoLook look{.retouch = services.settings.choices().config};
+            PhotoLook look = services.settings.look();
+            look.retouch = services.settings.choices().config; // asked for here, whatever guests get
             auto processing = services.beauty.processImage(look, original);
             const QByteArray result = co_await processing;
             const QString path = order.folder->filePath(QStringLiteral("photo-%1.jpg").arg(retouched->size()));
@@ -214,9 +216,25 @@ void ImportPreviewModel::resetPlaces() {
 }
 
 void ImportPreviewModel::import(int copies) {
-    if (isBusy() || !problem_.isEmpty()) return;
+    if (isBusy() || !problem_.isEmpty() || std::exchange(isOrdered_, true)) return;
+    async::detach(this, order(copies),
+                  [](const Problem &problem) { qWarning().noquote() << "[导入]" << problem.logged(); });
+}
+
+// One printer is asked for, however many prints there are. Without one the operator is back at the preview.
+QCoro::Task<> ImportPreviewModel::order(int copies) {
+    const QPointer self = this;
+    if (copies > 0) {
+        auto choosing = services_.printing.choosePrinters(order_.templateId, &picker_);
+        const QList<PrinterProfile> printers = co_await choosing;
+        if (!self) co_return;
+        isOrdered_ = !printers.isEmpty();
+        if (!isOrdered_) co_return;
+        order_.printers = printers;
+    }
     order_.copies = copies;
     services_.import.start(order_);
+    emit started();
 }
 
 QVariant ImportPreviewModel::data(const QModelIndex &index, int role) const {

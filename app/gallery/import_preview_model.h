@@ -39,6 +39,7 @@ class ImportPreviewModel : public QAbstractListModel {
     Q_PROPERTY(int layer READ layer WRITE setLayer NOTIFY changed) // 0: as the template says; 1: below, 2: above
     Q_PROPERTY(bool beauty MEMBER beauty_ WRITE setBeauty NOTIFY changed)
     Q_PROPERTY(bool moved READ isMoved NOTIFY changed)
+    Q_PROPERTY(QVariant printerPicker READ printerPicker CONSTANT) // a PrinterPickerModel
 
 public:
     struct Services {
@@ -46,6 +47,8 @@ public:
         BeautyService &beauty;
         const BeautySettings &settings;
         PhotoImport &import;
+        GalleryPrinting &printing;
+        QString temporaryFolder;
     };
     // Without a design, each group is one photo that stays as it is.
     ImportPreviewModel(const Services &services, QList<QStringList> groups, std::optional<Template> design,
@@ -71,6 +74,7 @@ public:
     Q_INVOKABLE void resetPlaces();
     Q_INVOKABLE void retry();
     Q_INVOKABLE void import(int copies); // 0: without printing
+    QVariant printerPicker() { return QVariant::fromValue(&picker_); }
 
     int rowCount(const QModelIndex & = {}) const override { return count(); }
     QVariant data(const QModelIndex &index, int role) const override;
@@ -78,8 +82,10 @@ public:
 
 signals:
     void changed();
+    void started(); // the import goes on by itself
 
 private:
+    QCoro::Task<> order(int copies);
     void makeAnew(const QList<int> &sheets);
     int next() const;
     QCoro::Task<> work();
@@ -96,7 +102,9 @@ private:
     int current_ = 0;
     bool isWorking_ = false, beauty_ = false;
     ImportTemplateLayer layer_ = ImportTemplateLayer::Original;
+    bool isOrdered_ = false;
     QString problem_;
+    PrinterPickerModel picker_;
     std::shared_ptr<QMap<QString, QString>> retouched_ = std::make_shared<QMap<QString, QString>>(); // by photo
     QTimer rest_; // while a photo is being moved
 };

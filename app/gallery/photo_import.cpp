@@ -20,7 +20,7 @@ QCoro::Task<> PhotoImport::run(ImportOrder order) {
             const QString path = co_await storing;
             bool isOrdered = true;
             if (order.copies > 0) {
-                const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId,
+                const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId, order.printers,
                                                     order.copies, "导入照片待打印", "import"};
                 auto printing = printing_.print(prints);
                 isOrdered = co_await printing;

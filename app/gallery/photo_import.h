@@ -20,6 +20,7 @@ struct ImportOrder {
     QString eventId, templateId;
     QString title;  // for the operator
     int copies = 0; // to print; 0: none
+    QList<PrinterProfile> printers;
 };
 
 // Brings an import's prints into their event, one after the other, and prints them if that was wished. It goes on when

@@ -15,7 +15,7 @@ void PhotoViewerModel::setCopies(int copies) {
 void PhotoViewerModel::print() {
     if (isPrinting_ || current_ < 0 || current_ >= count()) return;
     const GalleryItem &photo = *photos_[size_t(current_)];
-    async::detach(this, printNow({photo.path(), photo.eventId, photo.templateId, copies_}),
+    async::detach(this, printNow({photo.path(), photo.eventId, photo.templateId, {}, copies_}),
                   [](const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); });
 }
 
@@ -23,8 +23,13 @@ QCoro::Task<> PhotoViewerModel::printNow(GalleryPrinting::Order order) {
     const QPointer self = this;
     isPrinting_ = true;
     emit printChanged();
-    auto printing = printing_.print(order);
-    co_await printing;
+    GalleryPrinting &prints = printing_;
+    auto choosing = prints.choosePrinters(order.templateId, &picker_);
+    order.printers = co_await choosing;
+    if (!order.printers.isEmpty()) {
+        auto printing = prints.print(order);
+        co_await printing;
+    }
     if (!self) co_return;
     isPrinting_ = false;
     emit printChanged();

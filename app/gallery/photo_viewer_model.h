@@ -16,15 +16,17 @@ class PhotoViewerModel : public QAbstractListModel {
     Q_PROPERTY(int copies MEMBER copies_ WRITE setCopies NOTIFY printChanged)
     Q_PROPERTY(int mostCopies MEMBER mostCopies CONSTANT)
     Q_PROPERTY(bool printing MEMBER isPrinting_ NOTIFY printChanged)
+    Q_PROPERTY(QVariant printerPicker READ printerPicker CONSTANT) // a PrinterPickerModel
 
 public:
     static constexpr int mostCopies = 20;
 
     PhotoViewerModel(GalleryItems photos, int start, GalleryPrinting &printing)
-        : photos_(std::move(photos)), current_(start), printing_(printing) {}
+        : photos_(std::move(photos)), current_(start), printing_(printing), picker_(printing.newPicker()) {}
 
     int count() const { return int(photos_.size()); }
     void setCopies(int copies);
+    QVariant printerPicker() { return QVariant::fromValue(&picker_); }
     Q_INVOKABLE void print();
 
     int rowCount(const QModelIndex & = {}) const override { return count(); }
@@ -43,4 +45,5 @@ private:
     int copies_ = 1;
     bool isPrinting_ = false;
     GalleryPrinting &printing_;
+    PrinterPickerModel picker_;
 };

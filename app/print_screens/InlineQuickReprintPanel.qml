@@ -13,6 +13,8 @@ Column {
     readonly property int current: model.count === 1 ? 0 : choice.currentIndex
     property string message
 
+    readonly property bool typing: field.input.activeFocus
+
     function submit() {
         if (model.count === 0)
             message = Texts.get("reprint_check_number");
@@ -25,10 +27,9 @@ Column {
     }
 
     spacing: 6
-    Component.onCompleted: {
-        model.numbersOnly = true;
-        model.open();
-    }
+    onTypingChanged: if (typing)
+        model.open() // with what was printed since
+    Component.onCompleted: model.numbersOnly = true
 
     WrappingRow {
         spacing: 8

@@ -60,6 +60,7 @@ Rectangle {
                 Layout.fillWidth: true
                 Layout.fillHeight: true
                 model: page.model.monitor
+                reprint: page.model.numberReprint
                 problem: page.model.problem
             }
             PrintersPanel {
@@ -76,6 +77,7 @@ Rectangle {
 
         PrintRecordsSection {
             model: page.model.records
+            reprint: page.model.photoReprint
         }
     }
     Component {

@@ -4,6 +4,7 @@
 #include "print_screens/options/print_options_model.h"
 #include "print_screens/profiles/printer_profiles_model.h"
 #include "print_screens/queue/print_task_monitor_model.h"
+#include "print_screens/quick_reprint_model.h"
 #include "print_screens/records/print_records_model.h"
 
 // What PrintCentrePage shows and does: its sections, each with a model of its own, and what they have in common.
@@ -19,6 +20,8 @@ class PrintCentreViewModel : public QObject {
     Q_PROPERTY(QString problem READ problem NOTIFY jobsChanged)
     Q_PROPERTY(PrintTaskMonitorModel *monitor READ monitor CONSTANT)
     Q_PROPERTY(PrintRecordsModel *records READ records NOTIFY sectionChanged) // from its first showing on
+    Q_PROPERTY(QuickReprintModel *numberReprint READ numberReprint CONSTANT)  // beside the queue
+    Q_PROPERTY(QuickReprintModel *photoReprint READ photoReprint CONSTANT)    // beside the records
     Q_PROPERTY(PrintOptionsModel *options READ options CONSTANT)
     Q_PROPERTY(PrinterProfilesModel *profiles READ profiles CONSTANT)
 
@@ -42,6 +45,8 @@ public:
     PrintTaskMonitorModel *monitor() { return &monitor_; }
     void setSection(int section);
     PrintRecordsModel *records() { return records_.get(); }
+    QuickReprintModel *numberReprint() { return &numberReprint_; }
+    QuickReprintModel *photoReprint() { return &photoReprint_; }
     PrintOptionsModel *options() { return &options_; }
     PrinterProfilesModel *profiles() { return &profiles_; }
 
@@ -58,6 +63,7 @@ private:
     PrinterService &service_;
     const Booth booth_;
     PrintTaskMonitorModel monitor_;
+    QuickReprintModel numberReprint_, photoReprint_;
     PrintOptionsModel options_;
     PrinterProfilesModel profiles_;
     std::unique_ptr<PrintRecordsModel> records_;

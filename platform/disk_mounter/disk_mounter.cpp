@@ -4,7 +4,6 @@
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
 #include <QDebug>
-#include <QTimer>
 
 namespace {
 
@@ -30,16 +29,23 @@ QList<QDBusObjectPath> disksToMount(const KnownDisks &disks) {
     return found;
 }
 
-DiskMounter::DiskMounter(QDBusConnection bus, std::chrono::milliseconds patience)
-    : bus_(std::move(bus)), patience_(patience) {
+void registerDiskFacts() {
+    qDBusRegisterMetaType<QByteArrayList>();
     qDBusRegisterMetaType<DiskFacts>();
     qDBusRegisterMetaType<KnownDisks>();
+}
+
+DiskMounter::DiskMounter(QDBusConnection bus, std::chrono::milliseconds patience)
+    : bus_(std::move(bus)), patience_(patience) {
+    registerDiskFacts();
+    wait_.setSingleShot(true);
+    connect(&wait_, &QTimer::timeout, this, &DiskMounter::look);
     if (!bus_.isConnected()) return;
     bus_.connect(service, root, manager, "InterfacesAdded", this, SLOT(diskCame()));
     diskCame();
 }
 
-void DiskMounter::diskCame() { QTimer::singleShot(patience_, this, &DiskMounter::look); }
+void DiskMounter::diskCame() { wait_.start(patience_); }
 
 void DiskMounter::look() {
     const auto question = QDBusMessage::createMethodCall(service, root, manager, "GetManagedObjects");

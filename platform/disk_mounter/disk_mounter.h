@@ -3,6 +3,7 @@
 #include <QDBusConnection>
 #include <QDBusObjectPath>
 #include <QObject>
+#include <QTimer>
 #include <chrono>
 
 // Mounts the cards and sticks that are plugged in, so that people find them in a FileChooser. Desktops do so
@@ -24,6 +25,7 @@ private:
 
     QDBusConnection bus_;
     const std::chrono::milliseconds patience_;
+    QTimer wait_; // a card announces itself in several parts
 };
 
 // What the service tells about each of its objects, by interface.
@@ -31,6 +33,8 @@ using DiskFacts = QMap<QString, QVariantMap>;
 using KnownDisks = QMap<QDBusObjectPath, DiskFacts>;
 Q_DECLARE_METATYPE(DiskFacts)
 Q_DECLARE_METATYPE(KnownDisks)
+
+void registerDiskFacts(); // before they travel over a bus
 
 // Removable ones that nobody has mounted.
 QList<QDBusObjectPath> disksToMount(const KnownDisks &disks);

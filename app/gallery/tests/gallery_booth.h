@@ -77,13 +77,15 @@ struct GalleryBooth {
     ShownPage shown;
 
     GalleryPageModel::Services services() {
-        return {gallery,
-                prints,
-                booth.events,
-                notices,
-                shown.navigator,
-                printers,
-                {{composer, beauty, looks, import}, booth.events, templates, notices},
-                {rebeauty, booth.events, templates, shown.navigator, notices, {}}};
+        return {
+            gallery,
+            prints,
+            booth.events,
+            notices,
+            shown.navigator,
+            printers,
+            {{composer, beauty, looks, import, prints, booth.folder + "/cache/tmp"}, booth.events, templates, notices},
+            {rebeauty, booth.events, templates, shown.navigator, notices,
+             [this](const QVariantMap &settings) { return looks.lookOf(settings); }}};
     }
 };

@@ -56,6 +56,9 @@ TEST_F(GalleryPageTest, APrintIsFoundByItsNumberAndPrintedAgain) {
     ASSERT_TRUE(page::click(*view, "moreCopies"));
     EXPECT_TRUE(page::savePicture(*view, "gallery_viewer"));
     ASSERT_TRUE(page::click(*view, "gallery-fullscreen-print"));
+    ASSERT_TRUE(page::placeOf(*view, "printer-picker-0"));
+    EXPECT_TRUE(page::savePicture(*view, "gallery_printer"));
+    ASSERT_TRUE(page::click(*view, "printer-picker-confirm"));
     const auto printed = [&] { return booth.gallery.find(print->path())->printCount; };
     EXPECT_TRUE(QTest::qWaitFor([&] { return printed() == print->printCount + 2; }, 20'000));
     EXPECT_EQ(booth.printer->jobs, 2);

@@ -1,6 +1,8 @@
+#include "beauty/beauty_page_model.h"
 #include "gallery/photos_behind.h"
 #include "gallery/rebeauty.h"
 #include "gallery/tests/gallery_booth.h"
+#include "platform/app_paths/app_paths.h"
 #include "templates/built_in_templates.h"
 #include "testing/page.h"
 #include "ui/thumbnail_provider.h"
@@ -46,6 +48,22 @@ struct PhotoImportTest : testing::Test {
         return {};
     }
     bool isIdle() const { return model.total() == 0; }
+
+    // On the page that opens for it, the operator makes the photo black and white.
+    void chooseLook() {
+        Navigator &navigator = booth.shown.navigator;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return navigator.currentRoute() == "/beauty"; }, 20'000));
+        PageHandle handle(navigator, navigator.pages().last());
+        const auto noFolder = []() -> QCoro::Task<QString> { co_return QString(); };
+        const QString photo = navigator.pages().last().arguments["photo"].toString();
+        BeautyPageModel page(booth.looks, booth.beauty, booth.notices, navigator, handle, {photo, noFolder, photo});
+        QQuickView view;
+        ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", page));
+        page.filters()->choose("bw");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !page.preview()->isBusy(); }, 60'000));
+        EXPECT_TRUE(page::savePicture(view, "second_edit"));
+        ASSERT_TRUE(page::click(view, "finishPhoto"));
+    }
 };
 
 } // namespace
@@ -89,6 +107,7 @@ TEST_F(PhotoImportTest, PhotosBecomePrintsWithTheirOriginals) {
     EXPECT_TRUE(page::savePicture(view, "import_preview"));
     ASSERT_TRUE(page::click(view, "importMore"));
     ASSERT_TRUE(page::click(view, "importAndPrint"));
+    ASSERT_TRUE(page::click(view, "printer-picker-confirm")); // once for all three
     ASSERT_TRUE(QTest::qWaitFor([&] { return isIdle(); }, 60'000));
     EXPECT_TRUE(QTest::qWaitFor([&] { return booth.printer->jobs == 6; }, 20'000));
 
@@ -140,8 +159,8 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
 TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
     const Template design = strip();
     const PhotoGroup group = booth.booth.start(wedding);
-    for (int shot = 1; shot <= 2; ++shot)
-        booth.booth.save(group, readFile(photos(2)[shot - 1]), shot);
+    booth.booth.save(group, readFile(AppPaths::shipped("assets/ai_styles/none.jpg")), 1);
+    booth.booth.save(group, readFile(photos(2)[1]), 2);
     const NewComposite first{.content = readFile(photos(1)[0]),
                              .eventId = wedding.id,
                              .templateId = design.id,
@@ -151,14 +170,24 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
     async::wait(booth.gallery.refresh());
 
     GalleryItemRef print = booth.gallery.find(path);
+    booth.shown.navigator.setRoutes({"/beauty"});
+    SecondEditModel edit(booth.services().edit);
     for (int edits = 1; edits <= 2; ++edits) {
-        const QStringList originals = async::wait(booth.rebeauty.originalsOf(*print));
-        ASSERT_EQ(originals.size(), 2) << edits;
-        async::wait(booth.rebeauty.make({*print, wedding.name, originals, {}, design}));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return int(booth.gallery.prints().size()) == edits + 1; }));
+        edit.start(print);
+        chooseLook();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return int(booth.gallery.prints().size()) == edits + 1; }, 60'000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !edit.property("busy").toBool(); }));
         for (const GalleryItemRef &other : booth.gallery.prints())
             if (other->batch > print->batch) print = other;
+        int retouched = 0;
+        for (const FoundPhoto &photo : photosBehind(*print, booth.booth.folders.roots())) {
+            if (photo.kind != PhotoKind::Beauty) continue;
+            ++retouched;
+            EXPECT_LT(QImage(photo.path).pixelColor(20, 20).hsvSaturation(), 80); // 130 before
+        }
+        EXPECT_EQ(retouched, 2) << edits;
     }
+    EXPECT_TRUE(QImage(print->path()).save("second_edit_print.png"));
     EXPECT_TRUE(booth.gallery.find(path)) << "the first one stays";
 }
 

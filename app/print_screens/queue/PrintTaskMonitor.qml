@@ -8,6 +8,7 @@ Rectangle {
     id: monitor
 
     required property PrintTaskMonitorModel model
+    required property QuickReprintModel reprint
     property string problem
 
     radius: 10
@@ -42,6 +43,10 @@ Rectangle {
             role: AppText.Small
             text: Texts.get("monitor_hint")
             wrapMode: Text.Wrap
+        }
+        InlineQuickReprintPanel {
+            Layout.fillWidth: true
+            model: monitor.reprint
         }
         GridLayout {
             id: panes

@@ -9,6 +9,7 @@ Rectangle {
     id: section
 
     required property PrintRecordsModel model
+    required property QuickReprintModel reprint
 
     radius: 10
     color: Theme.surface
@@ -43,6 +44,10 @@ Rectangle {
                 kind: AppButton.Plain
                 text: Texts.get("records_collapse_all")
                 onClicked: section.model.setAllOpen(false)
+            }
+            QuickReprintButton {
+                objectName: "print-quick-search-open"
+                model: section.reprint
             }
             AppButton {
                 objectName: "records-export"

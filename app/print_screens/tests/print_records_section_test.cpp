@@ -79,12 +79,26 @@ TEST(PrintRecordsSection, ShowsAndExportsThePrintsOfEachEvent) {
     ShownPage shown;
     async::wait(store.load());
     PrintCentreViewModel model({service, profiles, paper, events, notices}, shown.handle);
-    model.setSection(PrintCentreViewModel::Records);
     QQuickView view;
     ASSERT_TRUE(page::open(view, "PrintScreens/PrintCentrePage", model));
+    const auto type = [&](const QString &text) {
+        for (QChar sign : text)
+            QTest::sendKeyEvent(QTest::Click, &view, Qt::Key_unknown, sign, {});
+    };
+    ASSERT_TRUE(page::click(view, "print-inline-numberInput"));
+    type("25");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model.numberReprint()->count() == 1; }));
+    EXPECT_TRUE(page::savePicture(view, "print_by_number"));
+    model.setSection(PrintCentreViewModel::Records);
     ASSERT_TRUE(page::click(view, "print-event-toggle-a"));
     EXPECT_EQ(model.records()->index(0).data(PrintRecordsModel::PhotoCount), 4);
     EXPECT_TRUE(page::savePicture(view, "print_records"));
+    ASSERT_TRUE(page::click(view, "print-quick-search-open"));
+    ASSERT_TRUE(page::click(view, "print-quick-searchInput"));
+    type("25");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return model.photoReprint()->count() == 1; }));
+    EXPECT_TRUE(page::savePicture(view, "print_records_reprint"));
+    ASSERT_TRUE(page::click(view, "closeReprint"));
 
     qputenv("BOOTH_CHOOSE", folder.path().toUtf8());
     ASSERT_TRUE(page::click(view, "records-export"));

@@ -39,6 +39,7 @@ private:
 } // namespace
 
 TEST(DiskMounter, MountsWhatNobodyElseDoes) {
+    registerDiskFacts();
     QDBusConnection bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "disks");
     ASSERT_TRUE(bus.isConnected());
     PlayedDisks disks;
