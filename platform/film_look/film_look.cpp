@@ -12,49 +12,63 @@ namespace {
 
 constexpr int smallest_parallel = 524'288;
 
-// Damaged tables make numbers that are none; these become 0, since they would point far outside the table.
-float to_unit(float x) { return x > 0 ? std::min(x, 1.f) : 0; }
-
-// Brings a channel from the domain to 0 to 1, and through its curve when there are some. `channel` is 0 for red.
-void prepare_channel(float *values, int n, const ColorTableView &table, size_t channel) {
-    const float low = table.domain_min[channel], scale = 1 / (table.domain_max[channel] - low);
-    for (int i = 0; i < n; ++i)
-        values[i] = to_unit((values[i] - low) * scale);
-    const int last = int(table.shaper.size() / 3) - 1;
-    if (last < 1) return;
-    for (int i = 0; i < n; ++i) {
-        const float part = (values[i] - table.shaper_min) / (table.shaper_max - table.shaper_min);
-        const float at = to_unit(part) * float(last);
-        const int point = std::min(int(at), last - 1);
-        const float *const curve = &table.shaper[size_t(point) * 3 + channel];
-        values[i] = to_unit(curve[0] + (curve[3] - curve[0]) * (at - float(point)));
+// What happens to the three channels before the table. Blue comes first, as in the pixels.
+class Inputs {
+public:
+    explicit Inputs(const ColorTableView &table) : points_(table.shaper.size() / 3) {
+        for (size_t c = 0; c < 3; ++c) {
+            const size_t from = 2 - c;
+            for (size_t i = 0; i < points_; ++i)
+                curves_.push_back(table.shaper[i * 3 + from]);
+            const float low = table.domain_min[from];
+            inputs_[c] = {low,
+                          1 / (table.domain_max[from] - low),
+                          nullptr,
+                          std::max(int(points_) - 1, 0),
+                          table.shaper_min,
+                          table.shaper_max - table.shaper_min};
+        }
+        for (size_t c = 0; c < 3; ++c)
+            inputs_[c].curve = curves_.data() + c * points_;
     }
-}
+    const FilmRows::Input &operator[](size_t channel) const { return inputs_[channel]; }
+
+private:
+    size_t points_;
+    std::vector<float> curves_; // one after the other
+    std::array<FilmRows::Input, 3> inputs_;
+};
 
 // Darkens towards the corners; coordinates run from -1 to 1.
 class Vignette {
 public:
-    Vignette(int width, int height, float strength) : width_(width), height_(height), strength_(strength) {}
+    Vignette(int width, int height, float strength) : height_(height), strength_(strength) {
+        for (int x = 0; x < width && strength > 0; ++x)
+            columns_.push_back(distance(x, width));
+    }
 
     void fill(int row, int first, int n, float *factors) const {
         if (strength_ <= 0) {
             std::fill_n(factors, n, 1.f);
             return;
         }
-        const float y = centred(row, height_);
+        const float y = distance(row, height_), most = 0.85f * strength_;
+        const float *const x = &columns_[size_t(first)];
         for (int i = 0; i < n; ++i) {
-            const float x = centred(first + i, width_);
-            const float outside = std::min(std::max(((x * x + y * y) * 0.5f - 0.16f) / 0.84f, 0.f), 1.f);
-            factors[i] = 1 - 0.85f * strength_ * outside * outside * (3 - 2 * outside);
+            const float outside = std::min(std::max(((x[i] + y) * 0.5f - 0.16f) * (1 / 0.84f), 0.f), 1.f);
+            factors[i] = 1 - most * outside * outside * (3 - 2 * outside);
         }
     }
 
 private:
-    static float centred(int position, int length) {
-        return length < 2 ? 0 : 2 * float(position) / float(length - 1) - 1;
+    // From the middle, squared.
+    static float distance(int position, int length) {
+        const float from_middle = length < 2 ? 0 : 2 * float(position) / float(length - 1) - 1;
+        return from_middle * from_middle;
     }
-    int width_, height_;
+    int height_;
     float strength_;
+    std::vector<float> columns_;
 };
 
 } // namespace
@@ -65,6 +79,7 @@ void apply_film_look(uint8_t *pixels, int width, int height, size_t stride, cons
     for (size_t i = 0; i < cells.size(); ++i) {
         cells[i] = Pixel{table.cells[i * 3 + 2], table.cells[i * 3 + 1], table.cells[i * 3], 0} * 255;
     }
+    const Inputs inputs(table);
     const FilmRows::Table rows_table{cells.data(), table.side, table.strength};
     const FilmLook effects = film.value_or(FilmLook());
     const GlowMap glow(pixels, width, height, stride, effects);
@@ -85,7 +100,7 @@ void apply_film_look(uint8_t *pixels, int width, int height, size_t stride, cons
                 const int n = std::min(block, width - x);
                 film_rows().split(row + x * 4, glow.empty() ? nullptr : &light, channels, n);
                 for (size_t c = 0; c < 3; ++c)
-                    prepare_channel(channels[c], n, table, 2 - c);
+                    film_rows().prepare(channels[c], inputs[c], n);
                 vignette.fill(y, x, n, darken);
                 film_rows().apply_table(row + x * 4, channels, rows_table, darken, n);
                 light.columns += block;

@@ -25,6 +25,15 @@ struct FilmRows {
     // Channels of 0 to 1, blue, green and red. Without light they are only taken apart.
     void (*split)(const uint8_t *pixels, const Light *light, float *const channels[3], int n);
 
+    // From the table's domain to 0 to 1, and through a curve of `last` + 1 points when there is one.
+    struct Input {
+        float domain_min, domain_scale;
+        const float *curve;
+        int last; // 0 without a curve
+        float curve_min, curve_length;
+    };
+    void (*prepare)(float *channel, const Input &input, int n);
+
     struct Table {
         const Pixel *cells; // levels; red varies fastest
         int side;

@@ -62,6 +62,22 @@ void split(const uint8_t *pixels, const FilmRows::Light *light, float *const cha
     }
 }
 
+// Damaged tables make numbers that are none; these become 0, since they would point far outside the curve or the table.
+void prepare(float *__restrict channel, const FilmRows::Input &input, int n) {
+    const FilmRows::Input in = input;
+    for (int i = 0; i < n; ++i)
+        channel[i] = within((channel[i] - in.domain_min) * in.domain_scale, 0, 1);
+    if (in.last < 1) return;
+    const float *__restrict const curve = in.curve;
+    for (int i = 0; i < n; ++i) {
+        const float at = within((channel[i] - in.curve_min) / in.curve_length, 0, 1) * float(in.last);
+        int point = int(at);
+        point = point < in.last ? point : in.last - 1;
+        const float low = curve[point], high = curve[point + 1];
+        channel[i] = within(low + (high - low) * (at - float(point)), 0, 1);
+    }
+}
+
 // First all places and weights, which the compiler does for eight pixels at once, then the cells, whose places jump.
 void apply_table(uint8_t *pixels, const float *const channels[3], const FilmRows::Table &table, const float *darken,
                  int n) {
@@ -119,6 +135,6 @@ void add_grain(uint8_t *pixels, const Pixel *noise, const BetweenPoints *columns
     }
 }
 
-constexpr FilmRows all = {split, apply_table, add_grain};
+constexpr FilmRows all = {split, prepare, apply_table, add_grain};
 
 } // namespace
