@@ -13,7 +13,7 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[PrintQueue]"
 PrintCentreViewModel::PrintCentreViewModel(Booth booth, const PageHandle &page)
     : service_(booth.service), booth_(booth), monitor_(booth.service, booth.events, booth.notices),
       numberReprint_(booth.service, booth.notices), photoReprint_(booth.service, booth.notices),
-      options_(booth.service, booth.profiles, booth.notices),
+      options_(booth.service, booth.profiles, booth.notices, booth.latestPrint),
       profiles_({booth.profiles, booth.service, booth.notices}, booth.paper) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintCentreViewModel::printersChanged);
     connect(&monitor_, &PrintTaskMonitorModel::changed, this, &PrintCentreViewModel::jobsChanged); // at its pace

@@ -35,6 +35,7 @@ public:
         PaperLedger &paper;
         EventService &events;
         NoticeService &notices;
+        LatestPrint latestPrint;
     };
     PrintCentreViewModel(Booth booth, const PageHandle &page);
 

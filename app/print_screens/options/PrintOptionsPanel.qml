@@ -4,7 +4,7 @@ import QtQuick.Templates as T
 import Kiosk.Ui
 import Kiosk.PrintScreens
 
-// The printer and the profile to print with, and the printer's test page.
+// The printer and the profile to print with, the printer's test page, and the latest photo at once.
 PlainCard {
     id: panel
 
@@ -149,11 +149,20 @@ PlainCard {
         }
         AppButton {
             objectName: "printTestPage"
+            kind: AppButton.Outlined
             enabled: panel.model.printerIndex >= 0 || panel.model.testing
             busy: panel.model.testing
             icon.name: "printer"
             text: Texts.get("print_test_page")
             onClicked: panel.model.printTestPage()
+        }
+        AppButton {
+            objectName: "printNow"
+            enabled: panel.model.printerIndex >= 0 || panel.model.submitting
+            busy: panel.model.submitting
+            icon.name: "printer"
+            text: panel.model.submitting ? Texts.get("options_submitting") : Texts.get("options_print_now")
+            onClicked: panel.model.printNow()
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "print_screens/options/print_options_model.h"
 
+#include "printing/printer_choice.h"
 #include "printing/test_page.h"
 #include "printing/test_prints.h"
 
@@ -43,8 +44,9 @@ QList<PrinterRow> printerRows(const QList<PrinterInfo> &printers) {
     return rows;
 }
 
-PrintOptionsModel::PrintOptionsModel(PrinterService &service, PrinterProfileService &profiles, NoticeService &notices)
-    : service_(service), profiles_(profiles), notices_(notices) {
+PrintOptionsModel::PrintOptionsModel(PrinterService &service, PrinterProfileService &profiles, NoticeService &notices,
+                                     LatestPrint latestPrint)
+    : service_(service), profiles_(profiles), notices_(notices), latestPrint_(std::move(latestPrint)) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintOptionsModel::keepChoices);
     connect(&profiles_, &PrinterProfileService::changed, this, &PrintOptionsModel::keepChoices);
     keepChoices();
@@ -52,20 +54,35 @@ PrintOptionsModel::PrintOptionsModel(PrinterService &service, PrinterProfileServ
 
 // What is gone gives its place to the first one.
 void PrintOptionsModel::keepChoices() {
-    if (printerIndex() < 0) setPrinterIndex(0);
-    if (profileIndex() < 0) profileId_ = profiles_.profiles().value(0).id;
+    if (profileIndex() < 0) chooseSuitingProfile();
+    if (printerIndex() < 0) {
+        const auto profile = profiles_.byId(profileId_);
+        setPrinterIndex(profile ? std::max(0, indexOf(profile->printerId)) : 0);
+    }
     emit changed();
 }
 
-int PrintOptionsModel::printerIndex() const {
+int PrintOptionsModel::indexOf(const QString &printerId) const {
     const QList<PrinterInfo> &printers = service_.printers().printers();
     for (int i = 0; i < printers.size(); ++i)
-        if (printers[i].id == printerId_) return i;
+        if (printers[i].id == printerId) return i;
     return -1;
+}
+
+bool PrintOptionsModel::suits(const PrinterProfile &profile) const {
+    return printerId_.isEmpty() || profile.printerId.isEmpty() || profile.printerId == printerId_;
+}
+
+void PrintOptionsModel::chooseSuitingProfile() {
+    const QList<PrinterProfile> &profiles = profiles_.profiles();
+    const auto suiting = std::find_if(profiles.begin(), profiles.end(), [this](const auto &one) { return suits(one); });
+    profileId_ = suiting == profiles.end() ? QString() : suiting->id;
 }
 
 void PrintOptionsModel::setPrinterIndex(int index) {
     printerId_ = service_.printers().printers().value(index).id;
+    const auto profile = profiles_.byId(profileId_);
+    if (!profile || !suits(*profile)) chooseSuitingProfile();
     emit changed();
 }
 
@@ -83,7 +100,9 @@ int PrintOptionsModel::profileIndex() const {
 }
 
 void PrintOptionsModel::setProfileIndex(int index) {
-    profileId_ = profiles_.profiles().value(index).id;
+    const PrinterProfile profile = profiles_.profiles().value(index);
+    profileId_ = profile.id;
+    if (indexOf(profile.printerId) >= 0) printerId_ = profile.printerId;
     emit changed();
 }
 
@@ -111,5 +130,46 @@ QCoro::Task<> PrintOptionsModel::test(PrinterInfo printer) {
     }
     if (!self) co_return;
     testing_ = false;
+    emit changed();
+}
+
+void PrintOptionsModel::printNow() {
+    if (submitting_) return;
+    const int chosen = printerIndex();
+    if (chosen < 0) return notices_.info("请先选择打印机");
+    const PrinterInfo printer = service_.printers().printers()[chosen];
+    PrinterProfile profile = profiles_.byId(profileId_).value_or(profileFor(printer, profiles_.profiles()));
+    if (profile.printerId.isEmpty()) {
+        profile.printerId = printer.id;
+        profile.printerName = printer.name;
+    }
+    if (!profile.hasRealPrinter())
+        return notices_.info("该打印配置指向虚拟打印机（只保存文件、不出纸），请改选真实打印机后再打印");
+    async::detach(this, print(profile), [](const Problem &) {});
+}
+
+QCoro::Task<> PrintOptionsModel::print(PrinterProfile profile) {
+    const QPointer self = this;
+    PrinterService &service = service_;
+    NoticeService &notices = notices_;
+    submitting_ = true;
+    emit changed();
+    try {
+        PrintRequest request;
+        request.profiles = {profile};
+        request.templateName = "Untitled";
+        auto colouring = latestPrint_();
+        request.image = co_await colouring;
+        auto printing = printAndWait(service, request);
+        notices.success("打印任务已提交: " + co_await printing);
+    } catch (const std::exception &error) {
+        const Problem problem = Problem::of(error);
+        if (problem.code() == "no_print")
+            notices.info("当前没有可打印的照片");
+        else
+            notices.problem("打印失败: " + problem.text());
+    }
+    if (!self) co_return;
+    submitting_ = false;
     emit changed();
 }

@@ -26,7 +26,11 @@ public:
 };
 QList<PrinterRow> printerRows(const QList<PrinterInfo> &printers);
 
-// What PrintOptionsPanel shows and does: a printer and a profile to print with, and the printer's test page.
+// The latest guests' print as it shall look on paper. Throws "no_print" when there is none.
+using LatestPrint = std::function<QCoro::Task<QByteArray>()>;
+
+// What PrintOptionsPanel shows and does: a printer and a profile to print the latest photo with, and the printer's test
+// page. Choosing a printer chooses a profile of it, and the other way round.
 class PrintOptionsModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -41,31 +45,39 @@ class PrintOptionsModel : public QObject {
     Q_PROPERTY(QString quality MEMBER quality_ NOTIFY changed)
     Q_PROPERTY(bool duplex MEMBER duplex_ NOTIFY changed)
     Q_PROPERTY(bool testing MEMBER testing_ NOTIFY changed)
+    Q_PROPERTY(bool submitting MEMBER submitting_ NOTIFY changed)
 
 public:
-    PrintOptionsModel(PrinterService &service, PrinterProfileService &profiles, NoticeService &notices);
+    PrintOptionsModel(PrinterService &service, PrinterProfileService &profiles, NoticeService &notices,
+                      LatestPrint latestPrint);
 
     QList<PrinterRow> printers() const { return printerRows(service_.printers().printers()); }
-    int printerIndex() const;
+    int printerIndex() const { return indexOf(printerId_); }
     void setPrinterIndex(int index);
     QStringList profiles() const;
     int profileIndex() const;
     void setProfileIndex(int index);
 
     Q_INVOKABLE void printTestPage();
+    Q_INVOKABLE void printNow();
 
 signals:
     void changed();
 
 private:
     void keepChoices();
+    int indexOf(const QString &printerId) const;
+    bool suits(const PrinterProfile &profile) const; // the chosen printer
+    void chooseSuitingProfile();
     QCoro::Task<> test(PrinterInfo printer);
+    QCoro::Task<> print(PrinterProfile profile);
 
     PrinterService &service_;
     PrinterProfileService &profiles_;
     NoticeService &notices_;
+    const LatestPrint latestPrint_;
     QString printerId_, profileId_;
     int copies_ = 1;
     QString paperSize_ = "4x6", quality_ = "Normal";
-    bool colorPrint_ = true, duplex_ = false, testing_ = false;
+    bool colorPrint_ = true, duplex_ = false, testing_ = false, submitting_ = false;
 };

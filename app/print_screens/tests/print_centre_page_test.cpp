@@ -1,10 +1,12 @@
 #include "print_screens/print_centre_view_model.h"
 
+#include "base/files.h"
 #include "base/wait.h"
 #include "core/tests/shown_page.h"
 #include "printing/virtual_print_driver.h"
 #include "testing/page.h"
 
+#include <QBuffer>
 #include <QDir>
 #include <QTemporaryDir>
 #include <QTest>
@@ -35,6 +37,20 @@ struct SlowPrinter : PrintDriver {
     }
 };
 
+QCoro::Task<QByteArray> answer(QByteArray print) {
+    if (print.isEmpty()) throw Problem("还没有可以打印的成片", "no_print");
+    co_return print;
+}
+
+QByteArray smallPhoto() {
+    QImage photo(600, 400, QImage::Format_RGB32);
+    photo.fill(Qt::darkCyan);
+    QByteArray jpeg;
+    QBuffer buffer(&jpeg);
+    photo.save(&buffer, "JPEG");
+    return jpeg;
+}
+
 struct PrintCentrePageTest : testing::Test {
     QTemporaryDir folder;
     PrintHistoryStore store{folder.path()};
@@ -52,7 +68,9 @@ struct PrintCentrePageTest : testing::Test {
     PaperLedger paper{folder.filePath("paper"), store};
     NoticeService notices;
     ShownPage shown;
-    PrintCentreViewModel model{{service, profiles, paper, events, notices}, shown.handle};
+    QByteArray latestPrint;
+    PrintCentreViewModel model{{service, profiles, paper, events, notices, [this] { return answer(latestPrint); }},
+                               shown.handle};
     PrintTaskMonitorModel &monitor = *model.monitor();
     std::optional<QQuickView> view{std::in_place};
 
@@ -118,6 +136,32 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
         ASSERT_TRUE(QTest::qWaitForWindowExposed(&other));
         EXPECT_TRUE(page::savePicture(other, name));
     }
+}
+
+TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
+    async::wait(profiles.load()); // those that the booth starts with write files
+    async::wait(profiles.create("迎宾区 4x6", slow->printer.id, slow->printer.name));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 2; }));
+    PrintOptionsModel &options = *model.options();
+    options.setPrinterIndex(1);
+    options.setProfileIndex(int(profiles.profiles().size()) - 1);
+    EXPECT_EQ(options.printerIndex(), 0); // the profile's
+    model.setProperty("section", PrintCentreViewModel::Settings);
+    ASSERT_TRUE(page::click(*view, "printNow"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "当前没有可打印的照片"; }));
+    EXPECT_TRUE(store.history().records().empty());
+    EXPECT_TRUE(page::savePicture(*view, "print_options"));
+
+    latestPrint = smallPhoto();
+    ASSERT_TRUE(page::click(*view, "printNow"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return notices.text() == "打印任务已提交: DS620-1"; }));
+    const PrintJobRef job = store.history().records().front();
+    EXPECT_EQ(job->submittedProfile->displayName, "迎宾区 4x6");
+    EXPECT_EQ(readFile(store.sourcePath(job->srcAsset)), latestPrint);
+
+    options.setPrinterIndex(1);
+    options.printNow();
+    EXPECT_TRUE(notices.text().contains("虚拟打印机"));
 }
 
 TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {

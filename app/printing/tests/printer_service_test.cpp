@@ -41,7 +41,7 @@ struct PrinterServiceTest : testing::Test {
         service.stop();
         EXPECT_TRUE(async::finishAll(5s));
         for (const char *queue : {"photo", "second"})
-            for (const char *trouble : {"paper-out", "exit-code"})
+            for (const char *trouble : {"sheets", "paper-out", "exit-code"})
                 QFile::remove(server.folder(queue) + "/" + trouble);
     }
 
@@ -399,6 +399,37 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
         EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Done);
     for (const int i : {1, 3})
         EXPECT_EQ(waitForEnd(stuck[i]).status, PrintJobStatus::Cancelled);
+}
+
+// Five copies are ordered, and the paper ends after two.
+TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
+    makeTrouble("photo", "sheets", "2");
+    PrintRequest order = request("paper-ends");
+    order.profiles.first().copies = 5;
+    order.eventId = "evening";
+    submit(order);
+    const auto statuses = [&](PrintJobStatus status) {
+        const auto &records = store.history().records();
+        return std::count_if(records.begin(), records.end(),
+                             [status](const PrintJobRef &job) { return job->status == status; });
+    };
+    ASSERT_TRUE(QTest::qWaitFor(
+        [&] { return statuses(PrintJobStatus::Done) == 2 && statuses(PrintJobStatus::Printing) == 2; }, 20'000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(server.folder("photo") + "/paper-out"); }, 20'000));
+    QProcess queue;
+    queue.start("lpstat", {"-W", "not-completed", "-o", "photo"});
+    ASSERT_TRUE(queue.waitForFinished());
+    EXPECT_EQ(queue.readAllStandardOutput().count('\n'), 2);
+    EXPECT_EQ(store.history().printedCopies("evening"), 2);
+
+    for (const PrintJobRef &copy : std::vector(store.history().records()))
+        if (!copy->isOver()) async::wait(service.cancelJob(recordKey(*copy)));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return statuses(PrintJobStatus::Cancelled) == 3; }, 20'000));
+    for (const char *trouble : {"sheets", "paper-out"})
+        QFile::remove(server.folder("photo") + "/" + trouble);
+    submit(request("new-paper"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
+    EXPECT_EQ(store.history().printedCopies("evening"), 2);
 }
 
 TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {

@@ -9,6 +9,9 @@
 struct PrintingRoom {
     PrintingRoom(Core &core, EventsRoom &events);
 
+    // The latest guests' print in the colours that the operator has chosen. The session puts it in.
+    std::function<QCoro::Task<QByteArray>()> latestPrint;
+
     PrinterProfileService profiles;
     PrintHistoryStore history;
     PrinterList printers;

@@ -28,6 +28,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                                                     event ? event->name : QString());
     });
     addPrintPage(core, printing, beauty.latestGroup);
+    printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
     QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup, &FilterPageState::clearGroup);
     core.routes.setPage("/enhance", "GuestScreens/enhance/EnhancePage", [&core, &beauty](PageHandle &) {
         return std::make_unique<EnhanceModel>(beauty.latestGroup, beauty.filters, core.notices, core.navigator);
