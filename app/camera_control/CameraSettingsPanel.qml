@@ -11,11 +11,12 @@ Rectangle {
     property bool besidePanel: false // the page has a panel of its own there
     property real zoom: 1 // the page's own
 
-    readonly property bool portrait: parent.height > parent.width
-    readonly property int margin: parent.width >= 900 ? 20 : 12
+    readonly property size place: parent ? Qt.size(parent.width, parent.height) : Qt.size(0, 0) // none at its end
+    readonly property bool portrait: place.height > place.width
+    readonly property int margin: place.width >= 900 ? 20 : 12
     readonly property int upperEdge: besidePanel ? 70 : 64
-    readonly property real rightEdge: parent.width - margin - (besidePanel && !portrait ? Math.min(264, Math.max(224, 0.18 * parent.width)) + 22 : 0)
-    readonly property real room: parent.height - (besidePanel && portrait ? Math.min(480, Math.max(280, 0.32 * parent.height)) + 36 : 24) - upperEdge
+    readonly property real rightEdge: place.width - margin - (besidePanel && !portrait ? Math.min(264, Math.max(224, 0.18 * place.width)) + 22 : 0)
+    readonly property real room: place.height - (besidePanel && portrait ? Math.min(480, Math.max(280, 0.32 * place.height)) + 36 : 24) - upperEdge
 
     signal closeAsked
 

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Layouts
 
 // A setting's name with its control at the right.
-RowLayout {
+Item { // as a layout it would keep the place that the control had before the texts found their width
     id: row
 
     property string label
@@ -10,11 +10,17 @@ RowLayout {
     default property alias trailing: control.data
 
     width: parent?.width ?? 0
+    implicitWidth: texts.implicitWidth + 16 + control.width
+    implicitHeight: Math.max(texts.implicitHeight, control.height)
     Layout.fillWidth: true
-    spacing: 16
 
     ColumnLayout {
-        Layout.fillWidth: true
+        id: texts
+
+        anchors.left: parent.left
+        anchors.right: control.left
+        anchors.rightMargin: 16
+        anchors.verticalCenter: parent.verticalCenter
         spacing: 2
 
         AppText {
@@ -30,10 +36,11 @@ RowLayout {
             wrapMode: Text.Wrap
         }
     }
-    Row { // a layout here would keep the place it had before the texts found their width
+    Row {
         id: control
 
-        Layout.alignment: Qt.AlignVCenter
+        anchors.right: parent.right
+        anchors.verticalCenter: parent.verticalCenter
         spacing: 8
     }
 }

@@ -1,6 +1,8 @@
+#include "camera_control/camera_section_model.h"
 #include "camera_control/tests/control_booth.h"
 #include "console_screens/devices/devices_page_model.h"
 #include "console_screens/devices/hardware_test_model.h"
+#include "console_screens/settings_model.h"
 #include "testing/page.h"
 
 #include <gtest/gtest.h>
@@ -83,6 +85,27 @@ TEST_F(DevicesPage, ShowsAndSetsTheCamera) {
     EXPECT_EQ(model->params()->state(), DeviceParamsModel::NoCamera);
     usb.unplug(eos);
     EXPECT_TRUE(waitFor([&] { return model->cameras().size() == 1; }));
+}
+
+// As one card of the settings page.
+TEST_F(DevicesPage, SwitchesReachTheGuestsCamera) {
+    ASSERT_TRUE(start());
+    async::wait(hub.connectCamera(eosId));
+    auto cards = std::make_unique<CardList>();
+    cards->add(0, "CameraControl/CameraSection", std::make_unique<CameraSectionModel>(center, config, notices, locale));
+    SettingsModel settings(navigator, std::move(cards));
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "ConsoleScreens/SettingsPage", settings, {1280, 900}));
+    const quint32 before = eosHas(0xD103);
+    ASSERT_TRUE(page::click(view, "cameraAutoIso"));
+    ASSERT_TRUE(waitFor([this] { return eosHas(0xD103) == 0 && config.current().autoIso; }));
+    ASSERT_TRUE(page::click(view, "cameraAutoIso"));
+    EXPECT_TRUE(waitFor([&] { return eosHas(0xD103) == before && !config.current().autoIso; }));
+    ASSERT_TRUE(page::click(view, "cameraStopLiveView"));
+    EXPECT_TRUE(waitFor([this] { return config.current().takingPhotoTurnOffLiveView; }));
+    EXPECT_TRUE(page::savePicture(view, "settings_camera"));
+    delete view.rootObject(); // its loaders delete their cards later, which must be before the engine has gone
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
 TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {

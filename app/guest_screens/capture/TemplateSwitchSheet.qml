@@ -13,6 +13,12 @@ Item {
 
     property bool open: false
 
+    // Closing empties the grid, and the tile that was pressed goes with it.
+    function choose(id: string) {
+        open = false;
+        tools.switchTemplate(id);
+    }
+
     visible: open
 
     MouseArea {
@@ -86,10 +92,7 @@ Item {
                 width: grid.cellWidth - 16
                 height: 250
                 text: modelData.name
-                onClicked: {
-                    sheet.open = false;
-                    sheet.tools.switchTemplate(modelData.id);
-                }
+                onClicked: sheet.choose(modelData.id)
 
                 background: Rectangle {
                     radius: Theme.cardRadius

@@ -211,6 +211,8 @@ TEST_F(CaptureScreen, AdjustsTheCameraBesideTheLivePicture) {
         ASSERT_TRUE(page::click(*view, "scene-auto-calibrate"));
         EXPECT_TRUE(page::savePicture(*view, "calibration_options" + name));
         ASSERT_TRUE(page::click(*view, "calibrationProceed"));
+        ASSERT_TRUE(
+            waitFor([this] { return model->tools()->settings()->calibration()->stage() == SceneCalibration::Region; }));
         ASSERT_TRUE(page::placeOf(*view, "scene-metering-image"));
         EXPECT_TRUE(page::savePicture(*view, "calibration_region" + name));
         ASSERT_TRUE(page::click(*view, "scene-metering-image"));
@@ -243,10 +245,12 @@ TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {
     QTest::qWait(300); // for the templates in the picture
     EXPECT_TRUE(page::savePicture(*view, "capture_switch"));
     const Template next = templates.templates()[1];
+    const BatchId before = async::wait(sessionFolder.group()).batch;
     ASSERT_TRUE(page::click(*view, "switchTo-" + next.id));
     EXPECT_EQ(model->templateName(), next.name);
     EXPECT_EQ(model->keptCount(), 0);
     EXPECT_EQ(originals(), 1) << "what was taken stays in the album";
+    EXPECT_NE(async::wait(sessionFolder.group()).batch, before);
 }
 
 TEST_F(CaptureScreen, LeavesNoPhotosOnTheScreenWhenTheGuestHasGone) {
