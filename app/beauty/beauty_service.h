@@ -8,6 +8,8 @@
 class BeautyService {
 public:
     BeautyService() = default;
+    BeautyService(std::shared_ptr<const EngineBinding> engine, std::chrono::milliseconds limit)
+        : engine_(std::move(engine), limit) {}
     Q_DISABLE_COPY_MOVE(BeautyService)
 
     // Whether faces can be found and retouched at all: the library and its model are installed.

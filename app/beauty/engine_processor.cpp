@@ -5,8 +5,6 @@
 #include <QBuffer>
 #include <QElapsedTimer>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 QByteArray blankJpeg() {
@@ -41,6 +39,15 @@ void log(const EngineRunParams &params, const EngineContext::Photo &photo, qsize
 
 } // namespace
 
+EngineProcessor::EngineProcessor(std::shared_ptr<const EngineBinding> engine, std::chrono::milliseconds limit)
+    : limit_(limit) {
+    const auto loaded =
+        [](std::shared_ptr<const EngineBinding> engine) -> QCoro::Task<std::shared_ptr<const EngineBinding>> {
+        co_return engine;
+    };
+    loading_.emplace(loaded(std::move(engine)));
+}
+
 QCoro::Task<std::shared_ptr<const EngineBinding>> EngineProcessor::engine() {
     if (!loading_) loading_.emplace(async::inWorker(&EngineBinding::load));
     const QFuture<std::shared_ptr<const EngineBinding>> loading = loading_->future();
@@ -50,7 +57,7 @@ QCoro::Task<std::shared_ptr<const EngineBinding>> EngineProcessor::engine() {
 QCoro::Task<EngineWorker *> EngineProcessor::worker() {
     auto loading = engine();
     const auto loaded = co_await loading;
-    if (!worker_) worker_ = std::make_unique<EngineWorker>(loaded, 0, 45s);
+    if (!worker_) worker_ = std::make_unique<EngineWorker>(loaded, 0, limit_);
     co_return worker_.get();
 }
 

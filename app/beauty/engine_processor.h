@@ -7,6 +7,10 @@
 class EngineProcessor : public PhotoProcessor {
 public:
     static constexpr int fullSide = 4096;
+    static constexpr std::chrono::seconds usualLimit{10}; // for one photo; then the next processor has its turn
+
+    EngineProcessor() = default;
+    EngineProcessor(std::shared_ptr<const EngineBinding> engine, std::chrono::milliseconds limit);
 
     // The library; everybody shares one loading, and a failed one stays failed.
     QCoro::Task<std::shared_ptr<const EngineBinding>> engine();
@@ -20,6 +24,7 @@ private:
     QCoro::Task<EngineWorker *> worker();
 
     using Loading = async::Shared<std::shared_ptr<const EngineBinding>>;
+    const std::chrono::milliseconds limit_ = usualLimit;
     std::optional<Loading> loading_;
     std::unique_ptr<EngineWorker> worker_;
 };

@@ -42,11 +42,13 @@ void EngineWorker::releaseEngine() {
 
 template <class Result>
 QCoro::Task<Result> EngineWorker::run(int side, QString source, std::function<Result(EngineContext &)> job) {
-    return jobs_.run([this, side, source, job] { return runNow(side, source, job); });
+    const QDeadlineTimer end = limit_ ? QDeadlineTimer(*limit_) : QDeadlineTimer(QDeadlineTimer::Forever);
+    return jobs_.run([this, side, source, job, end] { return runNow(side, source, job, end); });
 }
 
 template <class Result>
-QCoro::Task<Result> EngineWorker::runNow(int side, QString source, std::function<Result(EngineContext &)> job) {
+QCoro::Task<Result> EngineWorker::runNow(int side, QString source, std::function<Result(EngineContext &)> job,
+                                         QDeadlineTimer end) {
     if (!latest_.isFinished()) throw Problem("引擎仍停在之前的一张照片上");
     if (!thread_) thread_ = std::make_unique<Thread>();
     const auto promise = std::make_shared<QPromise<Result>>();
@@ -68,7 +70,7 @@ QCoro::Task<Result> EngineWorker::runNow(int side, QString source, std::function
 
     const auto answer = [](QFuture<Result> future) -> QCoro::Task<Result> { co_return co_await future; };
     auto result = answer(promise->future());
-    if (!limit_) co_return co_await result;
-    auto limited = async::withTimeout(std::move(result), *limit_);
+    if (end.isForever()) co_return co_await result;
+    auto limited = async::withTimeout(std::move(result), std::chrono::milliseconds(end.remainingTime()));
     co_return co_await limited;
 }

@@ -3,14 +3,16 @@
 #include "base/chain.h"
 #include "beauty/engine_binding.h"
 
+#include <QDeadlineTimer>
 #include <optional>
 
 // Runs one engine in a thread of its own, one job after another. After a failure, or when another working side is asked
 // for, the next job gets a fresh engine.
 class EngineWorker {
 public:
-    // A run that takes longer than `limit` fails, but its thread is left alone with it: a thread that is stopped inside
-    // the engine would lock it for ever. Until that run ends after all, every other fails at once.
+    // A photo that isn't done `limit` after it was asked for fails, but the thread is left alone with its run: a thread
+    // that is stopped inside the engine would lock it for ever. Until that run ends after all, every other fails at
+    // once.
     EngineWorker(std::shared_ptr<const EngineBinding> engine, int faceReuseLimit,
                  std::optional<std::chrono::milliseconds> limit);
     ~EngineWorker();
@@ -29,7 +31,8 @@ private:
     template <class Result>
     QCoro::Task<Result> run(int side, QString source, std::function<Result(EngineContext &)> job);
     template <class Result>
-    QCoro::Task<Result> runNow(int side, QString source, std::function<Result(EngineContext &)> job);
+    QCoro::Task<Result> runNow(int side, QString source, std::function<Result(EngineContext &)> job,
+                               QDeadlineTimer end);
 
     const std::shared_ptr<const EngineBinding> engine_;
     const int faceReuseLimit_;

@@ -10,7 +10,7 @@ class SessionRetouch : public QObject {
 
 public:
     SessionRetouch(BeautyService &beauty, const BeautySettings &settings,
-                   std::chrono::milliseconds limit = std::chrono::seconds(15))
+                   std::chrono::milliseconds limit = EngineProcessor::usualLimit + std::chrono::seconds(5))
         : beauty_(beauty), settings_(settings), limit_(limit) {}
 
     PhotoLook look() const;  // as the operator wants it now
@@ -28,6 +28,6 @@ public:
 private:
     BeautyService &beauty_;
     const BeautySettings &settings_;
-    const std::chrono::milliseconds limit_; // for one shot
+    const std::chrono::milliseconds limit_; // for one shot; leaves time for whoever stands in for the engine
     int running_ = 0;
 };

@@ -29,7 +29,9 @@ std::string_view trimmed(std::string_view text) {
 
 std::string_view takeWord(std::string_view &text) {
     text = trimmed(text);
-    const size_t end = size_t(std::find_if(text.begin(), text.end(), isBlank) - text.begin());
+    size_t end = 0;
+    while (end < text.size() && !isBlank(text[end]))
+        ++end;
     const std::string_view word = text.substr(0, end);
     text.remove_prefix(end);
     return word;
@@ -86,8 +88,11 @@ private:
         for (std::string_view &word : words)
             word = takeWord(line);
         require(!words[2].empty() && trimmed(line).empty(), "LUT 数据行必须包含 RGB 三个数值");
-        for (std::string_view word : words)
-            rows_ << takeNumber(word, badValue);
+        for (std::string_view word : words) {
+            const auto number = toNumber<float>(word);
+            require(number && std::isfinite(*number), badValue);
+            rows_ << *number;
+        }
     }
 
     void readKeyword(std::string_view line) {

@@ -108,9 +108,9 @@ TEST_F(BeautyServiceTest, AFailedRetouchLeavesTheShot) {
     EXPECT_FALSE(retouch.isRunning());
 }
 
-// While the engine is stuck in a run, photos don't wait for it, and when the run ends they are retouched again.
-TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
-    static std::binary_semaphore runs(0);
+// Its runs end when `runs` lets them.
+static std::binary_semaphore runs(0);
+static std::shared_ptr<const EngineBinding> stuckEngine(BeautyService &beauty) {
     EngineBinding engine = *async::wait(beauty.engine());
     engine.beauty_free_buffer = std::free;
     engine.beauty_context_capture_process = [](uint64_t, const uint8_t *, int32_t, uint8_t **jpeg, int32_t *length,
@@ -121,7 +121,12 @@ TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
         runs.release();
         return 0;
     };
-    EngineWorker worker(std::make_shared<EngineBinding>(engine), 0, 100ms);
+    return std::make_shared<EngineBinding>(engine);
+}
+
+// While the engine is stuck in a run, photos don't wait for it, and when the run ends they are retouched again.
+TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
+    EngineWorker worker(stuckEngine(beauty), 0, 100ms);
     const auto problem = [&]() -> QString {
         try {
             async::wait(worker.retouch(photo, photoParams(natural, 4096)));
@@ -135,4 +140,21 @@ TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
     runs.release();
     EXPECT_TRUE(QTest::qWaitFor([&] { return problem().isEmpty(); }));
     EXPECT_TRUE(async::finishAll(1min));
+    runs.acquire();
+}
+
+// The session's own limit stays as it is: it must leave time for the one that stands in.
+TEST_F(BeautyServiceTest, AGuestOfAStuckEngineGetsAPlainerRetouch) {
+    const QTemporaryDir folder;
+    PreferencesStore store(folder.filePath("preferences.sqlite"));
+    BeautySettings settings(store, filters);
+    BeautyService service(stuckEngine(beauty), 1ms);
+    SessionRetouch session(service, settings);
+    const QByteArray plainer = async::wait(FallbackProcessor().process(natural, photo));
+    EXPECT_NE(plainer, photo);
+    EXPECT_EQ(async::wait(session.retouch(natural, photo)), plainer);
+    EXPECT_EQ(async::wait(session.retouch(natural, photo)), plainer);
+    runs.release();
+    EXPECT_TRUE(async::finishAll(1min));
+    runs.acquire();
 }
