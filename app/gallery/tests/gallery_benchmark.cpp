@@ -83,7 +83,7 @@ double firstCards() {
                                         f.booth->printers,
                                         f.booth->services().import,
                                         f.booth->services().edit};
-    return secondsOf([&] {
+    const double time = secondsOf([&] {
         GalleryPageModel model(services);
         std::unique_ptr<QObject> page(component.createWithInitialProperties({{"model", QVariant::fromValue(&model)}}));
         auto *const item = qobject_cast<QQuickItem *>(page.get());
@@ -98,6 +98,8 @@ double firstCards() {
         while (pictures(item) < 8)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
     });
+    async::wait(gallery->refresh()); // its first scan still runs
+    return time;
 }
 
 double search() {
