@@ -31,7 +31,7 @@ private:
     PrintingRoom printing_{core_, events_};
     TemplateRoom templates_{core_, events_, printing_};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_};
-    TemplateScreensRoom templateScreens_{core_, templates_};
+    TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     CamerasRoom cameras_;

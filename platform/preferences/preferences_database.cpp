@@ -36,7 +36,7 @@ std::optional<Preference> fromRow(const Row &row) {
     if (row.type == "bool") return row.value.toBool();
     if (row.type == "int") return row.value.toLongLong();
     if (row.type == "double") return row.value.toDouble();
-    if (row.type == "texts") return QJsonDocument::fromJson(row.value.toString().toUtf8()).toVariant().toStringList();
+    if (row.type == "texts") return QJsonDocument::fromJson(row.value.toByteArray()).toVariant().toStringList();
     return {};
 }
 
@@ -58,7 +58,8 @@ QMap<QString, Preference> readAll(QSqlDatabase database) {
     execute("PRAGMA journal_mode = WAL");
     execute("PRAGMA synchronous = FULL");
     execute("CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, type TEXT NOT NULL, value) WITHOUT ROWID");
-    execute("SELECT key, type, value FROM settings");
+    // Lists may hold megabytes, which SQLite and Qt would turn into UTF-16 and back.
+    execute("SELECT key, type, CASE type WHEN 'texts' THEN CAST(value AS BLOB) ELSE value END FROM settings");
     QMap<QString, Preference> values;
     while (query.next())
         if (const auto value = fromRow({query.value(1).toString(), query.value(2)}))

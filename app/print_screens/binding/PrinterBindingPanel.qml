@@ -10,6 +10,7 @@ ColumnLayout {
     required property PrinterBindingModel model
 
     readonly property bool isSaved: String(model.bound) === String(model.saved)
+    readonly property bool isNarrow: width < 420
 
     spacing: 10
 
@@ -53,13 +54,15 @@ ColumnLayout {
         id: bound
 
         model: panel.model.boundRows
-        delegate: RowLayout {
+        delegate: GridLayout {
             id: row
 
             required property var modelData // BindingRow
             required property int index
 
-            spacing: 0
+            columns: panel.isNarrow ? 2 : 3
+            columnSpacing: 0
+            rowSpacing: 0
 
             AppText {
                 Layout.preferredWidth: 24
@@ -82,32 +85,39 @@ ColumnLayout {
                     elide: Text.ElideRight
                 }
             }
-            IconButton {
-                objectName: "edit-bound-printer-" + row.modelData.id
-                enabled: row.modelData.exists
-                icon.name: "tune"
-                text: Texts.get("binding_edit")
-                onClicked: panel.model.edit(row.modelData.id)
-            }
-            IconButton {
-                objectName: "binding-up-" + row.index
-                enabled: row.index > 0
-                icon.name: "arrow-up"
-                text: Texts.get("binding_up")
-                onClicked: panel.model.move(row.index, -1)
-            }
-            IconButton {
-                objectName: "binding-down-" + row.index
-                enabled: row.index + 1 < bound.count
-                icon.name: "arrow-down"
-                text: Texts.get("binding_down")
-                onClicked: panel.model.move(row.index, 1)
-            }
-            IconButton {
-                objectName: "unbind-" + row.index
-                icon.name: "link-variant-off"
-                text: Texts.get("binding_remove")
-                onClicked: panel.model.toggle(row.modelData.id)
+            RowLayout {
+                Layout.columnSpan: panel.isNarrow ? 2 : 1
+                Layout.fillWidth: false
+                Layout.alignment: Qt.AlignRight
+                spacing: 0
+
+                IconButton {
+                    objectName: "edit-bound-printer-" + row.modelData.id
+                    enabled: row.modelData.exists
+                    icon.name: "tune"
+                    text: Texts.get("binding_edit")
+                    onClicked: panel.model.edit(row.modelData.id)
+                }
+                IconButton {
+                    objectName: "binding-up-" + row.index
+                    enabled: row.index > 0
+                    icon.name: "arrow-up"
+                    text: Texts.get("binding_up")
+                    onClicked: panel.model.move(row.index, -1)
+                }
+                IconButton {
+                    objectName: "binding-down-" + row.index
+                    enabled: row.index + 1 < bound.count
+                    icon.name: "arrow-down"
+                    text: Texts.get("binding_down")
+                    onClicked: panel.model.move(row.index, 1)
+                }
+                IconButton {
+                    objectName: "unbind-" + row.index
+                    icon.name: "link-variant-off"
+                    text: Texts.get("binding_remove")
+                    onClicked: panel.model.toggle(row.modelData.id)
+                }
             }
         }
     }

@@ -10,12 +10,19 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[PrinterBindi
 
 } // namespace
 
-PrinterBindingModel::PrinterBindingModel(PrinterProfileEditorModel::Booth booth, double photoAspect)
-    : booth_(booth), photoAspect_(photoAspect) {
+PrinterBindingModel::PrinterBindingModel(PrinterProfileEditorModel::Booth booth) : booth_(booth) {
     connect(&booth_.profiles, &PrinterProfileService::changed, this, &PrinterBindingModel::changed);
     connect(&booth_.service, &PrinterService::jobsChanged, this, &PrinterBindingModel::changed);
     connect(&booth_.service.printers(), &PrinterList::changed, this, &PrinterBindingModel::changed);
     refresh();
+}
+
+void PrinterBindingModel::show(const QStringList &bound, const QStringList &saved, double photoAspect) {
+    photoAspect_ = photoAspect;
+    if (bound == bound_ && saved == saved_) return;
+    bound_ = bound;
+    saved_ = saved;
+    emit changed();
 }
 
 void PrinterBindingModel::refresh() { async::detach(this, load(), logProblem); }

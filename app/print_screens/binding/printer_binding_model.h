@@ -19,13 +19,13 @@ public:
 };
 
 // What PrinterBindingPanel shows and does: the printers that share a template's prints, in their order. The template's
-// editor owns the list: it sets `bound` and `saved`, and hears of each change by `edited`.
+// editor owns the list: it tells it by show(), and hears of each change by `edited`.
 class PrinterBindingModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the template editor")
-    Q_PROPERTY(QStringList bound MEMBER bound_ NOTIFY changed) // ids of profiles
-    Q_PROPERTY(QStringList saved MEMBER saved_ NOTIFY changed)
+    Q_PROPERTY(QStringList bound READ bound NOTIFY changed) // ids of profiles
+    Q_PROPERTY(QStringList saved READ saved NOTIFY changed)
     Q_PROPERTY(QList<BindingRow> boundRows READ boundRows NOTIFY changed)
     Q_PROPERTY(QList<BindingRow> allRows READ allRows NOTIFY changed)
     Q_PROPERTY(int boundPrinters READ boundPrinters NOTIFY changed)
@@ -34,9 +34,13 @@ class PrinterBindingModel : public QObject {
     Q_PROPERTY(PrinterProfileEditorModel *editor READ editor NOTIFY editorChanged) // while one is open
 
 public:
-    // `photoAspect` is the template's width divided by its height.
-    PrinterBindingModel(PrinterProfileEditorModel::Booth booth, double photoAspect);
+    explicit PrinterBindingModel(PrinterProfileEditorModel::Booth booth);
 
+    // The template's list, as edited and as new prints use it. `photoAspect` is its width divided by its height.
+    void show(const QStringList &bound, const QStringList &saved, double photoAspect);
+
+    const QStringList &bound() const { return bound_; }
+    const QStringList &saved() const { return saved_; }
     QList<BindingRow> boundRows() const;
     QList<BindingRow> allRows() const;
     int boundPrinters() const { return printersOf(bound_); }
@@ -63,7 +67,7 @@ private:
     QCoro::Task<> createNow(PrinterInfo printer);
 
     PrinterProfileEditorModel::Booth booth_;
-    const double photoAspect_;
+    double photoAspect_ = 0;
     QStringList bound_, saved_;
     bool loading_ = true;
     std::unique_ptr<PrinterProfileEditorModel> editor_;

@@ -28,20 +28,19 @@ TemplateTestPrintModel::TemplateTestPrintModel(PrinterService &service, PrinterP
 QCoro::Task<> TemplateTestPrintModel::load() {
     auto routing = profiles_.routeProfiles(design_.id, design_.boundProfileIds);
     bound_ = co_await routing;
-    if (bound_.isEmpty()) throw Problem("请先在右侧「打印机绑定」中选择打印配置");
     emit changed();
 }
 
 QStringList TemplateTestPrintModel::printers() const {
     QStringList names;
     for (const PrinterProfile &profile : bound_)
-        names << profile.displayName;
+        names << profile.displayName + (isReady(profile) ? "" : " · 待连接/就绪");
     return names;
 }
 
-bool TemplateTestPrintModel::isReady() const {
+bool TemplateTestPrintModel::isReady(const PrinterProfile &profile) const {
     for (const PrinterInfo &printer : service_.printers().printers())
-        if (!bound_.isEmpty() && printerKey(printer.id) == printerKey(profile().printerId)) return printer.canPrint();
+        if (printerKey(printer.id) == printerKey(profile.printerId)) return printer.canPrint();
     return false;
 }
 

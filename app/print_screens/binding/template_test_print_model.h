@@ -28,11 +28,12 @@ public:
     // `picture` is the composed test copy, an encoded file.
     TemplateTestPrintModel(PrinterService &service, PrinterProfileService &profiles, Template design, QString picture);
 
-    // The profiles to choose from; throws if the template is bound to none.
+    // The profiles to choose from; none if the template is bound to none.
     QCoro::Task<> load();
 
     QStringList printers() const;
-    bool isReady() const;
+    bool isReady() const { return !bound_.isEmpty() && isReady(profile()); }
+    bool isConfirmed() const { return confirmed_; } // `ended` follows
     QString details() const;
 
     Q_INVOKABLE void print(); // once
@@ -43,6 +44,7 @@ signals:
 
 private:
     QCoro::Task<> printNow();
+    bool isReady(const PrinterProfile &profile) const;
     const PrinterProfile &profile() const { return bound_[chosen_]; }
 
     PrinterService &service_;

@@ -41,19 +41,19 @@ struct PrinterBindingTest : testing::Test {
 } // namespace
 
 TEST_F(PrinterBindingTest, BindsEachPrinterOnce) {
-    PrinterBindingModel model({profiles, booth.service, notices}, 1.5);
+    PrinterBindingModel model({profiles, booth.service, notices});
     QObject::connect(&model, &PrinterBindingModel::edited, &model,
-                     [&](const QStringList &bound) { model.setProperty("bound", bound); }); // as the editor does
+                     [&](const QStringList &bound) { model.show(bound, {}, 1.5); }); // as the editor does
     QQuickView view;
     ASSERT_TRUE(page::open(view, "PrintScreens/binding/PrinterBindingPanel", model, {640, 1000}));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model.property("loading").toBool(); }, 10'000));
     const int builtIn = int(model.allRows().size()) - 3;
     ASSERT_TRUE(page::click(view, "bind-" + QString::number(builtIn)));
     ASSERT_TRUE(page::click(view, "bind-" + QString::number(builtIn + 1)));
-    EXPECT_EQ(model.property("bound").toStringList(), ids.mid(0, 2));
+    EXPECT_EQ(model.bound(), ids.mid(0, 2));
     EXPECT_FALSE(model.allRows().last().canChange); // its printer has a place already
     ASSERT_TRUE(page::click(view, "binding-up-1"));
-    EXPECT_EQ(model.property("bound").toStringList(), QStringList({ids[1], ids[0]}));
+    EXPECT_EQ(model.bound(), QStringList({ids[1], ids[0]}));
     EXPECT_EQ(model.boundPrinters(), 2);
     EXPECT_TRUE(page::savePicture(view, "printer_binding"));
 }

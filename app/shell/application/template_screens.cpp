@@ -3,14 +3,23 @@
 #include "template_screens/editor/template_editor_model.h"
 #include "template_screens/library/template_library_model.h"
 
-TemplateScreensRoom::TemplateScreensRoom(Core &core, TemplateRoom &templates) {
+TemplateScreensRoom::TemplateScreensRoom(Core &core, EventsRoom &events, TemplateRoom &templates,
+                                         PrintingRoom &printing) {
     core.routes.setPage(
         "/template-library", "TemplateScreens/library/TemplateLibraryPage", [&core, &templates](PageHandle &) {
             return std::make_unique<TemplateLibraryModel>(templates.templates, core.notices, core.navigator);
         });
+    const auto eventCode = [&events, &templates](const QString &templateId) {
+        const Event *event = events.events.activeEvent();
+        return event ? eventCodeAddress(templates.albumAddress(event->id, {}), templateId) : QString();
+    };
+    const EditorPrinting::Booth printers{
+        {printing.profiles, printing.service, core.notices}, templates.composer, eventCode};
     for (const char *const route : {"/template-editor", "/template-full-editor"})
-        core.routes.setPage(route, "TemplateScreens/editor/TemplateEditorPage", [&core, &templates](PageHandle &page) {
-            return std::make_unique<TemplateEditorModel>(templates.templates, templates.engine, templates.fonts,
-                                                         core.notices, page, core.paths.dataFolder() + "/exports");
-        });
+        core.routes.setPage(
+            route, "TemplateScreens/editor/TemplateEditorPage", [&core, &templates, printers](PageHandle &page) {
+                return std::make_unique<TemplateEditorModel>(templates.templates, templates.engine, templates.fonts,
+                                                             core.notices, page, core.paths.dataFolder() + "/exports",
+                                                             printers);
+            });
 }

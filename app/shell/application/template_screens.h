@@ -4,5 +4,5 @@
 
 // The pages on which the operator keeps and designs templates.
 struct TemplateScreensRoom {
-    TemplateScreensRoom(Core &core, TemplateRoom &templates);
+    TemplateScreensRoom(Core &core, EventsRoom &events, TemplateRoom &templates, PrintingRoom &printing);
 };

@@ -134,6 +134,13 @@ Rectangle {
                 text: Texts.get("tpl_photo_number")
                 onClicked: bar.model.addPhotoNumber()
             }
+            TopBarButton {
+                objectName: "template-print-test"
+                enabled: !bar.model.printing.testing
+                icon.name: enabled ? "printer" : "timer-sand"
+                text: enabled ? Texts.get("tpl_test") : Texts.get("tpl_test_preparing")
+                onClicked: bar.model.printing.prepareTest()
+            }
         }
     }
     Line {

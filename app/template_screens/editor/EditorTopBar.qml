@@ -76,7 +76,12 @@ Rectangle {
                 busy: bar.model.saving
                 icon.name: "content-save"
                 text: bar.model.saving ? Texts.get("tpl_saving") : Texts.get("tpl_save")
-                onClicked: bar.model.save()
+                onClicked: {
+                    if (bar.model.design.printerProfileIds.length > 0)
+                        bar.model.save();
+                    else
+                        unbound.open();
+                }
             }
         }
         TopBarStrip {
@@ -177,6 +182,15 @@ Rectangle {
         none: Texts.get("tpl_ungrouped")
         newName: "tpl_new_group"
         onChosen: name => bar.model.library.chooseGroup(name)
+    }
+    ConfirmDialog {
+        id: unbound
+
+        title: Texts.get("tpl_unbound")
+        message: Texts.get("tpl_unbound_hint")
+        cancelLabel: Texts.get("tpl_not_yet")
+        confirmLabel: Texts.get("tpl_save_anyway")
+        onConfirmed: bar.model.save()
     }
     ConfirmDialog {
         id: deletion

@@ -1,5 +1,7 @@
 import QtQuick
+import QtQuick.Layouts
 import QtQuick.Templates as T
+import Kiosk.PrintScreens
 import Kiosk.TemplateScreens
 import Kiosk.Ui
 
@@ -9,6 +11,7 @@ Flickable {
 
     required property TemplateEditorModel model
     readonly property string type: model.element.type ?? ""
+    readonly property var printing: model.printing // whose parts have types of another module
 
     objectName: "editor-properties-scroll"
     contentHeight: column.height + 48
@@ -75,6 +78,14 @@ Flickable {
             shown: panel.type === "image"
             sourceComponent: PictureSection {
                 model: panel.model
+            }
+        }
+        PanelBox {
+            title: Texts.get("tpl_printing")
+
+            PrinterBindingPanel {
+                Layout.fillWidth: true
+                model: panel.printing.binding
             }
         }
         PanelBox {

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import Kiosk.PrintScreens
 import Kiosk.TemplateScreens
 import Kiosk.Ui
 
@@ -9,6 +10,7 @@ Rectangle {
 
     required property TemplateEditorModel model
 
+    readonly property var printing: model.printing // whose parts have types of another module
     readonly property bool libraryDocks: width >= 1200
     readonly property bool panelDocks: width >= 980
     property bool showsLibrary: true
@@ -130,6 +132,14 @@ Rectangle {
         cancelLabel: Texts.get("tpl_go_on_editing")
         confirmLabel: Texts.get("tpl_leave_without")
         onConfirmed: page.model.leave()
+    }
+    Loader {
+        active: page.printing.test !== null
+        sourceComponent: TestPrintDialog {
+            model: page.printing.test
+            visible: true
+            onClosed: page.printing.closeTest()
+        }
     }
     Loader {
         active: page.model.slotSearch.editor !== null

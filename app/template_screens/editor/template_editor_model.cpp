@@ -19,10 +19,11 @@ QJsonObject with(QJsonObject object, const QJsonObject &values) {
 } // namespace
 
 TemplateEditorModel::TemplateEditorModel(TemplateService &templates, TemplateCompose &engine, FontCatalog &fonts,
-                                         NoticeService &notices, PageHandle &page, const QString &exportFolder)
+                                         NoticeService &notices, PageHandle &page, const QString &exportFolder,
+                                         const EditorPrinting::Booth &printing)
     : templates_(templates), engine_(engine), notices_(notices), page_(page), library_(document_, templates, notices),
       files_(document_, templates, notices, exportFolder), fonts_(document_, fonts, notices),
-      slotSearch_(document_, templates, notices) {
+      printing_(document_, templates, printing), slotSearch_(document_, templates, notices) {
     connect(&document_, &EditorState::changed, this, &TemplateEditorModel::changed);
     connect(&document_, &EditorState::changed, this, &TemplateEditorModel::elementChanged);
     connect(&document_, &EditorState::selectionChanged, this, &TemplateEditorModel::elementChanged);

@@ -4,6 +4,7 @@
 #include "template_screens/editor/editor_files.h"
 #include "template_screens/editor/editor_fonts.h"
 #include "template_screens/editor/editor_library.h"
+#include "template_screens/editor/editor_printing.h"
 #include "template_screens/editor/slot_search.h"
 #include "templates/template_compose.h"
 #include "ui/notice_service.h"
@@ -18,6 +19,7 @@ class TemplateEditorModel : public QObject {
     Q_PROPERTY(EditorLibrary *library READ library CONSTANT)
     Q_PROPERTY(EditorFiles *files READ files CONSTANT)
     Q_PROPERTY(EditorFonts *fonts READ fonts CONSTANT)
+    Q_PROPERTY(EditorPrinting *printing READ printing CONSTANT)
     Q_PROPERTY(SlotSearch *slotSearch READ slotSearch CONSTANT)
     Q_PROPERTY(bool loaded READ isLoaded NOTIFY changed)
     Q_PROPERTY(TemplatePreview preview READ preview NOTIFY changed) // as it will print
@@ -33,12 +35,13 @@ class TemplateEditorModel : public QObject {
 
 public:
     TemplateEditorModel(TemplateService &templates, TemplateCompose &engine, FontCatalog &fonts, NoticeService &notices,
-                        PageHandle &page, const QString &exportFolder);
+                        PageHandle &page, const QString &exportFolder, const EditorPrinting::Booth &printing);
 
     EditorState *document() { return &document_; }
     EditorLibrary *library() { return &library_; }
     EditorFiles *files() { return &files_; }
     EditorFonts *fonts() { return &fonts_; }
+    EditorPrinting *printing() { return &printing_; }
     SlotSearch *slotSearch() { return &slotSearch_; }
     bool isLoaded() const { return document_.count() > 0; }
     TemplatePreview preview() const;
@@ -100,6 +103,7 @@ private:
     EditorLibrary library_;
     EditorFiles files_;
     EditorFonts fonts_;
+    EditorPrinting printing_;
     SlotSearch slotSearch_;
     bool saving_ = false;
     QStringList unsaved_;

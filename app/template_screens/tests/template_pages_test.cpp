@@ -23,6 +23,14 @@ struct TemplatePages : testing::Test {
     FontCatalog fonts{folder.filePath("fonts")};
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
     NoticeService notices;
+    PrintHistoryStore prints{folder.filePath("prints")};
+    PrinterList printers{std::vector<std::unique_ptr<PrintDriver>>()};
+    PrinterService printing{prints, printers, {}};
+    PrinterProfileService profiles{preferences};
+    QString eventCode; // none while the event has no album
+    PrintComposer composer{engine,
+                           [](QByteArray, QString, QString) -> QCoro::Task<PhotoNumber> { throw Problem("no photo"); },
+                           [](const QString &, const BatchId &) { return QUrl(); }};
     AppModeHolder mode;
     Navigator navigator{mode};
     std::unique_ptr<PageHandle> page;
@@ -37,13 +45,16 @@ struct TemplatePages : testing::Test {
     }
     ~TemplatePages() override {
         qunsetenv("BOOTH_CHOOSE");
+        printing.stop();
         async::finishAll(10s);
     }
     void openEditor(const QString &id = "tpl-002", QSize size = {1280, 800}) {
         navigator.openRoute("/template-editor", {{"templateId", id}});
         page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
-        editor =
-            std::make_unique<TemplateEditorModel>(templates, engine, fonts, notices, *page, folder.filePath("exports"));
+        const EditorPrinting::Booth booth{
+            {profiles, printing, notices}, composer, [this](const QString &) { return eventCode; }};
+        editor = std::make_unique<TemplateEditorModel>(templates, engine, fonts, notices, *page,
+                                                       folder.filePath("exports"), booth);
         ASSERT_TRUE(page::open(view, "TemplateScreens/editor/TemplateEditorPage", *editor, size));
         ASSERT_TRUE(QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }));
     }
@@ -102,10 +113,47 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     EXPECT_TRUE(page::savePicture(view, "editor_unsaved"));
     ASSERT_TRUE(page::click(view, "dialogCancel"));
     ASSERT_TRUE(page::click(view, "saveTemplate"));
+    EXPECT_TRUE(page::savePicture(view, "editor_unbound"));
+    ASSERT_TRUE(page::click(view, "dialogConfirm"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "模板已保存 (4 张)"; }));
     EXPECT_EQ(templates.findTemplate("tpl-002")->elements.size(), 7);
     ASSERT_TRUE(page::click(view, "backToLibrary"));
     EXPECT_EQ(navigator.currentRoute(), "/template-library");
+}
+
+TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
+    const QString profile = async::wait(profiles.create("前台", "mac_cups:front", "front")).id;
+    openEditor();
+    const auto answerOfTest = [&] {
+        EXPECT_TRUE(page::click(view, "template-print-test"));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->property("testing").toBool(); }, 20'000));
+        return notices.text();
+    };
+    EXPECT_EQ(answerOfTest(), "请先在右侧「打印机绑定」中选择打印配置");
+    editor->printing()->binding()->toggle(profile);
+    EXPECT_EQ(editor->document()->current().printerProfileIds, QStringList(profile));
+    EXPECT_EQ(editor->printing()->binding()->saved(), QStringList());
+    ASSERT_TRUE(page::click(view, "saveTemplate")); // without a question
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return editor->printing()->binding()->saved() == QStringList(profile); }, 20'000));
+
+    editor->add("qr");
+    EXPECT_TRUE(answerOfTest().startsWith("模板含单张照片二维码"));
+    editor->setElement({{"qrContent", "event"}});
+    EXPECT_TRUE(answerOfTest().startsWith("模板含二维码，请先激活活动"));
+    eventCode = "https://album.example/activity";
+    for (const bool confirms : {false, true}) {
+        ASSERT_TRUE(page::click(view, "template-print-test"));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return editor->printing()->test() != nullptr; }, 20'000));
+        EXPECT_TRUE(page::savePicture(view, "editor_test_print"));
+        if (confirms)
+            ASSERT_TRUE(page::click(view, "template-test-confirm-print"));
+        else
+            QTest::keyClick(&view, Qt::Key_Escape);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->test(); }, 20'000));
+        EXPECT_EQ(printing.jobsAt("mac_cups:front"), 0); // it waits for the printer
+        EXPECT_EQ(notices.text().startsWith("1 份模板测试已加入打印队列"), confirms);
+    }
 }
 
 TEST_F(TemplatePages, PanelsBecomeDrawersOnAStandingScreen) {
