@@ -1,3 +1,4 @@
+#include "print_screens/output/print_output_model.h"
 #include "print_screens/print_centre_view_model.h"
 
 #include "base/files.h"
@@ -188,6 +189,38 @@ TEST_F(PrintCentrePageTest, PrintsTickedRecordsAgain) {
     ASSERT_TRUE(page::click(*view, "startReprint"));
     EXPECT_TRUE(sees(PrintTaskMonitorModel::Printed, 4));
     EXPECT_EQ(model.records()->ticked(), 0);
+}
+
+TEST_F(PrintCentrePageTest, TriesAPrinterWithTheLatestPrint) {
+    AppModeHolder mode;
+    Navigator navigator(mode);
+    navigator.setRoutes({"/hardware-test"});
+    QStringList said;
+    const auto open = [&] {
+        return std::make_unique<PrintOutputModel>(PrintOutputModel::Booth{
+            service, navigator, [this] { return answer(latestPrint); }, [&](const QString &cue) { said << cue; }});
+    };
+    const auto isLoaded = [](const PrintOutputModel &output) {
+        return QTest::qWaitFor([&] { return output.property("loaded").toBool(); });
+    };
+    const auto empty = open();
+    ASSERT_TRUE(isLoaded(*empty));
+    EXPECT_FALSE(empty->hasPicture());
+    empty->print();
+    latestPrint = smallPhoto();
+    const auto output = open();
+    ASSERT_TRUE(isLoaded(*output));
+    EXPECT_EQ(output->printers(), QStringList{slow->printer.name}); // the other one writes files
+    view.emplace();
+    ASSERT_TRUE(page::open(*view, "PrintScreens/output/PrintOutputPage", *output));
+    ASSERT_TRUE(page::click(*view, "printOutput"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return output->property("job").toString() == "DS620-1"; }));
+    EXPECT_EQ(said, QStringList{"printSubmitted"});
+    EXPECT_EQ(store.history().records().size(), 1u);
+    EXPECT_TRUE(page::savePicture(*view, "print_output"));
+    ASSERT_TRUE(page::click(*view, "shootAgain"));
+    EXPECT_EQ(navigator.currentRoute(), "/hardware-test");
+    view.reset();
 }
 
 TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {
