@@ -58,20 +58,22 @@ Rectangle {
                 onTapped: card.photoAsked()
             }
         }
-        CheckOption {
-            objectName: "print-photo-select-" + card.index
-            Layout.fillWidth: true
-            visible: card.photo.recordKey !== ""
-            text: card.photo.number
-            checked: card.photo.ticked
-            onToggled: card.tickAsked()
-        }
-        AppText {
-            Layout.fillWidth: true
-            visible: card.photo.recordKey === ""
-            role: AppText.Label
-            text: card.photo.number
-            elide: Text.ElideMiddle
+        RowLayout {
+            spacing: 0
+
+            CheckOption {
+                objectName: "print-photo-select-" + card.index
+                Layout.preferredWidth: 30
+                visible: card.photo.recordKey !== ""
+                checked: card.photo.ticked
+                onToggled: card.tickAsked()
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Label
+                text: card.photo.number
+                elide: Text.ElideMiddle
+            }
         }
         AppText {
             Layout.fillWidth: true
