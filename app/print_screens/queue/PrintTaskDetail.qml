@@ -16,11 +16,20 @@ ColumnLayout {
     objectName: "print-task-large-preview"
     spacing: 8
 
-    AppText {
-        Layout.fillWidth: true
-        role: AppText.Strong
-        text: pane.job.recordKey === "" ? Texts.get("monitor_none_chosen") : pane.job.title
-        elide: Text.ElideRight
+    RowLayout {
+        AppText {
+            Layout.fillWidth: true
+            role: AppText.Strong
+            text: pane.job.recordKey === "" ? Texts.get("monitor_none_chosen") : pane.job.title
+            elide: Text.ElideRight
+        }
+        IconButton {
+            objectName: "print-task-enlarge"
+            visible: picture.source != ""
+            icon.name: "fullscreen"
+            text: Texts.get("photo_enlarge")
+            onClicked: photo.show(pane.job.title, pane.job.picture, pane.job.thumbnail)
+        }
     }
     Rectangle {
         Layout.fillWidth: true
@@ -106,6 +115,9 @@ ColumnLayout {
             text: Texts.get("print_remove")
             onClicked: removal.ask(pane.job.recordKey, pane.job.removal)
         }
+    }
+    PrintedPhotoDialog {
+        id: photo
     }
     ConfirmDialog {
         id: removal

@@ -230,25 +230,7 @@ void PrintTaskMonitorModel::reprintTicked(int copies) {
     ticked_.clear();
     jobs_.setMarks({ticked_, selected_});
     emit changed();
-    async::detach(this, reprintAll(jobs, copies), logProblem);
-}
-
-// One after another, and to the end, also when the page has been left.
-QCoro::Task<> PrintTaskMonitorModel::reprintAll(std::vector<PrintJobRef> jobs, int copies) {
-    PrinterService &service = service_;
-    NoticeService &notices = notices_;
-    QStringList failed;
-    for (const PrintJobRef &job : jobs) {
-        try {
-            auto ordering = service.reprint(recordKey(*job), copies);
-            co_await ordering;
-        } catch (const std::exception &error) {
-            failed << numberText(*job) + "（" + Problem::of(error).text() + "）";
-        }
-    }
-    const int ordered = int(jobs.size()) - int(failed.size());
-    if (ordered > 0) notices.success(QString("补打已加入待打印队列：%1 张照片 ×%2份").arg(ordered).arg(copies));
-    if (!failed.isEmpty()) notices.problem("补打失败: " + failed.join("，"));
+    async::detach(this, reprintAllAndTell(service_, notices_, jobs, copies), logProblem);
 }
 
 void PrintTaskMonitorModel::moveToFront(const QString &recordKey) {

@@ -97,7 +97,6 @@ private:
     QCoro::Task<> guarded(QString recordKey, Action action);
     QCoro::Task<> cancelNow(QString recordKey);
     QCoro::Task<> removeNow(QString recordKey);
-    QCoro::Task<> reprintAll(std::vector<PrintJobRef> jobs, int copies);
 
     PrinterService &service_;
     EventService &eventService_;

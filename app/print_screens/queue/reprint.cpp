@@ -20,3 +20,19 @@ QCoro::Task<> reprintAndTell(PrinterService &service, NoticeService &notices, Pr
         notices.problem("补打失败: " + Problem::of(error).text());
     }
 }
+
+QCoro::Task<> reprintAllAndTell(PrinterService &service, NoticeService &notices, std::vector<PrintJobRef> jobs,
+                                int copies) {
+    QStringList failed;
+    for (const PrintJobRef &job : jobs) {
+        try {
+            auto ordering = service.reprint(recordKey(*job), copies);
+            co_await ordering;
+        } catch (const std::exception &error) {
+            failed << numberText(*job) + "（" + Problem::of(error).text() + "）";
+        }
+    }
+    const int ordered = int(jobs.size()) - int(failed.size());
+    if (ordered > 0) notices.success(QString("补打已加入待打印队列：%1 张照片 ×%2份").arg(ordered).arg(copies));
+    if (!failed.isEmpty()) notices.problem("补打失败: " + failed.join("，"));
+}

@@ -22,6 +22,8 @@ PlainCard {
     signal reprintAsked(string recordKey, int copies)
     signal copiesAsked(string recordKey, string number)
     signal historyAsked(string number, var prints)
+    signal tickAsked(string recordKey)
+    signal photoAsked(var photo)
 
     spacing: 8
 
@@ -78,6 +80,8 @@ PlainCard {
                 onReprintAsked: card.reprintAsked(photo.recordKey, 1)
                 onCopiesAsked: card.copiesAsked(photo.recordKey, photo.number)
                 onHistoryAsked: card.historyAsked(photo.number, photo.prints)
+                onTickAsked: card.tickAsked(photo.recordKey)
+                onPhotoAsked: card.photoAsked(photo)
             }
         }
     }

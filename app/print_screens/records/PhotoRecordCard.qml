@@ -15,6 +15,8 @@ Rectangle {
     signal reprintAsked
     signal copiesAsked
     signal historyAsked
+    signal tickAsked
+    signal photoAsked
 
     width: 174
     height: column.implicitHeight + 16
@@ -30,6 +32,7 @@ Rectangle {
         spacing: 4
 
         Rectangle {
+            objectName: "print-photo-view-" + card.index
             Layout.fillWidth: true
             Layout.preferredHeight: 150
             radius: 5
@@ -50,12 +53,27 @@ Rectangle {
                 source: card.photo.thumbnail
                 sourceSize.width: 256
             }
+            TapHandler {
+                enabled: card.photo.picture != ""
+                onTapped: card.photoAsked()
+            }
         }
-        AppText {
-            Layout.fillWidth: true
-            role: AppText.Label
-            text: card.photo.number
-            elide: Text.ElideMiddle
+        RowLayout {
+            spacing: 0
+
+            CheckOption {
+                objectName: "print-photo-select-" + card.index
+                Layout.preferredWidth: 30
+                visible: card.photo.recordKey !== ""
+                checked: card.photo.ticked
+                onToggled: card.tickAsked()
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Label
+                text: card.photo.number
+                elide: Text.ElideMiddle
+            }
         }
         AppText {
             Layout.fillWidth: true

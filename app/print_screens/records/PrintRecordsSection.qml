@@ -50,6 +50,15 @@ Rectangle {
                 model: section.reprint
             }
             AppButton {
+                objectName: "records-reprint-ticked"
+                visible: section.model.ticked > 0
+                icon.name: "printer"
+                text: Texts.get("monitor_batch_count", {
+                    count: section.model.ticked
+                })
+                onClicked: batch.open()
+            }
+            AppButton {
                 objectName: "records-export"
                 kind: AppButton.Outlined
                 busy: section.model.exporting
@@ -91,6 +100,8 @@ Rectangle {
                 onReprintAsked: (recordKey, copies) => section.model.reprint(recordKey, copies)
                 onCopiesAsked: (recordKey, number) => copies.askFor(recordKey, number)
                 onHistoryAsked: (number, prints) => history.show(number, prints)
+                onTickAsked: recordKey => section.model.tick(recordKey)
+                onPhotoAsked: photo => enlarged.show(photo.number + " · " + name, photo.picture, photo.thumbnail)
             }
             footer: AppButton {
                 objectName: "moreEvents"
@@ -135,6 +146,19 @@ Rectangle {
         message: Texts.get("records_copies_hint")
         confirmLabel: Texts.get("records_copies_start")
         onConfirmed: section.model.reprint(recordKey, count)
+    }
+    CopiesDialog {
+        id: batch
+
+        title: Texts.get("reprint_batch_title", {
+            count: section.model.ticked
+        })
+        message: Texts.get("records_copies_hint")
+        confirmLabel: Texts.get("reprint_batch_start")
+        onConfirmed: section.model.reprintTicked(count)
+    }
+    PrintedPhotoDialog {
+        id: enlarged
     }
     PrintHistoryDialog {
         id: history

@@ -138,13 +138,17 @@ QList<PhotoRecord> PrintRecordsModel::photosOf(const std::vector<PrintJobRef> &j
             copies += completedCount(*job);
             photo.prints << describe(*job);
         }
-        if (source != group.end()) photo.recordKey = recordKey(**source);
+        if (source != group.end()) {
+            photo.recordKey = recordKey(seen);
+            photo.picture = QUrl::fromLocalFile(service_.history().sourcePath(seen.srcAsset));
+        }
         photo.number = first.photoNumber.isEmpty() ? "编号生成中" : first.photoNumber;
         photo.total = QString("累计 %1 份 · %2 次记录").arg(copies).arg(group.size());
         photo.latest = timeText(first.createdAt) + " · " + QString::number(first.copies) + "份\n" + printerOf(first) +
                        " · " + stateOf(first);
         if (QFile::exists(thumbnail)) photo.thumbnail = QUrl::fromLocalFile(thumbnail);
         photo.ordering = ordering_.contains(photo.recordKey);
+        photo.ticked = ticked_.contains(photo.recordKey);
         photos << photo;
     }
     return photos;
@@ -162,6 +166,7 @@ QStringList PrintRecordsModel::events() const {
 
 void PrintRecordsModel::setFilter(int filter) {
     filter_ = filter;
+    ticked_.clear();
     visible_ = eventsAtFirst;
     fillRows();
 }
@@ -203,6 +208,19 @@ QCoro::Task<> PrintRecordsModel::reprintNow(QString recordKey, int copies) {
     if (!self) co_return;
     ordering_.remove(recordKey);
     fillRows();
+}
+
+void PrintRecordsModel::tick(const QString &recordKey) {
+    if (!ticked_.removeOne(recordKey)) ticked_ << recordKey;
+    fillRows();
+}
+
+void PrintRecordsModel::reprintTicked(int copies) {
+    std::vector<PrintJobRef> jobs;
+    for (const QString &key : std::exchange(ticked_, {}))
+        if (const PrintJobRef job = service_.history().history().byKey(key)) jobs.push_back(job);
+    fillRows();
+    async::detach(this, reprintAllAndTell(service_, notices_, jobs, copies), logProblem);
 }
 
 void PrintRecordsModel::exportTables(const QString &folder, const QStringList &events) {

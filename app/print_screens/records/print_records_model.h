@@ -17,14 +17,16 @@ struct PhotoRecord {
     Q_PROPERTY(QString total MEMBER total)
     Q_PROPERTY(QString latest MEMBER latest)
     Q_PROPERTY(QStringList prints MEMBER prints)
+    Q_PROPERTY(QUrl picture MEMBER picture) // empty: it is gone
     Q_PROPERTY(QUrl thumbnail MEMBER thumbnail)
     Q_PROPERTY(bool ordering MEMBER ordering)
+    Q_PROPERTY(bool ticked MEMBER ticked)
 
 public:
     QString recordKey, number, total, latest;
     QStringList prints;
-    QUrl thumbnail;
-    bool ordering = false;
+    QUrl picture, thumbnail;
+    bool ordering = false, ticked = false;
 };
 
 // What PrintRecordsSection shows and does: every print of the booth, event by event. The rows are the events, those
@@ -36,6 +38,7 @@ class PrintRecordsModel : public QAbstractListModel {
     Q_PROPERTY(QStringList events READ events NOTIFY changed)         // all, for the filter
     Q_PROPERTY(int filter READ filter WRITE setFilter NOTIFY changed) // 0: all events
     Q_PROPERTY(bool hasMore READ hasMore NOTIFY changed)
+    Q_PROPERTY(int ticked READ ticked NOTIFY changed) // photos to print again together
     Q_PROPERTY(bool exporting MEMBER exporting_ NOTIFY changed)
 
 public:
@@ -46,6 +49,7 @@ public:
     QStringList events() const;
     int filter() const { return filter_; }
     void setFilter(int filter);
+    int ticked() const { return int(ticked_.size()); }
     bool hasMore() const { return shown().size() > visible_; }
 
     Q_INVOKABLE void showMore();
@@ -53,6 +57,8 @@ public:
     Q_INVOKABLE void toggle(const QString &eventId);
     Q_INVOKABLE void showMorePhotos(const QString &eventId);
     Q_INVOKABLE void reprint(const QString &recordKey, int copies);
+    Q_INVOKABLE void tick(const QString &recordKey);
+    Q_INVOKABLE void reprintTicked(int copies);
     Q_INVOKABLE void exportAll(const QString &folder) { exportTables(folder, shown()); } // that pass the filter
     Q_INVOKABLE void exportEvent(const QString &folder, const QString &eventId) { exportTables(folder, {eventId}); }
 
@@ -85,6 +91,7 @@ private:
     std::vector<Row> rows_;
     QHash<QString, int> open_; // how many photos are shown of it
     QSet<QString> ordering_;
+    QStringList ticked_; // record keys, in the order in which they will print
     int filter_ = 0, visible_ = 10;
     bool exporting_ = false;
     QTimer sorting_;

@@ -1,3 +1,4 @@
+#include "print_screens/output/print_output_model.h"
 #include "print_screens/print_centre_view_model.h"
 
 #include "base/files.h"
@@ -42,9 +43,9 @@ QCoro::Task<QByteArray> answer(QByteArray print) {
     co_return print;
 }
 
-QByteArray smallPhoto() {
+QByteArray smallPhoto(const QColor &colour = Qt::darkCyan) {
     QImage photo(600, 400, QImage::Format_RGB32);
-    photo.fill(Qt::darkCyan);
+    photo.fill(colour);
     QByteArray jpeg;
     QBuffer buffer(&jpeg);
     photo.save(&buffer, "JPEG");
@@ -162,6 +163,64 @@ TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
     options.setPrinterIndex(1);
     options.printNow();
     EXPECT_TRUE(notices.text().contains("虚拟打印机"));
+}
+
+TEST_F(PrintCentrePageTest, PrintsTickedRecordsAgain) {
+    slow->state.status = PrintJobStatus::Done;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 2; }));
+    for (const int prints : {1, 2}) {
+        latestPrint = smallPhoto(prints == 1 ? Qt::darkCyan : Qt::darkRed);
+        model.options()->printNow();
+        ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, prints));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !model.options()->property("submitting").toBool(); }));
+    }
+    model.setSection(PrintCentreViewModel::Records);
+    ASSERT_TRUE(page::click(*view, "print-event-toggle-"));
+    ASSERT_TRUE(page::click(*view, "print-photo-view-0"));
+    ASSERT_TRUE(page::placeOf(*view, "enlargedPhoto"));
+    EXPECT_TRUE(page::savePicture(*view, "print_photo_enlarged"));
+    ASSERT_TRUE(page::click(*view, "closePhoto"));
+
+    for (const char *box : {"print-photo-select-0", "print-photo-select-1"})
+        ASSERT_TRUE(page::click(*view, box));
+    EXPECT_EQ(model.records()->ticked(), 2);
+    EXPECT_TRUE(page::savePicture(*view, "print_records_ticked"));
+    ASSERT_TRUE(page::click(*view, "records-reprint-ticked"));
+    ASSERT_TRUE(page::click(*view, "startReprint"));
+    EXPECT_TRUE(sees(PrintTaskMonitorModel::Printed, 4));
+    EXPECT_EQ(model.records()->ticked(), 0);
+}
+
+TEST_F(PrintCentrePageTest, TriesAPrinterWithTheLatestPrint) {
+    AppModeHolder mode;
+    Navigator navigator(mode);
+    navigator.setRoutes({"/hardware-test"});
+    QStringList said;
+    const auto open = [&] {
+        return std::make_unique<PrintOutputModel>(PrintOutputModel::Booth{
+            service, navigator, [this] { return answer(latestPrint); }, [&](const QString &cue) { said << cue; }});
+    };
+    const auto isLoaded = [](const PrintOutputModel &output) {
+        return QTest::qWaitFor([&] { return output.property("loaded").toBool(); });
+    };
+    const auto empty = open();
+    ASSERT_TRUE(isLoaded(*empty));
+    EXPECT_FALSE(empty->hasPicture());
+    empty->print();
+    latestPrint = smallPhoto();
+    const auto output = open();
+    ASSERT_TRUE(isLoaded(*output));
+    EXPECT_EQ(output->printers(), QStringList{slow->printer.name}); // the other one writes files
+    view.emplace();
+    ASSERT_TRUE(page::open(*view, "PrintScreens/output/PrintOutputPage", *output));
+    ASSERT_TRUE(page::click(*view, "printOutput"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return output->property("job").toString() == "DS620-1"; }));
+    EXPECT_EQ(said, QStringList{"printSubmitted"});
+    EXPECT_EQ(store.history().records().size(), 1u);
+    EXPECT_TRUE(page::savePicture(*view, "print_output"));
+    ASSERT_TRUE(page::click(*view, "shootAgain"));
+    EXPECT_EQ(navigator.currentRoute(), "/hardware-test");
+    view.reset();
 }
 
 TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {

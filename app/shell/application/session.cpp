@@ -3,6 +3,7 @@
 #include "guest_screens/capture_screen_model.h"
 #include "guest_screens/compose/compose_preview_model.h"
 #include "guest_screens/enhance/enhance_model.h"
+#include "print_screens/output/print_output_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
                          CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing)
@@ -29,6 +30,11 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     });
     addPrintPage(core, printing, beauty.latestGroup);
     printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
+    core.routes.setPage("/print-result", "PrintScreens/output/PrintOutputPage", [this, &core, &printing](PageHandle &) {
+        const auto say = [this](const QString &cue) { flow.cues().say(cue); };
+        return std::make_unique<PrintOutputModel>(
+            PrintOutputModel::Booth{printing.service, core.navigator, printing.latestPrint, say});
+    });
     QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup, &FilterPageState::clearGroup);
     core.routes.setPage("/enhance", "GuestScreens/enhance/EnhancePage", [&core, &beauty](PageHandle &) {
         return std::make_unique<EnhanceModel>(beauty.latestGroup, beauty.filters, core.notices, core.navigator);
