@@ -48,11 +48,14 @@ std::string holder_of(libusb_device_handle *handle) {
     std::snprintf(node, sizeof node, "/dev/bus/usb/%03d/%03d", usb.libusb_get_bus_number(device),
                   usb.libusb_get_device_address(device));
     std::error_code ignored;
+    std::string path = node; // a played device lies elsewhere
+    for (const fs::directory_entry &file : fs::directory_iterator("/proc/self/fd", ignored))
+        if (const std::string own = fs::read_symlink(file, ignored); own.ends_with(node)) path = own;
     for (const fs::directory_entry &process : fs::directory_iterator("/proc", ignored)) {
         const std::string pid = process.path().filename();
         if (!std::isdigit(pid[0]) || pid == std::to_string(getpid())) continue;
         for (const fs::directory_entry &file : fs::directory_iterator(process.path() / "fd", ignored)) {
-            if (!fs::read_symlink(file, ignored).string().ends_with(node)) continue;
+            if (fs::read_symlink(file, ignored) != path) continue;
             std::string name;
             std::getline(std::ifstream(process.path() / "comm"), name);
             return name + " (pid " + pid + ")";

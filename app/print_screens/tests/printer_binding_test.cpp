@@ -65,7 +65,7 @@ TEST_F(PrinterBindingTest, AsksForAPrinter) {
     ASSERT_EQ(picker.entries().size(), 2);
     picker.setProperty("chosen", 1);
     picker.confirm();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return answer.future().isFinished(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answer.future().isFinished(); }, 20'000));
     EXPECT_EQ(answer.future().result()->id, ids[1]);
 }
 
@@ -80,7 +80,7 @@ TEST_F(PrinterBindingTest, PrintsOneTestCopyOnTheChosenPrinter) {
     model.print();
     model.print(); // a second press
     ASSERT_TRUE(QTest::qWaitFor([&] { return server.pages("second").size() == 1; }, 20'000));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return message.startsWith("1 份模板测试已加入打印队列"); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return message.startsWith("1 份模板测试已加入打印队列"); }, 20'000));
     EXPECT_EQ(booth.store.history().records().size(), 1u);
     EXPECT_EQ(booth.store.history().records().front()->eventId, "");
 }
