@@ -1,10 +1,10 @@
 #include "event_screens/template_choices.h"
 
+#include "templates/template_series.h"
+
 namespace {
 
 enum Role { TemplateId = Qt::UserRole, Name, Preview };
-
-QString seriesOf(const Template &design) { return design.series.value_or(QString()).trimmed(); }
 
 } // namespace
 

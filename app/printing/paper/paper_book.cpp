@@ -71,11 +71,6 @@ std::optional<PaperBook::Outcome> PaperBook::outcomeOf(const PrintJob &job) {
                    completedCount(job) * unitsOfPrint(profile.printMode), job.paperUncertainUnits};
 }
 
-bool PaperBook::hasBooked(const PrintJob &job) const {
-    const auto outcome = outcomeOf(job);
-    return !outcome || outcomes_.value(recordKey(job)) == *outcome;
-}
-
 std::optional<QJsonObject> PaperBook::booking(const std::vector<PrintJobRef> &jobs) const {
     std::map<QString, PaperStock> changed;
     QJsonObject outcomes;

@@ -27,7 +27,6 @@ public:
     const std::map<QString, PaperStock> &stocks() const { return stocks_; }
     const PaperStock *find(const QString &printerId, const QString &media) const;
 
-    bool hasBooked(const PrintJob &job) const;
     std::optional<QJsonObject> booking(const std::vector<PrintJobRef> &jobs) const; // nothing if all are booked
 
     // Throw if that makes no sense.
