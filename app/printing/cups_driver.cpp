@@ -3,7 +3,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "platform/cups_client/cups_client.h"
-#include "printing/strip_sheet.h"
+#include "printing/inside/strip_sheet.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "printing/print_submission.h"
 
-#include "printing/print_steps.h"
+#include "printing/inside/print_steps.h"
 #include "printing/printer_choice.h"
 
 #include <QTemporaryDir>

@@ -3,8 +3,8 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
+#include "printing/inside/strip_sheet.h"
 #include "printing/printer_choice.h"
-#include "printing/strip_sheet.h"
 
 #include <QCryptographicHash>
 #include <QUuid>

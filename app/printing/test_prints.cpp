@@ -1,7 +1,7 @@
 #include "printing/test_prints.h"
 
 #include "base/worker.h"
-#include "printing/profile_test_page.h"
+#include "printing/inside/profile_test_page.h"
 #include "printing/test_page.h"
 
 QCoro::Task<QString> printAndWait(PrinterService &service, PrintRequest request) {

@@ -4,7 +4,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/problem.h"
-#include "templates/card_copy.h"
+#include "templates/inside/card_copy.h"
 
 #include <QDir>
 #include <stdexcept>

@@ -1,7 +1,7 @@
 #include "templates/asset_source.h"
 
 #include "platform/app_paths/app_paths.h"
-#include "templates/asset_path.h"
+#include "templates/inside/asset_path.h"
 
 AssetPicture AssetSource::find(const QString &assetPath) const {
     if (const AssetPicture picture = pictures.value(assetPath); !picture.isEmpty()) return picture;

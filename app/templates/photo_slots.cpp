@@ -2,7 +2,7 @@
 
 #include "base/problem.h"
 #include "pictures/photo_codec.h"
-#include "templates/pixel_areas.h"
+#include "templates/inside/pixel_areas.h"
 
 #include <algorithm>
 #include <array>

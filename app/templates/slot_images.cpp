@@ -2,7 +2,7 @@
 
 #include "pictures/photo_codec.h"
 #include "platform/photo_jpeg/photo_jpeg.h"
-#include "templates/card_copy.h"
+#include "templates/inside/card_copy.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "templates/template_asset.h"
 
-#include "templates/strict_json.h"
+#include "templates/inside/strict_json.h"
 
 #include <stdexcept>
 

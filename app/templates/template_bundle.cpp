@@ -2,7 +2,7 @@
 
 #include "base/json.h"
 #include "base/problem.h"
-#include "templates/asset_path.h"
+#include "templates/inside/asset_path.h"
 #include "templates/template_image.h"
 #include "templates/template_json.h"
 

@@ -1,7 +1,7 @@
 #include "templates/template_from_picture.h"
 
 #include "base/problem.h"
-#include "templates/card_copy.h"
+#include "templates/inside/card_copy.h"
 #include "templates/photo_slots.h"
 #include "templates/png_file.h"
 #include "templates/slot_elements.h"

@@ -2,8 +2,8 @@
 
 #include "base/json.h"
 #include "base/problem.h"
-#include "templates/asset_path.h"
-#include "templates/strict_json.h"
+#include "templates/inside/asset_path.h"
+#include "templates/inside/strict_json.h"
 
 #include <QSet>
 #include <algorithm>

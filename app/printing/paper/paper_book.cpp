@@ -2,7 +2,7 @@
 
 #include "base/json.h"
 #include "base/problem.h"
-#include "printing/strip_sheet.h"
+#include "printing/inside/strip_sheet.h"
 
 using namespace Qt::StringLiterals;
 

@@ -4,8 +4,8 @@
 #include "base/wait.h"
 #include "printing/icc/icc_print_converter.h"
 #include "printing/icc/packed_png.h"
+#include "printing/inside/strip_sheet.h"
 #include "printing/print_layout.h"
-#include "printing/strip_sheet.h"
 #include "runner/printing/print_document.h"
 #include "testing/print_server.h"
 

@@ -1,6 +1,6 @@
 #include "templates/built_in_templates.h"
-#include "templates/preview_painter.h"
-#include "templates/template_picture.h"
+#include "templates/inside/preview_painter.h"
+#include "templates/inside/template_picture.h"
 #include "testing/page.h"
 
 #include <QBuffer>

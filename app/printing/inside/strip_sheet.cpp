@@ -1,4 +1,4 @@
-#include "printing/strip_sheet.h"
+#include "printing/inside/strip_sheet.h"
 
 #include "pictures/photo_codec.h"
 #include "platform/pdf_page_writer/pdf_page_writer.h"

@@ -1,4 +1,4 @@
-#include "printing/print_steps.h"
+#include "printing/inside/print_steps.h"
 
 #include "base/files.h"
 #include "base/worker.h"
@@ -6,8 +6,8 @@
 #include "pictures/photo_codec.h"
 #include "printing/icc/icc_print_converter.h"
 #include "printing/icc/icc_profile_store.h"
-#include "printing/print_rendering.h"
-#include "printing/strip_sheet.h"
+#include "printing/inside/print_rendering.h"
+#include "printing/inside/strip_sheet.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "printing/print_rendering.h"
+#include "printing/inside/print_rendering.h"
 
 #include "base/problem.h"
 #include "pictures/photo_codec.h"

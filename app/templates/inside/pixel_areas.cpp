@@ -1,4 +1,4 @@
-#include "templates/pixel_areas.h"
+#include "templates/inside/pixel_areas.h"
 
 #include <algorithm>
 #include <cmath>

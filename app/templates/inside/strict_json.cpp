@@ -1,4 +1,4 @@
-#include "templates/strict_json.h"
+#include "templates/inside/strict_json.h"
 
 #include <algorithm>
 #include <stdexcept>

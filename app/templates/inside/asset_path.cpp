@@ -1,4 +1,4 @@
-#include "templates/asset_path.h"
+#include "templates/inside/asset_path.h"
 
 #include <QStringList>
 

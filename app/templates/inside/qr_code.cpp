@@ -1,4 +1,4 @@
-#include "templates/qr_code.h"
+#include "templates/inside/qr_code.h"
 
 #include <memory>
 #include <qrencode.h>

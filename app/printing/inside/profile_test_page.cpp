@@ -1,4 +1,4 @@
-#include "printing/profile_test_page.h"
+#include "printing/inside/profile_test_page.h"
 
 #include "printing/print_layout.h"
 

@@ -1,4 +1,4 @@
-#include "templates/card_copy.h"
+#include "templates/inside/card_copy.h"
 
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"

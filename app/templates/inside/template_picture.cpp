@@ -1,7 +1,7 @@
-#include "templates/template_picture.h"
+#include "templates/inside/template_picture.h"
 
-#include "templates/card_copy.h"
-#include "templates/preview_painter.h"
+#include "templates/inside/card_copy.h"
+#include "templates/inside/preview_painter.h"
 
 #include <QPainter>
 #include <QPainterPath>
