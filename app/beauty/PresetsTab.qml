@@ -9,7 +9,8 @@ CollapsibleSection {
 
     required property BeautyPageModel model
 
-    readonly property var names: model.presetNames.map((name, i) => i < model.systemPresets ? Texts.get("beauty_preset_" + i) : name)
+    readonly property var storedNames: model.presetNames
+    readonly property var names: storedNames.map((name, i) => i < model.systemPresets ? Texts.get("beauty_preset_" + i) : name)
 
     objectName: "section-preset"
     icon: "bookmark-outline"

@@ -8,7 +8,8 @@ Rectangle {
 
     required property EnhanceModel model
 
-    readonly property var filter: model.filters.find(one => one.id === model.chosen)
+    readonly property var filters: model.filters
+    readonly property var filter: filters.find(one => one.id === model.chosen)
 
     implicitHeight: 520
     radius: 20
