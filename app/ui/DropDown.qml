@@ -5,6 +5,8 @@ import QtQuick.Templates as T
 T.ComboBox {
     id: control
 
+    property var icons: [] // beside the entries, if there are any
+
     implicitWidth: 220
     implicitHeight: 42
     leftPadding: 12
@@ -43,13 +45,24 @@ T.ComboBox {
         highlighted: control.highlightedIndex === index
 
         contentItem: Text {
-            leftPadding: 12
+            leftPadding: icon.visible ? 38 : 12
             text: entry.text
             textFormat: Text.PlainText
             font.pixelSize: 13
             color: control.currentIndex === entry.index ? Theme.brand : Theme.text
             verticalAlignment: Text.AlignVCenter
             elide: Text.ElideRight
+
+            Icon {
+                id: icon
+
+                x: 12
+                height: parent.height
+                visible: name !== ""
+                name: control.icons[entry.index] ?? ""
+                size: 16
+                color: Theme.textSecondary
+            }
         }
         background: Rectangle {
             color: entry.highlighted ? Theme.page : "transparent"
