@@ -34,8 +34,8 @@ QCoro::Task<> PrinterList::ask() {
             (printer.isVirtual() ? simulated : real) << printer;
     }
     sinceAnswer_.start();
-    if (std::exchange(problem_, problem) != problem && !problem.isEmpty())
-        qWarning().noquote() << "[PrinterService] 打印机枚举失败，保留缓存:" << problem;
+    const bool isNews = std::exchange(problem_, problem) != problem;
+    if (isNews && !problem.isEmpty()) qWarning().noquote() << "[PrinterService] 打印机枚举失败，保留缓存:" << problem;
     const QList<PrinterInfo> printers = real + simulated;
-    if (std::exchange(printers_, printers) != printers) emit changed();
+    if (std::exchange(printers_, printers) != printers || isNews) emit changed();
 }

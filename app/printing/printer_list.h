@@ -20,6 +20,7 @@ public:
     // its printers on the list, as offline.
     QCoro::Task<> refresh(std::chrono::milliseconds oldest = std::chrono::seconds(8));
     const QList<PrinterInfo> &printers() const { return printers_; }
+    bool hasFailed() const { return !problem_.isEmpty(); } // a driver, at the last listing
 
 signals:
     void changed();
