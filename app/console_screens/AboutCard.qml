@@ -13,7 +13,8 @@ SectionCard {
         ["agreement", "file-document-box"],
         ["privacy", "shield"],
         ["ai", "auto-fix"],
-        ["permissions", "security"]
+        ["permissions", "security"],
+        ["licences", "format-text"]
     ]
 
     icon: "information-outline"
@@ -77,7 +78,7 @@ SectionCard {
                         title: text,
                         version: "2026.11.08",
                         date: Texts.get("legal_date"),
-                        body: card.model.documentText(entry.modelData[0])
+                        body: entry.modelData[0] === "licences" ? card.model.licences() : card.model.documentText(entry.modelData[0])
                     };
                     dialog.open();
                 }
