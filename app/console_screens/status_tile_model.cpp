@@ -26,7 +26,7 @@ StatusTileModel::State cameraState(const CameraList &cameras) {
 StatusTileModel::State printerState(const PrinterList &list) {
     const QList<PrinterInfo> &printers = list.printers();
     const auto real = std::ranges::find_if(printers, [](const PrinterInfo &printer) { return !printer.isVirtual(); });
-    const bool isThere = real != printers.end();
-    const char *status = list.hasFailed() ? "home_read_failed" : isThere ? "home_found" : "home_not_set_up";
-    return {isThere ? real->name : QString(), "home_printer", status, isThere && !list.hasFailed()};
+    const bool isThere = real != printers.end(), hasFailed = !list.problem().isEmpty();
+    const char *status = hasFailed ? "home_read_failed" : isThere ? "home_found" : "home_not_set_up";
+    return {isThere ? real->name : QString(), "home_printer", status, isThere && !hasFailed};
 }
