@@ -6,13 +6,12 @@ import Kiosk.Ui
 QtObject {
     readonly property var names: Texts.get("schedule_month_names").split(" ")
 
-    // `key` is the form; {name} stands in it where months aren't written in digits.
+    // `key` is the form. A Chinese one has the 月 behind the number itself.
     function text(key: string, year: int, month: int, day: int): string {
         return Texts.get(key, {
             year: year,
-            month: month,
-            day: day,
-            name: names[month - 1]
+            month: names[month - 1].replace("月", ""),
+            day: day
         });
     }
 }
