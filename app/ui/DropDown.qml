@@ -6,6 +6,7 @@ T.ComboBox {
     id: control
 
     property var icons: [] // beside the entries, if there are any
+    property int heading: -1 // an entry that only names those below it
 
     implicitWidth: 220
     implicitHeight: 42
@@ -42,14 +43,15 @@ T.ComboBox {
         width: ListView.view ? ListView.view.width : 0
         height: 42
         text: model[control.textRole || "modelData"]
-        highlighted: control.highlightedIndex === index
+        enabled: index !== control.heading
+        highlighted: enabled && control.highlightedIndex === index
 
         contentItem: Text {
             leftPadding: icon.visible ? 38 : 12
             text: entry.text
             textFormat: Text.PlainText
-            font.pixelSize: 13
-            color: control.currentIndex === entry.index ? Theme.brand : Theme.text
+            font.pixelSize: entry.enabled ? 13 : 11
+            color: !entry.enabled ? Theme.textSecondary : control.currentIndex === entry.index ? Theme.brand : Theme.text
             verticalAlignment: Text.AlignVCenter
             elide: Text.ElideRight
 
