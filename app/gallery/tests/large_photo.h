@@ -6,7 +6,7 @@
 // A photo as today's cameras take them: 24 megapixels, some 8 MB.
 inline void writeLargePhoto(const QString &path, int number = 1) {
     QImage photo(6000, 4000, QImage::Format_RGB32);
-    std::minstd_rand grain(uint(number));
+    std::minstd_rand grain(static_cast<uint>(number));
     for (int y = 0; y < photo.height(); ++y) {
         auto *const row = reinterpret_cast<QRgb *>(photo.scanLine(y));
         for (int x = 0; x < photo.width(); ++x) {
