@@ -30,6 +30,25 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
     co_return picked ? QList{*picked} : QList<PrinterProfile>();
 }
 
+QCoro::Task<QList<PrinterProfile>> GalleryPrinting::printersSharing(QString templateName, QString profileId) {
+    co_await services_.templates.ensureLoaded();
+    std::vector<const Template *> designs;
+    for (const Template &design : services_.templates.templates())
+        if (design.name == templateName && effectivePrinterProfileIds(design).contains(profileId))
+            designs.push_back(&design);
+    if (designs.size() != 1) co_return QList<PrinterProfile>();
+    try {
+        auto routing = services_.profiles.routeProfiles(designs[0]->id, effectivePrinterProfileIds(*designs[0]));
+        const QList<PrinterProfile> route = co_await routing;
+        QSet<QString> printers;
+        for (const PrinterProfile &profile : route)
+            printers << profile.printerId;
+        if (printers.size() > 1) co_return route;
+    } catch (const Problem &) { // one of them is gone: the print's own printer is enough
+    }
+    co_return QList<PrinterProfile>();
+}
+
 QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order) {
     PrintPlaceRef place;
     QString problem;

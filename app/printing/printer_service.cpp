@@ -384,9 +384,14 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
         if (request.profiles.isEmpty())
             throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
     }
+    request.twoStrips = request.profiles.first().printMode == stripMode;
+    if (copies > 1 && job->submittedProfile && reprintRoute_) {
+        auto finding = reprintRoute_(job->templateName, request.profiles.first().id);
+        const QList<PrinterProfile> route = co_await finding;
+        if (!route.isEmpty()) request.profiles = route;
+    }
     request.profiles.first().copies = copies; // the record holds the number that was ordered then
     request.templateName = job->templateName;
-    request.twoStrips = request.profiles.first().printMode == stripMode;
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;
     request.eventName = job->eventName;

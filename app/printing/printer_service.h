@@ -95,6 +95,9 @@ public:
     // Orders a job anew, from its stored picture. A failed or cancelled one only once: if that fails too, the new job
     // can be reprinted. It waits for its own printer.
     bool canReprint(const PrintJob &job) const;
+    // The printers that share the copies of a reprint; none if that is only its own.
+    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(QString templateName, QString profileId)>;
+    void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
 
     PrinterList &printers() { return printers_; }
@@ -127,6 +130,7 @@ private:
     PrinterList &printers_;
     Surroundings surroundings_;
     PrintSubmission submission_;
+    Route reprintRoute_;
     async::Chain orders_; // recorded one after another, in the order in which they came
     std::vector<PrintPlaceRef> places_;
     int jobCounter_ = 0;
