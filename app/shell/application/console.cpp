@@ -67,7 +67,7 @@ void ConsoleRoom::addWorkbench(Core &core, const Rooms &rooms) {
     cards.add(WorkbenchPlace::StatusTiles, "ConsoleScreens/StatusTile", [&core, rooms](PageHandle &) {
         const PrinterList &printers = rooms.printing.printers;
         auto tile = std::make_unique<StatusTileModel>(core.navigator, "printer", "/print-queue",
-                                                      [&printers] { return printerState(printers.printers()); });
+                                                      [&printers] { return printerState(printers); });
         QObject::connect(&printers, &PrinterList::changed, tile.get(), &StatusTileModel::changed);
         return tile;
     });

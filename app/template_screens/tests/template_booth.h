@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/wait.h"
+#include "platform/app_paths/app_paths.h"
 #include "template_screens/editor/template_editor_model.h"
 #include "template_screens/library/template_library_model.h"
 
@@ -18,6 +19,7 @@ struct TemplateBooth {
     PrinterList printers{std::vector<std::unique_ptr<PrintDriver>>()};
     PrinterService printing{prints, printers, {}};
     PrinterProfileService profiles{preferences};
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     QString eventCode; // none while the event has no album
     PrintComposer composer{engine,
                            [](QByteArray, QString, QString) -> QCoro::Task<PhotoNumber> { throw Problem("no photo"); },
@@ -27,6 +29,7 @@ struct TemplateBooth {
     std::unique_ptr<PageHandle> page;
 
     TemplateBooth() {
+        async::wait(locale.load());
         mode.set(AppMode::admin);
         navigator.setRoutes({"/dashboard", "/template-library", "/template-editor"});
         navigator.openRoute("/template-library");
@@ -39,7 +42,7 @@ struct TemplateBooth {
         navigator.openRoute("/template-editor", {{"templateId", id}});
         page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
         const EditorPrinting::Booth booth{
-            {profiles, printing, notices}, composer, [this](const QString &) { return eventCode; }};
+            {printing, profiles, notices, locale}, composer, [this](const QString &) { return eventCode; }};
         return std::make_unique<TemplateEditorModel>(templates, engine, fonts, notices, *page,
                                                      folder.filePath("exports"), booth);
     }
