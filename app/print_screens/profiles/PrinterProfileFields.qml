@@ -42,6 +42,8 @@ ColumnLayout {
             text: Texts.get("profile_printer")
         }
         AppButton {
+            id: driver
+
             objectName: "printerSettings"
             enabled: fields.model.isReal && !fields.model.isOffline
             kind: AppButton.Outlined
@@ -50,7 +52,7 @@ ColumnLayout {
             onClicked: fields.model.openSettings()
 
             Hint {
-                visible: parent.hovered
+                visible: driver.hovered
                 text: Texts.get("driver_hint")
             }
         }
