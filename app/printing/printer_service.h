@@ -32,6 +32,7 @@ struct SubmissionReceipt {
     QFuture<DispatchOutcome> outcome;
     bool orderedBefore = false; // nothing new prints: this is the old order
     bool isHeldUp = false;      // it prints later: no printer can take it for now
+    bool needsStaff = false;    // before that, somebody has to look after the printer
 };
 
 // What is noted at the photos that a print was made from.
@@ -84,8 +85,9 @@ public:
     QStringList waiting() const { return submission_.waiting(); }
     bool move(const QString &recordKey, bool toFront);
 
-    // Why a printer gets no job, or how many it has.
-    bool isHeld(const QString &printerId) const { return submission_.isHeld(printerKey(printerId)); }
+    // Why a printer gets no job, empty if it may get one, and how many it has.
+    QString holdOf(const QString &printerId) const { return submission_.holdOf(printerKey(printerId)); }
+    bool isHeld(const QString &printerId) const { return !holdOf(printerId).isEmpty(); }
     int jobsAt(const QString &printerId) const { return submission_.jobsAt(printerKey(printerId)); }
 
     // These find a job by its record key, since its id changes when a printer takes it.
@@ -97,6 +99,19 @@ public:
     bool canReprint(const PrintJob &job) const;
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
 
+    // After a panorama that may lie half printed its printer is held until somebody has looked. At the start no DS620
+    // gets a job before it is known which ones are held since before.
+    void hold(const QString &printerId, const QString &reason) {
+        submission_.holdForReview(printerKey(printerId), reason);
+    }
+    QString doubtOf(const QString &printerId) const { return submission_.reviewOf(printerKey(printerId)); }
+    void resume(const QString &printerId) { submission_.endReview(printerKey(printerId)); }
+    void setHoldsKnown(bool known) { submission_.setReviewsKnown(known); }
+
+    // For a question to an idle printer: it gets no job until it is left. False if it has one.
+    bool occupy(const QString &printerId) { return submission_.occupy(printerKey(printerId)); }
+    void leave(const QString &printerId) { submission_.leave(printerKey(printerId)); }
+
     PrinterList &printers() { return printers_; }
     IccProfileStore iccProfiles() const { return IccProfileStore(surroundings_.iccFolder); }
     PrintHistoryStore &history() { return store_; }
@@ -107,6 +122,7 @@ public:
 signals:
     void jobsChanged();
     void jobEnded(const PrintJob &job);
+    void printerHeld(const QString &printerKey, const QString &reason); // empty: it goes on
     void sourcesMarked(const QStringList &sourceRefs, PrintMark mark, const QString &message);
 
 private:
