@@ -12,8 +12,8 @@ QCoro::Task<QList<PrinterProfile>> GalleryPrinting::choosePrinters(QString templ
         co_await services_.templates.ensureLoaded();
         const Template *const design = services_.templates.findTemplate(templateId);
         const QStringList bound = design ? effectivePrinterProfileIds(*design) : QStringList();
-        const QString panorama = design ? panoramaPaper(design->paperSizeEnum) : QString();
-        auto routing = services_.profiles.routeProfiles(templateId, bound, panorama);
+        const QSizeF paper = design ? paperInches(design->paperSizeEnum) : QSizeF();
+        auto routing = services_.profiles.routeProfiles(templateId, bound, paper);
         const QList<PrinterProfile> route = co_await routing;
         if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route;
     } catch (const std::exception &error) {

@@ -101,8 +101,8 @@ bool matchesPaper(const QString &choice, const QString &wanted) {
 }
 
 const QList<PanoramaMode> &panoramaModes() {
-    static const QList<PanoramaMode> modes{{"ds620_panorama_2", 2, "6x14", "DS620 全景 6×14 英寸", {152.4, 355.6}},
-                                           {"ds620_panorama_3", 3, "6x20", "DS620 全景 6×20 英寸", {152.4, 508.0}}};
+    static const QList<PanoramaMode> modes{{"ds620_panorama_2", 2, "6x14", {152.4, 355.6}},
+                                           {"ds620_panorama_3", 3, "6x20", {152.4, 508.0}}};
     return modes;
 }
 
@@ -119,6 +119,14 @@ int panelsPerPrint(const QString &printMode) {
 
 bool isPanoramaMode(const QString &printMode) { return printMode.startsWith("ds620_panorama_"); }
 bool isPanoramaPaper(const QString &paperSize) { return paperSize == "6x14" || paperSize == "6x20"; }
+
+QString panoramaPaperOf(const QSizeF &inches) {
+    for (const PanoramaMode &mode : panoramaModes()) {
+        const QSizeF paper = nominalPaperInches(mode.paperSize);
+        if (inches == paper || inches == paper.transposed()) return mode.paperSize;
+    }
+    return {};
+}
 
 bool isDs620Printer(const QString &printerId, const QString &printerName) {
     static const QRegularExpression name(R"((^|[^a-z0-9])(?:dp[\s_-]*)?ds[\s_-]*620(?:\(a\))?($|[^a-z0-9]))",

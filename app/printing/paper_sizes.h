@@ -38,7 +38,7 @@ bool matchesPaper(const QString &choice, const QString &wanted); // the same len
 struct PanoramaMode {
     QString printMode;
     int panels; // each takes a sheet of 6×8
-    QString paperSize, label;
+    QString paperSize;
     QSizeF mm;
 };
 const QList<PanoramaMode> &panoramaModes();
@@ -46,6 +46,7 @@ const PanoramaMode *panoramaMode(const QString &printMode); // null for ordinary
 int panelsPerPrint(const QString &printMode);               // 1 for these
 bool isPanoramaMode(const QString &printMode);              // also one that only a later version knows
 bool isPanoramaPaper(const QString &paperSize);
+QString panoramaPaperOf(const QSizeF &inches); // upright or lying; empty for all other sizes
 
 // By the name that the system or people have given to it.
 bool isDs620Printer(const QString &printerId, const QString &printerName);

@@ -50,7 +50,7 @@ void removeOldPrints(const QString &folder, const PrintHistory &history, const Q
     for (const PrintJobRef &job : history.records())
         if ((job->mayBeOrderedAnew() && !history.isDismissed(recordKey(*job))) || !job->isOver())
             needed << job->srcAsset << job->documentAsset;
-    for (const char *kind : {"src", "documents", panoramasBeside}) {
+    for (const char *kind : {panoramasBeside, "src", "documents"}) {
         const auto prints =
             QDir(folder + "/" + kind)
                 .entryInfoList(QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot, QDir::Time | QDir::Reversed);

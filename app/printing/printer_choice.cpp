@@ -36,8 +36,8 @@ QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const Q
 }
 
 QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterList &printers,
-                                               QString templateId, QStringList boundProfileIds, QString panoramaPaper) {
-    auto routing = profiles.routeProfiles(templateId, boundProfileIds, panoramaPaper);
+                                               QString templateId, QStringList boundProfileIds, QSizeF templateInches) {
+    auto routing = profiles.routeProfiles(templateId, boundProfileIds, templateInches);
     const QList<PrinterProfile> route = co_await routing;
     if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route; // whatever the print server does
     try {

@@ -17,4 +17,4 @@ QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const Q
 
 // The same for a template, with the printers as they are now. Throws if there is none.
 QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterList &printers,
-                                               QString templateId, QStringList boundProfileIds, QString panoramaPaper);
+                                               QString templateId, QStringList boundProfileIds, QSizeF templateInches);

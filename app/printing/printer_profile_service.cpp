@@ -166,7 +166,7 @@ int PrinterProfileService::printDpi(const QString &templateId, const QStringList
 }
 
 QCoro::Task<QList<PrinterProfile>> PrinterProfileService::routeProfiles(QString templateId, QStringList boundProfileIds,
-                                                                        QString panoramaPaper) {
+                                                                        QSizeF templateInches) {
     co_await load();
     QList<PrinterProfile> route;
     for (const QString &id : boundProfileIds) {
@@ -177,6 +177,7 @@ QCoro::Task<QList<PrinterProfile>> PrinterProfileService::routeProfiles(QString 
     }
     const auto bound = byTemplateId(templateId);
     if (boundProfileIds.isEmpty() && bound) route << *bound;
+    const QString panoramaPaper = panoramaPaperOf(templateInches);
     if (route.isEmpty() && !panoramaPaper.isEmpty()) throw Problem("全景尺寸必须绑定 DS620 专用全景打印模式");
     for (const PrinterProfile &profile : route) {
         const PanoramaMode *mode = panoramaMode(profile.printMode);

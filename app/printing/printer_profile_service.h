@@ -36,7 +36,7 @@ public:
     // A profile for each printer that a template's prints may go to. Throws if one that it is bound to has no printer,
     // or if one of both is a panorama and the other isn't, or has another length.
     QCoro::Task<QList<PrinterProfile>> routeProfiles(QString templateId, QStringList boundProfileIds,
-                                                     QString panoramaPaper = {});
+                                                     QSizeF templateInches = {});
 
 signals:
     void changed();

@@ -28,9 +28,6 @@ const std::array<Paper, 11> papers{{
 
 QString paperLabel(PaperSize size) { return papers[size_t(size)].label; }
 bool isPanorama(PaperSize size) { return size == PaperSize::Size6x14 || size == PaperSize::Size6x20; }
-QString panoramaPaper(PaperSize size) {
-    return size == PaperSize::Size6x14 ? "6x14" : size == PaperSize::Size6x20 ? "6x20" : QString();
-}
 QSizeF paperInches(PaperSize size) { return papers[size_t(size)].inches; }
 
 PaperSize paperFromLegacyLabel(const QString &label) {

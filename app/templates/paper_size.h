@@ -21,8 +21,7 @@ enum class PaperSize {
 };
 
 QString paperLabel(PaperSize size);
-bool isPanorama(PaperSize size);       // from several sheets of a dye-sublimation printer
-QString panoramaPaper(PaperSize size); // as printer profiles name it, such as "6x14"; empty for all others
+bool isPanorama(PaperSize size); // from several sheets of a dye-sublimation printer
 
 // Upright, in inches; a custom paper has its size in the template.
 QSizeF paperInches(PaperSize size);

@@ -52,7 +52,7 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
     QString problem;
     try {
         auto finding = printersFor(services_.profiles, services_.printers.printers(), design_.id,
-                                   effectivePrinterProfileIds(design_), panoramaPaper(design_.paperSizeEnum));
+                                   effectivePrinterProfileIds(design_), paperInches(design_.paperSizeEnum));
         profiles = co_await finding;
     } catch (const std::exception &error) {
         problem = Problem::of(error).text();

@@ -26,7 +26,7 @@ TemplateTestPrintModel::TemplateTestPrintModel(PrinterService &service, PrinterP
 }
 
 QCoro::Task<> TemplateTestPrintModel::load() {
-    auto routing = profiles_.routeProfiles(design_.id, design_.boundProfileIds, design_.panoramaPaper);
+    auto routing = profiles_.routeProfiles(design_.id, design_.boundProfileIds, design_.sizeMm / 25.4);
     bound_ = co_await routing;
     emit changed();
 }
@@ -76,7 +76,7 @@ QCoro::Task<> TemplateTestPrintModel::printNow() {
     if (!self) co_return;
     if (request.image.isEmpty()) throw Problem("模板测试图为空");
     auto routing = profiles_.routeProfiles(design_.id, design_.boundProfileIds,
-                                           design_.panoramaPaper); // it may have changed meanwhile
+                                           design_.sizeMm / 25.4); // it may have changed meanwhile
     const QList<PrinterProfile> bound = co_await routing;
     if (!self) co_return;
     const bool isBound = std::any_of(bound.begin(), bound.end(), [&](const PrinterProfile &profile) {

@@ -24,7 +24,6 @@ public:
         QStringList boundProfileIds;
         bool twoStrips = false;
         QSizeF sizeMm;
-        QString panoramaPaper; // see PrinterProfileService::routeProfiles()
     };
     // `picture` is the composed test copy, an encoded file.
     TemplateTestPrintModel(PrinterService &service, PrinterProfileService &profiles, Template design, QString picture);

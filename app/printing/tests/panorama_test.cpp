@@ -76,6 +76,34 @@ TEST_F(PanoramaTest, HoldsThePrinterAfterASheetInDoubt) {
     EXPECT_TRUE(async::finishAll(30s));
 }
 
+// Photos, panoramas and questions about the paper all want the same printer.
+TEST_F(PanoramaTest, IsAloneOnItsPrinter) {
+    PanoramaBooth booth(folder.path(), bus);
+    QStringList jobs;
+    for (const char *mode : {"standard", "ds620_panorama_2", "standard", "standard"})
+        jobs << booth.order(mode, picture);
+    int refusals = 0;
+    const auto areOver = [&] {
+        try {
+            async::wait(readPaperOfDs620(booth.service, booth.paper, ds620, "DS620"));
+        } catch (const Problem &problem) {
+            EXPECT_EQ(problem.code(), "busy") << problem.text().toStdString();
+            ++refusals;
+        }
+        return std::all_of(jobs.begin(), jobs.end(),
+                           [&](const QString &key) { return booth.store.history().byKey(key)->isOver(); });
+    };
+    EXPECT_TRUE(QTest::qWaitFor(areOver, 120'000));
+    for (const QString &key : jobs)
+        EXPECT_EQ(booth.end(key).status, PrintJobStatus::Done) << booth.end(key).outputMessage.toStdString();
+    EXPECT_GT(refusals, 0);
+    EXPECT_EQ(count("sheet-*.png"), 1);
+    EXPECT_EQ(count("job-*.pdf"), 3);
+    EXPECT_FALSE(readFile(tray.filePath("journal")).contains("OVERLAP"));
+    booth.service.stop();
+    EXPECT_TRUE(async::finishAll(30s));
+}
+
 // Whatever breaks at whatever moment, sheets, records, paper count and holds agree. PANORAMAS=200 for a long walk.
 TEST_F(PanoramaTest, AgreesWithTheTrayWhateverGoesWrong) {
     QRandomGenerator random(14);

@@ -45,12 +45,9 @@ QCoro::Task<> EditorPrinting::prepareNow() {
     Template design = document_.current();
     design.elements = cleaned(design);
     const QString picture = folder_.filePath(newElementId("test") + ".jpg"); // a new name: pages cache pictures
-    const TemplateTestPrintModel::Template tested{design.id,
-                                                  design.name,
-                                                  effectivePrinterProfileIds(design),
+    const TemplateTestPrintModel::Template tested{design.id, design.name, effectivePrinterProfileIds(design),
                                                   design.duplexStrip && !isPanorama(design.paperSizeEnum),
-                                                  canvasInches(design) * 25.4,
-                                                  panoramaPaper(design.paperSizeEnum)};
+                                                  canvasInches(design) * 25.4};
     auto test =
         std::make_unique<TemplateTestPrintModel>(booth_.printers.service, booth_.printers.profiles, tested, picture);
     co_await test->load();
