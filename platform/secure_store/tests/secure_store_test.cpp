@@ -8,13 +8,14 @@
 TEST(SecureStore, SecretsOutliveTheProgramOnlyInAKeyring) {
     const bool keyring = qEnvironmentVariableIsSet("KEYRING");
     if (!keyring) qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // never the developer's own
+    const Secret secret("秘密");
     SecureStore store;
     EXPECT_EQ(async::wait(store.read("token")), std::nullopt);
-    EXPECT_EQ(async::wait(store.write("token", "秘密")), keyring);
-    EXPECT_EQ(async::wait(store.read("token")), "秘密");
+    EXPECT_EQ(async::wait(store.write("token", secret)), keyring);
+    EXPECT_EQ(async::wait(store.read("token")), secret);
 
     SecureStore next;
-    EXPECT_EQ(async::wait(next.read("token")), keyring ? std::optional<QString>("秘密") : std::nullopt);
+    EXPECT_EQ(async::wait(next.read("token")), keyring ? std::optional(secret) : std::nullopt);
     EXPECT_EQ(async::wait(store.remove("token")), keyring);
     EXPECT_EQ(async::wait(store.read("token")), std::nullopt);
 }

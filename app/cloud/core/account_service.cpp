@@ -1,0 +1,151 @@
+#include "cloud/core/account_service.h"
+
+#include "base/json.h"
+#include "core/server_address.h"
+
+namespace {
+
+const QString sessionKey = "account.session.v1", setUpKey = "account.first_login_completed.v1";
+
+} // namespace
+
+AccountService::AccountService(VendorApi &api, SecureStore &secrets, PreferencesStore &preferences)
+    : api_(api), secrets_(secrets), preferences_(preferences) {
+    connect(&api, &VendorApi::sessionRefused, this, [this] {
+        async::detach(this, signOut(), [](const Problem &) {});
+        emit signedOutByServer();
+    });
+}
+
+QCoro::Task<> AccountService::load() {
+    return loading_.run([this] { return restore(); });
+}
+
+// The mark opens the booth at once; the keyring may take its time or be closed.
+QCoro::Task<> AccountService::restore() {
+    co_await preferences_.load();
+    isSetUp_ = preferences_.readAny(setUpKey) == Preference(true);
+    if (isSetUp_) {
+        async::detach(this, readSession(), [](const Problem &problem) {
+            qWarning().noquote() << "[Account] initialization failed:" << problem.logged();
+        });
+        co_return;
+    }
+    co_await readSession();
+    if (storeId().isEmpty()) co_return; // signed in, but the settings were lost
+    isSetUp_ = true;
+    co_await preferences_.writeBool(setUpKey, true);
+}
+
+QCoro::Task<> AccountService::readSession() {
+    const int generation = generation_;
+    auto reading = secrets_.read(sessionKey);
+    const auto stored = co_await reading;
+    const auto session = stored ? json::parseObject(stored->reveal().toUtf8()) : std::nullopt;
+    if (!session || generation != generation_) co_return;
+    take(json::text(*session, u"base"), Secret(json::text(*session, u"token")), json::object(*session, u"store"));
+    co_await followServer();
+}
+
+// A session that was made under an older address of the maker's server goes on under the present one.
+QCoro::Task<> AccountService::followServer() {
+    const QString base = api_.base();
+    const Secret token = token_;
+    if (base == base_ || token.isEmpty() || !isMakerServerBase(base_) || !isMakerServerBase(base)) co_return;
+    auto asking = api_.askWith(token, {.path = "/api/store/me"});
+    QJsonObject store;
+    try {
+        const QJsonObject answer = co_await asking;
+        store = json::object(answer, u"store");
+    } catch (const Problem &) {
+        co_return; // it stays where it is, and is not sent to the present server
+    }
+    if (token != token_ || api_.base() != base || store["storeId"] != store_["storeId"]) co_return;
+    take(base, token, store);
+    co_await keepSession();
+}
+
+QCoro::Task<> AccountService::signIn(QString phone, Secret password) {
+    return enter("/api/store/login", {{"phone", phone.trimmed()}, {"password", password.reveal()}});
+}
+
+QCoro::Task<> AccountService::signUp(QString phone, Secret password, QString storeName, QString code) {
+    return enter("/api/store/register", {{"phone", phone.trimmed()},
+                                         {"password", password.reveal()},
+                                         {"storeName", storeName.trimmed()},
+                                         {"smsCode", code.trimmed()}});
+}
+
+QCoro::Task<> AccountService::enter(QString path, QJsonObject fields) {
+    co_await load();
+    const QString base = api_.base();
+    const int generation = ++generation_;
+    const auto check = [this, base, generation] {
+        if (generation != generation_ || api_.base() != base) throw Problem("登录已取消，请重新操作");
+    };
+    auto asking = api_.askWith({}, {.method = "POST", .path = path, .body = fields});
+    const QJsonObject answer = co_await asking;
+    const Secret token(json::text(answer, u"token"));
+    const QJsonObject store = json::object(answer, u"store");
+    if (token.isEmpty() || json::text(store, u"storeId").isEmpty()) throw Problem("登录响应无效");
+    check();
+
+    co_await secrets_.unlock(); // the operator is here and knows the keyring's password
+    check();
+    take(base, token, store);
+    co_await keepSession();
+    check();
+    const bool isMarked = co_await preferences_.writeBool(setUpKey, true);
+    if (!isMarked) throw Problem("首次登录状态保存失败，请重试");
+    isSetUp_ = true;
+    emit changed();
+}
+
+QCoro::Task<int> AccountService::requestCode(QString phone) {
+    auto asking = api_.askWith(
+        {}, {.method = "POST", .path = "/api/store/registration/sms", .body = {{"phone", phone.trimmed()}}});
+    const QJsonObject answer = co_await asking;
+    co_return int(json::integer(answer, u"retryAfterSeconds", 60));
+}
+
+QCoro::Task<> AccountService::signOut() {
+    ++generation_;
+    take({}, {}, {});
+    co_await keepSession();
+}
+
+QCoro::Task<> AccountService::refresh() {
+    if (!isSignedIn()) co_return;
+    const int generation = generation_;
+    auto asking = api_.askAsStore({.path = "/api/store/me"});
+    const QJsonObject answer = co_await asking;
+    const QJsonObject store = json::object(answer, u"store");
+    if (generation != generation_ || store["storeId"] != store_["storeId"] || store == store_) co_return;
+    take(base_, token_, store);
+    co_await keepSession();
+}
+
+QCoro::Task<> AccountService::unlockKeyring() {
+    const bool isOpen = co_await secrets_.unlock();
+    if (isOpen && token_.isEmpty()) co_await readSession();
+}
+
+// One after the other, and each keeps what holds by then: so the last word lasts.
+QCoro::Task<> AccountService::keepSession() {
+    return saves_.run([this] { return keepSessionNow(); });
+}
+
+QCoro::Task<> AccountService::keepSessionNow() {
+    const QJsonObject session{{"base", base_}, {"token", token_.reveal()}, {"store", store_}};
+    auto keeping = token_.isEmpty() ? secrets_.remove(sessionKey)
+                                    : secrets_.write(sessionKey, Secret(QString::fromUtf8(json::compact(session))));
+    co_await keeping; // without a keyring it holds until the program ends
+}
+
+void AccountService::take(const QString &base, const Secret &token, const QJsonObject &store) {
+    base_ = base;
+    token_ = token;
+    store_ = store;
+    api_.setSession({base, token});
+    emit changed();
+}

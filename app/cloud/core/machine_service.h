@@ -1,0 +1,41 @@
+#pragma once
+
+#include "base/once.h"
+#include "base/single_flight.h"
+#include "cloud/core/account_service.h"
+
+// This booth's own name at the maker's server, with the keys that prove it, and the heartbeat that tells the server of
+// it every minute and learns which store it belongs to.
+class MachineService : public QObject {
+    Q_OBJECT
+
+public:
+    // What the booth tells of its events: "eventCount", "scheduleData" and "equipment".
+    using Report = std::function<QJsonObject()>;
+
+    MachineService(VendorApi &api, AccountService &account, SecureStore &secrets, AppConfig &config,
+                   PreferencesStore &preferences, Report report);
+
+    QCoro::Task<> start();     // now and every minute from then on
+    QCoro::Task<> heartbeat(); // whoever asks while one runs waits for that one
+
+signals:
+    void cloudReady(); // from now on, or for another store: what has waited can go out
+
+private:
+    QCoro::Task<> loadId();
+    QCoro::Task<bool> loadKeys();
+    QCoro::Task<> beat();
+    QCoro::Task<> learn(QJsonObject answer, QString asked);
+
+    VendorApi &api_;
+    AccountService &account_;
+    SecureStore &secrets_;
+    AppConfig &config_;
+    PreferencesStore &preferences_;
+    const Report report_;
+    async::Once loading_;
+    SingleFlight<void> beating_;
+    MachineKeys keys_;
+    QTimer everyMinute_;
+};

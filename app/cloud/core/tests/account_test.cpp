@@ -1,0 +1,167 @@
+#include "base/wait.h"
+#include "cloud/core/machine_service.h"
+#include "testing/maker_server.h"
+
+#include <QDirIterator>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QString logged;
+
+// A booth from its start to its end. The next one finds what this one has kept.
+struct Booth {
+    explicit Booth(const QString &folder, const QString &authority = {})
+        : preferences(folder + "/preferences.sqlite"), http(authority) {
+        async::wait(config.load());
+        async::wait(config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
+    }
+    ~Booth() {
+        http.close();
+        EXPECT_TRUE(async::finishAll(30s));
+    }
+
+    PreferencesStore preferences;
+    AppConfig config{preferences};
+    SecureStore secrets;
+    HttpClient http;
+    VendorApi api{http, config};
+    AccountService account{api, secrets, preferences};
+    MachineService machine{
+        api, account, secrets, config, preferences, [] {
+            return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
+        }};
+};
+
+class AccountTest : public testing::Test {
+protected:
+    AccountTest() { qputenv("BOOTH_SERVER", server_.address().toUtf8()); }
+    ~AccountTest() override { qunsetenv("BOOTH_SERVER"); }
+
+    std::unique_ptr<Booth> start() { return std::make_unique<Booth>(folder_.path(), server_.authority()); }
+    void signIn(Booth &booth) { async::wait(booth.account.signIn(server_.phone(), Secret(server_.password()))); }
+
+    template <class T>
+    QString textOf(QCoro::Task<T> work) {
+        try {
+            async::wait(std::move(work));
+            return {};
+        } catch (const Problem &problem) {
+            return problem.text();
+        }
+    }
+
+    // Neither the log nor a file of the booth has it.
+    void expectHidden(const Secret &secret) {
+        EXPECT_GE(secret.reveal().size(), 8);
+        EXPECT_FALSE(logged.contains(secret.reveal()));
+        QDirIterator files(folder_.path(), QDir::Files, QDirIterator::Subdirectories);
+        while (files.hasNext()) {
+            QFile file(files.next());
+            ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+            EXPECT_FALSE(file.readAll().contains(secret.reveal().toUtf8())) << file.fileName().toStdString();
+        }
+    }
+
+    MakerServer server_;
+    QTemporaryDir folder_;
+};
+
+TEST_F(AccountTest, ABoothStaysSignedInAndKnown) {
+    {
+        const auto booth = start();
+        async::wait(booth->machine.heartbeat()); // before anybody has an account
+        EXPECT_FALSE(booth->api.isCloudReady());
+        async::wait(booth->account.load());
+        EXPECT_FALSE(booth->account.isSetUp());
+
+        EXPECT_EQ(textOf(booth->account.signIn(server_.phone(), Secret("wrong"))), "手机号或密码不正确");
+        signIn(*booth);
+        EXPECT_TRUE(booth->account.isSetUp());
+        EXPECT_EQ(booth->account.storeName(), "晴岚测试门店");
+        const QSignalSpy ready(&booth->machine, &MachineService::cloudReady);
+        async::wait(booth->machine.heartbeat());
+        EXPECT_EQ(ready.size(), 1);
+        EXPECT_TRUE(booth->api.isCloudReady());
+        EXPECT_EQ(booth->config.settings().vendorStoreId, booth->account.storeId());
+    }
+
+    // Without the net, and its settings were lost: the keyring still opens it.
+    server_.stop();
+    QFile::remove(folder_.filePath("preferences.sqlite"));
+    {
+        const auto booth = start();
+        async::wait(booth->account.load());
+        EXPECT_TRUE(booth->account.isSetUp());
+        EXPECT_TRUE(booth->account.isSignedIn());
+        EXPECT_EQ(textOf(booth->account.refresh()), "无法连接会员服务器，请检查网络及后台地址后重试");
+        EXPECT_TRUE(booth->account.isSignedIn());
+    }
+    server_.start();
+    const auto booth = start();
+    async::wait(booth->machine.heartbeat());
+    EXPECT_TRUE(booth->api.isCloudReady());
+
+    // The server signs the account out: the booth stays open.
+    const QSignalSpy told(&booth->account, &AccountService::signedOutByServer);
+    server_.call({"sign-out", server_.phone()});
+    EXPECT_EQ(textOf(booth->account.refresh()), "登录已失效，请重新登录");
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_FALSE(booth->account.isSignedIn());
+    EXPECT_TRUE(booth->account.isSetUp());
+    EXPECT_TRUE(booth->api.isCloudReady());
+}
+
+TEST_F(AccountTest, SecretsLieInTheKeyringOnly) {
+    const auto before = qInstallMessageHandler(
+        [](QtMsgType, const QMessageLogContext &, const QString &line) { logged += line + "\n"; });
+    const auto booth = start();
+    const QString base = server_.address();
+    server_.fault("/api/machines", "403"); // what went wrong is logged
+    async::wait(booth->machine.heartbeat());
+    signIn(*booth);
+    async::wait(booth->machine.heartbeat());
+    qInstallMessageHandler(before);
+
+    EXPECT_TRUE(logged.contains("心跳失败"));
+    expectHidden(Secret(server_.password()));
+    for (const QString &key : {"cfg.vendorDeviceSecret@" + base, "cfg.vendorMachineToken@" + base})
+        expectHidden(async::wait(booth->secrets.read(key)).value_or(Secret()));
+    const Secret session = async::wait(booth->secrets.read("account.session.v1")).value_or(Secret());
+    expectHidden(Secret(QJsonDocument::fromJson(session.reveal().toUtf8())["token"].toString()));
+}
+
+// What counts as signed in, and what the operator reads.
+TEST_F(AccountTest, OnlyTheServersOwnWordSignsIn) {
+    const auto booth = start();
+    const struct {
+        const char *fault, *text;
+    } cases[] = {
+        {"login-page", "会员服务器返回格式异常"},
+        {"redirect", "会员服务器返回格式异常"},
+        {"cut", "无法连接会员服务器，请检查网络及后台地址后重试"},
+        {"lost", "无法连接会员服务器，请检查网络及后台地址后重试"},
+        {"503", "status 503"},
+    };
+    for (const auto &[fault, text] : cases) {
+        server_.fault("/api/store/login", fault, 9, server_.address() + "/elsewhere"); // Qt may ask again
+        EXPECT_EQ(textOf(booth->account.signIn(server_.phone(), Secret(server_.password()))), text) << fault;
+        EXPECT_FALSE(booth->account.isSignedIn() || booth->account.isSetUp()) << fault;
+        server_.heal();
+    }
+    EXPECT_TRUE(server_.requests("/elsewhere").isEmpty());
+
+    // A new store, with a code from the SMS.
+    const QString phone = "13900000001";
+    EXPECT_EQ(async::wait(booth->account.requestCode(phone)), 60);
+    EXPECT_EQ(textOf(booth->account.signUp(phone, Secret("123456"), "花好月圆", "x")), "验证码不正确");
+    const QString code = server_.call({"sms-code", phone}).toString();
+    async::wait(booth->account.signUp(" " + phone, Secret("123456"), "花好月圆 ", code));
+    EXPECT_EQ(booth->account.storeName(), "花好月圆");
+}
+
+} // namespace

@@ -1,0 +1,156 @@
+#include "cloud/core/vendor_api.h"
+
+#include "base/json.h"
+#include "core/server_address.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const Secret noToken;
+
+QString withoutSlash(QString address) {
+    while (address.endsWith('/'))
+        address.chop(1);
+    return address;
+}
+
+QString baseFromEnvironment() {
+    const QString base = qEnvironmentVariable("BOOTH_SERVER");
+    if (base.isEmpty() || isValidApiBase(base)) return withoutSlash(base);
+    qWarning().noquote() << "[VendorApi] BOOTH_SERVER 地址无效，已忽略:" << base;
+    return {};
+}
+
+QString originOf(const QUrl &address) { return address.adjusted(QUrl::RemovePath | QUrl::RemoveQuery).toString(); }
+
+Problem refusal(int status, const QString &text) {
+    return Problem(text, "refused_" + QString::number(status), "HTTP " + QString::number(status));
+}
+
+// A hotel's login page also says 200.
+QJsonObject objectOf(const HttpAnswer &answer, const QString &service) {
+    const auto object = json::parseObject(answer.body);
+    if (!object) throw Problem(service + "返回格式异常", "no_json", "HTTP " + QString::number(answer.status));
+    if (answer.isGood()) return *object;
+    const QString text = json::text(*object, u"error", QStringLiteral("请求失败 (%1)").arg(answer.status));
+    throw refusal(answer.status, text);
+}
+
+// What the operator reads who signs in.
+Problem accountProblem(const Problem &problem) {
+    if (problem.code() == HttpClient::timedOut)
+        return Problem("会员服务器响应超时，请稍后重试", problem.code(), problem.logged());
+    if (problem.code() == HttpClient::unreachable || problem.code() == HttpClient::untrusted)
+        return Problem("无法连接会员服务器，请检查网络及后台地址后重试", problem.code(), problem.logged());
+    return problem;
+}
+
+} // namespace
+
+VendorApi::VendorApi(HttpClient &http, const AppConfig &config)
+    : http_(http), config_(config), baseOfThisRun_(baseFromEnvironment()) {}
+
+QString VendorApi::base() const {
+    if (!baseOfThisRun_.isEmpty()) return baseOfThisRun_;
+    const QString &chosen = config_.settings().vendorApiBase;
+    return withoutSlash(chosen.isEmpty() ? MakerServer().apiBase : chosen);
+}
+
+QUrl VendorApi::resolved(const QString &path) const {
+    const QUrl server(base());
+    const QUrl address = server.resolved(QUrl(path));
+    if (originOf(address) != originOf(server)) throw Problem("服务器返回了不属于它的地址", "other_server", path);
+    return address;
+}
+
+QCoro::Task<QJsonObject> VendorApi::askAsStore(VendorCall call) {
+    const AccountSession session = session_;
+    const Secret token = sessionToken();
+    std::optional<Problem> problem;
+    QJsonObject answer;
+    auto asking = askWith(token, call);
+    try {
+        answer = co_await asking;
+    } catch (const Problem &caught) {
+        problem = caught;
+    }
+    if (session.base != session_.base || session.token != session_.token)
+        throw Problem("账户或后台地址已改变，请重新操作", "account_changed");
+    if (!problem) co_return answer;
+    if (refusalStatus(*problem) == 401 && !token.isEmpty()) emit sessionRefused();
+    throw *problem;
+}
+
+QCoro::Task<QJsonObject> VendorApi::askWith(Secret token, VendorCall call) {
+    const QString asked = base();
+    Headers headers{{"X-Release-Channel", "beta"}};
+    if (!token.isEmpty()) headers << std::pair("Authorization", "Bearer " + token.reveal().toUtf8());
+    call.limit = 12s;
+    const HttpRequest request = requestFor(call, headers);
+    std::optional<Problem> problem;
+    HttpAnswer answer;
+    auto sending = http_.send(request);
+    try {
+        answer = co_await sending;
+    } catch (const Problem &caught) {
+        problem = caught;
+    }
+    if (base() != asked) throw Problem("账户或后台地址已改变，请重新操作", "account_changed");
+    if (problem) throw accountProblem(*problem);
+    gate.retryNow(asked);
+    co_return objectOf(answer, "会员服务器");
+}
+
+QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) { return askMachine(std::move(call)); }
+
+QCoro::Task<QJsonObject> VendorApi::introduceMachine(VendorCall call) {
+    call.body["deviceSecret"] = machine_.secret.reveal();
+    return askMachine(std::move(call));
+}
+
+// Who asks stands in the headers and, as the server has it, also beside the fields.
+QCoro::Task<QJsonObject> VendorApi::askMachine(VendorCall call) {
+    Headers headers;
+    const Secret session = sessionToken(), token = machineToken();
+    if (!session.isEmpty()) headers << std::pair("Authorization", "Bearer " + session.reveal().toUtf8());
+    if (!token.isEmpty()) headers << std::pair("X-Machine-Token", token.reveal().toUtf8());
+    if (call.method == "GET") {
+        call.query.addQueryItem("machineId", machine_.id);
+    } else {
+        call.body["machineId"] = machine_.id;
+        if (!token.isEmpty()) call.body["machineToken"] = token.reveal();
+    }
+    const HttpRequest request = requestFor(call, headers);
+    auto passing = gate.pass(base(), [this, request] { return http_.send(request); });
+    const HttpAnswer answer = co_await passing;
+    co_return objectOf(answer, "服务器");
+}
+
+HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers) const {
+    QUrl address(base() + call.path);
+    if (!call.query.isEmpty()) address.setQuery(call.query);
+    HttpRequest request{call.method, address, headers};
+    request.headers << std::pair("Content-Type", "application/json");
+    if (call.method != "GET") request.body = json::compact(call.body);
+    request.limit = call.limit;
+    return request;
+}
+
+int VendorApi::refusalStatus(const Problem &problem) {
+    return problem.code().startsWith("refused_") ? problem.code().mid(8).toInt() : 0;
+}
+
+const Secret &VendorApi::sessionToken() const { return session_.base == base() ? session_.token : noToken; }
+const Secret &VendorApi::machineToken() const { return machine_.base == base() ? machine_.token : noToken; }
+
+bool VendorApi::isCloudReady() const {
+    const Settings &settings = config_.settings();
+    return settings.vendorCloudEnabled && !settings.vendorStoreId.isEmpty() && hasMachineToken();
+}
+
+int VendorApi::connection() {
+    const std::tuple now(base(), config_.settings().vendorStoreId, machine_.id, machineToken());
+    if (std::exchange(connected_, now) != now) ++connection_;
+    return connection_;
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "base/secret.h"
+#include "cloud/core/vendor_gate.h"
+#include "core/app_config.h"
+
+#include <QJsonObject>
+#include <QUrlQuery>
+
+// One request to the maker's server, as its subject names it. Addresses, headers and tokens are VendorApi's.
+struct VendorCall {
+    QByteArray method = "GET";
+    QString path; // "/api/events"
+    QUrlQuery query = {};
+    QJsonObject body = {}; // not with GET
+    std::chrono::milliseconds limit = std::chrono::seconds(10);
+};
+
+// Where people have signed in, and this booth's own name and keys at one server. Another server never gets them.
+struct AccountSession {
+    QString base;
+    Secret token;
+};
+struct MachineKeys {
+    QString id;
+    QString base;
+    Secret secret, token;
+};
+
+// Every conversation with the maker's server. A good answer is a JSON object; all else is a Problem: the server's own
+// refusal with its words, or what has kept its answer away. Beside it stands a class for each subject, which names its
+// requests and reads their answers.
+class VendorApi : public QObject {
+    Q_OBJECT
+
+public:
+    VendorApi(HttpClient &http, const AppConfig &config);
+
+    // Without "/" at the end: BOOTH_SERVER for one run, else the operator's address, else the maker's.
+    QString base() const;
+
+    // For pages and files that the server names by path. Throws if that leads to another server.
+    QUrl resolved(const QString &path) const;
+
+    // As the people who have signed in. A session that the server doesn't know any more ends here.
+    QCoro::Task<QJsonObject> askAsStore(VendorCall call);
+    // With another token, or with none: to sign in.
+    QCoro::Task<QJsonObject> askWith(Secret token, VendorCall call);
+    // As this booth. While the server is away it fails at once with the code VendorGate::away.
+    QCoro::Task<QJsonObject> askAsMachine(VendorCall call);
+    QCoro::Task<QJsonObject> introduceMachine(VendorCall call); // the same with its secret, to get a token
+
+    // The status with which the server has refused, or 0 if it was something else.
+    static int refusalStatus(const Problem &problem);
+
+    void setSession(const AccountSession &session) { session_ = session; }
+    bool isSignedIn() const { return !sessionToken().isEmpty(); }
+    void setMachine(const MachineKeys &machine) { machine_ = machine; }
+    const QString &machineId() const { return machine_.id; }
+    bool hasMachineToken() const { return !machineToken().isEmpty(); }
+
+    // The store's booths can share events, prints and photos.
+    bool isCloudReady() const;
+
+    // Changes with server, store, machine and its token. Whoever works for long asks again before it uses an answer.
+    int connection();
+
+    VendorGate gate;
+
+signals:
+    void sessionRefused(); // signed out by the server
+
+private:
+    using Headers = QList<std::pair<QByteArray, QByteArray>>;
+
+    const Secret &sessionToken() const;
+    const Secret &machineToken() const;
+    QCoro::Task<QJsonObject> askMachine(VendorCall call);
+    HttpRequest requestFor(const VendorCall &call, const Headers &headers) const;
+
+    HttpClient &http_;
+    const AppConfig &config_;
+    const QString baseOfThisRun_;
+    AccountSession session_;
+    MachineKeys machine_;
+    std::tuple<QString, QString, QString, Secret> connected_; // what connection_ stands for
+    int connection_ = 0;
+};

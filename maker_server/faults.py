@@ -1,0 +1,75 @@
+"""What networks do to answers, on order: for tests, which also read here what has arrived."""
+import asyncio
+import contextlib
+import json
+
+from aiohttp import web
+
+LOGIN_PAGE = "<!DOCTYPE html><title>Hotel Wi-Fi</title><form>Room number <input name=room></form>"
+
+
+def add(server):
+    orders, seen = [], []
+
+    @server.command
+    def fault(path, kind, times="1", target=""):
+        """The next answers to requests whose path begins so: silence, half, cut, lost, redirect, login-page or a status."""
+        orders.append({"path": path, "kind": kind, "left": int(times), "target": target})
+
+    @server.command
+    def well():
+        orders.clear()
+
+    @server.command
+    def requests(path):
+        return [request for request in seen if request["path"].startswith(path)]
+
+    @web.middleware
+    async def between(request, handler):
+        seen.append({"method": request.method, "path": request.path_qs, "headers": dict(request.headers),
+                     "body": (await request.read()).decode(errors="replace")})
+        order = next((order for order in orders if order["left"] and request.path.startswith(order["path"])), None)
+        if not order:
+            return await handler(request)
+        order["left"] -= 1
+        kind = order["kind"]
+        if kind == "silence":
+            await asyncio.sleep(3600)
+        if kind == "redirect":
+            return web.Response(status=307, headers={"Location": order["target"]})
+        if kind == "login-page":
+            return web.Response(text=LOGIN_PAGE, content_type="text/html")
+        if kind.isdigit():
+            return web.Response(status=int(kind), text=json.dumps({"error": f"status {kind}"}))
+        if kind == "lost":  # all is done, and the booth doesn't hear of it
+            await handler(request)
+            request.transport.abort()
+            return web.Response()
+        return await broken(request, await handler(request), kind)
+
+    async def broken(request, answer, kind):
+        body = answer.body
+        half = web.StreamResponse(status=answer.status, headers={"Content-Type": answer.content_type})
+        half.content_length = len(body)
+        await half.prepare(request)
+        await half.write(body[:len(body) // 2])
+        if kind == "half":
+            await asyncio.sleep(3600)
+        request.transport.close()
+        return half
+
+    async def send_bytes(request):
+        return web.Response(body=bytes(int(request.query["count"])))
+
+    async def stream(request):
+        answer = web.StreamResponse(headers={"Content-Type": "text/event-stream"})
+        await answer.prepare(request)
+        with contextlib.suppress(ConnectionResetError):
+            for number in range(1, 10_000):
+                await answer.write(f"data: {number}\n".encode())
+                await asyncio.sleep(0.05)
+        return answer
+
+    server.app.router.add_get("/test/bytes", send_bytes)
+    server.app.router.add_get("/test/stream", stream)
+    server.app.middlewares.append(between)

@@ -1,0 +1,119 @@
+#include "platform/http_client/http_client.h"
+
+#include "base/files.h"
+#include "base/worker.h"
+#include "platform/http_client/http_exchange.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+#include <QNetworkAccessManager>
+#include <QSslConfiguration>
+#include <QThread>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+// Connections to each server, and the thread in which they are used.
+class HttpClient::Lane {
+public:
+    explicit Lane(QString authorities) : authorities_(std::move(authorities)) {
+        inside_.moveToThread(&thread_);
+        thread_.start();
+    }
+    ~Lane() {
+        thread_.quit();
+        thread_.wait();
+    }
+
+    QCoro::Task<HttpAnswer> run(HttpRequest request, std::stop_token closing, HttpExchange::Take take) {
+        auto promise = std::make_shared<QPromise<HttpAnswer>>();
+        promise->start();
+        QFuture<HttpAnswer> answer = promise->future();
+        QMetaObject::invokeMethod(&inside_, [this, request, closing, take, promise] {
+            new HttpExchange(start(request), request, closing, take, std::move(*promise));
+        });
+        co_return co_await answer;
+    }
+
+private:
+    QNetworkReply *start(const HttpRequest &request) {
+        if (!manager_) {
+            manager_ = new QNetworkAccessManager(&inside_);
+            encryption_ = QSslConfiguration::defaultConfiguration();
+            if (!authorities_.isEmpty()) encryption_.setCaCertificates(QSslCertificate::fromPath(authorities_));
+        }
+        QNetworkRequest outgoing(request.address);
+        outgoing.setSslConfiguration(encryption_);
+        outgoing.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
+        outgoing.setAttribute(QNetworkRequest::Http2AllowedAttribute, false); // one way that is tried everywhere
+        outgoing.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+        for (const auto &[name, value] : request.headers)
+            outgoing.setRawHeader(name, value);
+        return request.method == "GET" ? manager_->get(outgoing)
+                                       : manager_->sendCustomRequest(outgoing, request.method, request.body);
+    }
+
+    const QString authorities_;
+    QThread thread_;
+    QObject inside_;
+    QNetworkAccessManager *manager_ = nullptr; // made in the thread, as is what encryption needs
+    QSslConfiguration encryption_;
+};
+
+QByteArray HttpAnswer::header(const QByteArray &name) const {
+    for (const auto &[key, value] : headers)
+        if (key.compare(name, Qt::CaseInsensitive) == 0) return value;
+    return {};
+}
+
+HttpClient::HttpClient(const QString &authorities)
+    : calls_(std::make_unique<Lane>(authorities)), streams_(std::make_unique<Lane>(authorities)) {}
+
+HttpClient::~HttpClient() = default;
+
+QCoro::Task<HttpAnswer> HttpClient::send(HttpRequest request) { return calls_->run(request, closing_.get_token(), {}); }
+
+QCoro::Task<HttpAnswer> HttpClient::download(HttpRequest request, QString path, std::function<void(qint64)> progress) {
+    const auto file = std::make_shared<QFile>(path);
+    const auto write = [this, file, progress, told = QElapsedTimer()](const QByteArray &piece) mutable {
+        const bool isOpen = file->isOpen() || file->open(QIODevice::WriteOnly | QIODevice::Unbuffered);
+        if (!isOpen || file->write(piece) != piece.size())
+            throw Problem(QStringLiteral("无法保存 %1：%2").arg(file->fileName(), fileProblem(errno)), "disk");
+        if (!progress || (told.isValid() && !told.hasExpired(50))) return;
+        told.start();
+        QMetaObject::invokeMethod(
+            this, [progress, size = file->pos()] { progress(size); }, Qt::QueuedConnection);
+    };
+    auto receiving = streams_->run(request, closing_.get_token(), write);
+    std::exception_ptr failure;
+    HttpAnswer answer;
+    try {
+        answer = co_await receiving;
+        const auto sync = [file] {
+            if (file->isOpen() && ::fsync(file->handle()) != 0)
+                throw Problem(QStringLiteral("无法保存 %1：%2").arg(file->fileName(), fileProblem(errno)), "disk");
+            file->close();
+        };
+        auto syncing = async::inWorker(sync);
+        co_await syncing;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure) {
+        file->remove();
+        std::rethrow_exception(failure);
+    }
+    co_return answer;
+}
+
+QCoro::Task<HttpAnswer> HttpClient::listen(HttpRequest request, std::function<void(QByteArray)> heard) {
+    const qint64 longest = std::exchange(request.mostBytes, std::numeric_limits<qint64>::max());
+    const auto split = [this, heard, longest, rest = QByteArray()](const QByteArray &piece) mutable {
+        rest += piece;
+        for (qsizetype end; (end = rest.indexOf('\n')) >= 0; rest.remove(0, end + 1))
+            QMetaObject::invokeMethod(
+                this, [heard, line = rest.first(end)] { heard(line); }, Qt::QueuedConnection);
+        if (rest.size() > longest) throw Problem("服务器的回应过大", tooLarge);
+    };
+    return streams_->run(request, closing_.get_token(), split);
+}

@@ -1,0 +1,44 @@
+#include "testing/maker_server.h"
+
+#include <QCoreApplication>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLocalSocket>
+
+MakerServer::MakerServer() { start(); }
+MakerServer::~MakerServer() { stop(); }
+
+void MakerServer::start() {
+    const QString script = QCoreApplication::applicationDirPath() + "/../../scripts/maker-server";
+    const QString tell = "echo $BOOTH_SERVER $BOOTH_SERVER_CA $BOOTH_PHONE $BOOTH_PASSWORD; cat >/dev/null";
+    server_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    server_.start(script, {"--folder", folder_.path(), "--faults", "--quiet", "--run", "sh", "-c", tell});
+    while (!server_.canReadLine() && server_.waitForReadyRead()) {
+    }
+    const QStringList told = QString::fromUtf8(server_.readLine()).split(' ');
+    if (told.size() != 4) qFatal("the maker's server does not start");
+    address_ = told[0];
+    authority_ = told[1];
+    phone_ = told[2];
+    password_ = told[3].trimmed();
+}
+
+void MakerServer::stop() {
+    server_.closeWriteChannel(); // its command ends, and it with that
+    server_.waitForFinished();
+}
+
+void MakerServer::fault(const QString &path, const QString &kind, int times, const QString &target) {
+    call({"fault", path, kind, QString::number(times), target});
+}
+
+QJsonValue MakerServer::call(const QStringList &command) {
+    QLocalSocket control;
+    control.connectToServer(folder_.filePath("control"));
+    control.write(QJsonDocument(QJsonArray::fromStringList(command)).toJson(QJsonDocument::Compact) + "\n");
+    while (!control.canReadLine() && control.waitForReadyRead()) {
+    }
+    const QJsonObject answer = QJsonDocument::fromJson(control.readLine()).object();
+    if (!answer.contains("result")) qFatal("the maker's server refuses: %s", qPrintable(answer["problem"].toString()));
+    return answer["result"];
+}
