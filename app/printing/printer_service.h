@@ -87,7 +87,6 @@ public:
 
     // Why a printer gets no job, empty if it may get one, and how many it has.
     QString holdOf(const QString &printerId) const { return submission_.holdOf(printerKey(printerId)); }
-    bool isHeld(const QString &printerId) const { return !holdOf(printerId).isEmpty(); }
     int jobsAt(const QString &printerId) const { return submission_.jobsAt(printerKey(printerId)); }
 
     // These find a job by its record key, since its id changes when a printer takes it.

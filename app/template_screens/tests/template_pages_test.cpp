@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "base/wait.h"
+#include "platform/app_paths/app_paths.h"
 #include "template_screens/editor/design_canvas.h"
 #include "template_screens/editor/template_editor_model.h"
 #include "template_screens/library/template_library_model.h"
@@ -27,6 +28,7 @@ struct TemplatePages : testing::Test {
     PrinterList printers{std::vector<std::unique_ptr<PrintDriver>>()};
     PrinterService printing{prints, printers, {}};
     PrinterProfileService profiles{preferences};
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     QString eventCode; // none while the event has no album
     PrintComposer composer{engine,
                            [](QByteArray, QString, QString) -> QCoro::Task<PhotoNumber> { throw Problem("no photo"); },
@@ -39,6 +41,7 @@ struct TemplatePages : testing::Test {
     QQuickView view;
 
     TemplatePages() {
+        async::wait(locale.load());
         mode.set(AppMode::admin);
         navigator.setRoutes({"/dashboard", "/template-library", "/template-editor"});
         navigator.openRoute("/template-library");
@@ -52,7 +55,7 @@ struct TemplatePages : testing::Test {
         navigator.openRoute("/template-editor", {{"templateId", id}});
         page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
         const EditorPrinting::Booth booth{
-            {profiles, printing, notices}, composer, [this](const QString &) { return eventCode; }};
+            {printing, profiles, notices, locale}, composer, [this](const QString &) { return eventCode; }};
         editor = std::make_unique<TemplateEditorModel>(templates, engine, fonts, notices, *page,
                                                        folder.filePath("exports"), booth);
         ASSERT_TRUE(page::open(view, "TemplateScreens/editor/TemplateEditorPage", *editor, size));
