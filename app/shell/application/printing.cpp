@@ -70,15 +70,15 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
         if (!job.eventId.isEmpty())
             events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
     });
-    QObject::connect(&service, &PrinterService::printerHeld, &core.notices,
-                     [this, &core](const QString &printer, const QString &reason) {
-                         QString name = printer;
-                         for (const PrinterInfo &known : printers.printers())
-                             if (printerKey(known.id) == printer) name = known.name;
-                         const QString text = name + " 已暂停打印：" + reason +
-                                              "。请核对出纸，再到打印设置的相纸卡片点“已核对出纸，恢复任务”";
-                         core.notices.warn("printer " + printer, reason.isEmpty() ? QString() : text);
-                     });
+    QObject::connect(
+        &service, &PrinterService::printerHeld, &core.notices,
+        [this, &core](const QString &printer, const QString &reason) {
+            QString name = printer;
+            for (const PrinterInfo &known : printers.printers())
+                if (printerKey(known.id) == printer) name = known.name;
+            const QString text = core.locale.text("ds620_stopped", {{"printer", name}, {"reason", reason}});
+            core.notices.warn("printer " + printer, reason.isEmpty() ? QString() : text);
+        });
     const auto tellDamage = [&core](const QString &kept) {
         core.notices.problem("打印数据已损坏，原数据保留在 " + kept + "，请联系技术支持");
     };
