@@ -40,6 +40,12 @@ TEST(PanoramaPage, SetsADs620UpAndLooksAfterIt) {
     EXPECT_TRUE(page::savePicture(view, "panorama_range"));
     ASSERT_TRUE(page::click(view, "profileTab-1"));
     EXPECT_TRUE(page::savePicture(view, "panorama_profile"));
+    auto *column = view.contentItem()->findChild<QQuickItem *>("printer-panorama");
+    ASSERT_TRUE(column);
+    while (column->parentItem() && !column->property("contentY").isValid())
+        column = column->parentItem();
+    column->setProperty("contentY", column->property("contentHeight").toDouble() - column->height());
+    EXPECT_TRUE(page::savePicture(view, "panorama_mode"));
     ASSERT_TRUE(page::click(view, "saveProfile"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model.profiles()->editor(); }, 10'000));
     const PrinterProfile saved = *profiles.byId(made.id);

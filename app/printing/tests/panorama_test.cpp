@@ -60,7 +60,7 @@ TEST_F(PanoramaTest, HoldsThePrinterAfterASheetInDoubt) {
     const auto learning = async::Shared(learnHolds(booth.service, booth.paper));
     photo = booth.order("standard", picture); // before anybody knows
     EXPECT_TRUE(QTest::qWaitFor([&] { return learning.future().isFinished(); }, 10'000));
-    EXPECT_TRUE(booth.service.isHeld(ds620));
+    EXPECT_NE(booth.service.holdOf(ds620), "");
     put("clear", "x");
     async::wait(resumeDs620(booth.service, booth.paper, ds620));
     EXPECT_EQ(booth.end(photo).status, PrintJobStatus::Done);
