@@ -13,7 +13,8 @@ SectionCard {
         ["agreement", "file-document-box"],
         ["privacy", "shield"],
         ["ai", "auto-fix"],
-        ["permissions", "security"]
+        ["permissions", "security"],
+        ["licences", "format-text"]
     ]
 
     icon: "information-outline"
@@ -71,13 +72,15 @@ SectionCard {
                 text: Texts.get("legal_" + entry.modelData[0])
                 subtitle: Texts.get("legal_" + entry.modelData[0] + "_hint")
                 onClicked: {
-                    viewer.document = {
+                    viewer.active = true;
+                    const dialog = viewer.item as DocumentDialog;
+                    dialog.document = {
                         title: text,
                         version: "2026.11.08",
                         date: Texts.get("legal_date"),
-                        body: card.model.documentText(entry.modelData[0])
+                        body: entry.modelData[0] === "licences" ? card.model.licences() : card.model.documentText(entry.modelData[0])
                     };
-                    viewer.open();
+                    dialog.open();
                 }
             }
         }
@@ -90,7 +93,11 @@ SectionCard {
         subtitle: Texts.get("settings_logs_hint")
         onClicked: card.model.openLog()
     }
-    DocumentDialog {
+    Loader { // dialogs come when they are wanted: the settings open faster without them
         id: viewer
+
+        active: false
+        visible: false // has no place in the card
+        sourceComponent: DocumentDialog {}
     }
 }

@@ -3,9 +3,19 @@
 #include "base/files.h"
 #include "core/build_info.h"
 #include "platform/app_paths/app_paths.h"
+#include "templates/font_licences.h"
 
 QString AboutModel::version() const { return build::versionLabel; }
 
 QString AboutModel::documentText(const QString &id) const {
     return readFile(AppPaths::shipped("assets/legal/" + id + "_" + locale_.displayLocale().replace('-', '_') + ".txt"));
+}
+
+QString AboutModel::licences() const {
+    QStringList texts{fontLicences(fonts_.allFonts())};
+    for (const char *file :
+         {"licenses/libjpeg-turbo/LICENSE.md", "licenses/libjpeg-turbo/README.ijg", "filters/didur/ATTRIBUTION.txt",
+          "filters/didur/UPSTREAM_THIRD_PARTY.md", "filters/didur/DIDUR_GPL2.txt"})
+        texts << readFile(AppPaths::shipped(QString("assets/") + file));
+    return texts.join("\n\n");
 }
