@@ -59,6 +59,8 @@ ColumnLayout {
             text: Texts.get("profile_printer")
         }
         AppButton {
+            id: driver
+
             objectName: "printerSettings"
             enabled: fields.model.isReal && !fields.model.isOffline && !fields.model.isPanorama
             kind: AppButton.Outlined
@@ -67,8 +69,8 @@ ColumnLayout {
             onClicked: fields.model.openSettings()
 
             Hint {
-                visible: parent.hovered
-                text: Texts.get("driver_hint")
+                visible: driver.hovered
+                text: fields.model.isPanorama ? Texts.get("panorama_driver") : Texts.get("driver_hint")
             }
         }
         IconButton {
