@@ -51,8 +51,9 @@ int main(int argc, char **argv) {
     sinceTick.start();
     ticks.start(1);
     const QString first = booth.order("ds620_panorama_3", picture), second = booth.order("ds620_panorama_3", picture);
-    booth.end(first);
-    booth.end(second);
+    for (const QString &job : {first, second}) // end() would sleep between two looks
+        while (!booth.store.history().byKey(job)->isOver())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     ticks.stop();
     QStringList events;
     for (const QString &job : QDir(folder + "/panoramas").entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name))
