@@ -19,8 +19,8 @@ struct PanoramaBooth : PrintBooth {
         });
     }
 
-    QString order(const QString &mode, const QByteArray &picture) {
-        PrinterProfile profile = profileOf("ds620");
+    QString order(const QString &mode, const QByteArray &picture, const QString &queue = "ds620") {
+        PrinterProfile profile = profileOf(queue);
         profile.printerName = "DS620";
         profile.printMode = mode;
         profile.paperSize = panoramaMode(mode) ? panoramaMode(mode)->paperSize : "6x8";

@@ -14,7 +14,8 @@ namespace {
 
 struct PanoramaTest : testing::Test {
     PrintServer &server = PrintServer::running();
-    const QStringList bus = server.addDs620({"pace=0.01", "patience=0.3"});
+    const QString second = "DS6SECOND" + QString::number(QCoreApplication::applicationPid()); // on the same bus
+    const QStringList bus = server.addDs620({"pace=0.01", "patience=0.3", server.folder(second)});
     const QDir tray{server.folder("ds620")};
     const QTemporaryDir folder;
     QByteArray picture;
@@ -100,6 +101,26 @@ TEST_F(PanoramaTest, IsAloneOnItsPrinter) {
     EXPECT_EQ(count("sheet-*.png"), 1);
     EXPECT_EQ(count("job-*.pdf"), 3);
     EXPECT_FALSE(readFile(tray.filePath("journal")).contains("OVERLAP"));
+    booth.service.stop();
+    EXPECT_TRUE(async::finishAll(30s));
+}
+
+// Their numbers tell two printers apart, wherever they are plugged in, and neither waits for the other.
+TEST_F(PanoramaTest, FindsEachOfTwoPrinters) {
+    const QString add = "cd %1 && lpadmin -p other -E -v 'usb://DNP/DS620?serial=%2' -P ds620.ppd -D 'DS620 other'";
+    ASSERT_EQ(std::system(add.arg(server.folder(""), second).toUtf8()), 0);
+    const QDir otherTray(server.folder(second));
+    PanoramaBooth booth(folder.path(), bus);
+    const QStringList jobs{booth.order("ds620_panorama_3", picture), booth.order("ds620_panorama_2", picture, "other"),
+                           booth.order("standard", picture), booth.order("standard", picture, "other")};
+    for (const QString &key : jobs)
+        EXPECT_EQ(booth.end(key).status, PrintJobStatus::Done) << booth.end(key).outputMessage.toStdString();
+    EXPECT_EQ(QImage(tray.filePath("sheet-1.png")).height(), 6036);
+    EXPECT_EQ(QImage(otherTray.filePath("sheet-1.png")).height(), 4236);
+    for (const QDir &each : {tray, otherTray}) {
+        EXPECT_EQ(each.entryList({"job-*.pdf"}).size(), 1);
+        EXPECT_FALSE(readFile(each.filePath("journal")).contains("OVERLAP"));
+    }
     booth.service.stop();
     EXPECT_TRUE(async::finishAll(30s));
 }
