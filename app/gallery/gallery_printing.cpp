@@ -17,7 +17,8 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
         co_await services_.templates.ensureLoaded();
         const Template *const design = services_.templates.findTemplate(templateId);
         const QStringList bound = design ? effectivePrinterProfileIds(*design) : QStringList();
-        auto routing = services_.profiles.routeProfiles(templateId, bound);
+        const QSizeF paper = design ? paperInches(design->paperSizeEnum) : QSizeF();
+        auto routing = services_.profiles.routeProfiles(templateId, bound, paper);
         const QList<PrinterProfile> route = co_await routing;
         if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route;
     } catch (const std::exception &error) {
