@@ -70,15 +70,7 @@ SectionCard {
                 colour: entry.modelData[0] === "privacy" ? Theme.success : Theme.brand
                 text: Texts.get("legal_" + entry.modelData[0])
                 subtitle: Texts.get("legal_" + entry.modelData[0] + "_hint")
-                onClicked: {
-                    viewer.document = {
-                        title: text,
-                        version: "2026.11.08",
-                        date: Texts.get("legal_date"),
-                        body: card.model.documentText(entry.modelData[0])
-                    };
-                    viewer.open();
-                }
+                onClicked: viewer.openLegal(entry.modelData[0], card.model.documentText(entry.modelData[0]))
             }
         }
     }

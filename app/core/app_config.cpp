@@ -1,5 +1,6 @@
 #include "core/app_config.h"
 
+#include "core/factory_cloud.h"
 #include "core/server_address.h"
 
 using namespace std::chrono_literals;
@@ -33,6 +34,14 @@ QCoro::Task<> AppConfig::loadNow() {
         if (!isValidApiBase(settings.vendorApiBase)) settings.vendorApiBase.clear();
     });
     co_await cleaning;
+
+    // Once for each booth: whoever switches the cloud off later keeps that.
+    const QString factoryCloud = "cfg.cloudPresetApplied";
+    if (!store_.contains(factoryCloud)) {
+        auto applying = changeNow(applyFactoryCloud);
+        const bool isApplied = co_await applying;
+        if (isApplied) co_await store_.writeBool(factoryCloud, true);
+    }
     notifyChanged();
 }
 

@@ -18,8 +18,10 @@ public:
 
     QCoro::Task<> start();     // now and every minute from then on
     QCoro::Task<> heartbeat(); // whoever asks while one runs waits for that one
+    QCoro::Task<> heartbeatAfterSignIn(); // one that began before doesn't count
 
 signals:
+    void named(); // the machine's id is known
     void cloudReady(); // from now on, or for another store: what has waited can go out
 
 private:

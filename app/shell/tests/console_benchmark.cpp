@@ -1,6 +1,7 @@
 #include "base/wait.h"
 #include "platform/capture_devices/simulated_capture_devices.h"
 #include "shell/application.h"
+#include "testing/signed_in.h"
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -32,6 +33,7 @@ struct Booth {
     std::unique_ptr<Application> application;
 
     Booth() {
+        prepareSignedInBooth(folder.path());
         window.resize(1280, 800);
         window.show();
         application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
