@@ -1,6 +1,6 @@
 # room(events MOC PUBLIC base PRIVATE Qt6::Network) makes a folder one target, from all sources that lie in it.
 # Every tests/*_test.cpp goes into events_tests (run by ctest), every tests/*_benchmark.cpp into events_benchmarks.
-# Where a folder needs two rooms, the lower one gets a subfolder.
+# Where a folder needs two rooms, the lower one gets a subfolder. What a large room keeps to itself lies in `inside`.
 #
 #   PUBLIC, PRIVATE     the doors, as in target_link_libraries; scripts/check-doors reads them here
 #   TESTS               doors that only the room's tests and benchmarks use, beside `testing`

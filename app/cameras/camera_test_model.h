@@ -23,7 +23,7 @@ class CameraTestModel : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(LiveCameras *cameras READ cameras CONSTANT)
-    Q_PROPERTY(QVariantList devices READ devices NOTIFY devicesChanged) // {id, name}
+    Q_PROPERTY(QVariantList devices READ devices NOTIFY devicesChanged) // {id, name}: ComboBox reads no gadgets
     Q_PROPERTY(QString selectedId READ selectedId WRITE select NOTIFY devicesChanged)
     Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY devicesChanged)
 

@@ -11,7 +11,7 @@ Rectangle {
     width: Math.min(540, parent.width - 40)
     height: Math.max(reason.implicitHeight, icon.height) + 40
     radius: 20
-    color: "#FBECEA"
+    color: Theme.dangerTint
 
     Icon {
         id: icon

@@ -27,7 +27,7 @@ Item {
     }
     Rectangle {
         anchors.fill: parent
-        color: "#66000000"
+        color: Theme.veil
     }
     Rectangle {
         width: parent.width
