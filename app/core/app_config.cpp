@@ -28,20 +28,22 @@ QCoro::Task<> AppConfig::loadNow() {
         if (settings_.voicePack == "classic") changes["cfg.voicePack"] = settings_.voicePack = "natural";
         co_await store_.writeAll(changes);
     }
+
+    // Once for each booth: whoever switches the cloud off later keeps that.
+    const char *const factoryCloud = "cfg.cloudPresetApplied";
+    if (!store_.contains(factoryCloud)) {
+        const Settings before = settings_;
+        applyFactoryCloud(settings_);
+        PreferencesStore::Changes changes = settingsDifference(before, settings_);
+        changes[factoryCloud] = true;
+        co_await store_.writeAll(changes);
+    }
     auto cleaning = changeNow([](Settings &settings) {
         settings.vendorApiBase = canonicalServerAddress(settings.vendorApiBase);
         settings.vendorPublicBase = canonicalServerAddress(settings.vendorPublicBase);
         if (!isValidApiBase(settings.vendorApiBase)) settings.vendorApiBase.clear();
     });
     co_await cleaning;
-
-    // Once for each booth: whoever switches the cloud off later keeps that.
-    const QString factoryCloud = "cfg.cloudPresetApplied";
-    if (!store_.contains(factoryCloud)) {
-        auto applying = changeNow(applyFactoryCloud);
-        const bool isApplied = co_await applying;
-        if (isApplied) co_await store_.writeBool(factoryCloud, true);
-    }
     notifyChanged();
 }
 
