@@ -61,7 +61,7 @@ Rectangle {
         }
         AppText {
             role: AppText.Small
-            text: controls.model.filmName
+            text: controls.model.filmName ? Texts.get("look_" + controls.model.chosen) : ""
         }
         Repeater {
             model: controls.rows

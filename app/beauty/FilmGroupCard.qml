@@ -33,7 +33,7 @@ Rectangle {
             width: parent.width
             height: 48
             horizontalPadding: 12
-            text: group.modelData.name
+            text: Texts.get(group.modelData.text)
             onClicked: group.expanded = !group.expanded
 
             background: Rectangle {

@@ -11,7 +11,7 @@ T.AbstractButton {
 
     objectName: "didur-pick-" + film.id
     padding: selected ? 2 : 1
-    text: film.name
+    text: Texts.get("look_" + film.id)
 
     Accessible.role: Accessible.RadioButton
     Accessible.checked: selected

@@ -49,7 +49,7 @@ CollapsibleSection {
         }
     }
     FilmControls {
-        visible: tab.model.filmName !== "" && tab.model.strength > 0
+        visible: tab.model.filmName !== ""
         model: tab.model
     }
     OwnFilters {

@@ -79,6 +79,11 @@ Dialog {
             text: Texts.get("action_close")
             color: Theme.guestText
             onClicked: dialog.close()
+
+            background: Rectangle {
+                radius: width / 2
+                color: Theme.guestBar
+            }
         }
     }
 }

@@ -16,12 +16,15 @@ GridLayout {
     AppButton {
         objectName: "cancelPhoto"
         Layout.fillWidth: true
+        Layout.columnSpan: finish.Layout.columnSpan
         visible: buttons.model.forOnePhoto
         kind: AppButton.Outlined
         text: Texts.get("action_cancel")
         onClicked: buttons.model.cancel()
     }
     AppButton {
+        id: finish
+
         objectName: "finishPhoto"
         Layout.fillWidth: true
         Layout.columnSpan: implicitWidth > buttons.width / 2 ? 2 : 1

@@ -53,9 +53,8 @@ Rectangle {
 
             Layout.fillWidth: true
             Layout.leftMargin: 16
-            Layout.rightMargin: 16
             implicitHeight: tabs.height
-            contentWidth: tabs.implicitWidth
+            contentWidth: tabs.implicitWidth - tabs.gap + 16
             clip: true
             boundsBehavior: Flickable.StopAtBounds
 
@@ -63,10 +62,23 @@ Rectangle {
                 id: tabs
 
                 objectName: "beautyTab"
+                gap: 14 // so that all find room
                 width: Math.max(implicitWidth, strip.width)
                 tabs: panel.sections.map(section => Texts.get("beauty_tab_" + section))
                 current: panel.tab
-                onChosen: index => panel.tab = index
+                onChosen: index => {
+                    panel.tab = index;
+                    toTab.to = Math.max(0, strip.contentWidth - strip.width) * index / (tabs.tabs.length - 1);
+                    toTab.restart();
+                }
+            }
+            NumberAnimation {
+                id: toTab
+
+                target: strip
+                property: "contentX"
+                duration: 220
+                easing.type: Easing.OutCubic
             }
         }
         Flickable {

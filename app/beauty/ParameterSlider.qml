@@ -33,6 +33,7 @@ ColumnLayout {
             Layout.fillWidth: true
             role: AppText.Small
             text: row.hint ? "· " + row.hint : ""
+            verticalAlignment: Text.AlignVCenter
             maximumLineCount: 2
             lineHeight: 1 // that of the role depends on the number of lines
             wrapMode: Text.Wrap

@@ -45,33 +45,32 @@ CollapsibleSection {
 
             Layout.fillWidth: true
 
+            Line {
+                Layout.topMargin: 8
+                visible: row.modelData.key === "cheekbone"
+            }
             AppText {
                 Layout.topMargin: 8
                 visible: row.modelData.key === "cheekbone"
                 role: AppText.Label
                 text: Texts.get("beauty_fine_face")
             }
-            ParameterSlider {
-                key: row.modelData.key
-                value: tab.model.places[key]
-                neutral: row.modelData.neutral
-                bipolar: row.modelData.bipolar
-                hint: row.modelData.hint ? Texts.get("beauty_" + key + "_hint") : ""
-                onMoved: value => tab.model.setPlace(key, value)
-            }
-        }
-    }
-    Loader {
-        Layout.fillWidth: true
-        active: tab.section === "smoothing"
-        visible: active
-        sourceComponent: SettingRow {
-            label: Texts.get("beauty_keep_moles")
+            RowLayout {
+                spacing: 12
 
-            SettingsSwitch {
-                objectName: "keepMoles"
-                value: tab.model.keepMoles
-                onChangeAsked: keep => tab.model.setKeepMoles(keep)
+                ParameterSlider {
+                    key: row.modelData.key
+                    value: tab.model.places[key]
+                    neutral: row.modelData.neutral
+                    bipolar: row.modelData.bipolar
+                    hint: row.modelData.hint ? Texts.get("beauty_" + key + "_hint") : ""
+                    onMoved: value => tab.model.setPlace(key, value)
+                }
+                Loader {
+                    active: row.modelData.key === "acneSpotRemoval"
+                    visible: active
+                    sourceComponent: moles
+                }
             }
         }
     }
@@ -81,6 +80,37 @@ CollapsibleSection {
         role: AppText.Small
         text: Texts.get("beauty_smoothing_note")
         wrapMode: Text.Wrap
+    }
+    Component {
+        id: moles
+
+        Rectangle {
+            implicitWidth: keep.implicitWidth + 20
+            implicitHeight: 48
+            radius: Theme.radius
+            color: Theme.track
+
+            Row {
+                id: keep
+
+                anchors.centerIn: parent
+                spacing: 8
+
+                AppText {
+                    anchors.verticalCenter: parent.verticalCenter
+                    role: AppText.Secondary
+                    text: Texts.get("beauty_keep_moles")
+                    color: Theme.text
+                }
+                SettingsSwitch {
+                    objectName: "keepMoles"
+                    value: tab.model.keepMoles
+                    onChangeAsked: keep => tab.model.setKeepMoles(keep)
+
+                    Accessible.name: Texts.get("beauty_keep_moles")
+                }
+            }
+        }
     }
     FoundNote {
         visible: tab.section === "faceShape" || tab.section === "body"

@@ -9,6 +9,9 @@ CollapsibleSection {
 
     required property BeautyPageModel model
 
+    readonly property var storedNames: model.presetNames
+    readonly property var names: storedNames.map((name, i) => i < model.systemPresets ? Texts.get("beauty_preset_" + i) : name)
+
     objectName: "section-preset"
     icon: "bookmark-outline"
     title: Texts.get("beauty_tab_preset")
@@ -32,7 +35,8 @@ CollapsibleSection {
         DropDown {
             objectName: "presetChoice"
             width: Math.min(220, tab.width - 130)
-            model: tab.model.presetNames
+            model: tab.names
+            icons: tab.names.map((name, i) => i < tab.model.systemPresets ? "check-circle" : "account")
             currentIndex: tab.model.currentPreset
             onActivated: index => tab.model.choosePreset(index)
         }
@@ -75,7 +79,7 @@ CollapsibleSection {
         Layout.fillWidth: true
         role: AppText.Label
         text: Texts.get(tab.model.ownPreset ? "beauty_current_own" : "beauty_current_system", {
-            name: tab.model.presetNames[tab.model.currentPreset]
+            name: tab.names[tab.model.currentPreset]
         })
         elide: Text.ElideRight
     }

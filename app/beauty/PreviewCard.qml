@@ -14,11 +14,20 @@ Rectangle {
 
     property int mode: PreviewCard.Compare
     readonly property PagePreview preview: model.preview
+    readonly property bool awaitsResult: mode === PreviewCard.Result && preview.busy
 
     radius: Theme.cardRadius
     color: Theme.surface
     border.color: Theme.outline
 
+    Connections {
+        function onPhotoChanged() { // who brings a photo wants to see what becomes of it
+            if (card.mode === PreviewCard.Original)
+                card.mode = PreviewCard.Result;
+        }
+
+        target: card.model
+    }
     ColumnLayout {
         anchors.fill: parent
         anchors.margins: 16
@@ -49,7 +58,7 @@ Rectangle {
             PictureView {
                 objectName: "previewPicture"
                 anchors.fill: parent
-                visible: card.mode !== PreviewCard.Compare
+                visible: card.mode !== PreviewCard.Compare && !card.awaitsResult
                 picture: card.mode === PreviewCard.Result ? card.preview.result : card.preview.original
             }
             CompareLabel {
@@ -59,10 +68,20 @@ Rectangle {
                 text: Texts.get(card.mode === PreviewCard.Result ? "compare_result" : "compare_original")
                 colour: card.mode === PreviewCard.Result ? Theme.success : Theme.text
             }
-            BusySpinner {
+            Column {
                 anchors.centerIn: parent
                 visible: card.preview.busy
-                size: 36
+                spacing: 12
+
+                BusySpinner {
+                    anchors.horizontalCenter: parent.horizontalCenter
+                    size: 36
+                }
+                AppText {
+                    visible: card.awaitsResult || !card.preview.original
+                    role: AppText.Secondary
+                    text: Texts.get(card.preview.original || card.model.ownPhoto ? "beauty_processing" : "beauty_loading_sample")
+                }
             }
         }
         AppText {

@@ -9,8 +9,17 @@ Item {
     property string label
     property real zoom: 1
 
+    // What lies at this place of the view stays there.
+    function zoomTo(wanted: real, x: real, y: real) {
+        const before = Math.max(1, zoom);
+        zoom = Math.max(0.5, Math.min(8, wanted));
+        const grown = Math.max(1, zoom) / before;
+        pane.contentX = Math.max(0, Math.min(pane.contentWidth - width, (pane.contentX + x) * grown - x));
+        pane.contentY = Math.max(0, Math.min(pane.contentHeight - height, (pane.contentY + y) * grown - y));
+    }
+
     function zoomBy(factor: real) {
-        zoom = Math.max(0.5, Math.min(8, zoom * factor));
+        zoomTo(zoom * factor, width / 2, height / 2);
     }
 
     clip: true
@@ -35,10 +44,10 @@ Item {
 
         target: null
         onActiveChanged: before = view.zoom
-        onActiveScaleChanged: view.zoom = Math.max(0.5, Math.min(8, before * activeScale))
+        onActiveScaleChanged: view.zoomTo(before * activeScale, centroid.position.x, centroid.position.y)
     }
     WheelHandler {
-        onWheel: event => view.zoomBy(event.angleDelta.y > 0 ? 1.2 : 0.85)
+        onWheel: event => view.zoomTo(view.zoom * (event.angleDelta.y > 0 ? 1.2 : 0.85), event.x, event.y)
     }
     CompareLabel {
         x: 16
@@ -83,7 +92,7 @@ Item {
                 objectName: view.objectName + "Whole"
                 icon.name: "fullscreen-exit"
                 color: Theme.guestText
-                onClicked: view.zoom = 1
+                onClicked: view.zoomTo(1, 0, 0)
             }
         }
     }

@@ -5,6 +5,7 @@
 #include "beauty/beauty_parameters.h"
 #include "pictures/photo_codec.h"
 
+#include <QFileInfo>
 #include <QPointer>
 
 BeautyPageModel::BeautyPageModel(BeautySettings &settings, BeautyService &beauty, NoticeService &notices,
@@ -17,7 +18,7 @@ BeautyPageModel::BeautyPageModel(BeautySettings &settings, BeautyService &beauty
     if (own_)
         choose(place.photo, {});
     else
-        showSample();
+        loadSample();
 }
 
 QCoro::Task<> BeautyPageModel::findFolder(QPointer<BeautyPageModel> self) {
@@ -25,10 +26,15 @@ QCoro::Task<> BeautyPageModel::findFolder(QPointer<BeautyPageModel> self) {
     const QString folder = co_await finding;
     if (!self) co_return;
     self->photoFolder_ = folder;
-    emit self->photoChanged();
+    emit self->folderFound();
 }
 
 void BeautyPageModel::showSample() {
+    loadSample();
+    notices_.info("已恢复预设示例人脸");
+}
+
+void BeautyPageModel::loadSample() {
     hasOwnPhoto_ = false;
     emit photoChanged();
     async::detach(this, show(this, place_.sample, false), [](const Problem &problem) {
@@ -58,6 +64,10 @@ QCoro::Task<> BeautyPageModel::show(QPointer<BeautyPageModel> self, QString file
     });
     const QByteArray photo = co_await reading;
     if (!self || request != self->photoRequest_) co_return;
+    if (isOwn)
+        qInfo().noquote() << QStringLiteral("[美颜页] 选择文件: name=%1, size=%2, hasBytes=true")
+                                 .arg(QFileInfo(file).fileName())
+                                 .arg(photo.size());
     self->hasOwnPhoto_ = isOwn;
     emit self->photoChanged();
     self->preview_.setPhoto(photo);
@@ -150,7 +160,8 @@ void BeautyPageModel::choosePreset(int index) {
 }
 
 void BeautyPageModel::setAutoBeauty(bool on) {
-    if (on && !hasBeauty(choices().config)) { // it would change nothing: begin with the booth's own preset
+    // It would change nothing: begin with the booth's own preset, unless its filter would replace a chosen one.
+    if (on && !hasBeauty(choices().config) && !choices().hasFilter()) {
         choosePreset(0);
         return;
     }

@@ -11,12 +11,13 @@ class BeautyPageModel : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(bool forOnePhoto READ isForOnePhoto CONSTANT)
-    Q_PROPERTY(QString photoFolder READ photoFolder NOTIFY photoChanged) // where people look for photos first
-    Q_PROPERTY(bool ownPhoto READ hasOwnPhoto NOTIFY photoChanged)       // else the sample is shown
+    Q_PROPERTY(QString photoFolder READ photoFolder NOTIFY folderFound) // where people look for photos first
+    Q_PROPERTY(bool ownPhoto READ hasOwnPhoto NOTIFY photoChanged)      // else the sample is shown
     Q_PROPERTY(PagePreview *preview READ preview CONSTANT)
     Q_PROPERTY(FilterTabModel *filters READ filters CONSTANT)
 
     Q_PROPERTY(QStringList presetNames READ presetNames NOTIFY changed)
+    Q_PROPERTY(int systemPresets READ systemPresetCount CONSTANT)   // they come first, and have names in every language
     Q_PROPERTY(int currentPreset READ currentPreset NOTIFY changed) // the first one while none has been chosen
     Q_PROPERTY(bool ownPreset READ isOwnPreset NOTIFY changed)      // the operator's, which can be overwritten
     Q_PROPERTY(bool autoBeauty READ autoBeauty NOTIFY changed)
@@ -43,6 +44,7 @@ public:
     FilterTabModel *filters() { return &filters_; }
 
     QStringList presetNames() const;
+    static int systemPresetCount() { return int(systemPresets().size()); }
     int currentPreset() const;
     bool isOwnPreset() const;
     bool autoBeauty() const { return choices().autoBeauty; }
@@ -77,11 +79,13 @@ public:
 signals:
     void changed();
     void photoChanged();
+    void folderFound();
 
 private:
     const BeautyChoices &choices() const { return settings_.choices(); }
     static QCoro::Task<> show(QPointer<BeautyPageModel> self, QString file, bool isOwn);
     static QCoro::Task<> findFolder(QPointer<BeautyPageModel> self);
+    void loadSample();
     void choose(const QString &file, const QString &done);
     void edit(const std::function<void(BeautyConfig &)> &change);
     void save(QCoro::Task<bool> change, const QString &done = {});

@@ -49,6 +49,10 @@ QCoro::Task<EngineContext::Frame> BeautyService::preview(PhotoLook look, QByteAr
         }
         auto run = previews_->retouchFrame(jpeg, photoParams(look, side), "preview");
         EngineContext::Frame frame = co_await run;
+        if (frame.faces == 0) { // nobody is there, or nothing that could find them
+            const bool canLook = co_await isReady();
+            if (!canLook) frame.faces = -1;
+        }
         const auto table = photoTable(look);
         if (!table) co_return frame;
         auto colouring = async::inWorker([picture = frame.picture, table]() mutable {

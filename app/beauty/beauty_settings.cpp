@@ -181,7 +181,7 @@ QCoro::Task<> BeautySettings::saveAdjusted() {
 QCoro::Task<> BeautySettings::saveAdjustedNow() {
     auto writing = write(choices_);
     const bool saved = co_await writing;
-    if (!saved) report("美颜参数落盘失败，下次修改时再保存"); // until then it is used all the same
+    if (!saved) report("美颜参数落盘失败（忽略）: 下次修改时再保存"); // until then it is used all the same
 }
 
 QCoro::Task<bool> BeautySettings::write(BeautyChoices choices) {

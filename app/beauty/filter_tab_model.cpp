@@ -16,7 +16,10 @@ FilterTabModel::FilterTabModel(BeautySettings &settings, NoticeService &notices)
 }
 
 QList<FilmGroup> FilterTabModel::films() const {
-    QList<FilmGroup> groups{{"彩色负片", {}}, {"反转与交叉", {}}, {"电影", {}}, {"黑白", {}}};
+    QList<FilmGroup> groups{{"彩色负片", "beauty_films_negative", {}},
+                            {"反转与交叉", "beauty_films_reversal", {}},
+                            {"电影", "beauty_films_cinema", {}},
+                            {"黑白", "beauty_films_monochrome", {}}};
     const QList<Filter> films = settings_.filters().filmFilters();
     if (films.isEmpty()) return {};
     for (FilmGroup &group : groups)

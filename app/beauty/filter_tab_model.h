@@ -28,10 +28,11 @@ struct FilmGroup {
     Q_GADGET
     QML_ANONYMOUS
     Q_PROPERTY(QString name MEMBER name)
+    Q_PROPERTY(QString text MEMBER text) // the key of its name for people
     Q_PROPERTY(QList<FilterTile> films MEMBER films)
 
 public:
-    QString name;
+    QString name, text;
     QList<FilterTile> films;
     bool operator==(const FilmGroup &) const = default;
 };

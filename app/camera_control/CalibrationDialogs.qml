@@ -8,19 +8,28 @@ Item {
     required property SceneCalibration calibration
     property real zoom: 1 // the page's own
 
-    CalibrationOptionsDialog {
-        calibration: dialogs.calibration
-        zoom: dialogs.zoom
-        visible: dialogs.calibration.stage === SceneCalibration.Options
+    Loader {
+        active: dialogs.calibration.stage === SceneCalibration.Options
+        sourceComponent: CalibrationOptionsDialog {
+            calibration: dialogs.calibration
+            zoom: dialogs.zoom
+            visible: true
+        }
     }
-    MeteringRegionDialog {
-        calibration: dialogs.calibration
-        zoom: dialogs.zoom
-        visible: dialogs.calibration.stage === SceneCalibration.Region
+    Loader {
+        active: dialogs.calibration.stage === SceneCalibration.Region
+        sourceComponent: MeteringRegionDialog {
+            calibration: dialogs.calibration
+            zoom: dialogs.zoom
+            visible: true
+        }
     }
-    CalibrationAdviceDialog {
-        calibration: dialogs.calibration
-        zoom: dialogs.zoom
-        visible: dialogs.calibration.stage === SceneCalibration.Advice
+    Loader {
+        active: dialogs.calibration.stage === SceneCalibration.Advice
+        sourceComponent: CalibrationAdviceDialog {
+            calibration: dialogs.calibration
+            zoom: dialogs.zoom
+            visible: true
+        }
     }
 }

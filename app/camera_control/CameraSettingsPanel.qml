@@ -82,11 +82,25 @@ Rectangle {
         boundsBehavior: Flickable.StopAtBounds
         clip: true
 
-        CameraQuickParams {
+        Loader {
             id: content
 
             width: body.width
+            sourceComponent: panel.model.brand ? brand : common
+        }
+    }
+    Component {
+        id: common
+
+        CameraQuickParams {
             model: panel.model
+        }
+    }
+    Component {
+        id: brand
+
+        BrandParams {
+            model: panel.model.brand
         }
     }
     CalibrationDialogs {

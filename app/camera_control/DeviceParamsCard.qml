@@ -76,43 +76,49 @@ SectionCard {
         text: Texts.get("params_reload")
         onClicked: card.model.load()
     }
-    ColumnLayout {
-        visible: card.model.state === DeviceParamsModel.Ready
-        spacing: 18
+    Loader { // the camera answers when the page is seen already
+        Layout.fillWidth: true
+        active: card.model.state === DeviceParamsModel.Ready
+        visible: active
+        sourceComponent: ColumnLayout {
+            spacing: 18
 
-        NoteBox {
-            Layout.fillWidth: true
-            icon: "lightbulb-outline"
-            text: Texts.get("params_tip")
-        }
-        Repeater {
-            model: card.model.steps
-
-            ParamStepper {
-                required property var modelData
-
-                row: modelData
-                enabled: card.usable
-                onCommitted: index => card.model.step(row.name, index)
+            NoteBox {
+                Layout.fillWidth: true
+                icon: "lightbulb-outline"
+                text: Texts.get("params_tip")
             }
-        }
-        Repeater {
-            model: card.model.modes
+            Repeater { // by number: a control under somebody's finger outlives the changes of the others
+                model: card.model.steps.length
 
-            ParamChips {
-                required property var modelData
+                ParamStepper {
+                    required property int modelData
 
-                row: modelData
-                enabled: card.usable
-                onChosen: index => card.model.choose(row.name, index)
+                    row: card.model.steps[modelData]
+                    visible: row.choices.length > 0
+                    enabled: card.usable
+                    onCommitted: index => card.model.step(row.name, index)
+                }
             }
-        }
-        KelvinCard {
-            Layout.fillWidth: true
-            kelvin: card.model.kelvin
-            kelvinMode: card.model.kelvinMode
-            usable: card.usable
-            onChosen: kelvin => card.model.chooseKelvin(kelvin)
+            Repeater {
+                model: card.model.modes.length
+
+                ParamChips {
+                    required property int modelData
+
+                    row: card.model.modes[modelData]
+                    visible: row.choices.length > 0
+                    enabled: card.usable
+                    onChosen: index => card.model.choose(row.name, index)
+                }
+            }
+            KelvinCard {
+                Layout.fillWidth: true
+                kelvin: card.model.kelvin
+                kelvinMode: card.model.kelvinMode
+                usable: card.usable
+                onChosen: kelvin => card.model.chooseKelvin(kelvin)
+            }
         }
     }
 }

@@ -9,6 +9,7 @@ RowLayout {
     required property var row // a ParamRow
 
     readonly property string label: Texts.get("param_name_" + row.name)
+    readonly property var names: ["iso", "tv", "av", "wb", "af"]
 
     signal chosen(int index)
 
@@ -26,8 +27,16 @@ RowLayout {
         size: 18
         color: Theme.textMuted
     }
+    TextMetrics {
+        id: longest
+
+        font: caption.font
+        text: view.names.map(name => Texts.get("param_name_" + name)).reduce((before, next) => next.length > before.length ? next : before)
+    }
     AppText {
-        Layout.preferredWidth: Math.max(44, implicitWidth)
+        id: caption
+
+        Layout.preferredWidth: Math.max(44, Math.ceil(longest.advanceWidth)) // so that all rows line up
         role: AppText.Secondary
         text: view.label
         color: Theme.text

@@ -39,7 +39,7 @@ ColumnLayout {
         }
         TagBadge {
             objectName: "param-" + stepper.row.name + "-value"
-            text: stepper.row.choices[stepper.index]
+            text: stepper.row.choices[stepper.index] ?? ""
         }
     }
     RowLayout {

@@ -8,9 +8,16 @@ static QString nameOf(const CameraControl &control, const QString &deviceKey) {
     return camera ? camera->name : deviceKey;
 }
 
+static std::unique_ptr<BrandParamsModel> brandOf(const CameraControl &control, const QString &deviceKey) {
+    CameraHub &hub = control.center.hub();
+    if (!BrandParamsModel::serves(hub, deviceKey)) return {};
+    return std::make_unique<BrandParamsModel>(hub, control.locale, deviceKey);
+}
+
 CameraSettingsModel::CameraSettingsModel(const CameraControl &control, QString deviceKey)
     : control_(control), deviceKey_(std::move(deviceKey)), cameraName_(nameOf(control, deviceKey_)),
-      isThere_(control.center.watch(deviceKey_)), calibration_(control.center, control.beauty, control.locale) {
+      isThere_(control.center.watch(deviceKey_)), brand_(brandOf(control, deviceKey_)),
+      calibration_(control.center, control.beauty, control.locale) {
     connect(&control_.center.hub(), &CameraHub::devicesChanged, this, [this] {
         if (connected_ && !isThere_()) lose();
     });
@@ -37,7 +44,7 @@ void CameraSettingsModel::lose() {
 }
 
 void CameraSettingsModel::reload() {
-    if (!connected_ || !pending_.isEmpty() || !hasParams()) return;
+    if (!connected_ || !pending_.isEmpty() || !hasParams() || brand_) return;
     reading_ = true;
     emit changed();
     const int reading = ++readings_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "camera_control/brand_params_model.h"
 #include "camera_control/param_row.h"
 #include "camera_control/param_write_queue.h"
 #include "camera_control/scene_calibration.h"
@@ -32,6 +33,7 @@ class CameraSettingsModel : public QObject {
     Q_PROPERTY(bool canBrighten READ canBrighten CONSTANT)
     Q_PROPERTY(bool brightened READ isBrightened NOTIFY changed)
     Q_PROPERTY(SceneCalibration *calibration READ calibration CONSTANT)
+    Q_PROPERTY(BrandParamsModel *brand READ brand CONSTANT) // in place of all else; null: its driver has no such words
 
 public:
     CameraSettingsModel(const CameraControl &control, QString deviceKey);
@@ -50,6 +52,7 @@ public:
     bool canBrighten() const { return control_.live.kindOf(deviceKey_) == LiveCameras::Frames; }
     bool isBrightened() const { return control_.live.bright().isOn(deviceKey_); }
     SceneCalibration *calibration() { return &calibration_; }
+    BrandParamsModel *brand() const { return brand_.get(); }
 
     Q_INVOKABLE void reload();
     Q_INVOKABLE void choose(const QString &name, int index);
@@ -73,6 +76,7 @@ private:
     const CameraControl control_;
     const QString deviceKey_, cameraName_;
     const std::function<bool()> isThere_;
+    const std::unique_ptr<BrandParamsModel> brand_;
     bool connected_ = true, reading_ = false, applying_ = false;
     int readings_ = 0; // only the newest one shows
     QString status_;

@@ -11,7 +11,10 @@ DeviceParamsModel::DeviceParamsModel(const CameraControl &control, NoticeService
 }
 
 void DeviceParamsModel::show(const QString &deviceKey) {
-    if (deviceKey == deviceKey_ && (deviceKey.isEmpty() || isThere_())) return;
+    if (deviceKey == deviceKey_ && (deviceKey.isEmpty() || isThere_())) {
+        if (state() == Unreadable) load(); // it may answer by now
+        return;
+    }
     deviceKey_ = deviceKey;
     isThere_ = control_.center.watch(deviceKey);
     queue_.cancelAll();
@@ -64,10 +67,9 @@ QCoro::Task<> DeviceParamsModel::loadNow(int reading) {
 QList<ParamRow> DeviceParamsModel::steps() const {
     QList<ParamRow> rows;
     for (const QString &name : {aperture, shutterSpeed, iso}) {
-        if (params_.choices(name).empty()) continue;
+        const auto choices = params_.choices(name);
         ParamRow row = paramRow(params_, name, params_.value(name), control_.locale, ParamStyle::Long);
-        if (row.index < 0) { // the nearest one
-            const auto choices = params_.choices(name);
+        if (row.index < 0 && !choices.empty()) { // the nearest one
             const qint64 value = params_.value(name).value_or(0);
             const auto nearest =
                 std::ranges::min_element(choices, {}, [&](qint64 code) { return std::abs(code - value); });
@@ -81,8 +83,7 @@ QList<ParamRow> DeviceParamsModel::steps() const {
 QList<ParamRow> DeviceParamsModel::modes() const {
     QList<ParamRow> rows;
     for (const QString &name : {focus, whiteBalance})
-        if (!params_.choices(name).empty())
-            rows << paramRow(params_, name, params_.value(name), control_.locale, ParamStyle::Long);
+        rows << paramRow(params_, name, params_.value(name), control_.locale, ParamStyle::Long);
     return rows;
 }
 

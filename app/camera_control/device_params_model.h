@@ -30,7 +30,7 @@ public:
     State state() const;
     bool isBusy() const { return writesKelvin_; }
     bool isLoading() const { return loading_; }
-    QList<ParamRow> steps() const;
+    QList<ParamRow> steps() const; // always the same ones; without choices where the camera offers none
     QList<ParamRow> modes() const;
     int kelvin() const { return int(params_.value(camera_param::kelvin).value_or(0)); }
     bool isKelvinMode() const { return params_.value(camera_param::whiteBalance) == camera_param::kelvinMode; }

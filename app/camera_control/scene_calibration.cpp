@@ -162,21 +162,22 @@ QCoro::Task<> SceneCalibration::planNow(int run, QRectF region) {
     const QPointer self = this;
     DeviceCenter &center = center_;
     const QString camera = deviceKey_;
-    if (!region.isEmpty()) {
-        const MeteringWish wish{options_.greyCard, {}, region};
-        auto analysing = async::inWorker([photo = photo_, wish] { return analyseScene(photo, wish); });
-        const SceneAnalysis scene = co_await analysing;
-        if (!self || !isCurrent(run)) co_return;
-        scene_ = scene;
-    }
-    if (scene_.needsRegion) throw Problem("所选区域未通过参考检查，请重新选择或关闭灰卡模式使用人脸测光");
-    if (center.hasParams(camera)) {
+    const auto analyse = [photo = photo_, wish = MeteringWish{options_.greyCard, {}, region}, known = scene_] {
+        return wish.region.isEmpty() ? known : analyseScene(photo, wish);
+    };
+    const async::Shared<SceneAnalysis> analysing(async::inWorker(analyse));
+    if (center.hasParams(camera)) { // meanwhile
         auto reading = center.readAll(camera);
         const CameraParams now = co_await reading;
         if (!self || !isCurrent(run)) co_return;
         requireSameSettings(params_, now);
         params_ = now;
     }
+    QFuture<SceneAnalysis> analysed = analysing.future();
+    const SceneAnalysis scene = co_await analysed;
+    if (!self || !isCurrent(run)) co_return;
+    scene_ = scene;
+    if (scene_.needsRegion) throw Problem("所选区域未通过参考检查，请重新选择或关闭灰卡模式使用人脸测光");
     plan_ = buildExposurePlan(scene_, options_, params_);
     qInfo().noquote() << QString("[SceneCalibration] metering=%1 ev=%2 gray=%3 conflict=%4 awb=%5 plan=%6")
                              .arg(meteringNote())

@@ -13,7 +13,8 @@ SectionCard {
         ["agreement", "file-document-box"],
         ["privacy", "shield"],
         ["ai", "auto-fix"],
-        ["permissions", "security"]
+        ["permissions", "security"],
+        ["licences", "format-text"]
     ]
 
     icon: "information-outline"
@@ -70,7 +71,12 @@ SectionCard {
                 colour: entry.modelData[0] === "privacy" ? Theme.success : Theme.brand
                 text: Texts.get("legal_" + entry.modelData[0])
                 subtitle: Texts.get("legal_" + entry.modelData[0] + "_hint")
-                onClicked: viewer.openLegal(entry.modelData[0], card.model.documentText(entry.modelData[0]))
+                onClicked: {
+                    viewer.active = true;
+                    const id = entry.modelData[0];
+                    const dialog = viewer.item as DocumentDialog;
+                    dialog.openLegal(id, id === "licences" ? card.model.licences() : card.model.documentText(id));
+                }
             }
         }
     }
@@ -82,7 +88,11 @@ SectionCard {
         subtitle: Texts.get("settings_logs_hint")
         onClicked: card.model.openLog()
     }
-    DocumentDialog {
+    Loader { // dialogs come when they are wanted: the settings open faster without them
         id: viewer
+
+        active: false
+        visible: false // has no place in the card
+        sourceComponent: DocumentDialog {}
     }
 }

@@ -84,13 +84,20 @@ SectionCard {
                 kind: AppButton.Outlined
                 icon.name: "volume-high"
                 text: Texts.get("settings_audio_open")
-                onClicked: listening.open()
+                onClicked: {
+                    listening.active = true;
+                    (listening.item as ListenDialog).open();
+                }
             }
         }
     }
-    ListenDialog {
+    Loader {
         id: listening
 
-        model: card.model
+        active: false
+        visible: false // has no place in the card
+        sourceComponent: ListenDialog {
+            model: card.model
+        }
     }
 }

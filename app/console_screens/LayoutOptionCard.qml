@@ -9,6 +9,7 @@ T.AbstractButton {
 
     required property bool portrait
     required property bool selected
+    required property url sample
 
     objectName: "layout-option-" + (portrait ? "portrait" : "landscape")
     implicitHeight: 156 + 16 + 24 + 2 * padding
@@ -31,6 +32,7 @@ T.AbstractButton {
             Layout.fillWidth: true
             Layout.preferredHeight: 156
             portrait: card.portrait
+            sample: card.sample
         }
         RowLayout {
             AppText {

@@ -6,6 +6,7 @@ Item {
     id: preview
 
     required property bool portrait
+    required property url sample
 
     readonly property real ratio: portrait ? 9 / 16 : 16 / 9
     readonly property real unit: Math.max(0.05, Math.min(box.width / (portrait ? 360 : 640), 2))
@@ -37,22 +38,15 @@ Item {
             text: Texts.get("layout_slogan")
             font.pixelSize: Math.max(1, 14 * preview.unit)
         }
-        Rectangle {
+        Image {
             x: box.gap
             y: preview.portrait ? slogan.y + slogan.height + box.gap : box.gap
             width: preview.portrait ? parent.width - 2 * box.gap : facts.x - 2 * box.gap
             height: (preview.portrait ? facts.y : parent.height) - box.gap - y
-            radius: 6 * preview.unit
-            color: Theme.gold
-
-            Icon {
-                anchors.horizontalCenter: parent.horizontalCenter
-                anchors.bottom: parent.bottom
-                anchors.bottomMargin: -0.06 * size
-                name: "account-multiple"
-                size: Math.max(1, 0.72 * Math.min(parent.width, parent.height))
-                color: Theme.brandTint
-            }
+            asynchronous: true
+            fillMode: Image.PreserveAspectFit
+            source: preview.sample
+            sourceSize.height: 640
         }
         Rectangle {
             id: facts

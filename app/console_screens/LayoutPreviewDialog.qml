@@ -6,6 +6,7 @@ Dialog {
     id: dialog
 
     required property bool portrait
+    required property url sample
 
     widest: 840
     height: Math.min(700, room.height)
@@ -31,6 +32,7 @@ Dialog {
             Layout.fillWidth: true
             Layout.fillHeight: true
             portrait: dialog.portrait
+            sample: dialog.sample
         }
         AppText {
             Layout.fillWidth: true

@@ -15,8 +15,8 @@ Grid {
         ["/device-center", "cellphone-link", "home_device_mgmt"],
         ["/events", "calendar-text", "event_list"],
         ["/settings", "settings", "home_system_settings"],
-        ["/screensaver", "image-album", "nav_screensaver"],
-        ["/beauty-filter", "face", "nav_beauty"]
+        ["/screensaver", "image-album", "home_screensaver"],
+        ["/beauty-filter", "face", "home_beauty"]
     ]
     readonly property real entryWidth: (width - (columns - 1) * spacing) / columns
 

@@ -43,6 +43,7 @@ PageColumn {
                 width: (parent.width - Theme.gap) / 2
                 enabled: !page.model.saving
                 portrait: modelData
+                sample: page.model.sample
                 selected: page.model.portrait === modelData
                 onClicked: page.model.portrait = modelData
             }
@@ -65,6 +66,7 @@ PageColumn {
         width: parent.width
         height: Math.max(240, Math.min(0.38 * page.height, 440))
         portrait: page.model.portrait
+        sample: page.model.sample
     }
     NoteBox {
         text: Texts.get("layout_notice")
@@ -99,5 +101,6 @@ PageColumn {
         id: preview
 
         portrait: page.model.portrait
+        sample: page.model.sample
     }
 }

@@ -31,7 +31,10 @@ SectionCard {
             kind: AppButton.Outlined
             icon.name: "tag"
             text: Texts.get("prefix_set")
-            onClicked: prefixDialog.open()
+            onClicked: {
+                prefixDialog.active = true;
+                (prefixDialog.item as PhotoPrefixDialog).open();
+            }
         }
     }
     Line {}
@@ -51,7 +54,10 @@ SectionCard {
             objectName: "changeStorage"
             kind: AppButton.Outlined
             text: Texts.get("common_change")
-            onClicked: folders.ask()
+            onClicked: {
+                folders.active = true;
+                (folders.item as FileChooser).ask();
+            }
         }
         AppButton {
             enabled: card.storage.problem === ""
@@ -139,17 +145,25 @@ SectionCard {
             onClicked: clearDialog.open()
         }
     }
-    PhotoPrefixDialog {
+    Loader {
         id: prefixDialog
 
-        model: card.model.prefixes
+        active: false
+        visible: false // has no place in the card
+        sourceComponent: PhotoPrefixDialog {
+            model: card.model.prefixes
+        }
     }
-    FileChooser {
+    Loader {
         id: folders
 
-        title: Texts.get("settings_original_path")
-        wanted: FileChooserModel.Folder
-        onChosen: paths => card.storage.choose(paths[0])
+        active: false
+        visible: false // has no place in the card
+        sourceComponent: FileChooser {
+            title: Texts.get("settings_original_path")
+            wanted: FileChooserModel.Folder
+            onChosen: paths => card.storage.choose(paths[0])
+        }
     }
     ConfirmDialog {
         id: clearDialog

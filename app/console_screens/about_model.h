@@ -2,6 +2,7 @@
 
 #include "core/locale_service.h"
 #include "core/navigator.h"
+#include "templates/font_catalog.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -13,13 +14,16 @@ class AboutModel : public QObject {
     Q_PROPERTY(QString version READ version CONSTANT)
 
 public:
-    AboutModel(Navigator &navigator, const LocaleService &locale) : navigator_(navigator), locale_(locale) {}
+    AboutModel(Navigator &navigator, const LocaleService &locale, const FontCatalog &fonts)
+        : navigator_(navigator), locale_(locale), fonts_(fonts) {}
 
     QString version() const;
     Q_INVOKABLE QString documentText(const QString &id) const; // "agreement", in the language of the pages
+    Q_INVOKABLE QString licences() const;                      // of what others made and the booth uses
     Q_INVOKABLE void openLog() { navigator_.openRoute("/app-log"); }
 
 private:
     Navigator &navigator_;
     const LocaleService &locale_;
+    const FontCatalog &fonts_;
 };

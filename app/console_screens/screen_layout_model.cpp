@@ -1,5 +1,7 @@
 #include "console_screens/screen_layout_model.h"
 
+#include "platform/app_paths/app_paths.h"
+
 #include <QPointer>
 
 using namespace std::chrono_literals;
@@ -9,6 +11,8 @@ ScreenLayoutModel::ScreenLayoutModel(ScreenLayoutService &layout, const LocaleSe
     : layout_(layout), locale_(locale), notices_(notices), navigator_(navigator), portrait_(isCurrentPortrait()) {
     connect(&layout_, &ScreenLayoutService::changed, this, &ScreenLayoutModel::changed);
 }
+
+QUrl ScreenLayoutModel::sample() const { return QUrl::fromLocalFile(AppPaths::shipped("assets/ai_styles/none.jpg")); }
 
 void ScreenLayoutModel::save() {
     if (std::exchange(saving_, true)) return;

@@ -13,6 +13,7 @@ class ScreenLayoutModel : public QObject {
     Q_PROPERTY(bool currentPortrait READ isCurrentPortrait NOTIFY changed)
     Q_PROPERTY(bool portrait MEMBER portrait_ NOTIFY changed) // chosen on the page, not saved yet
     Q_PROPERTY(bool saving READ isSaving NOTIFY changed)
+    Q_PROPERTY(QUrl sample READ sample CONSTANT) // a photo for the pages in small
 
 public:
     ScreenLayoutModel(ScreenLayoutService &layout, const LocaleService &locale, NoticeService &notices,
@@ -20,6 +21,7 @@ public:
 
     bool isCurrentPortrait() const { return layout_.layout() == ScreenLayout::portrait; }
     bool isSaving() const { return saving_; }
+    QUrl sample() const;
     Q_INVOKABLE void save();
     Q_INVOKABLE void openPage() { navigator_.openRoute("/screen-layout"); }
     Q_INVOKABLE void back() { navigator_.replaceRoute("/settings"); }

@@ -23,9 +23,10 @@ StatusTileModel::State cameraState(const CameraList &cameras) {
     return {best->model.isEmpty() ? best->name : best->model, "home_camera", "home_connected", true};
 }
 
-StatusTileModel::State printerState(const QList<PrinterInfo> &printers) {
-    const auto real =
-        std::find_if(printers.begin(), printers.end(), [](const PrinterInfo &printer) { return !printer.isVirtual(); });
-    if (real == printers.end()) return {{}, "home_printer", "home_not_set_up"};
-    return {real->name, "home_printer", "home_found", true};
+StatusTileModel::State printerState(const PrinterList &list) {
+    const QList<PrinterInfo> &printers = list.printers();
+    const auto real = std::ranges::find_if(printers, [](const PrinterInfo &printer) { return !printer.isVirtual(); });
+    const bool isThere = real != printers.end(), hasFailed = !list.problem().isEmpty();
+    const char *status = hasFailed ? "home_read_failed" : isThere ? "home_found" : "home_not_set_up";
+    return {isThere ? real->name : QString(), "home_printer", status, isThere && !hasFailed};
 }

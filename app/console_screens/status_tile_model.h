@@ -2,7 +2,7 @@
 
 #include "cameras/core/camera_types.h"
 #include "core/navigator.h"
-#include "printing/print_driver.h"
+#include "printing/printer_list.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -45,4 +45,4 @@ private:
 
 // A proper camera at a cable is named before a webcam, and what is there before what was pulled.
 StatusTileModel::State cameraState(const CameraList &cameras);
-StatusTileModel::State printerState(const QList<PrinterInfo> &printers);
+StatusTileModel::State printerState(const PrinterList &list);

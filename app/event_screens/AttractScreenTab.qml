@@ -43,10 +43,12 @@ Item {
             spacing: 0
 
             AppText {
+                Layout.fillWidth: true
                 role: AppText.Label
                 text: option.label
             }
             AppText {
+                Layout.fillWidth: true
                 role: AppText.Small
                 text: option.labelEn
             }

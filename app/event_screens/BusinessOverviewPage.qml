@@ -74,9 +74,13 @@ Rectangle {
 
         PageHeader {
             title: Texts.get("nav_business")
+            leading: BackButton {
+                onClicked: page.model.back()
+            }
 
             OptionSelector {
                 objectName: "overviewView"
+                filled: true
                 options: [true, false]
                 labels: ({
                         "true": Texts.get("schedule_year_view"),
@@ -106,10 +110,7 @@ Rectangle {
                 Layout.fillWidth: true
                 text: page.model.yearView ? Texts.get("schedule_year", {
                     year: page.model.year
-                }) : Texts.get("overview_month", {
-                    year: page.model.year,
-                    month: page.model.month
-                })
+                }) : Months.text("overview_month", page.model.year, page.model.month, 1)
                 onStepped: by => page.model.step(by)
             }
             RowLayout {
@@ -175,7 +176,7 @@ Rectangle {
                                 AppText {
                                     Layout.fillWidth: true
                                     role: AppText.Section
-                                    text: Texts.get("schedule_month_names").split(" ")[card.index]
+                                    text: Months.names[card.index]
                                 }
                                 AppText {
                                     role: AppText.Small

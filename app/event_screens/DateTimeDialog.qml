@@ -111,10 +111,7 @@ Dialog {
                 AppText {
                     Layout.fillWidth: true
                     role: AppText.Strong
-                    text: Texts.get("event_month", {
-                        year: days.year,
-                        month: days.month + 1
-                    })
+                    text: Months.text("overview_month", days.year, days.month + 1, 1)
                     horizontalAlignment: Text.AlignHCenter
                 }
                 IconButton {
@@ -164,11 +161,13 @@ Dialog {
                     id: cell
 
                     required property var model
+                    readonly property date date: new Date(model.year, model.month, model.day)
                     readonly property bool isChosen: model.day === dialog.value.getDate() && model.month === dialog.value.getMonth() && model.year === dialog.value.getFullYear()
 
                     objectName: "day-" + model.month + "-" + model.day
                     width: days.cell
                     height: 40
+                    enabled: date >= new Date(dialog.thisYear - 1, 0, 1) && date <= new Date(dialog.thisYear + 5, 0, 1)
                     text: model.day
                     onClicked: dialog.setDay(model.year, model.month, model.day)
 
@@ -183,7 +182,7 @@ Dialog {
                         verticalAlignment: Text.AlignVCenter
                         role: AppText.Secondary
                         text: cell.text
-                        color: cell.isChosen ? Theme.brandText : cell.model.month === days.month ? Theme.text : Theme.trackOff
+                        color: cell.isChosen ? Theme.brandText : cell.enabled && cell.model.month === days.month ? Theme.text : Theme.trackOff
                     }
                 }
             }

@@ -43,6 +43,7 @@ Rectangle {
 
         property string icon
         property alias text: words.text
+        property alias elide: words.elide
 
         height: 20
 
@@ -226,6 +227,7 @@ Rectangle {
                 visible: card.place !== ""
                 icon: "map-marker"
                 text: card.place
+                elide: Text.ElideRight
             }
         }
         Tags {

@@ -37,53 +37,57 @@ Item {
                     wrapMode: Text.Wrap
                 }
             }
-            InputField {
-                objectName: "eventName"
-                Layout.fillWidth: true
+            FormPart {
                 label: Texts.get("event_name")
-                placeholder: Texts.get("event_name_example")
-                onEdited: text => tab.model.draft.name = text
-                Component.onCompleted: {
-                    text = tab.model.draft.name;
-                    input.forceActiveFocus();
-                }
-            }
-            ColumnLayout {
-                spacing: 6
+                isRequired: true
 
-                AppText {
-                    role: AppText.Secondary
-                    text: Texts.get("event_type")
-                }
-                OptionSelector {
-                    objectName: "eventType"
-                    options: ["wedding", "birthday", "party", "business", "other"]
-                    labels: ({
-                            wedding: Texts.get("event_type_wedding"),
-                            birthday: Texts.get("event_type_birthday"),
-                            party: Texts.get("event_type_party"),
-                            business: Texts.get("event_type_business"),
-                            other: Texts.get("event_type_other")
-                        })
-                    value: tab.model.draft.type
-                    onChosen: type => tab.model.draft.type = type
+                InputField {
+                    objectName: "eventName"
+                    Layout.fillWidth: true
+                    placeholder: Texts.get("event_name_example")
+                    onEdited: text => tab.model.draft.name = text
+                    Component.onCompleted: {
+                        input.forceActiveFocus();
+                        text = tab.model.draft.name;
+                    }
                 }
             }
-            InputField {
-                objectName: "eventLocation"
-                Layout.fillWidth: true
+            FormPart {
+                label: Texts.get("event_type")
+
+                WrappingRow {
+                    spacing: 8
+
+                    Repeater {
+                        model: ["wedding", "birthday", "party", "business", "other"]
+
+                        delegate: FilterChip {
+                            required property string modelData
+
+                            objectName: "eventType-" + modelData
+                            selected: tab.model.draft.type === modelData
+                            text: Texts.get("event_type_" + modelData)
+                            onClicked: tab.model.draft.type = modelData
+                        }
+                    }
+                }
+            }
+            FormPart {
                 label: Texts.get("event_place")
-                placeholder: Texts.get("event_place_hint")
-                onEdited: text => tab.model.draft.location = text
-                Component.onCompleted: text = tab.model.draft.location
+
+                InputField {
+                    objectName: "eventLocation"
+                    Layout.fillWidth: true
+                    icon: "map-marker"
+                    placeholder: Texts.get("event_place_hint")
+                    onEdited: text => tab.model.draft.location = text
+                    Component.onCompleted: text = tab.model.draft.location
+                }
             }
-            ColumnLayout {
+            FormPart {
+                label: Texts.get("event_when")
                 spacing: 10
 
-                AppText {
-                    role: AppText.Secondary
-                    text: Texts.get("event_when")
-                }
                 DateTimeRow {
                     objectName: "eventStart"
                     text: Texts.get("event_begin")
@@ -98,16 +102,15 @@ Item {
                 }
             }
             MoneySection {
-                Layout.fillWidth: true
                 model: tab.model
             }
-            ColumnLayout {
-                spacing: 4
+            FormPart {
+                label: Texts.get("event_folder")
+                isOptional: true
 
                 InputField {
                     objectName: "eventFolder"
                     Layout.fillWidth: true
-                    label: Texts.get("event_folder")
                     placeholder: Texts.get("event_folder_empty")
                     onEdited: text => tab.model.draft.folder = text
                     Component.onCompleted: text = tab.model.draft.folder

@@ -27,6 +27,7 @@ WrappingRow {
     SyncedTextField {
         objectName: "event-search"
         width: 280
+        icon: "magnify"
         placeholder: Texts.get("event_search")
         value: row.query
         onEdited: text => row.queryTyped(text)

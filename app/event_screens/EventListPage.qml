@@ -17,6 +17,9 @@ Rectangle {
 
         PageHeader {
             title: Texts.get("event_list")
+            leading: BackButton {
+                onClicked: page.model.back()
+            }
 
             AppButton {
                 objectName: "createEvent"
@@ -57,7 +60,6 @@ Rectangle {
             }
         }
         EventFilters {
-            visible: page.model.total > 0
             filters: page.model.filters
             query: page.model.query
             onFilterChosen: key => page.model.setFilter(key)
@@ -66,7 +68,7 @@ Rectangle {
         GridView {
             id: grid
 
-            readonly property int columns: width < 600 ? 1 : width < 1040 ? 2 : 3
+            readonly property int columns: page.width < 600 ? 1 : page.width < 1040 ? 2 : 3
 
             objectName: "events"
             Layout.fillWidth: true

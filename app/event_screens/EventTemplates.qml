@@ -38,7 +38,7 @@ Rectangle {
         anchors.topMargin: 10
         x: 20
         width: parent.width - 40
-        height: 42
+        height: 44
         orientation: ListView.Horizontal
         spacing: 8
         clip: true

@@ -4,11 +4,12 @@ import Kiosk.Ui
 import Kiosk.EventScreens
 
 // What the event costs, and what the operator must bring along.
-ColumnLayout {
+FormPart {
     id: section
 
     required property EventEditorModel model
 
+    label: Texts.get("event_money")
     spacing: 10
 
     component AmountField: InputField {
@@ -19,10 +20,6 @@ ColumnLayout {
         problem: section.model.isAmount(text) ? "" : Texts.get("event_amount_problem")
     }
 
-    AppText {
-        role: AppText.Secondary
-        text: Texts.get("event_money")
-    }
     RowLayout {
         spacing: 12
 

@@ -28,11 +28,7 @@ Dialog {
 
             AppText {
                 role: AppText.Section
-                text: dialog.day ? Texts.get("schedule_day", {
-                    year: dialog.year,
-                    month: dialog.month,
-                    day: dialog.day.day
-                }) : ""
+                text: dialog.day ? Months.text("schedule_day", dialog.year, dialog.month, dialog.day.day) : ""
             }
             TagBadge {
                 text: Texts.get("schedule_events", {

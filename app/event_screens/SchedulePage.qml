@@ -18,9 +18,13 @@ Rectangle {
 
         PageHeader {
             title: Texts.get("nav_schedule")
+            leading: BackButton {
+                onClicked: page.model.back()
+            }
 
             OptionSelector {
                 objectName: "scheduleView"
+                filled: true
                 options: [true, false]
                 labels: ({
                         "true": Texts.get("schedule_year_view"),
@@ -53,10 +57,7 @@ Rectangle {
                 PeriodRow {
                     text: page.model.yearView ? Texts.get("schedule_year", {
                         year: page.model.year
-                    }) : Texts.get("schedule_month", {
-                        year: page.model.year,
-                        month: page.model.month
-                    })
+                    }) : Months.text("schedule_month", page.model.year, page.model.month, 1)
                     onStepped: by => page.model.step(by)
 
                     AppButton {
@@ -95,7 +96,7 @@ Rectangle {
                         width: months.cellWidth - 12
                         height: months.cellHeight - 12
                         month: page.model.months[index]
-                        text: Texts.get("schedule_month_names").split(" ")[index]
+                        text: Months.names[index]
                         onClicked: page.model.showMonth(index + 1)
                     }
                 }

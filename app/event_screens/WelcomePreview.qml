@@ -136,7 +136,7 @@ Rectangle {
                     }
                     Words {
                         maximumLineCount: 2
-                        font.pixelSize: 12
+                        font.pixelSize: 10
                         color: Theme.textSecondary
                         bottomPadding: 40
                         text: preview.words.titleEn === "TIME MACHINE" ? "SNAP KIOSK / MAKE A MEMORY" : preview.words.titleEn

@@ -1,6 +1,7 @@
 #include "event_screens/business_overview_model.h"
 
-BusinessOverviewModel::BusinessOverviewModel(EventService &events) : events_(events) {
+BusinessOverviewModel::BusinessOverviewModel(EventService &events, Navigator &navigator)
+    : events_(events), navigator_(navigator) {
     connect(&events_, &EventService::changed, this, &BusinessOverviewModel::read);
     async::detach(this, events_.load(), [](const Problem &) {}); // the list of events tells
     read();

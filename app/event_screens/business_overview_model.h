@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/navigator.h"
 #include "event_screens/event_calendar.h"
 #include "events/event_service.h"
 
@@ -55,7 +56,7 @@ class BusinessOverviewModel : public QObject {
     Q_PROPERTY(QList<EventAccount> events MEMBER rows_ NOTIFY changed) // of the shown month
 
 public:
-    explicit BusinessOverviewModel(EventService &events);
+    BusinessOverviewModel(EventService &events, Navigator &navigator);
 
     bool isYearView() const { return isYearView_; }
     void setYearView(bool yearView);
@@ -63,6 +64,7 @@ public:
     static int month() { return QDate::currentDate().month(); } // always the present one
     bool showsAmounts() const { return showsAmounts_; }
     void showAmounts(bool show);
+    Q_INVOKABLE void back() { navigator_.replaceRoute("/events"); }
     Q_INVOKABLE void step(int years);
 
 signals:
@@ -75,6 +77,7 @@ private:
     MonthAccount accountOf(const EventCalendar::Month &month, double before) const;
 
     EventService &events_;
+    Navigator &navigator_;
     EventCalendar calendar_;
     int year_ = QDate::currentDate().year();
     bool isYearView_ = true, showsAmounts_ = false;

@@ -9,7 +9,7 @@ double pendingAmount(const Event &event) { return event.pendingAmount.value_or(0
 EventCalendar::EventCalendar(const QList<Event> &events) : events_(events) {
     for (qsizetype place = 0; place < events_.size(); ++place) {
         const Event &event = events_[place];
-        const QDate day = scheduleTime(event).toLocalTime().date();
+        const QDate day = scheduleTime(event).date();
         days_[day] << place;
         Month &month = months_[{day.year(), day.month()}];
         month.events << place;

@@ -118,7 +118,10 @@ void EventEditorModel::save() {
     if (!canSave()) return;
     isSaving_ = true;
     emit changed();
-    async::detach(this, isNew() ? create() : update(), [this](const Problem &problem) { end(problem.text()); });
+    async::detach(this, isNew() ? create() : update(), [this](const Problem &problem) {
+        qWarning().noquote() << "[CreateEvent] 操作失败:" << problem.logged();
+        end(problem.text());
+    });
 }
 
 QCoro::Task<> EventEditorModel::create() {
@@ -136,9 +139,10 @@ QCoro::Task<> EventEditorModel::create() {
     }
     if (!self) co_return;
     if (problem.isEmpty())
-        services.notices.success("事件「" + event.name + "」已创建并激活 📸");
+        services.notices.show("事件「" + event.name + "」已创建并激活 📸", NoticeService::Success,
+                              eventNoticeTime);
     else
-        services.notices.problem("活动启动失败：" + problem);
+        services.notices.show("活动启动失败：" + problem, NoticeService::Problem, eventNoticeTime);
     end({});
 }
 
@@ -157,15 +161,14 @@ QCoro::Task<> EventEditorModel::update() {
     auto editing = services.events.edit(eventId, apply);
     co_await editing;
     if (!self) co_return;
-    services.notices.success("事件「" + draft.name.trimmed() + "」已更新");
+    services.notices.show("事件「" + draft.name.trimmed() + "」已更新", NoticeService::Success, eventNoticeTime);
     end({});
 }
 
 void EventEditorModel::end(const QString &problem) {
     isSaving_ = false;
     emit changed();
-    if (problem.isEmpty())
-        emit saved();
-    else
-        services_.notices.problem((isNew() ? QStringLiteral("创建失败: ") : QStringLiteral("更新失败: ")) + problem);
+    if (problem.isEmpty()) return emit saved();
+    const QString what = isNew() ? "创建失败: " : "更新失败: ";
+    services_.notices.show(what + problem, NoticeService::Problem, eventNoticeTime);
 }

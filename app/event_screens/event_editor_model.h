@@ -5,6 +5,8 @@
 #include "events/event_service.h"
 #include "ui/notice_service.h"
 
+constexpr std::chrono::seconds eventNoticeTime(4); // they name an event, and what became of it
+
 // A subject of the editor: its name's key, its icon, and the page, which gets the model.
 struct EditorTab {
     Q_GADGET

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr auto noticeTime = std::chrono::seconds(4); // notices that tell where photos are
-
 // In the order in which operators look for them.
 constexpr EventStatus statuses[] = {EventStatus::Ongoing, EventStatus::Upcoming, EventStatus::Completed,
                                     EventStatus::Cancelled};
@@ -249,7 +247,7 @@ void EventListModel::closeEditor() {
 
 void EventListModel::remove(const QString &eventId, bool movesFiles) {
     async::detach(this, removeNow(eventId, movesFiles), [this](const Problem &problem) {
-        notices_.show("删除失败: " + problem.text(), NoticeService::Problem, noticeTime);
+        notices_.show("删除失败: " + problem.text(), NoticeService::Problem, eventNoticeTime);
     });
 }
 
@@ -261,19 +259,19 @@ QCoro::Task<> EventListModel::removeNow(QString eventId, bool movesFiles) {
     if (!deletion.kept.isEmpty())
         notices_.show(QStringLiteral("活动已隐藏，%1 个文件未能移入回收站，原文件保留，可在回收站恢复。")
                           .arg(deletion.kept.size()),
-                      NoticeService::Info, noticeTime);
+                      NoticeService::Info, eventNoticeTime);
     else if (deletion.isDiskAway)
         notices_.show("活动已隐藏，但有磁盘未连接，其中的照片未能移入回收站，原文件保留。", NoticeService::Info,
-                      noticeTime);
+                      eventNoticeTime);
     else
         notices_.show(QStringLiteral("活动已删除并从相册隐藏，") +
                           (movesFiles ? "照片已移入本软件回收站。" : "本地照片备份已保留。"),
-                      NoticeService::Success, noticeTime);
+                      NoticeService::Success, eventNoticeTime);
 }
 
 void EventListModel::openBin() {
     async::detach(this, readBin(), [this](const Problem &problem) {
-        notices_.show("无法读取回收站：" + problem.text(), NoticeService::Problem, noticeTime);
+        notices_.show("无法读取回收站：" + problem.text(), NoticeService::Problem, eventNoticeTime);
     });
 }
 
@@ -299,7 +297,7 @@ QList<RecycledEvent> EventListModel::recycled() const {
 void EventListModel::restore(int index) {
     if (index < 0 || index >= bin_.size()) return;
     async::detach(this, restoreNow(bin_[index]), [this](const Problem &problem) {
-        notices_.show("恢复未完成，文件已保留：" + problem.text(), NoticeService::Problem, noticeTime);
+        notices_.show("恢复未完成，文件已保留：" + problem.text(), NoticeService::Problem, eventNoticeTime);
     });
 }
 
@@ -309,12 +307,12 @@ QCoro::Task<> EventListModel::restoreNow(RecycleRecord record) {
     const QStringList missing = co_await restoring;
     if (!self) co_return;
     if (missing.isEmpty())
-        notices_.show("活动与本地照片已恢复", NoticeService::Success, noticeTime);
+        notices_.show("活动与本地照片已恢复", NoticeService::Success, eventNoticeTime);
     else
         notices_.show(QStringLiteral("活动已恢复，但 %1 个文件在回收站与原位置均找不到：%2")
                           .arg(missing.size())
                           .arg(missing.first()),
-                      NoticeService::Info, noticeTime);
+                      NoticeService::Info, eventNoticeTime);
 }
 
 void EventListModel::start(const QString &eventId) {
@@ -338,8 +336,9 @@ void EventListModel::setStatus(const QString &eventId, const QString &statusKey)
     const Event *const event = events_.find(eventId);
     const auto status = statusOf(statusKey);
     if (!event || !status || event->status == *status || busy_.contains(eventId)) return;
-    async::detach(this, setStatusNow(eventId, *status),
-                  [this](const Problem &problem) { notices_.problem("活动状态修改失败：" + problem.text()); });
+    async::detach(this, setStatusNow(eventId, *status), [this](const Problem &problem) {
+        notices_.show("活动状态修改失败：" + problem.text(), NoticeService::Problem, eventNoticeTime);
+    });
 }
 
 QCoro::Task<> EventListModel::setStatusNow(QString eventId, EventStatus status) {
@@ -353,5 +352,6 @@ QCoro::Task<> EventListModel::setStatusNow(QString eventId, EventStatus status) 
         self->update();
     });
     co_await events_.setStatus(eventId, status);
-    if (self) notices_.success("「" + name + "」已设为" + eventStatusLabel(status));
+    if (self)
+        notices_.show("「" + name + "」已设为" + eventStatusLabel(status), NoticeService::Success, eventNoticeTime);
 }

@@ -91,6 +91,7 @@ public:
 
     Q_INVOKABLE void edit(const QString &eventId); // empty: a new event
     Q_INVOKABLE void closeEditor();
+    Q_INVOKABLE void back() { services_.navigator.replaceRoute(Navigator::startPage); }
     Q_INVOKABLE void openSchedule() { services_.navigator.openRoute("/schedule"); }
     Q_INVOKABLE void remove(const QString &eventId, bool movesFiles);
     Q_INVOKABLE void openBin();

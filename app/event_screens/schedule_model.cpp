@@ -13,7 +13,8 @@ QString wholeYuan(std::optional<double> amount) { return amount ? wholeYuan(*amo
 
 } // namespace
 
-ScheduleModel::ScheduleModel(EventService &events) : events_(events), shown_(firstOfThisMonth()) {
+ScheduleModel::ScheduleModel(EventService &events, Navigator &navigator)
+    : events_(events), navigator_(navigator), shown_(firstOfThisMonth()) {
     connect(&events_, &EventService::changed, this, &ScheduleModel::read);
     async::detach(this, events_.load(), [](const Problem &) {}); // the list of events tells
     read();
@@ -78,7 +79,8 @@ void ScheduleModel::showMonth(int month) {
 }
 
 ScheduleDetails ScheduleModel::details(int place) const {
-    const Event &event = calendar_.event(place);
+    Event event = calendar_.event(place);
+    if (const Event *const present = events_.find(event.id)) event = *present; // with the photos taken since
     const QString time = "yyyy-MM-dd HH:mm";
     ScheduleDetails details{event.name, event.subtitle};
     const auto add = [&details](const char *icon, const char *key, const QString &value) {

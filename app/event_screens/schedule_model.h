@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/navigator.h"
 #include "event_screens/event_calendar.h"
 #include "events/event_service.h"
 
@@ -94,7 +95,7 @@ class ScheduleModel : public QObject {
     Q_PROPERTY(QList<ScheduleMonth> months MEMBER months_ NOTIFY changed) // of the year
 
 public:
-    explicit ScheduleModel(EventService &events);
+    ScheduleModel(EventService &events, Navigator &navigator);
 
     int total() const { return int(calendar_.count()); }
     int year() const { return shown_.year(); }
@@ -102,6 +103,7 @@ public:
     bool isYearView() const { return isYearView_; }
     void setYearView(bool yearView);
 
+    Q_INVOKABLE void back() { navigator_.replaceRoute("/events"); }
     Q_INVOKABLE void step(int by); // months, or years in their view
     Q_INVOKABLE void showToday();
     Q_INVOKABLE void showMonth(int month);
@@ -116,6 +118,7 @@ private:
     ScheduleEntry entryOf(qsizetype place) const;
 
     EventService &events_;
+    Navigator &navigator_;
     EventCalendar calendar_;
     QDate shown_; // the first of a month
     bool isYearView_ = false;

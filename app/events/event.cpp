@@ -98,6 +98,10 @@ QJsonObject toEveryForm(const Event &event) {
 void readShared(Event &event, const RecordReader &read) {
     visitShared(event, read);
     visitSharedTexts(event, read);
+    for (QDateTime *time : {&event.date, &event.createdAt}) // others may write them in UTC
+        *time = time->toLocalTime();
+    for (auto *time : {&event.start, &event.end})
+        if (*time) *time = (*time)->toLocalTime();
     QString status;
     read("status", status);
     event.status = eventStatusFromKey(status).value_or(EventStatus::Upcoming); // a newer release may have more of them

@@ -49,9 +49,13 @@ QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots)
     }
     if (!conflicts.isEmpty()) throw Problem("原位置已有不同文件，已保留两份，请先处理冲突：" + conflicts.join("、"));
     for (const PhotoRoot &root : roots) {
-        const bool isNeeded = std::any_of(moves.begin(), moves.end(),
-                                          [&](const FileMove &move) { return move.to.startsWith(root.path + "/"); });
-        if (isNeeded && isAway(root)) throw Problem(("原位置所在的磁盘未连接：" + root.path));
+        const auto isBelow = [&](const QString &file) { return file.startsWith(root.path + "/"); };
+        const bool isNeeded =
+            std::any_of(moves.begin(), moves.end(), [&](const FileMove &move) { return isBelow(move.to); });
+        const bool isAsked = isNeeded || std::any_of(missing.begin(), missing.end(), isBelow);
+        if (!isAsked || !isAway(root)) continue;
+        if (isNeeded) throw Problem(("原位置所在的磁盘未连接：" + root.path));
+        missing.removeIf(isBelow); // they never left that disk
     }
     const QList<FileMoveProblem> problems = moveFiles(moves);
     if (!problems.isEmpty())

@@ -61,6 +61,12 @@ void ScreensaverService::change(const Settings &settings) {
     update();
 }
 
+QCoro::Task<> ScreensaverService::reset() {
+    settings_ = {};
+    update();
+    return save();
+}
+
 QCoro::Task<> ScreensaverService::save() {
     const PreferencesStore::Changes changes{{enabledKey, settings_.isEnabled},
                                             {secondsKey, qint64(settings_.seconds)},

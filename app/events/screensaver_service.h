@@ -39,6 +39,7 @@ public:
 
     const Settings &settings() const { return settings_; }
     void change(const Settings &settings);
+    QCoro::Task<> reset(); // the settings; the pictures stay
 
     // Copies a picture into the booth's folder. Throws with a message for the operator.
     QCoro::Task<> add(QString file, QString name);

@@ -9,6 +9,8 @@ ColumnLayout {
     required property var events
     required property string chosen
     property bool captioned: true
+    property string allText: Texts.get("gallery_all_events")
+    property string allIcon: "layers"
 
     signal picked(string id)
 
@@ -32,9 +34,9 @@ ColumnLayout {
 
             objectName: "gallery-event-" + modelData.id
             width: Math.min(implicitWidth, 260)
-            icon.name: !modelData.id ? "layers" : modelData.active ? "check-circle" : ""
+            icon.name: !modelData.id ? strip.allIcon : modelData.active ? "check-circle" : ""
             outline: modelData.active ? 2 : 1
-            text: modelData.id ? modelData.name : Texts.get("gallery_all_events")
+            text: modelData.id ? modelData.name : strip.allText
             selected: strip.chosen === modelData.id
             onClicked: strip.picked(modelData.id)
         }

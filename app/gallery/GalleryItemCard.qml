@@ -43,23 +43,6 @@ T.AbstractButton {
             width: parent.width - 12
             height: parent.height - facts.height - 22
             source: card.thumbnail
-
-            IconButton {
-                id: editButton
-
-                objectName: "gallery-second-edit-" + card.title
-                anchors.right: parent.right
-                anchors.bottom: parent.bottom
-                visible: card.editable
-                icon.name: "face"
-                color: Theme.brand
-                text: Texts.get("gallery_edit_again")
-                background: Rectangle {
-                    radius: Theme.radius
-                    color: editButton.down ? Theme.track : Theme.brandTint
-                }
-                onClicked: card.editAsked()
-            }
         }
         Column {
             id: facts
@@ -100,9 +83,9 @@ T.AbstractButton {
                 elide: Text.ElideRight
             }
             AppText {
-                width: parent.width
+                width: parent.width - (card.editable ? 36 : 0)
                 role: AppText.Small
-                text: card.design + " · " + card.size
+                text: (card.design || Texts.get("gallery_no_template")) + " · " + card.size
                 elide: Text.ElideRight
             }
             Row {
@@ -123,6 +106,22 @@ T.AbstractButton {
                     color: Theme.success
                 }
             }
+        }
+        IconButton {
+            id: editButton
+
+            objectName: "gallery-second-edit-" + card.title
+            anchors.right: parent.right
+            anchors.bottom: parent.bottom
+            visible: card.editable
+            icon.name: "face"
+            color: Theme.brand
+            text: Texts.get("gallery_edit_again")
+            background: Rectangle {
+                radius: Theme.radius
+                color: editButton.down ? Theme.track : Theme.brandTint
+            }
+            onClicked: card.editAsked()
         }
     }
 }

@@ -21,16 +21,10 @@ RowLayout {
         Layout.fillWidth: true
         Layout.maximumWidth: 520
         placeholder: Texts.get("gallery_search")
-        input.leftPadding: 38
+        icon: "magnify"
         input.rightPadding: 44
         onEdited: text => row.list.query = text
 
-        Icon {
-            x: 12
-            height: 42
-            name: "magnify"
-            color: Theme.textMuted
-        }
         IconButton {
             objectName: "gallery-search-clear"
             anchors.right: parent.right

@@ -21,7 +21,7 @@ Rectangle {
     signal galleryAsked
 
     implicitHeight: column.implicitHeight + 32
-    color: Theme.surface
+    color: "transparent" // it lies on its list's card
 
     component Count: Rectangle {
         id: count
@@ -51,12 +51,15 @@ Rectangle {
     }
 
     Line {
+        x: 20
         anchors.bottom: parent.bottom
-        width: parent.width
+        width: parent.width - 40
     }
     RowLayout {
         anchors.fill: parent
         anchors.margins: 16
+        anchors.leftMargin: 20
+        anchors.rightMargin: 20
         spacing: 16
 
         Rectangle {

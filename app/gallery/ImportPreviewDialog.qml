@@ -52,7 +52,7 @@ Dialog {
                 Layout.fillWidth: true
                 horizontalAlignment: Text.AlignRight
                 role: AppText.Secondary
-                text: dialog.model.title
+                text: (dialog.model.composed ? Texts.get("import_" + dialog.model.kind) + " · " : "") + dialog.model.subject
                 elide: Text.ElideMiddle
             }
         }

@@ -71,6 +71,8 @@ Rectangle {
             EventChips {
                 Layout.fillWidth: true
                 captioned: false
+                allText: Texts.get("kiosk_gallery_all")
+                allIcon: "image-multiple"
                 events: page.model.events
                 chosen: page.list.event
                 onPicked: id => page.list.event = id

@@ -11,7 +11,7 @@ Dialog {
 
     function show(photo: HomePhotoCard) {
         title = photo.title;
-        rows = [["design", photo.design], ["size", photo.size], ["time", photo.time], ["printed", Texts.get(photo.prints > 0 ? "gallery_printed" : "gallery_unprinted")], ["favourite", Texts.get(photo.favourite ? "photo_marked" : "photo_unmarked")], ["path", photo.path]];
+        rows = [["design", photo.design || Texts.get("gallery_no_template")], ["size", photo.size], ["time", photo.time], ["printed", Texts.get(photo.prints > 0 ? "gallery_printed" : "gallery_unprinted")], ["favourite", Texts.get(photo.favourite ? "photo_marked" : "photo_unmarked")], ["path", photo.path]];
         open();
     }
 

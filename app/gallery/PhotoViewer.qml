@@ -115,7 +115,7 @@ T.Popup {
         }
         Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
-            y: 20
+            anchors.verticalCenter: copiesBar.verticalCenter
             width: place.implicitWidth + 28
             height: 32
             radius: 16
@@ -132,7 +132,10 @@ T.Popup {
             }
         }
         PrintCopiesBar {
-            anchors.horizontalCenter: parent.horizontalCenter
+            id: copiesBar
+
+            anchors.right: parent.right
+            anchors.rightMargin: 24
             anchors.bottom: parent.bottom
             anchors.bottomMargin: 16
             model: viewer.model

@@ -15,15 +15,26 @@ Rectangle {
     ListView {
         id: list
 
+        property real recordsY: 0 // where their card begins
+
         objectName: "history"
         anchors.fill: parent
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: ScrollHandle {}
         model: page.model
+
+        Rectangle { // around the records
+            parent: list.contentItem
+            z: -1
+            y: list.originY + list.recordsY
+            width: list.width
+            height: list.contentHeight - list.recordsY - 32
+            radius: Theme.cardRadius
+            color: Theme.surface
+            border.color: Theme.outline
+        }
         header: Column {
             width: list.width
-            spacing: Theme.gap
-            bottomPadding: 12
 
             PageHeader {
                 title: Texts.get("history_title")
@@ -44,6 +55,46 @@ Rectangle {
                     icon.name: "play-circle"
                     text: Texts.get("history_running")
                 }
+            }
+            Item {
+                width: 1
+                height: 32
+            }
+            RowLayout {
+                width: parent.width
+                spacing: 12
+
+                AppText {
+                    Layout.alignment: Qt.AlignTop
+                    Layout.topMargin: 10
+                    role: AppText.Small
+                    font.bold: true
+                    text: "001"
+                }
+                Column {
+                    Layout.fillWidth: true
+
+                    AppText {
+                        role: AppText.Title
+                        text: Texts.get("history_title")
+                    }
+                    AppText {
+                        width: parent.width
+                        role: AppText.Secondary
+                        font.weight: Font.DemiBold
+                        text: Texts.get("history_subtitle")
+                        elide: Text.ElideRight
+                    }
+                }
+                AppButton {
+                    kind: AppButton.Outlined
+                    icon.name: "download"
+                    text: Texts.get("action_save")
+                }
+            }
+            Item {
+                width: 1
+                height: 20
             }
             Grid {
                 id: figures
@@ -67,8 +118,15 @@ Rectangle {
                     }
                 }
             }
+            Item {
+                width: 1
+                height: 48
+                onYChanged: list.recordsY = y + height
+            }
             RowLayout {
-                width: parent.width
+                x: 20
+                width: parent.width - 40
+                height: 76
                 spacing: 8
 
                 AppText {
@@ -82,16 +140,15 @@ Rectangle {
                     elide: Text.ElideRight
                 }
                 AppButton {
-                    kind: AppButton.Outlined
-                    icon.name: "download"
-                    text: Texts.get("action_save")
-                }
-                AppButton {
                     objectName: "historyEdit"
                     kind: AppButton.Plain
                     text: Texts.get("action_edit") + " →"
                     onClicked: page.model.open("/events")
                 }
+            }
+            Line {
+                x: 20
+                width: parent.width - 40
             }
         }
         delegate: HistoryRow {
@@ -100,7 +157,7 @@ Rectangle {
         }
         footer: Item {
             width: list.width
-            height: page.model.count > 0 ? 32 : 320
+            height: page.model.count > 0 ? 52 : 320
 
             BusySpinner {
                 anchors.centerIn: parent

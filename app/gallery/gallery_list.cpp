@@ -1,8 +1,7 @@
 #include "gallery/gallery_list.h"
 
+#include "gallery/offered_template.h"
 #include "ui/thumbnail_provider.h"
-
-static const QString unnamed = QStringLiteral("未命名模板");
 
 GalleryList::GalleryList(GalleryService &gallery, EventService &events, TemplateService &templates)
     : gallery_(gallery), events_(events), templates_(templates) {
@@ -118,15 +117,6 @@ void GalleryList::setFirstSeen(int row) {
     emit countChanged();
 }
 
-// Prints of old releases don't name theirs: then it is that of their event.
-QString GalleryList::templateName(const GalleryItem &print) const {
-    if (const Template *design = templates_.findTemplate(print.templateId)) return design->name;
-    if (const Event *event = events_.find(print.eventId))
-        for (const QString &id : event->templateIds)
-            if (const Template *design = templates_.findTemplate(id)) return design->name;
-    return unnamed;
-}
-
 QVariant GalleryList::data(const QModelIndex &index, int role) const {
     if (!index.isValid() || index.row() >= count()) return {};
     const GalleryItem &print = *rows_[size_t(index.row())];
@@ -139,7 +129,8 @@ QVariant GalleryList::data(const QModelIndex &index, int role) const {
         if (const Event *event = events_.find(print.eventId)) return event->name;
         return QString();
     case TemplateName:
-        return templateName(print);
+        if (const Template *design = templateOf(print, templates_, events_)) return design->name;
+        return QString();
     case Size:
         return photoSizeLabel(print.size);
     case Time:

@@ -77,7 +77,6 @@ private:
     bool passes(const GalleryItem &print) const;
     bool isOfEvent(const GalleryItem &print) const;
     bool precedes(const GalleryItemRef &a, const GalleryItemRef &b) const;
-    QString templateName(const GalleryItem &print) const;
 
     GalleryService &gallery_;
     EventService &events_;

@@ -72,7 +72,7 @@ void GalleryPageModel::openGroup(int row) {
 
 void GalleryPageModel::view(int row) {
     if (row < 0 || row >= list_.count()) return;
-    viewer_ = std::make_unique<PhotoViewerModel>(list_.rows(), row, services_.printing);
+    viewer_ = std::make_unique<PhotoViewerModel>(list_.rows(), PhotoViewerModel::Prints, row, services_.printing);
     emit viewerChanged();
 }
 

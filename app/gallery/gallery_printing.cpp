@@ -2,12 +2,17 @@
 
 #include "base/files.h"
 #include "base/worker.h"
-#include "gallery/gallery_item.h"
+#include "gallery/offered_template.h"
 
 using namespace std::chrono_literals;
 
-QCoro::Task<QList<PrinterProfile>> GalleryPrinting::choosePrinters(QString templateId,
-                                                                   QPointer<PrinterPickerModel> picker) {
+QString GalleryPrinting::templateIdOf(const GalleryItem &print) const {
+    const Template *const design = templateOf(print, services_.templates, services_.events);
+    return design ? design->id : QString();
+}
+
+QCoro::Task<QList<PrinterProfile>>
+GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel> picker, QString question) {
     try {
         co_await services_.templates.ensureLoaded();
         const Template *const design = services_.templates.findTemplate(templateId);
@@ -20,26 +25,33 @@ QCoro::Task<QList<PrinterProfile>> GalleryPrinting::choosePrinters(QString templ
         co_return QList<PrinterProfile>();
     }
     if (!picker) co_return QList<PrinterProfile>();
-    auto asking = picker->ask("该照片未绑定模板打印机，请选择打印到哪台打印机");
+    auto asking = picker->ask(question);
     const std::optional<PrinterProfile> picked = co_await asking;
     co_return picked ? QList{*picked} : QList<PrinterProfile>();
 }
 
-QCoro::Task<bool> GalleryPrinting::print(Order order) {
+QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order) {
     PrintPlaceRef place;
     QString problem;
     try {
         place = services_.printers.reservePlace(order.title, order.copies);
         auto submitting = submit(order, place);
-        co_await submitting;
-        co_return true;
+        co_return co_await submitting;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[Gallery] 打印失败:" << order.path << error.what();
         problem = Problem::of(error).text();
     }
     services_.printers.releasePlace(place);
     tellFailure(problem);
-    co_return false;
+    co_return Ordered::No;
+}
+
+void GalleryPrinting::tellOrdered(const Order &order, Ordered how) {
+    if (how == Ordered::No) return;
+    const bool isWaiting = how == Ordered::Waiting;
+    services_.notices.tellGuests(isWaiting ? "gallery_print_held" : "gallery_print_submitted",
+                                 isWaiting ? NoticeService::Info : NoticeService::Success, 4s,
+                                 {{"copies", order.copies}, {"printer", order.printers.first().displayName}});
 }
 
 void GalleryPrinting::tellFailure(const QString &reason) {
@@ -47,7 +59,7 @@ void GalleryPrinting::tellFailure(const QString &reason) {
     services_.notices.show("打印失败: " + reason, NoticeService::Problem, 10s);
 }
 
-QCoro::Task<> GalleryPrinting::submit(Order order, PrintPlaceRef place) {
+QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, PrintPlaceRef place) {
     const QString path = order.path;
     auto reading = async::withTimeout(async::inOwnThread([path] { return readFile(path); }), 30s, "磁盘没有响应");
     PrintRequest request;
@@ -60,19 +72,17 @@ QCoro::Task<> GalleryPrinting::submit(Order order, PrintPlaceRef place) {
     request.profiles = order.printers;
     request.profiles.first().copies = order.copies;
     request.templateName = design ? design->name : QString();
+    request.twoStrips = design && design->duplexStrip;
     request.sessionRef = order.sessionRef.isEmpty() ? printRefOf(path) : order.sessionRef;
     request.eventId = order.eventId;
     request.eventName = event ? event->name : QString();
     request.place = place;
-    const PrinterProfile printer = request.profiles.first();
     auto submitting = services_.printers.submitPrint(request);
     const SubmissionReceipt receipt = co_await submitting;
-    services_.notices.tellGuests(receipt.isHeldUp ? "gallery_print_held" : "gallery_print_submitted",
-                                 receipt.isHeldUp ? NoticeService::Info : NoticeService::Success, 4s,
-                                 {{"copies", order.copies}, {"printer", printer.displayName}});
     async::detach(&services_.notices, follow(receipt.outcome, path, order.copies), [](const Problem &problem) {
         qWarning().noquote() << "[Gallery] 打印份数未能记录:" << problem.logged();
     });
+    co_return receipt.isHeldUp ? Ordered::Waiting : Ordered::Yes;
 }
 
 QCoro::Task<> GalleryPrinting::follow(QFuture<DispatchOutcome> outcome, QString path, int copies) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "events/event_service.h"
+#include "gallery/gallery_item.h"
 #include "photos/gallery_sidecars.h"
 #include "print_screens/printer_picker_model.h"
 #include "printing/printer_service.h"
@@ -35,13 +36,19 @@ public:
     }
     // The printers for any number of photos of one template: those that it is bound to, or else the one that somebody
     // picks. Empty if nobody does, or if there is none, which notices tell.
-    QCoro::Task<QList<PrinterProfile>> choosePrinters(QString templateId, QPointer<PrinterPickerModel> picker);
+    QCoro::Task<QList<PrinterProfile>> choosePrinters(QString templateId, QPointer<PrinterPickerModel> picker,
+                                                      QString question);
 
-    // True when the order is safe, whether a printer is ready for it or not. Notices tell what becomes of it.
-    QCoro::Task<bool> print(Order order);
+    // The template whose printer prints it; empty: somebody must pick one.
+    QString templateIdOf(const GalleryItem &print) const;
+
+    // Waiting: the order is safe, but no printer is ready for it. Notices tell about a failure, at once or later.
+    enum class Ordered { No, Waiting, Yes };
+    QCoro::Task<Ordered> print(Order order);
+    void tellOrdered(const Order &order, Ordered how);
 
 private:
-    QCoro::Task<> submit(Order order, PrintPlaceRef place);
+    QCoro::Task<Ordered> submit(Order order, PrintPlaceRef place);
     QCoro::Task<> follow(QFuture<DispatchOutcome> outcome, QString path, int copies);
     void tellFailure(const QString &reason);
 

@@ -57,7 +57,7 @@ GalleryService::GalleryService(EventService &events, EventFolders &folders, Comp
     connect(&sidecars_, &GallerySidecars::countChanged, this, &GalleryService::followPrint);
     // A disk that comes back brings its prints.
     connect(&disks_, &PluggedDisks::changed, this, [this] {
-        if (hasList_) async::detach(this, refresh(), [](const Problem &problem) { log(problem.logged()); });
+        if (hasList_) async::detach(this, lookAgain(), [](const Problem &problem) { log(problem.logged()); });
     });
 }
 
@@ -74,6 +74,12 @@ QCoro::Task<> GalleryService::refresh() {
     return scans_.run([this] { return scan(false); });
 }
 
+// A scan that runs already may have passed what has changed.
+QCoro::Task<> GalleryService::lookAgain() {
+    co_await scans_.settled();
+    co_await refresh();
+}
+
 QCoro::Task<> GalleryService::readAnew() {
     co_await scans_.settled();
     favourites_.clear();
@@ -86,7 +92,7 @@ QCoro::Task<> GalleryService::showRemembered() {
     auto reading = async::inWorker(read);
     const ScannedFolders folders = co_await reading;
     if (folders.isEmpty()) co_return;
-    auto showing = show(folders);
+    auto showing = show(folders, true);
     co_await showing;
 }
 
@@ -126,7 +132,8 @@ QCoro::Task<> GalleryService::scan(bool everything) {
                     if ((folder.key() + "/").startsWith(place + "/")) found[folder.key()] = *folder;
             }
         }
-        auto showing = show(found);
+        const bool isLast = isComplete || patience == patiences.back();
+        auto showing = show(found, isLast);
         co_await showing;
         if (isComplete) break;
         log("⚠️ 有磁盘没有响应，其照片稍后补录");
@@ -140,7 +147,7 @@ QCoro::Task<> GalleryService::scan(bool everything) {
     co_await remembering;
 }
 
-QCoro::Task<> GalleryService::show(ScannedFolders folders) {
+QCoro::Task<> GalleryService::show(ScannedFolders folders, bool isWhole) {
     Difference difference;
     do {
         const QSet<QString> touched = std::exchange(touched_, {});
@@ -152,8 +159,9 @@ QCoro::Task<> GalleryService::show(ScannedFolders folders) {
     } while (!touched_.isEmpty());
     scanned_ = std::move(folders);
     prints_ = std::move(difference.now);
-    const bool isFirst = !std::exchange(hasList_, true);
-    if (isFirst || difference.changes.size() > fewChanges) {
+    const bool isFirst = !std::exchange(hasList_, true), wasLoading = isLoading_;
+    if (isWhole) isLoading_ = false;
+    if (isFirst || isLoading_ != wasLoading || difference.changes.size() > fewChanges) {
         emit reset();
         co_return;
     }

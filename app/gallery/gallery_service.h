@@ -17,7 +17,7 @@ public:
                    PrintHistoryStore &history, QString cacheFile);
 
     const GalleryItems &prints() const { return prints_; } // in no order
-    bool isLoading() const { return !hasList_; }           // nothing is known yet
+    bool isLoading() const { return isLoading_; }          // there may be more than is known yet
 
     // Asks the disk what has changed. The first time, the list from before the start is there at once.
     QCoro::Task<> refresh();
@@ -44,7 +44,8 @@ signals:
 private:
     QCoro::Task<> scan(bool everything);
     QCoro::Task<> showRemembered();
-    QCoro::Task<> show(ScannedFolders folders);
+    QCoro::Task<> show(ScannedFolders folders, bool isWhole);
+    QCoro::Task<> lookAgain();
     QCoro::Task<> follow(QString path);
     void followPrint(const QString &path);
     QList<GalleryPlace> places() const;
@@ -57,7 +58,7 @@ private:
     PluggedDisks disks_;
     ScannedFolders scanned_;
     GalleryItems prints_;
-    bool hasList_ = false;
+    bool hasList_ = false, isLoading_ = true;
     QSet<QString> touched_; // while a scan runs, which may have seen them as they were before
     QSet<QString> favourites_;
     SingleFlight<void> scans_;

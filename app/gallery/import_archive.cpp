@@ -25,12 +25,16 @@ struct PrintFile {
     QString extension;
 };
 
+// By what is in the file: phones call their HEIC photos .JPG at times.
+QString extensionOf(const QByteArray &photo) {
+    const QByteArray format = photoFormat(photo);
+    return format == "jpeg" ? ".jpg" : "." + format;
+}
+
 // Prints are kept as they are, unless their format is one that no album shows.
 PrintFile printFile(const QByteArray &photo) {
-    const QByteArray format = photoFormat(photo);
-    if (format == "jpeg") return {photo, ".jpg"};
-    for (const char *known : {"png", "webp", "heic", "gif"})
-        if (format == known) return {photo, QString(".") + known};
+    const QString extension = extensionOf(photo);
+    if (QStringList{".jpg", ".png", ".webp", ".heic", ".gif"}.contains(extension)) return {photo, extension};
     return {compressJpeg(decodePhoto(photo), 95), ".jpg"};
 }
 
@@ -49,18 +53,22 @@ QJsonObject factsOf(const QDateTime &time) {
 
 } // namespace
 
+void ImportArchive::checkEvent(const QString &eventId) const {
+    if (!events_.find(eventId)) throw Problem("活动不存在或已删除");
+}
+
 QCoro::Task<QString> ImportArchive::store(Import import) {
     if (import.originals.isEmpty()) throw Problem("导入原图不能为空");
-    const Event *const event = events_.find(import.eventId);
-    if (!event) throw Problem("活动不存在或已删除");
+    checkEvent(import.eventId);
+    const EventManifest event{import.eventId, events_.find(import.eventId)->name};
     const QDateTime now = QDateTime::currentDateTime();
     const QString key = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    const BatchId batch = photoIdFor("import:" + event->id + ":" + key);
+    const BatchId batch = photoIdFor("import:" + event.eventId + ":" + key);
     const auto read = [path = import.print] { return printFile(readPhoto(path)); };
     auto reading = async::inOwnThread(read);
     const PrintFile print = co_await reading;
 
-    auto opening = archive_.openGroup({event->id, event->name}, batch, PhotoSource::Composed);
+    auto opening = archive_.openGroup(event, batch, PhotoSource::Composed);
     const PhotoGroup group = co_await opening;
     // Before the photos have theirs: the print's number stands on it already.
     auto numbering = numbering_.numberOfPrint({group.folder, import.eventId, batch, 1, group.source}, print.content);
@@ -73,11 +81,13 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
         NewPhoto photo;
         photo.content = co_await loading;
         photo.index = index;
-        photo.extension = "." + QFileInfo(path).suffix().toLower();
+        photo.extension = extensionOf(photo.content);
         photo.originalName = QFileInfo(path).fileName();
+        checkEvent(import.eventId); // the operator may have deleted it meanwhile
         auto saving = archive_.save(group, photo);
         co_await saving;
     }
+    checkEvent(import.eventId);
     NewPhoto copy;
     copy.content = print.content;
     copy.kind = PhotoKind::Composed;

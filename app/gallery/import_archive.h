@@ -23,6 +23,7 @@ public:
     QCoro::Task<int> repair();
 
 private:
+    void checkEvent(const QString &eventId) const; // throws when it has been deleted
     QCoro::Task<bool> repairOne(EventManifest event, QString folder, QString print);
 
     EventService &events_;

@@ -34,8 +34,10 @@ static QStringList unreadable(const QStringList &photos) {
                 continue;
             }
             photoSize(header);
-            file.seek(std::max<qint64>(0, file.size() - headerSize)); // a copy that broke off has no end
-            if (!file.readAll().contains("\xFF\xD9")) throw Problem("cut short");
+            file.seek(std::max<qint64>(0, file.size() - headerSize));
+            if (file.readAll().contains("\xFF\xD9")) continue;
+            file.seek(0); // a copy that broke off has no end, but some phones put a film behind it
+            decodePhoto(file.readAll(), 640);
         } catch (const std::exception &) {
             found << QFileInfo(path).fileName();
         }
@@ -82,13 +84,13 @@ QCoro::Task<> ImportModel::check(QStringList paths) {
     if (!self) co_return;
     const Event *const chosen = services_.events.find(chosenEvent_());
     const Event *const event = chosen ? chosen : services_.events.activeEvent();
-    templates_ = offeredTemplates(services_.templates, event);
+    const TemplateOffer offer = offerTemplates(services_.templates, event);
+    templates_ = offer.templates;
     if (templates_.isEmpty()) {
         services_.notices.problem("暂无可用模板，请先到模板库导入模板");
         co_return;
     }
-    const bool isOfEvent = event && templates_.size() < services_.templates.templates().size();
-    eventName_ = isOfEvent ? event->name : QString();
+    eventName_ = offer.isOfEvent ? event->name : QString();
     emit changed();
     emit templateWanted();
 }
@@ -125,10 +127,11 @@ QCoro::Task<> ImportModel::open(std::optional<Template> design) {
     }
     if (!self) co_return;
     const QList<QStringList> sheets = sheetsOf(photos_, kind_, design ? photoSlotCount(design->elements) : 1);
-    const QString title = !design            ? QFileInfo(photos_.first()).fileName()
-                          : kind_ == Collage ? "拼图 · " + design->name
-                                             : "批量拼图 · " + design->name;
-    preview_ = std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, eventId, title);
+    const QString kind = kind_ == Single ? "single" : kind_ == Collage ? "collage" : "batch";
+    if (design && kind_ == Collage) services_.notices.info("正在套用模板「" + design->name + "」合成…");
+    if (design && kind_ == Batch)
+        services_.notices.info(QStringLiteral("正在批量套用模板合成 %1 组…").arg(sheets.size()));
+    preview_ = std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, eventId, kind);
     emit changed();
 }
 

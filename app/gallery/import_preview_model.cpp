@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/worker.h"
-#include "photos/photo_number_mark.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 #include "ui/thumbnail_provider.h"
@@ -20,6 +19,19 @@ QByteArray readPhoto(const QString &path) {
     const QByteArray photo = readFile(path);
     if (photo.isEmpty()) throw Problem(("无法读取照片 " + QFileInfo(path).fileName()));
     return photo;
+}
+
+// Which of them can't be shown. Blocking; asked only when something has failed.
+QStringList undecodable(const QStringList &photos) {
+    QStringList found;
+    for (const QString &photo : photos) {
+        try {
+            decodePhoto(readFile(photo));
+        } catch (const std::exception &) {
+            found << QFileInfo(photo).fileName();
+        }
+    }
+    return found;
 }
 
 // The retouching works on JPEGs.
@@ -50,18 +62,19 @@ PhotoFraming within(PhotoFraming framing) {
 } // namespace
 
 ImportPreviewModel::ImportPreviewModel(const Services &services, QList<QStringList> groups,
-                                       std::optional<Template> design, QString eventId, QString title)
-    : services_(services), design_(std::move(design)), picker_(services.printing.newPicker()) {
+                                       std::optional<Template> design, QString eventId, QString kind)
+    : services_(services), kind_(std::move(kind)), design_(std::move(design)), picker_(services.printing.newPicker()) {
     QDir().mkpath(services.temporaryFolder);
     order_.folder = std::make_shared<QTemporaryDir>(services.temporaryFolder + "/import-XXXXXX");
     order_.eventId = eventId;
-    order_.title = title;
+    order_.subject = QFileInfo(groups.first().first()).fileName();
     if (design_) {
         order_.templateId = design_->id;
+        order_.subject = design_->name;
         slots_ = slotsOf(*design_);
     }
     for (const QStringList &photos : groups)
-        order_.sheets << ImportSheet{photos, design_ ? QString() : photos.first(), {}, {}};
+        order_.sheets << ImportSheet{photos, design_ ? QString() : photos.first(), {}};
     versions_.resize(count());
     rest_.setSingleShot(true);
     rest_.setInterval(220ms);
@@ -121,6 +134,12 @@ QCoro::Task<> ImportPreviewModel::work() {
             problem = "处理失败，请重试或关闭本地美颜：" + Problem::of(error).text();
         }
         if (!self) co_return;
+        if (!problem.isEmpty()) {
+            auto searching = async::inOwnThread([photos = order_.sheets[sheet].photos] { return undecodable(photos); });
+            const QStringList damaged = co_await searching;
+            if (!self) co_return;
+            if (!damaged.isEmpty()) problem += "：" + damaged.join("、");
+        }
         problem_ = problem;
         if (problem.isEmpty()) {
             order_.sheets[sheet].print = print;
@@ -225,7 +244,8 @@ void ImportPreviewModel::import(int copies) {
 QCoro::Task<> ImportPreviewModel::order(int copies) {
     const QPointer self = this;
     if (copies > 0) {
-        auto choosing = services_.printing.choosePrinters(order_.templateId, &picker_);
+        const QString question = design_ ? "import_pick_printer" : "import_pick_printer_for_photo";
+        auto choosing = services_.printing.choosePrinters(order_.templateId, &picker_, question);
         const QList<PrinterProfile> printers = co_await choosing;
         if (!self) co_return;
         isOrdered_ = !printers.isEmpty();

@@ -27,7 +27,8 @@ class ImportPreviewModel : public QAbstractListModel {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by a page's model")
-    Q_PROPERTY(QString title READ title CONSTANT)
+    Q_PROPERTY(QString kind MEMBER kind_ CONSTANT)    // "single", "collage" or "batch"
+    Q_PROPERTY(QString subject READ subject CONSTANT) // the template's or the photo's name
     Q_PROPERTY(int count READ count CONSTANT)
     Q_PROPERTY(int current MEMBER current_ WRITE setCurrent NOTIFY changed)
     Q_PROPERTY(bool composed READ isComposed CONSTANT) // into a template
@@ -52,9 +53,9 @@ public:
     };
     // Without a design, each group is one photo that stays as it is.
     ImportPreviewModel(const Services &services, QList<QStringList> groups, std::optional<Template> design,
-                       QString eventId, QString title);
+                       QString eventId, QString kind);
 
-    QString title() const { return order_.title; }
+    const QString &subject() const { return order_.subject; }
     int count() const { return int(order_.sheets.size()); }
     void setCurrent(int current);
     bool isComposed() const { return design_.has_value(); }
@@ -94,6 +95,7 @@ private:
                                      std::shared_ptr<QMap<QString, QString>> retouched);
 
     const Services services_;
+    const QString kind_;
     ImportOrder order_;
     const std::optional<Template> design_;
     QList<ImportSlot> slots_;

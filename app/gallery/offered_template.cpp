@@ -1,8 +1,8 @@
 #include "gallery/offered_template.h"
 
-QList<OfferedTemplate> offeredTemplates(const TemplateService &templates, const Event *event) {
+TemplateOffer offerTemplates(const TemplateService &templates, const Event *event, bool publishedFirst) {
     const QStringList allowed = event ? event->templateIds + QStringList{event->activeTemplateId} : QStringList();
-    QList<OfferedTemplate> ofEvent, all;
+    QList<OfferedTemplate> ofEvent, published, all;
     for (const Template &design : templates.templates()) {
         const QSizeF inches = canvasInches(design);
         OfferedTemplate choice;
@@ -14,7 +14,17 @@ QList<OfferedTemplate> offeredTemplates(const TemplateService &templates, const 
                            .arg(QString::number(inches.width(), 'f', 1), QString::number(inches.height(), 'f', 1))
                            .arg(design.dpi);
         all << choice;
+        if (design.published) published << choice;
         if (allowed.contains(design.id)) ofEvent << choice;
     }
-    return ofEvent.isEmpty() ? all : ofEvent;
+    if (!ofEvent.isEmpty()) return {ofEvent, true};
+    return {publishedFirst && !published.isEmpty() ? published : all};
+}
+
+const Template *templateOf(const GalleryItem &print, const TemplateService &templates, const EventService &events) {
+    if (const Template *design = templates.findTemplate(print.templateId)) return design;
+    if (const Event *event = events.find(print.eventId))
+        for (const QString &id : event->templateIds)
+            if (const Template *design = templates.findTemplate(id)) return design;
+    return nullptr;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "events/event_service.h"
+#include "gallery/gallery_item.h"
 #include "templates/template_service.h"
 
 #include <QtQml/qqmlregistration.h>
@@ -23,5 +24,14 @@ public:
     bool operator==(const OfferedTemplate &) const = default;
 };
 
-// The event's templates, or all of the library where the event has none.
-QList<OfferedTemplate> offeredTemplates(const TemplateService &templates, const Event *event);
+struct TemplateOffer {
+    QList<OfferedTemplate> templates;
+    bool isOfEvent = false;
+};
+
+// The event's templates or, where it has none, all of the library; `publishedFirst` then leaves out unpublished ones as
+// long as there are others.
+TemplateOffer offerTemplates(const TemplateService &templates, const Event *event, bool publishedFirst = false);
+
+// Prints of old releases don't name their template: then it is the first of their event. Null if there is none.
+const Template *templateOf(const GalleryItem &print, const TemplateService &templates, const EventService &events);

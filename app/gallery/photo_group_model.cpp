@@ -50,10 +50,11 @@ QCoro::Task<> PhotoGroupModel::load() {
         const auto search = [print = print_, roots = folders_.roots()] {
             QList<FoundPhoto> photos = photosBehind(print, roots);
             const PhotoKind kind = isAiPrint(print.path()) ? PhotoKind::AiComposed : PhotoKind::Composed;
-            const bool hasCopy = std::any_of(photos.begin(), photos.end(),
-                                             [kind](const FoundPhoto &photo) { return photo.kind == kind; });
-            // An import's copy beside its photos is the same picture.
-            if (!hasCopy || !print.isImported) photos.prepend({print.path(), kind});
+            // Its copy beside the photos is the same picture, but copies of it are counted at the print itself.
+            photos.removeIf([&](const FoundPhoto &photo) {
+                return photo.kind == kind && (print.isImported || QFileInfo(photo.path).fileName() == print.name);
+            });
+            photos.prepend({print.path(), kind});
             return photos;
         };
         try {
@@ -67,6 +68,7 @@ QCoro::Task<> PhotoGroupModel::load() {
 }
 
 void PhotoGroupModel::show(QList<FoundPhoto> photos) {
+    const QString templateId = printing_.templateIdOf(print_); // whose printer prints them
     for (const Kind &kind : kinds) {
         GroupSection section;
         section.key = QLatin1String(kind.key);
@@ -79,12 +81,12 @@ void PhotoGroupModel::show(QList<FoundPhoto> photos) {
             viewed->name = photo.path.section('/', -1);
             viewed->title = displayNameOf(photo.path);
             viewed->eventId = print_.eventId;
-            const bool isPrint = kind.isLarge && !photo.path.endsWith(".gif");
-            if (isPrint) viewed->templateId = print_.templateId; // whose printer prints it
+            if (kind.isLarge && !photo.path.endsWith(".gif")) viewed->templateId = templateId;
             GroupPhoto tile;
             tile.picture = ThumbnailProvider::wholeUrlOf(photo.path, 0);
             if (photo.path.endsWith(".gif")) tile.file = photo.path;
             tile.name = viewed->title;
+            if (print_.isImported && kind.kind == PhotoKind::Original) viewed->title.prepend("导入原图 · ");
             tile.place = int(photos_.size());
             section.photos << tile;
             photos_.push_back(viewed);
@@ -99,7 +101,7 @@ void PhotoGroupModel::show(QList<FoundPhoto> photos) {
 }
 
 void PhotoGroupModel::view(int place) {
-    viewer_ = std::make_unique<PhotoViewerModel>(photos_, place, printing_);
+    viewer_ = std::make_unique<PhotoViewerModel>(photos_, PhotoViewerModel::Photos, place, printing_);
     emit viewerChanged();
 }
 

@@ -11,21 +11,24 @@ void PhotoImport::start(ImportOrder order) {
 }
 
 QCoro::Task<> PhotoImport::run(ImportOrder order) {
+    using Ordered = GalleryPrinting::Ordered;
     int stored = 0;
+    bool isWaiting = false;
     QString problem;
     for (const ImportSheet &sheet : order.sheets) {
         try {
             const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId};
             auto storing = archive_.store(import);
             const QString path = co_await storing;
-            bool isOrdered = true;
+            Ordered ordered = Ordered::Yes;
             if (order.copies > 0) {
                 const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId, order.printers,
                                                     order.copies, "导入照片待打印", "import"};
                 auto printing = printing_.print(prints);
-                isOrdered = co_await printing;
+                ordered = co_await printing;
             }
-            stored += isOrdered;
+            stored += ordered != Ordered::No;
+            isWaiting |= ordered == Ordered::Waiting;
         } catch (const std::exception &error) {
             qWarning().noquote() << "[导入] ⚠️ 写入拍摄记录失败:" << error.what();
             problem = Problem::of(error).text();
@@ -39,12 +42,17 @@ QCoro::Task<> PhotoImport::run(ImportOrder order) {
     const int wished = int(order.sheets.size());
     const QString count = QStringLiteral("%1 / %2").arg(stored).arg(wished);
     const QString reason = problem.isEmpty() ? QString() : "：" + problem;
+    const QString printed = wished > 1 ? "批量导入完成：成功 " + count + " 组"
+                                       : QStringLiteral("已提交打印：%1 ×%2 → %3")
+                                             .arg(order.subject, QString::number(order.copies),
+                                                  order.copies > 0 ? order.printers.first().displayName : QString());
     if (stored < wished)
         notices_.show("导入未完成，成功 " + count + " 组" + reason, NoticeService::Problem, 15s);
     else if (order.copies > 0)
-        notices_.success("导入并打印完成：" + count + " 组");
+        notices_.show(printed + (isWaiting ? "，打印机就绪后自动打印" : ""),
+                      isWaiting ? NoticeService::Info : NoticeService::Success, 6s);
     else if (wished == 1)
-        notices_.success("已导入相册：" + order.title + "（未打印）");
+        notices_.success("已导入相册：" + order.subject + "（未打印）");
     else
         notices_.success("已导入相册 " + count + " 组（未打印）");
 }

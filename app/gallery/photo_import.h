@@ -9,17 +9,16 @@
 // One print of an import: the photos that go into it, as paths, and the print itself as soon as it is made.
 struct ImportSheet {
     QStringList photos;
-    QString print;                     // a file of its own, or the photo where there is no template
-    QMap<int, PhotoFraming> framings;  // as the operator moved the photos in their slots
-    std::optional<PhotoNumber> number; // that the print carries from its first version on
+    QString print;                    // a file of its own, or the photo where there is no template
+    QMap<int, PhotoFraming> framings; // as the operator moved the photos in their slots
 };
 
 struct ImportOrder {
     QList<ImportSheet> sheets;
     std::shared_ptr<QTemporaryDir> folder; // of the prints, until all are in the event
     QString eventId, templateId;
-    QString title;  // for the operator
-    int copies = 0; // to print; 0: none
+    QString subject; // the template's name, or that of the one photo
+    int copies = 0;  // to print; 0: none
     QList<PrinterProfile> printers;
 };
 

@@ -15,7 +15,8 @@ void PhotoViewerModel::setCopies(int copies) {
 void PhotoViewerModel::print() {
     if (isPrinting_ || current_ < 0 || current_ >= count()) return;
     const GalleryItem &photo = *photos_[size_t(current_)];
-    async::detach(this, printNow({photo.path(), photo.eventId, photo.templateId, {}, copies_}),
+    const QString templateId = content_ == Prints ? printing_.templateIdOf(photo) : photo.templateId;
+    async::detach(this, printNow({photo.path(), photo.eventId, templateId, {}, copies_}),
                   [](const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); });
 }
 
@@ -24,11 +25,11 @@ QCoro::Task<> PhotoViewerModel::printNow(GalleryPrinting::Order order) {
     isPrinting_ = true;
     emit printChanged();
     GalleryPrinting &prints = printing_;
-    auto choosing = prints.choosePrinters(order.templateId, &picker_);
+    auto choosing = prints.choosePrinters(order.templateId, &picker_, "gallery_pick_printer");
     order.printers = co_await choosing;
     if (!order.printers.isEmpty()) {
         auto printing = prints.print(order);
-        co_await printing;
+        prints.tellOrdered(order, co_await printing);
     }
     if (!self) co_return;
     isPrinting_ = false;

@@ -21,8 +21,10 @@ class PhotoViewerModel : public QAbstractListModel {
 public:
     static constexpr int mostCopies = 20;
 
-    PhotoViewerModel(GalleryItems photos, int start, GalleryPrinting &printing)
-        : photos_(std::move(photos)), current_(start), printing_(printing), picker_(printing.newPicker()) {}
+    enum Content { Prints, Photos }; // old prints don't name their template, single photos have none
+    PhotoViewerModel(GalleryItems photos, Content content, int start, GalleryPrinting &printing)
+        : photos_(std::move(photos)), content_(content), current_(start), printing_(printing),
+          picker_(printing.newPicker()) {}
 
     int count() const { return int(photos_.size()); }
     void setCopies(int copies);
@@ -41,6 +43,7 @@ private:
     QCoro::Task<> printNow(GalleryPrinting::Order order);
 
     const GalleryItems photos_;
+    const Content content_;
     int current_;
     int copies_ = 1;
     bool isPrinting_ = false;

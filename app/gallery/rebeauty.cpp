@@ -20,6 +20,10 @@ QCoro::Task<QStringList> Rebeauty::originalsOf(GalleryItem print) {
     co_return co_await searching;
 }
 
+void Rebeauty::checkEvent(const QString &eventId) const {
+    if (services_.events.isDeleted(eventId)) throw Problem("活动已删除");
+}
+
 QCoro::Task<> Rebeauty::make(Edit edit) {
     QList<QByteArray> photos;
     for (const QString &original : edit.originals) {
@@ -35,7 +39,7 @@ QCoro::Task<> Rebeauty::make(Edit edit) {
         photos << retouched;
     }
     const QString eventId = edit.print.eventId;
-    if (services_.events.isDeleted(eventId)) throw Problem("活动已删除");
+    checkEvent(eventId);
     auto starting = services_.archive.startGroup({eventId, edit.eventName});
     const PhotoGroup group = co_await starting;
     auto linking = services_.archive.addFacts(group, {{"sourceStamp", edit.print.batch}});
@@ -51,10 +55,12 @@ QCoro::Task<> Rebeauty::make(Edit edit) {
     auto composing = services_.composer.composeWithCodes(edit.design, photos, options);
     const QByteArray print = co_await composing;
     for (int index = 1; index <= photos.size(); ++index) {
+        checkEvent(eventId);
         const NewPhoto photo{.content = photos[index - 1], .kind = PhotoKind::Beauty, .index = index};
         auto saving = services_.archive.save(group, photo);
         co_await saving;
     }
+    checkEvent(eventId);
     const NewPhoto copy{.content = print, .kind = PhotoKind::Composed};
     auto copying = services_.archive.save(group, copy);
     co_await copying;

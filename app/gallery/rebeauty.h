@@ -34,5 +34,7 @@ public:
     QCoro::Task<> make(Edit edit);
 
 private:
+    void checkEvent(const QString &eventId) const; // throws when it has been deleted
+
     const Services services_;
 };

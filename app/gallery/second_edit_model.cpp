@@ -28,15 +28,14 @@ QCoro::Task<> SecondEditModel::prepare() {
         co_return;
     }
     edit_.originals = originals;
-    const Event *const event = services_.events.find(edit_.print.eventId);
-    if (event) edit_.eventName = event->name;
+    if (const Event *event = services_.events.find(edit_.print.eventId)) edit_.eventName = event->name;
     co_await services_.templates.ensureLoaded();
     if (!self) co_return;
     if (services_.templates.findTemplate(edit_.print.templateId)) {
         chooseTemplate(edit_.print.templateId);
         co_return;
     }
-    templates_ = offeredTemplates(services_.templates, event);
+    templates_ = offerTemplates(services_.templates, services_.events.find(edit_.print.eventId), true).templates;
     emit changed();
     if (templates_.isEmpty())
         services_.notices.problem("当前没有可用模板，无法完成二次美颜合成");

@@ -12,6 +12,7 @@ SessionHistoryModel::SessionHistoryModel(EventService &events, TemplateService &
     : events_(events), templates_(templates), navigator_(navigator) {
     connect(&events_, &EventService::changed, this, &SessionHistoryModel::update);
     connect(&events_, &EventService::countsChanged, this, &SessionHistoryModel::update);
+    connect(&templates_, &TemplateService::changed, this, &SessionHistoryModel::update);
     async::detach(this, load(),
                   [](const Problem &problem) { qWarning().noquote() << "[SessionHistory]" << problem.logged(); });
 }

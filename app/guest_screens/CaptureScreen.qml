@@ -95,6 +95,14 @@ Rectangle {
             subtitle: enabled ? "Start Photo Session" : "Connecting Camera"
             onClicked: page.model.shoot(this)
         }
+        MouseArea { // while the camera is adjusted, a tap beside the panel ends that and nothing else
+            anchors.fill: parent
+            visible: page.model.tools.settings !== null
+            onClicked: page.model.tools.closeSettings()
+
+            Accessible.role: Accessible.Button
+            Accessible.name: Texts.get("capture_close_camera_settings")
+        }
         Repeater { // at most one, which keeps its model to its end
             model: page.model.tools.settings ? [page.model.tools.settings] : []
 

@@ -165,9 +165,14 @@ void CustomFilters::keepTable(const QString &id, const ColorTable &table) {
     if (tables_.size() > keptTables) tables_.removeLast();
 }
 
+// One after the other: while a slider moves, the same filter is asked for many times.
 QCoro::Task<> CustomFilters::prepare(QString id) {
+    return readings_.run([this, id] { return prepareNow(id); });
+}
+
+QCoro::Task<> CustomFilters::prepareNow(QString id) {
     const auto entry = std::find_if(entries_.begin(), entries_.end(), [&](auto &one) { return one.filter.id == id; });
-    if (entry == entries_.end() || !entry->hasTable) co_return;
+    if (entry == entries_.end() || !entry->hasTable || unreadable_.contains(id)) co_return;
     if (const ColorTable *known = table(id)) {
         keepTable(id, ColorTable(*known));
         co_return;
@@ -181,6 +186,7 @@ QCoro::Task<> CustomFilters::prepare(QString id) {
         keepTable(id, table);
         emit changed();
     } catch (const std::exception &error) {
+        unreadable_ << id;
         report("LUT 恢复失败 " + filter.subtitle + ": " + Problem::of(error).logged());
     }
 }

@@ -24,7 +24,7 @@ public:
     QCoro::Task<> remove(QString id);
 
     // Reads the table of a filter that is about to be used. Without a table, or when its file can't be used any more,
-    // the filter works by its matrix; the log says so.
+    // the filter works by its matrix; the log says so, once.
     QCoro::Task<> prepare(QString id);
     const ColorTable *table(const QString &id) const;
 
@@ -42,6 +42,7 @@ private:
     };
     QString path(const Filter &filter) const { return folder_ + "/" + filter.id + "." + endingOf(filter); }
     static QList<Entry> readList(const QString &folder);
+    QCoro::Task<> prepareNow(QString id);
     QCoro::Task<QString> importNow(QString file, QString name);
     QCoro::Task<> removeNow(QString id);
     QCoro::Task<> save(QList<Entry> entries);
@@ -52,5 +53,6 @@ private:
     QList<Entry> entries_;
     QList<Filter> filters_; // of the entries
     QList<std::pair<QString, ColorTable>> tables_;
-    async::Chain changes_;
+    QSet<QString> unreadable_; // their files
+    async::Chain changes_, readings_;
 };

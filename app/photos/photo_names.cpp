@@ -100,6 +100,6 @@ std::optional<int> originalIndexInFileName(const QString &fileName, const BatchI
 }
 
 bool isPhotoExtension(const QString &extension) {
-    static const QStringList known{".jpg", ".jpeg", ".png", ".webp", ".heic"};
+    static const QStringList known{".jpg", ".jpeg", ".png", ".webp", ".heic", ".bmp", ".tif", ".tiff"};
     return known.contains(extension.toLower());
 }

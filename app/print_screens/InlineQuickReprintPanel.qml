@@ -8,12 +8,16 @@ Column {
     id: panel
 
     required property QuickReprintModel model
+    property string photo // a print of the photo that is meant while no number is typed
+
+    signal found(string recordKey)
 
     // The photo that is meant: the only one with this number, or the one that was chosen.
     readonly property int current: model.count === 1 ? 0 : choice.currentIndex
     property string message
 
     readonly property bool typing: field.input.activeFocus
+    readonly property string match: current < 0 || field.text === "" ? "" : model.recordOf(current)
 
     function submit() {
         if (model.count === 0)
@@ -27,6 +31,9 @@ Column {
     }
 
     spacing: 6
+    onMatchChanged: if (match !== "")
+        Qt.callLater(found, match) // the page may choose another photo then
+    onPhotoChanged: model.photo = photo
     onTypingChanged: if (typing)
         model.open() // with what was printed since
     Component.onCompleted: model.numbersOnly = true
@@ -97,6 +104,6 @@ Column {
         role: AppText.Small
         wrapMode: Text.Wrap
         maximumLineCount: 2
-        text: panel.message !== "" ? panel.message : field.text.trim() === "" ? Texts.get("reprint_type_number") : panel.model.count === 0 ? Texts.get("reprint_no_number") : panel.current < 0 ? Texts.get("reprint_check_event") : panel.model.isReady(panel.current) ? panel.model.label(panel.current) + " · " + Texts.get("reprint_saved") : Texts.get("reprint_no_picture")
+        text: panel.message !== "" ? panel.message : field.text.trim() === "" && panel.model.count === 0 ? Texts.get("reprint_type_number") : panel.model.count === 0 ? Texts.get("reprint_no_number") : panel.current < 0 ? Texts.get("reprint_check_event") : panel.model.isReady(panel.current) ? panel.model.label(panel.current) + " · " + Texts.get("reprint_saved") : Texts.get("reprint_no_picture")
     }
 }

@@ -8,6 +8,8 @@ Rectangle {
 
     required property PrintCentreViewModel model
 
+    signal openRoute(string route, var values)
+
     color: Theme.page
 
     ColumnLayout {
@@ -69,6 +71,7 @@ Rectangle {
                 Layout.fillHeight: true
                 printers: page.model.printers
                 onSettingsAsked: page.model.section = PrintCentreViewModel.Settings
+                onTemplatesAsked: page.openRoute("/template-library", {})
             }
         }
     }

@@ -25,7 +25,7 @@ Dialog {
             Layout.fillWidth: true
             visible: text !== ""
             role: AppText.Secondary
-            text: dialog.model.message
+            text: dialog.model.message ? Texts.get(dialog.model.message) : ""
             wrapMode: Text.Wrap
         }
         ListView {

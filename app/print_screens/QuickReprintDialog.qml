@@ -47,15 +47,8 @@ Dialog {
             objectName: "print-quick-search"
             Layout.fillWidth: true
             placeholder: Texts.get("reprint_search")
-            input.leftPadding: 38
+            icon: "magnify"
             onEdited: text => dialog.model.query = text
-
-            Icon {
-                x: 12
-                height: 42
-                name: "magnify"
-                color: Theme.textMuted
-            }
         }
         WrappingRow {
             spacing: 6

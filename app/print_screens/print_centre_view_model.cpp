@@ -11,10 +11,9 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[PrintQueue]"
 } // namespace
 
 PrintCentreViewModel::PrintCentreViewModel(Booth booth, const PageHandle &page)
-    : service_(booth.service), booth_(booth), monitor_(booth.service, booth.events, booth.notices),
-      numberReprint_(booth.service, booth.notices), photoReprint_(booth.service, booth.notices),
-      options_(booth.service, booth.profiles, booth.notices, booth.latestPrint),
-      profiles_({booth.profiles, booth.service, booth.notices}, booth.paper) {
+    : service_(booth.desk.service), booth_(booth), monitor_(booth.desk, booth.events),
+      numberReprint_(service_, booth.desk.notices), photoReprint_(service_, booth.desk.notices),
+      options_(booth.desk, booth.latestPrint), profiles_(booth.desk, booth.paper) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintCentreViewModel::printersChanged);
     connect(&monitor_, &PrintTaskMonitorModel::changed, this, &PrintCentreViewModel::jobsChanged); // at its pace
     page.repeat(*this, 10s, [this] { async::detach(this, refresh(false), logProblem); });
@@ -22,8 +21,7 @@ PrintCentreViewModel::PrintCentreViewModel(Booth booth, const PageHandle &page)
 
 void PrintCentreViewModel::setSection(int section) {
     section_ = section;
-    if (section == Records && !records_)
-        records_ = std::make_unique<PrintRecordsModel>(booth_.service, booth_.events, booth_.notices);
+    if (section == Records && !records_) records_ = std::make_unique<PrintRecordsModel>(booth_.desk, booth_.events);
     emit sectionChanged();
 }
 

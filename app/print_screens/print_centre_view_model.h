@@ -30,16 +30,14 @@ public:
     Q_ENUM(Section)
 
     struct Booth {
-        PrinterService &service;
-        PrinterProfileService &profiles;
+        PrintDesk desk;
         PaperLedger &paper;
         EventService &events;
-        NoticeService &notices;
         LatestPrint latestPrint;
     };
     PrintCentreViewModel(Booth booth, const PageHandle &page);
 
-    QList<PrinterRow> printers() const { return printerRows(service_.printers().printers()); }
+    QList<PrinterRow> printers() const { return printerRows(booth_.desk); }
     int open() const { return service_.history().history().openJobs(); }
     int done() const { return service_.history().history().doneJobs(); }
     QString problem() const { return problem_; } // why the jobs can't be read

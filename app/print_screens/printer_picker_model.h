@@ -32,7 +32,8 @@ public:
         : profiles_(profiles), printers_(printers), notices_(notices) {}
     ~PrinterPickerModel() override { answer({}); }
 
-    // The profile of the chosen printer; nothing if there was no choice, which the operator knows then.
+    // The profile of the chosen printer; nothing if there was no choice, which the operator knows then. `message` is a
+    // text's key.
     QCoro::Task<std::optional<PrinterProfile>> ask(QString message);
 
     bool isAsking() const { return answer_ != nullptr; }

@@ -45,7 +45,10 @@ QCoro::Task<> QuickReprintModel::load() {
 
 void QuickReprintModel::search() {
     beginResetModel();
-    rows_ = numbersOnly_ ? photosNumbered(*photos_, query_) : searchPhotos(*photos_, query_, mostRows + 1);
+    if (query_.trimmed().isEmpty() && !chosen_.empty())
+        rows_ = {&chosen_.front()};
+    else
+        rows_ = numbersOnly_ ? photosNumbered(*photos_, query_) : searchPhotos(*photos_, query_, mostRows + 1);
     hasMore_ = rows_.size() > mostRows;
     if (hasMore_) rows_.resize(mostRows);
     endResetModel();
@@ -56,6 +59,30 @@ void QuickReprintModel::setQuery(const QString &query) {
     if (query == query_) return;
     query_ = query;
     search();
+}
+
+void QuickReprintModel::setPhoto(const QString &recordKey) {
+    if (recordKey == photo_) return;
+    photo_ = recordKey;
+    const bool isShown = query_.trimmed().isEmpty();
+    if (isShown) {
+        beginResetModel();
+        rows_.clear();
+        endResetModel();
+    }
+    chosen_.clear();
+    if (const PrintJobRef job = service_.history().history().byKey(recordKey)) {
+        chosen_ = printedPhotos(service_.history().history().of(PrintHistory::Subject::Photo, photoKey(*job)));
+        std::erase_if(chosen_, [&](const PrintedPhoto &photo) { return photo.newest().eventId != job->eventId; });
+    }
+    if (isShown) search();
+}
+
+QString QuickReprintModel::recordOf(int row) const {
+    if (row < 0 || row >= count()) return {};
+    const PrintedPhoto &photo = *rows_[size_t(row)];
+    const PrintJobRef source = sourceOf(photo);
+    return recordKey(source ? *source : photo.newest());
 }
 
 void QuickReprintModel::setEvent(const QString &eventId) {

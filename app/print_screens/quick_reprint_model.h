@@ -17,6 +17,7 @@ class QuickReprintModel : public QAbstractListModel {
     Q_PROPERTY(QString event MEMBER event_ WRITE setEvent NOTIFY changed)                // its id; empty: all
     Q_PROPERTY(bool numbersOnly MEMBER numbersOnly_ WRITE setNumbersOnly NOTIFY changed) // no search without a number
     Q_PROPERTY(int copies MEMBER copies_ WRITE setCopies NOTIFY changed)
+    Q_PROPERTY(QString photo MEMBER photo_ WRITE setPhoto NOTIFY changed) // its record: meant while there is no query
     Q_PROPERTY(int count READ count NOTIFY changed)
     Q_PROPERTY(bool hasMore MEMBER hasMore_ NOTIFY changed)
     Q_PROPERTY(bool submitting READ isSubmitting NOTIFY changed)
@@ -29,6 +30,7 @@ public:
     QuickReprintModel(PrinterService &service, NoticeService &notices);
 
     void setQuery(const QString &query);
+    void setPhoto(const QString &recordKey);
     void setEvent(const QString &eventId);
     void setNumbersOnly(bool numbersOnly);
     void setCopies(int copies);
@@ -38,6 +40,7 @@ public:
     Q_INVOKABLE void open(); // reads the records as they are now
     Q_INVOKABLE void reprint(int row);
     Q_INVOKABLE bool isReady(int row) const; // its stored picture is still there
+    Q_INVOKABLE QString recordOf(int row) const;
     Q_INVOKABLE QString label(int row) const { return data(index(row), Label).toString(); }
 
     int rowCount(const QModelIndex & = {}) const override { return count(); }
@@ -57,10 +60,11 @@ private:
 
     PrinterService &service_;
     NoticeService &notices_;
-    QString query_, event_;
+    QString query_, event_, photo_;
     bool numbersOnly_ = false, hasMore_ = false;
     int copies_ = 1;
     std::shared_ptr<const Photos> photos_ = std::make_shared<Photos>();
+    std::vector<PrintedPhoto> chosen_; // the one of photo_
     std::vector<const PrintedPhoto *> rows_;
     QSet<QString> submitting_; // the photos' keys
     int loading_ = 0;          // the latest one wins

@@ -29,7 +29,7 @@ PrintJobRef PrintHistory::byKey(const QString &recordKey) const {
 
 std::vector<PrintJobRef> PrintHistory::ofRequest(const QString &key) const { return at(byRequest_.values(key)); }
 
-std::vector<PrintJobRef> PrintHistory::of(Subject subject, const QString &key) const {
+const PrintHistory::Positions &PrintHistory::positionsBy(Subject subject) const {
     std::optional<Positions> &positions = bySubject_[size_t(subject)];
     if (!positions) {
         positions.emplace();
@@ -37,7 +37,17 @@ std::vector<PrintJobRef> PrintHistory::of(Subject subject, const QString &key) c
         for (size_t position = 0; position < records_.size(); ++position)
             positions->insert(keyOf(*records_[position], subject), position);
     }
-    return at(positions->values(key));
+    return *positions;
+}
+
+std::vector<PrintJobRef> PrintHistory::of(Subject subject, const QString &key) const {
+    return at(positionsBy(subject).values(key));
+}
+
+PrintJobRef PrintHistory::latestOf(Subject subject, const QString &key) const {
+    const Positions &positions = positionsBy(subject);
+    const auto latest = positions.find(key); // of equal keys the one that came last is found first
+    return latest == positions.end() ? nullptr : records_[*latest];
 }
 
 std::vector<PrintJobRef> PrintHistory::at(QList<size_t> positions) const {

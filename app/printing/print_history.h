@@ -23,6 +23,7 @@ public:
     // By what people ask for, newest first. A photo is known by its photoKey(), a number may stand in several events.
     enum class Subject { Photo, Number, Session, Event };
     std::vector<PrintJobRef> of(Subject subject, const QString &key) const;
+    PrintJobRef latestOf(Subject subject, const QString &key) const; // nothing if there is none
 
     // A record of a known key takes its place, a new one becomes the newest.
     void put(const PrintJobRef &job);
@@ -51,6 +52,7 @@ public:
 private:
     using Positions = QMultiHash<QString, size_t>;
 
+    const Positions &positionsBy(Subject subject) const;
     std::vector<PrintJobRef> at(QList<size_t> positions) const;
     void index(size_t position);
     void count(const PrintJob &job, int sign);

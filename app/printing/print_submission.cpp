@@ -11,7 +11,7 @@ namespace {
 
 const QString autoPrinter = "auto"; // the key of "pending:auto"
 const QString waitingMessage = "等待打印机连接并就绪";
-const QString blockedMessage = "打印机暂停分配，请先核对“需处理”中的任务";
+const QString uncertainMessage = "打印机暂停分配，请先核对“需处理”中的任务";
 constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 
 struct Cancelled {};
@@ -108,12 +108,13 @@ QCoro::Task<> PrintSubmission::lookForPrinters() { co_await printers_.refresh(0m
 
 // Why no printer takes the job for now; empty if one can.
 QString PrintSubmission::hindrance(const Run &run) const {
-    if (run.place) return dispatcher_.blocked().contains(run.printer) ? blockedMessage : QString();
-    QSet<QString> ready;
+    if (run.place) return holdOf(run.printer);
+    QStringList holds; // of those that could print it
     for (const PrinterInfo &printer : printers_.printers())
-        if (printer.canPrint() && run.profiles.contains(printerKey(printer.id))) ready << printerKey(printer.id);
-    if (ready.isEmpty()) return waitingMessage;
-    return dispatcher_.blocked().contains(ready) ? blockedMessage : QString();
+        if (printer.canPrint() && run.profiles.contains(printerKey(printer.id)))
+            holds << holdOf(printerKey(printer.id));
+    if (holds.isEmpty()) return waitingMessage;
+    return holds.contains(QString()) ? QString() : holds.first();
 }
 
 // Tells the dispatcher what can print, and the jobs that no printer has yet whether anything can.
@@ -180,7 +181,7 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
         failure.status = PrintJobStatus::Cancelled;
     } catch (const UncertainPrintError &error) {
         run->uncertain = true;
-        hold(printer);
+        hold(printer, uncertainMessage);
         failure.message = error.text();
     } catch (const std::exception &error) {
         const Problem problem = Problem::of(error);
@@ -369,16 +370,18 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     if (!std::exchange(run->uncertain, false)) co_return;
     runs_.erase(recordKey);
     dispatcher_.finish(recordKey);
-    release(run->printer);
+    release(run->printer, uncertainMessage);
 }
 
-void PrintSubmission::hold(const QString &printer) {
+void PrintSubmission::hold(const QString &printer, const QString &reason) {
+    holds_[printer] << reason;
     gate_.hold(printer);
     dispatcher_.block(printer);
     applyPrinters();
 }
 
-void PrintSubmission::release(const QString &printer) {
+void PrintSubmission::release(const QString &printer, const QString &reason) {
+    holds_[printer].removeOne(reason);
     gate_.release(printer);
     if (!gate_.isHeld(printer)) dispatcher_.unblock(printer);
     applyPrinters();

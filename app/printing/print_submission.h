@@ -43,8 +43,8 @@ public:
     bool moveToFront(const QString &recordKey) { return dispatcher_.moveToFront(recordKey); }
     bool moveToBack(const QString &recordKey) { return dispatcher_.moveToBack(recordKey); }
 
-    // How busy a printer is, by its key.
-    bool isHeld(const QString &printer) const { return dispatcher_.blocked().contains(printer); }
+    // Why a printer gets no job, empty if it may get one, and how many it has. By its key.
+    QString holdOf(const QString &printer) const { return holds_.value(printer).value(0); }
     int jobsAt(const QString &printer) const { return dispatcher_.jobsAt(printer); }
 
     // Ends when the request has been placed; the job ends when its printer confirms it.
@@ -54,9 +54,10 @@ public:
     // printer does not print it later. Throws if it may.
     QCoro::Task<> settle(QString recordKey);
 
-    // A held printer gets no further job until somebody has looked after it; each hold needs its release.
-    void hold(const QString &printer);
-    void release(const QString &printer);
+    // A held printer gets no further job until somebody has looked after it. The reason is for people; each hold needs
+    // its release.
+    void hold(const QString &printer, const QString &reason);
+    void release(const QString &printer, const QString &reason);
 
     // For the program's end: nothing more is handed over.
     void stop();
@@ -87,7 +88,8 @@ private:
     const QString iccFolder_;
     PrintDispatcher dispatcher_;
     PrinterGate gate_;
-    std::map<QString, RunRef> runs_; // by record key
+    QHash<QString, QStringList> holds_; // their reasons, by printer
+    std::map<QString, RunRef> runs_;    // by record key
     QTimer jobTimer_, printerTimer_;
     bool following_ = false, stopped_ = false;
     QString problem_; // with the last question about a job

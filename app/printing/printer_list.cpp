@@ -17,13 +17,14 @@ QCoro::Task<> PrinterList::refresh(std::chrono::milliseconds oldest) {
 
 QCoro::Task<> PrinterList::ask() {
     QList<PrinterInfo> real, simulated;
-    QString problem;
+    QString problem, reason;
     for (const auto &driver : drivers_) {
         QList<PrinterInfo> found;
         try {
             found = co_await driver->listPrinters();
         } catch (const std::exception &error) {
-            problem = Problem::of(error).logged();
+            problem = Problem::of(error).text();
+            reason = Problem::of(error).logged();
             for (PrinterInfo printer : printers_) {
                 if (printer.id.section(':', 0, 0) != driver->id()) continue;
                 printer.status = PrinterStatus::Offline;
@@ -34,8 +35,8 @@ QCoro::Task<> PrinterList::ask() {
             (printer.isVirtual() ? simulated : real) << printer;
     }
     sinceAnswer_.start();
-    if (std::exchange(problem_, problem) != problem && !problem.isEmpty())
-        qWarning().noquote() << "[PrinterService] 打印机枚举失败，保留缓存:" << problem;
+    const bool isNews = std::exchange(problem_, problem) != problem;
+    if (isNews && !problem.isEmpty()) qWarning().noquote() << "[PrinterService] 打印机枚举失败，保留缓存:" << reason;
     const QList<PrinterInfo> printers = real + simulated;
-    if (std::exchange(printers_, printers) != printers) emit changed();
+    if (std::exchange(printers_, printers) != printers || isNews) emit changed();
 }

@@ -20,6 +20,7 @@ public:
     // its printers on the list, as offline.
     QCoro::Task<> refresh(std::chrono::milliseconds oldest = std::chrono::seconds(8));
     const QList<PrinterInfo> &printers() const { return printers_; }
+    const QString &problem() const { return problem_; } // with the last listing, for the operator
 
 signals:
     void changed();
@@ -30,6 +31,6 @@ private:
     std::vector<std::unique_ptr<PrintDriver>> drivers_;
     QList<PrinterInfo> printers_;
     QElapsedTimer sinceAnswer_;
-    QString problem_; // of the last listing
+    QString problem_;
     std::optional<async::Shared<void>> asking_;
 };

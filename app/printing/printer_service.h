@@ -84,8 +84,8 @@ public:
     QStringList waiting() const { return submission_.waiting(); }
     bool move(const QString &recordKey, bool toFront);
 
-    // Why a printer gets no job, or how many it has.
-    bool isHeld(const QString &printerId) const { return submission_.isHeld(printerKey(printerId)); }
+    // Why a printer gets no job, empty if it may get one, and how many it has.
+    QString holdOf(const QString &printerId) const { return submission_.holdOf(printerKey(printerId)); }
     int jobsAt(const QString &printerId) const { return submission_.jobsAt(printerKey(printerId)); }
 
     // These find a job by its record key, since its id changes when a printer takes it.

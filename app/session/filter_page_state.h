@@ -11,7 +11,7 @@ class FilterPageState : public QObject {
     Q_OBJECT
 
 public:
-    explicit FilterPageState(const FilterService &filters) : filters_(filters) {}
+    explicit FilterPageState(FilterService &filters);
 
     void setGroup(const QList<QByteArray> &photos, const QByteArray &print);
     void clearGroup() { setGroup({}, {}); }
@@ -30,7 +30,7 @@ signals:
     void changed();
 
 private:
-    const FilterService &filters_;
+    FilterService &filters_;
     QList<QByteArray> photos_;
     QByteArray print_;
     QString filterId_ = noFilter;

@@ -6,9 +6,13 @@
 
 #include <QFileInfo>
 
-ImportedAsset assetFromFile(const QString &file, const QString &id) {
+QByteArray readPictureFile(const QString &file) {
     constexpr qint64 mostBytes = 200'000'000;
-    const QByteArray bytes = QFileInfo(file).size() <= mostBytes ? readFile(file) : QByteArray();
+    return QFileInfo(file).size() <= mostBytes ? readFile(file) : QByteArray();
+}
+
+ImportedAsset assetFromFile(const QString &file, const QString &id) {
+    const QByteArray bytes = readPictureFile(file);
     if (bytes.isEmpty()) throw Problem("图片为空或无法读取");
     return assetFromBytes(bytes, QFileInfo(file).fileName(), id);
 }

@@ -10,6 +10,9 @@ struct ImportedAsset {
     double aspect() const { return double(size.width()) / size.height(); }
 };
 
+// The bytes of a file that people chose. Empty if it can't be read, or is larger than any picture.
+QByteArray readPictureFile(const QString &file);
+
 // A picture on its way into the library, as large as the library wants it. Blocking; throws with a message for the
 // operator.
 ImportedAsset assetFromFile(const QString &file, const QString &id);

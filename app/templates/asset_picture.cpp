@@ -26,4 +26,4 @@ QByteArray AssetPicture::readSmall() const {
     return small.isEmpty() ? read() : small;
 }
 
-QByteArray AssetPicture::read() const { return isInMemory() ? bytes_ : readFile(file_); }
+QByteArray AssetPicture::read() const { return isInMemory() || isEmpty() ? bytes_ : readFile(file_); }

@@ -167,6 +167,20 @@ void drawFallbackTitle(QPainter &painter, const Template &design) {
     painter.drawText(80, 60 + painter.fontMetrics().ascent(), design.name);
 }
 
+// Tells later which element made a print late.
+void logIfSlow(const TemplateElement &e, const QRect &box, qint64 milliseconds) {
+    constexpr qint64 slow = 30;
+    if (milliseconds < slow) return;
+    const QPoint centre = box.center();
+    log(QString("⏱ el[%1 %2 %3x%4 %5x%6px]=%7ms")
+            .arg(e.id, e.assetPath.value_or(QString()))
+            .arg(centre.x())
+            .arg(centre.y())
+            .arg(box.width())
+            .arg(box.height())
+            .arg(milliseconds));
+}
+
 void drawElements(QImage &canvas, const Composition &composition, const QMap<int, QImage> &pictures) {
     const QList<TemplateElement> &elements = composition.design.elements;
     QPainter painter(&canvas);
@@ -177,7 +191,10 @@ void drawElements(QImage &canvas, const Composition &composition, const QMap<int
         const bool isMissing = content.picture.isNull();
         if (e.type == ElementType::Image && (isMissing || composition.layerOrder == ImportTemplateLayer::Original))
             content.holes = holesBelow(elements, i, isMissing, canvas.size());
+        QElapsedTimer time;
+        time.start();
         drawElement(painter, e, canvas.size(), content);
+        logIfSlow(e, elementPixelRect(e, canvas.size()), time.elapsed());
     }
     drawFallbackTitle(painter, composition.design);
 }

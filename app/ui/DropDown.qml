@@ -5,6 +5,9 @@ import QtQuick.Templates as T
 T.ComboBox {
     id: control
 
+    property var icons: [] // beside the entries, if there are any
+    property int heading: -1 // an entry that only names those below it
+
     implicitWidth: 220
     implicitHeight: 42
     leftPadding: 12
@@ -40,16 +43,28 @@ T.ComboBox {
         width: ListView.view ? ListView.view.width : 0
         height: 42
         text: model[control.textRole || "modelData"]
-        highlighted: control.highlightedIndex === index
+        enabled: index !== control.heading
+        highlighted: enabled && control.highlightedIndex === index
 
         contentItem: Text {
-            leftPadding: 12
+            leftPadding: icon.visible ? 38 : 12
             text: entry.text
             textFormat: Text.PlainText
-            font.pixelSize: 13
-            color: control.currentIndex === entry.index ? Theme.brand : Theme.text
+            font.pixelSize: entry.enabled ? 13 : 11
+            color: !entry.enabled ? Theme.textSecondary : control.currentIndex === entry.index ? Theme.brand : Theme.text
             verticalAlignment: Text.AlignVCenter
             elide: Text.ElideRight
+
+            Icon {
+                id: icon
+
+                x: 12
+                height: parent.height
+                visible: name !== ""
+                name: control.icons[entry.index] ?? ""
+                size: 16
+                color: Theme.textSecondary
+            }
         }
         background: Rectangle {
             color: entry.highlighted ? Theme.page : "transparent"

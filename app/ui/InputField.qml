@@ -14,6 +14,7 @@ Item {
     property alias readOnly: input.readOnly
     property alias input: input
     property string label
+    property string icon
     property string problem
 
     signal edited(string text)
@@ -39,7 +40,7 @@ Item {
             objectName: field.objectName + "Input"
             width: parent.width
             implicitHeight: 42
-            leftPadding: 12
+            leftPadding: field.icon === "" ? 12 : 38
             rightPadding: 12
             verticalAlignment: TextInput.AlignVCenter
             font.pixelSize: 14
@@ -49,6 +50,8 @@ Item {
             selectByMouse: true
             placeholderTextColor: Theme.textMuted
             opacity: enabled ? 1 : 0.5
+            onTextChanged: if (!activeFocus)
+                cursorPosition = 0 // so that a long text shows its beginning
             onTextEdited: field.edited(text)
             onAccepted: field.accepted()
 
@@ -61,7 +64,7 @@ Item {
 
             Text {
                 x: input.leftPadding
-                width: input.width - 24
+                width: input.width - x - 12
                 height: input.height
                 visible: input.length === 0 && input.preeditText === ""
                 text: input.placeholderText
@@ -70,6 +73,13 @@ Item {
                 color: Theme.textMuted
                 verticalAlignment: Text.AlignVCenter
                 elide: Text.ElideRight
+            }
+            Icon {
+                x: 12
+                anchors.verticalCenter: parent.verticalCenter
+                visible: field.icon !== ""
+                name: field.icon
+                color: Theme.textMuted
             }
         }
         AppText {

@@ -8,6 +8,7 @@ Item {
     property var options: []
     property var labels: ({})
     property var value
+    property bool filled: false // the chosen one has our colour
 
     signal chosen(var option)
 
@@ -52,13 +53,13 @@ Item {
                     textFormat: Text.PlainText
                     font.pixelSize: 12
                     font.bold: true
-                    color: segment.selected ? Theme.brand : Theme.textSecondary
+                    color: !segment.selected ? Theme.textSecondary : selector.filled ? Theme.brandText : Theme.brand
                     horizontalAlignment: Text.AlignHCenter
                     verticalAlignment: Text.AlignVCenter
                 }
                 background: Rectangle {
                     radius: 6
-                    color: segment.selected || segment.down ? Theme.surface : "transparent"
+                    color: segment.selected && selector.filled ? Theme.brand : segment.selected || segment.down ? Theme.surface : "transparent"
                     border.width: segment.visualFocus ? 2 : 0
                     border.color: Theme.brandDark
 

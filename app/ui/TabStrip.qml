@@ -8,6 +8,7 @@ Item {
     property var tabs: []
     property var icons: [] // beside the words, if there are any
     property int current: 0
+    property int gap: 24 // between the words
 
     signal chosen(int index)
 
@@ -21,7 +22,7 @@ Item {
     Row {
         id: row
 
-        x: -12 // the first word begins at the strip's edge
+        x: -strip.gap / 2 // the first word begins at the strip's edge
 
         Repeater {
             model: strip.tabs
@@ -34,9 +35,9 @@ Item {
                 readonly property bool selected: index === strip.current
 
                 objectName: strip.objectName + "-" + index
-                implicitWidth: implicitContentWidth + 24
+                implicitWidth: implicitContentWidth + strip.gap
                 implicitHeight: strip.height
-                horizontalPadding: 12
+                horizontalPadding: strip.gap / 2
                 text: modelData
                 onClicked: strip.chosen(index)
 
@@ -70,10 +71,10 @@ Item {
                     border.color: Theme.brandDark
 
                     Rectangle {
-                        x: 12
+                        x: strip.gap / 2
                         anchors.bottom: parent.bottom
                         visible: tab.selected
-                        width: parent.width - 24
+                        width: parent.width - strip.gap
                         height: 2
                         color: Theme.brand
                     }

@@ -108,7 +108,8 @@ std::optional<FileChooserModel::Entries> FileChooserModel::read(const QString &f
         if (!file.isDir() && !endings.isEmpty() && !endings.contains(ending)) continue;
         const bool isPhoto = !file.isDir() && photoEndings.contains(ending);
         entries.push_back({file.fileName(), file.filePath(), time, file.isDir(),
-                           isPhoto ? ThumbnailProvider::quickUrlOf(file) : QUrl()});
+                           isPhoto ? ThumbnailProvider::quickUrlOf(file) : QUrl(),
+                           file.lastModified().toMSecsSinceEpoch()});
     }
     return entries;
 }
@@ -124,22 +125,32 @@ void FileChooserModel::tap(int row) {
     setChosen(chosen);
 }
 
+// Photos that go into prints by fours belong together as they were taken. Cards tell the time in steps of two seconds;
+// within one, the cameras' names tell the order.
+QStringList FileChooserModel::filesAsTaken(int first, int last) const {
+    std::vector<const Entry *> files;
+    for (int i = first; i <= last; ++i)
+        if (const Entry &entry = entries_[size_t(i)]; !entry.isFolder) files.push_back(&entry);
+    std::ranges::sort(files, {}, [](const Entry *file) { return std::tie(file->changed, file->name); });
+    QStringList paths;
+    for (const Entry *file : files)
+        paths << file->path;
+    return paths;
+}
+
 void FileChooserModel::chooseTo(int row) {
     if (wanted_ != Files || row < 0 || row >= count()) return tap(row);
     const auto [first, last] = std::minmax(row, std::min(lastTapped_, count() - 1));
     QStringList chosen = chosen_;
     const QSet<QString> before(chosen.begin(), chosen.end());
-    for (int i = first; i <= last; ++i)
-        if (const Entry &entry = entries_[size_t(i)]; !entry.isFolder && !before.contains(entry.path))
-            chosen << entry.path;
+    for (const QString &path : filesAsTaken(first, last))
+        if (!before.contains(path)) chosen << path;
     lastTapped_ = row;
     setChosen(chosen);
 }
 
 void FileChooserModel::chooseAll() {
-    QStringList all;
-    for (const Entry &entry : entries_)
-        if (!entry.isFolder) all << entry.path;
+    const QStringList all = filesAsTaken(0, count() - 1);
     setChosen(chosen_.size() == all.size() ? QStringList() : all);
 }
 

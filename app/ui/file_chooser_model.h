@@ -61,7 +61,7 @@ public:
     Q_INVOKABLE void goUp();
     Q_INVOKABLE void tap(int row);      // enters a folder; chooses a file, or no longer
     Q_INVOKABLE void chooseTo(int row); // all from the last tapped one on
-    Q_INVOKABLE void chooseAll();
+    Q_INVOKABLE void chooseAll();       // as they were taken: the first one comes first
 
     // What a script answers instead of a person: BOOTH_CHOOSE=FILE:FILE. Empty when a person is asked.
     Q_INVOKABLE QStringList scriptedAnswer() const;
@@ -80,10 +80,12 @@ private:
         QString name, path, details;
         bool isFolder = false;
         QUrl thumbnail;
+        qint64 changed = 0;
     };
     using Entries = std::vector<Entry>;
     static std::optional<Entries> read(const QString &folder, bool foldersOnly, const QStringList &endings);
     static QCoro::Task<> show(QPointer<FileChooserModel> self, QString folder);
+    QStringList filesAsTaken(int first, int last) const;
     void setChosen(const QStringList &chosen);
     void showDisks();
     QStringList disks() const { return disks_ ? disks_->folders() : QStringList(); }

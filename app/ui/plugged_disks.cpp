@@ -23,6 +23,15 @@ QStringList pluggedDisks(const QByteArray &mounts) {
     return disks;
 }
 
+QString diskOf(const QString &path, const QByteArray &mounts) {
+    QString disk = "/";
+    for (const QByteArray &line : mounts.split('\n')) {
+        const QString folder = unescaped(line.split(' ').value(1));
+        if (folder.size() > disk.size() && (path + "/").startsWith(folder + "/")) disk = folder;
+    }
+    return disk;
+}
+
 PluggedDisks::PluggedDisks() : mounts_("/proc/self/mounts") {
     if (mounts_.open(QIODevice::ReadOnly)) {
         mountsChanged_ = std::make_unique<QSocketNotifier>(mounts_.handle(), QSocketNotifier::Exception);

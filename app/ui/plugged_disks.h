@@ -27,3 +27,4 @@ private:
 
 // What the table says.
 QStringList pluggedDisks(const QByteArray &mounts);
+QString diskOf(const QString &path, const QByteArray &mounts); // by its folder; never waits for the disk itself

@@ -3,9 +3,9 @@
 #include "base/files.h"
 #include "pictures/embedded_thumbnail.h"
 #include "pictures/photo_codec.h"
+#include "ui/plugged_disks.h"
 
 #include <QDateTime>
-#include <QMutex>
 
 namespace {
 
@@ -60,8 +60,22 @@ QImage sharpFor(const QString &photo, QSize cell) {
 } // namespace
 
 ThumbnailProvider::~ThumbnailProvider() {
-    threads_->clear();
-    if (threads_->waitForDone(patience)) delete threads_; // otherwise a disk hangs, and the program ends without it
+    for (QThreadPool *threads : std::as_const(threads_))
+        threads->clear();
+    const QDeadlineTimer deadline(patience);
+    for (QThreadPool *threads : std::as_const(threads_)) // one whose disk hangs is left to the program's end
+        if (threads->waitForDone(int(deadline.remainingTime()))) delete threads;
+}
+
+QThreadPool &ThumbnailProvider::threadsFor(const QString &photo) {
+    const QString disk = diskOf(photo, readFile("/proc/self/mounts"));
+    const QMutexLocker lock(&mutex_);
+    QThreadPool *&threads = threads_[disk];
+    if (!threads) {
+        threads = new QThreadPool;
+        threads->setMaxThreadCount(mostAtOnce);
+    }
+    return *threads;
 }
 
 QUrl ThumbnailProvider::urlOf(const QFileInfo &photo) {
@@ -84,7 +98,6 @@ QQuickImageResponse *ThumbnailProvider::requestImageResponse(const QString &id, 
     auto *response = new Response(request);
     const QString photo =
         QString::fromUtf8(QByteArray::fromBase64(id.section('/', 0, 0).toLatin1(), QByteArray::Base64UrlEncoding));
-    threads_->setMaxThreadCount(mostAtOnce);
     const bool isWhole = id.endsWith("/whole"), isQuick = id.endsWith("/quick");
     const auto make = [request, photo, requestedSize, isWhole, isQuick, thumbnails = thumbnails_] {
         if (isWhole && !request->isCancelled) request->picture = sharpFor(photo, requestedSize);
@@ -96,6 +109,6 @@ QQuickImageResponse *ThumbnailProvider::requestImageResponse(const QString &id, 
         // In the page's thread, which listens only after it has got the response.
         QMetaObject::invokeMethod(request->response, &QQuickImageResponse::finished, Qt::QueuedConnection);
     };
-    threads_->start(make, isWhole); // somebody looks at this one photo
+    threadsFor(photo).start(make, isWhole); // somebody looks at this one photo
     return response;
 }

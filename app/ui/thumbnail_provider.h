@@ -3,13 +3,15 @@
 #include "pictures/thumbnails.h"
 
 #include <QFileInfo>
+#include <QMutex>
 #include <QQuickAsyncImageProvider>
 #include <QThreadPool>
 #include <QUrl>
 
 // Gives pages the small pictures of photos on the disk:
 //     Image { source: photo.thumbnail; sourceSize: Qt.size(width, height); fillMode: Image.PreserveAspectCrop }
-// They are made in threads of their own, and none is made for a cell that was scrolled away before its turn.
+// They are made in threads of their own, some for each disk: one that hangs holds up its own photos only. None is made
+// for a cell that was scrolled away before its turn.
 class ThumbnailProvider : public QQuickAsyncImageProvider {
 public:
     static constexpr char name[] = "thumbnail"; // for QQmlEngine::addImageProvider
@@ -29,6 +31,9 @@ public:
     QQuickImageResponse *requestImageResponse(const QString &id, const QSize &requestedSize) override;
 
 private:
+    QThreadPool &threadsFor(const QString &photo);
+
     std::shared_ptr<Thumbnails> thumbnails_; // also of jobs that outlive us
-    QThreadPool *const threads_ = new QThreadPool;
+    QMutex mutex_;                           // of the threads
+    QHash<QString, QThreadPool *> threads_;  // by disk
 };

@@ -44,10 +44,12 @@ double processorSeconds() {
 // until the next one takes its place.
 class Page {
 public:
-    Page(QQmlComponent &view, LiveCameras &live, QQuickWindow &window, const std::shared_ptr<CameraFeed> &feed)
+    Page(QQmlComponent &view, LiveCameras &live, QQuickWindow &window, const std::shared_ptr<CameraFeed> &feed,
+         bool filtered = false)
         : opened_(Clock::now()),
-          item_(qobject_cast<QQuickItem *>(view.createWithInitialProperties(
-              {{"cameras", QVariant::fromValue(&live)}, {"cameraId", "webcam:simulated-webcam-1"}}))) {
+          item_(qobject_cast<QQuickItem *>(view.createWithInitialProperties({{"cameras", QVariant::fromValue(&live)},
+                                                                             {"cameraId", "webcam:simulated-webcam-1"},
+                                                                             {"filtered", filtered}}))) {
         item_->setSize(window.size());
         item_->setParentItem(window.contentItem());
         synced_ = QObject::connect(
@@ -67,6 +69,7 @@ public:
     }
 
     std::atomic<double> openingMs = 0, firstPictureMs = 0, arrivalMs = 0, oldestMs = 0;
+    std::atomic<int> pictures = 0; // that came on the screen
 
 private:
     void onSwapped() { // on the render thread
@@ -77,6 +80,7 @@ private:
             firstPictureMs = msSince(shown);
         }
         if (shown == onScreen_) return;
+        ++pictures;
         arrivalMs = std::max(arrivalMs.load(), msSince(shown));
         if (onScreen_ != Clock::time_point()) oldestMs = std::max(oldestMs.load(), msSince(onScreen_));
         onScreen_ = shown;
@@ -138,6 +142,21 @@ int main(int argc, char **argv) {
         QTest::qWait(100);
     }
 
+    // In the colours of a film, and without them.
+    live.setLook({0.9, 0.1, 0, 0, 5, 0, 0.95, 0.05, 0, 3, 0.05, 0, 0.85, 0, 8, 0, 0, 0, 1, 0});
+    const auto pictures = [&](bool filtered) {
+        Page page(view, live, window, feed, filtered);
+        page.waitForPicture();
+        page.pictures = 0;
+        QTest::qWait(2000);
+        return double(page.pictures);
+    };
+    std::vector<double> fewer;
+    for (int run = 0; run < 5; ++run) {
+        const double plain = pictures(false);
+        fewer.push_back(100 * (1 - pictures(true) / plain));
+    }
+
     // The same without a window: all but the drawing.
     window.hide();
     window.releaseResources();
@@ -157,6 +176,7 @@ int main(int argc, char **argv) {
     report("webcam-picture-age-shown", arrival, "ms", 80);
     report("webcam-picture-age-replaced", oldest, "ms", 80);
     report("webcam-page-switch", reopened, "ms", 40);
+    report("webcam-pictures-lost-to-a-look", fewer, "%", 5);
     report("webcam-decoding-one-core", load, "%", 15);
     std::fflush(stdout);
     async::finishAll(5s);

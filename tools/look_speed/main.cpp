@@ -7,9 +7,11 @@
 #include "looks/cube_file.h"
 #include "platform/app_paths/app_paths.h"
 
+#include <QAbstractEventDispatcher>
 #include <QGuiApplication>
 #include <QTemporaryDir>
 #include <cstdio>
+#include <malloc.h>
 
 namespace {
 
@@ -38,6 +40,36 @@ void tell(const char *name, double value, const char *unit, double goal) {
 void waitUntil(const std::function<bool()> &condition) {
     while (!condition())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+double heapInUse() { // in MB
+    const struct mallinfo2 heap = mallinfo2();
+    return double(heap.uordblks + heap.hblkhd) / 1e6;
+}
+
+// A finger moves a slider with every frame, for three seconds.
+void drag(BeautySettings &settings, const PagePreview &page) {
+    QAbstractEventDispatcher &events = *QAbstractEventDispatcher::instance();
+    QObject watcher;
+    QElapsedTimer time, turn;
+    qint64 longest = 0;
+    turn.start();
+    QObject::connect(&events, &QAbstractEventDispatcher::awake, &watcher, [&] { turn.start(); });
+    QObject::connect(&events, &QAbstractEventDispatcher::aboutToBlock, &watcher,
+                     [&] { longest = std::max(longest, turn.nsecsElapsed()); });
+    int pictures = 0;
+    qint64 shown = page.result().cacheKey();
+    QObject::connect(&page, &PagePreview::changed, &watcher,
+                     [&] { pictures += std::exchange(shown, page.result().cacheKey()) != shown; });
+    QTimer frames;
+    QObject::connect(&frames, &QTimer::timeout, &watcher, [&] {
+        settings.adjust([&](BeautyChoices &choices) { choices.config.skinWhitening = time.elapsed() / 3100.0; });
+    });
+    frames.start(16);
+    time.start();
+    waitUntil([&] { return time.elapsed() > 3000; });
+    tell("dragging_between_pictures", 3000.0 / std::max(pictures, 1), "ms", 200);
+    tell("dragging_holds_the_page", double(longest) / 1e6, "ms", 16);
 }
 
 QByteArray largestCube() {
@@ -72,6 +104,7 @@ void measure(const QByteArray &photo) {
             waitUntil(isShown);
         };
         tell("slider_to_picture", medianOf(slide, pause), "ms", 200);
+        drag(settings, page);
     }
 
     PhotoLook look = settings.look();
@@ -89,6 +122,16 @@ void measure(const QByteArray &photo) {
         import();
     CustomFilters atStart(folder.filePath("filters"));
     tell("start_with_50_filters", medianOf([&] { async::wait(atStart.load()); }), "ms", 30);
+
+    const double before = heapInUse();
+    FilterService all(AppPaths::shipped("assets/filters/didur"), folder.filePath("filters"));
+    async::wait(all.loadFilms());
+    async::wait(all.custom().load());
+    for (int i = 0; i < 10; ++i) { // more than are kept
+        all.look(all.films().films()[i].id, 1);
+        async::wait(all.custom().prepare(all.custom().filters()[i].id));
+    }
+    tell("memory_of_all_looks", heapInUse() - before, "MB", 60);
 }
 
 } // namespace

@@ -99,6 +99,24 @@ TEST(BeautyPage, ASliderChangesThePictureAtOnce) {
     EXPECT_EQ(booth.settings.choices().config.imageBrightness, 0.5);
 }
 
+TEST(BeautyPage, ShowsTheWholePhotoClosely) {
+    Booth booth;
+    async::wait(booth.settings.applyPreset("__sys_natural__"));
+    booth.open();
+    ASSERT_TRUE(booth.waitForPreview());
+    ASSERT_TRUE(page::click(booth.view, "enlarge"));
+    PagePreview &preview = *booth.model->preview();
+    EXPECT_TRUE(booth.waitFor([&] { return preview.largeState() == "beauty_large_ready"; }));
+    EXPECT_EQ(preview.large().size(), decodePhoto(readFile(sample())).size());
+    EXPECT_GT(difference(preview.large(), preview.largeOriginal()), 0.5);
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_large"));
+    for (int step = 0; step < 3; ++step)
+        ASSERT_TRUE(page::click(booth.view, "largeResultLarger"));
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_large_closer"));
+    ASSERT_TRUE(page::click(booth.view, "closeLarge"));
+    EXPECT_TRUE(preview.large().isNull());
+}
+
 TEST(BeautyPage, KeepsAPresetOfItsOwn) {
     Booth booth;
     booth.open();

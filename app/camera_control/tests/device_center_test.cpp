@@ -1,5 +1,6 @@
 #include "camera_control/device_params_model.h"
 #include "control_booth.h"
+#include "testing/page.h"
 
 #include <gtest/gtest.h>
 
@@ -151,6 +152,14 @@ TEST(BrandParams, ShowWhatTheMakersDriverTells) {
     model.choose("iso", 0);
     ASSERT_TRUE(booth.waitFor([&] { return model.message().startsWith("未确认应用："); }));
     EXPECT_EQ(model.rows()[0].index, 1);
+
+    // Beside the live picture, too.
+    CameraSettingsModel panel(booth.control, "canon:1");
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "CameraControl/CameraSettingsPanel", panel, {800, 500}));
+    EXPECT_TRUE(page::placeOf(view, "brand-iso"));
+    EXPECT_TRUE(panel.isIdle());
+    EXPECT_TRUE(page::savePicture(view, "camera_brand_panel"));
 }
 
 TEST(CardCopy, BeginsWithATestShotThatHasArrivedSo) {

@@ -74,6 +74,9 @@ PageColumn {
     PageHeader {
         title: Texts.get("devices_title")
         subtitle: Texts.get("devices_subtitle")
+        leading: BackButton {
+            onClicked: page.model.back()
+        }
 
         AppButton {
             objectName: "rescanDevices"
@@ -82,6 +85,14 @@ PageColumn {
             busy: page.model.scanning
             enabled: !page.model.busy
             onClicked: page.model.rescan()
+        }
+        HeaderChip {
+            icon.name: "printer"
+            text: page.model.printers.length + " " + Texts.get("devices_printer")
+        }
+        HeaderChip {
+            icon.name: "camera"
+            text: page.model.cameras.length + " " + Texts.get("devices_camera")
         }
     }
     Item {

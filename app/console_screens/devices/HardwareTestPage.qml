@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Kiosk.ConsoleScreens
 import Kiosk.Ui
 
@@ -58,13 +59,32 @@ PageColumn {
             onClicked: page.model.clearLog()
         }
 
-        Repeater {
-            model: page.model.log
+        Flickable {
+            id: log
 
-            LoopStepRow {
-                required property var modelData
+            Layout.fillWidth: true
+            implicitHeight: Math.min(steps.implicitHeight, 180)
+            contentHeight: steps.implicitHeight
+            contentY: Math.max(0, contentHeight - height) // the newest step is in sight
+            boundsBehavior: Flickable.StopAtBounds
+            clip: true
+            T.ScrollBar.vertical: ScrollHandle {}
 
-                step: modelData
+            ColumnLayout {
+                id: steps
+
+                width: log.width - 14 // beside the handle
+                spacing: 16
+
+                Repeater {
+                    model: page.model.log
+
+                    LoopStepRow {
+                        required property var modelData
+
+                        step: modelData
+                    }
+                }
             }
         }
     }

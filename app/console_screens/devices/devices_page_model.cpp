@@ -45,8 +45,8 @@ QString gigabytes(int megabytes) { return QString::number(megabytes / 1024.0, 'f
 } // namespace
 
 DevicesPageModel::DevicesPageModel(const CameraControl &control, PrinterList &printers, NoticeService &notices,
-                                   const PageHandle &page)
-    : control_(control), printerList_(printers), params_(control, notices),
+                                   Navigator &navigator, const PageHandle &page)
+    : control_(control), printerList_(printers), navigator_(navigator), params_(control, notices),
       calibration_(control.center, control.beauty, control.locale) {
     CameraHub &hub = control_.center.hub();
     connect(&hub, &CameraHub::devicesChanged, this, &DevicesPageModel::showCamera);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "camera_control/device_params_model.h"
+#include "core/navigator.h"
 #include "core/page_handle.h"
 #include "printing/printer_list.h"
 
@@ -55,7 +56,7 @@ class DevicesPageModel : public QObject {
     Q_PROPERTY(bool brightened READ isBrightened NOTIFY changed)
 
 public:
-    DevicesPageModel(const CameraControl &control, PrinterList &printers, NoticeService &notices,
+    DevicesPageModel(const CameraControl &control, PrinterList &printers, NoticeService &notices, Navigator &navigator,
                      const PageHandle &page);
 
     const QList<DeviceEntry> &cameras() const { return cameras_; }
@@ -76,6 +77,7 @@ public:
     Q_INVOKABLE void select(const QString &cameraId);
     Q_INVOKABLE void brighten(bool on);
     Q_INVOKABLE void calibrate();
+    Q_INVOKABLE void back() { navigator_.replaceRoute(Navigator::startPage); }
 
 signals:
     void devicesChanged();
@@ -91,6 +93,7 @@ private:
 
     const CameraControl control_;
     PrinterList &printerList_;
+    Navigator &navigator_;
     QList<DeviceEntry> cameras_, printerEntries_;
     bool scanning_ = false;
     QString scanError_, status_;

@@ -49,7 +49,7 @@ struct DevicesPage : testing::Test, ControlBooth {
     }
     ~DevicesPage() override { async::finishAll(30s); }
     std::unique_ptr<DevicesPageModel> open() {
-        return std::make_unique<DevicesPageModel>(control, printers, notices, *page);
+        return std::make_unique<DevicesPageModel>(control, printers, notices, navigator, *page);
     }
 };
 

@@ -4,10 +4,9 @@
 #include "platform/app_paths/app_paths.h"
 
 #include "core/sound/voice_cues.h"
+#include "core/tests/sound_server.h"
 
 #include <QDir>
-#include <QTemporaryDir>
-#include <QTest>
 #include <csignal>
 #include <gtest/gtest.h>
 
@@ -105,26 +104,10 @@ TEST(Sounds, HaveAFileForEveryCue) {
     }
 }
 
-// On a sound server of its own, whose output is recorded instead of played.
 TEST(Sounds, AreHeard) {
-    QTemporaryDir folder;
-    const QString socket = folder.filePath("socket"), record = folder.filePath("heard");
-    qputenv("PULSE_SERVER", ("unix:" + socket).toUtf8());
-    QProcess server, recorder;
-    server.start("pulseaudio",
-                 {"-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no", "-L", "module-null-sink", "-L",
-                  "module-native-protocol-unix auth-anonymous=1 socket=" + socket});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); }));
-    recorder.setStandardOutputFile(record);
-    recorder.start("parec", {"-d", "@DEFAULT_MONITOR@", "--latency-msec=20"});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFileInfo(record).size() > 0; }));
-
+    const SoundServer server;
+    ASSERT_TRUE(server.isReady());
     AudioPlayerSlot player;
     player.play(AppPaths::shipped("assets/sounds/shutter.wav"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !readFile(record).replace('\0', "").isEmpty(); }));
-    recorder.kill();
-    recorder.waitForFinished();
-    server.terminate();
-    server.waitForFinished();
-    qunsetenv("PULSE_SERVER");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return server.hasSoundSince(0); }));
 }

@@ -13,8 +13,8 @@ namespace {
 struct CalendarPages : testing::Test {
     QTemporaryDir folder;
     EventBooth booth{folder.path()};
-    ScheduleModel schedule{booth.events};
-    BusinessOverviewModel overview{booth.events};
+    ScheduleModel schedule{booth.events, booth.navigator};
+    BusinessOverviewModel overview{booth.events, booth.navigator};
     RecentEventsModel recent{booth.editor, booth.navigator};
     QQuickView view;
 
@@ -59,6 +59,9 @@ TEST_F(CalendarPages, TheScheduleLeadsToEachEvent) {
     ASSERT_TRUE(page::click(view, "month-2"));
     EXPECT_FALSE(model.isYearView());
     EXPECT_EQ(QDate(model.year(), model.month(), 1), QDate(today.year() + 1, 2, 1));
+    booth.navigator.setRoutes({"/events"});
+    ASSERT_TRUE(page::click(view, "back"));
+    EXPECT_EQ(booth.navigator.currentRoute(), "/events");
 }
 
 TEST_F(CalendarPages, TheOverviewHidesItsAmountsUntilAsked) {

@@ -137,7 +137,7 @@ void typeWelcome(benchmark::State &state) {
 
 void changeMonth(benchmark::State &state) {
     Pages pages;
-    ScheduleModel model(pages.booth->events);
+    ScheduleModel model(pages.booth->events, pages.booth->navigator);
     const auto page = pages.open("SchedulePage", model);
     const auto step = [&] {
         model.step(1);

@@ -71,9 +71,12 @@ TEST(Event, TakesOnlyTheTravellingFieldsFromTheCloud) {
     cloud["name"] = "生日";
     cloud["note"] = QJsonValue();
     cloud["negativeFolder"] = "/etc";
+    cloud["startDateTime"] = own.start->toUTC().toString(Qt::ISODate);
     const Event merged = *withCloudJson(own, cloud);
     EXPECT_EQ(merged.name, "生日");
     EXPECT_EQ(merged.note, "");
+    EXPECT_EQ(merged.start->timeSpec(), Qt::LocalTime);
+    EXPECT_EQ(merged.start, own.start);
     EXPECT_EQ(merged.welcome.titleZh, "我们结婚了");
     EXPECT_EQ(merged.negativeFolder, "/photos");
     cloud["eventId"] = "evt-2";

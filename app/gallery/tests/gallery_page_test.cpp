@@ -112,6 +112,7 @@ TEST_F(GalleryPageTest, TheOpenBoothShowsThePhotosBehindAPrint) {
     ASSERT_TRUE(page::placeOf(*view, "group-composite-0"));
     EXPECT_TRUE(page::savePicture(*view, "photo_group"));
     ASSERT_EQ(group.property("sections").value<QList<GroupSection>>().size(), 2);
+    EXPECT_EQ(group.property("sections").value<QList<GroupSection>>()[0].photos.size(), 1);
     EXPECT_EQ(group.property("sections").value<QList<GroupSection>>()[1].photos.size(), 4);
     view.reset();
 }

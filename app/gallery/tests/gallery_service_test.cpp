@@ -116,6 +116,57 @@ TEST_F(Gallery, RemembersItsListAndReadsOnlyWhatHasChanged) {
     EXPECT_GE(gallery->prints().size(), 74);
 }
 
+// Whatever happens to the files, the list is the one that somebody gets who reads all of them anew. KIOSK_STEPS sets
+// for how long.
+TEST_F(Gallery, StaysTrueOnARandomWalk) {
+    const QString photos = folder.filePath("photos");
+    QDir().mkdir(photos);
+    QList<Event> events{booth->add("婚礼"), booth->add("派对")};
+    QRandomGenerator random(15);
+    const auto anyPrint = [&] {
+        const GalleryItems &prints = gallery->prints();
+        return prints.empty() ? QString() : prints[random.bounded(quint32(prints.size()))]->path();
+    };
+    const auto listed = [](const GalleryService &service) {
+        QMap<QString, GalleryItem> listed;
+        for (const GalleryItemRef &print : service.prints())
+            if (service.isListed(*print)) listed[print->path()] = *print;
+        return listed;
+    };
+    const int steps = qEnvironmentVariable("KIOSK_STEPS", "12").toInt();
+    for (int step = 0; step < steps; ++step) {
+        const quint32 move = random.bounded(10u);
+        const QString print = anyPrint();
+        if (move < 4 || print.isEmpty()) {
+            shoot(events[random.bounded(events.size())], 1);
+        } else if (move == 4) {
+            async::wait(sidecars.setPrintedCount(print, random.bounded(4)));
+        } else if (move == 5) { // with a file manager
+            QFile::remove(print);
+        } else if (move == 6) {
+            writeSynced(photoInfoFile(print), "half a rec");
+        } else if (move == 7) { // the disk is pulled, and comes back
+            QDir().rename(photos, photos + "-away");
+            async::wait(gallery->refresh());
+            QDir().rename(photos + "-away", photos);
+        } else if (move == 8) { // the booth starts anew
+            ASSERT_TRUE(async::finishAll(20s));
+            gallery = make();
+        } else {
+            async::wait(booth->events.remove(events.takeFirst().id));
+            events << booth->add("生日 " + QString::number(step));
+        }
+        async::wait(gallery->refresh());
+        GalleryService fresh(booth->events, booth->folders, booth->composites, sidecars, history,
+                             folder.filePath("cache/other"));
+        async::wait(fresh.readAnew());
+        ASSERT_TRUE(async::finishAll(20s));
+        ASSERT_EQ(listed(*gallery).keys(), listed(fresh).keys()) << "step " << step << ", move " << move;
+        ASSERT_TRUE(listed(*gallery) == listed(fresh)) << "step " << step << ", move " << move;
+    }
+    EXPECT_GT(gallery->prints().size(), 0u);
+}
+
 TEST_F(Gallery, KnowsThePhotosBehindAPrint) {
     QDir(folder.path()).mkdir("photos");
     const Event wedding = booth->add("婚礼");

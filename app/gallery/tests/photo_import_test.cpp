@@ -3,6 +3,7 @@
 #include "gallery/rebeauty.h"
 #include "gallery/tests/gallery_booth.h"
 #include "platform/app_paths/app_paths.h"
+#include "printing/printer_choice.h"
 #include "templates/built_in_templates.h"
 #include "testing/page.h"
 #include "ui/thumbnail_provider.h"
@@ -139,7 +140,7 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     ImportOrder order;
     order.eventId = wedding.id;
     for (const QString &path : paths)
-        order.sheets << ImportSheet{{path}, path, {}, {}};
+        order.sheets << ImportSheet{{path}, path, {}};
     QFile::remove(paths[2]);
     booth.import.start(order);
     ASSERT_TRUE(QTest::qWaitFor([&] { return isIdle(); }, 20'000));
@@ -189,6 +190,17 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
     }
     EXPECT_TRUE(QImage(print->path()).save("second_edit_print.png"));
     EXPECT_TRUE(booth.gallery.find(path)) << "the first one stays";
+}
+
+TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
+    Template design = strip();
+    design.duplexStrip = true;
+    async::wait(booth.templates.updateTemplate(design));
+    async::wait(booth.printerList.refresh());
+    const GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id,
+                                       choosePrinters({}, booth.printerList.printers())};
+    EXPECT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
+    EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
 }
 
 TEST(PhotoImport, GoesIntoAsManyPrintsAsTheTemplateNeeds) {

@@ -57,6 +57,8 @@ Item {
                 cameras: page.model.cameras
                 cameraId: visible ? page.model.cameraId : ""
                 mirrored: page.model.mirrored
+                frozen: page.model.shooting
+                filtered: true
             }
             Icon {
                 anchors.centerIn: parent

@@ -80,12 +80,22 @@ SectionCard {
             spacing: 12
 
             Image {
+                id: thumbnail
+
                 Layout.preferredWidth: 72
                 Layout.preferredHeight: 44
                 source: row.modelData.thumbnail
                 sourceSize.width: 180
                 fillMode: Image.PreserveAspectCrop
                 asynchronous: true
+
+                Icon {
+                    anchors.centerIn: parent
+                    visible: thumbnail.status === Image.Error
+                    name: "image-broken"
+                    size: 32
+                    color: Theme.textMuted
+                }
             }
             AppText {
                 Layout.fillWidth: true

@@ -74,6 +74,8 @@ Rectangle {
             view.front.picture = picture;
             if (isNew && view.behind.key !== "")
                 change.restart();
+            if (isNew)
+                view.behind.arrival = 1; // a quick tap may have stopped it on its way
         }
     }
     Slide {

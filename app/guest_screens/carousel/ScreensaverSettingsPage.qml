@@ -34,6 +34,9 @@ Rectangle {
         PageHeader {
             title: Texts.get("screensaver_title")
             subtitle: Texts.get("screensaver_hint")
+            leading: BackButton {
+                onClicked: page.model.back()
+            }
 
             AppButton {
                 objectName: "addPictures"

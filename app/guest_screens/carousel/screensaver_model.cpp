@@ -22,8 +22,8 @@ QUrl WelcomeTheme::preview() const {
 
 QString WelcomeTheme::background() const { return AppPaths::shipped(themeFolder + "backgrounds/" + id + ".jpg"); }
 
-ScreensaverModel::ScreensaverModel(ScreensaverService &carousel, NoticeService &notices)
-    : carousel_(carousel), notices_(notices), shown_(carousel.images()) {
+ScreensaverModel::ScreensaverModel(ScreensaverService &carousel, NoticeService &notices, Navigator &navigator)
+    : carousel_(carousel), notices_(notices), navigator_(navigator), shown_(carousel.images()) {
     connect(&carousel_, &ScreensaverService::changed, this, [this] {
         if (std::exchange(shown_, carousel_.images()) != carousel_.images()) emit picturesChanged();
         emit changed();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/navigator.h"
 #include "events/screensaver_service.h"
 #include "ui/notice_service.h"
 
@@ -51,7 +52,7 @@ class ScreensaverModel : public QObject {
     Q_PROPERTY(bool showsBrand READ showsBrand WRITE setShowsBrand NOTIFY changed)
 
 public:
-    ScreensaverModel(ScreensaverService &carousel, NoticeService &notices);
+    ScreensaverModel(ScreensaverService &carousel, NoticeService &notices, Navigator &navigator);
 
     ScreensaverService *carousel() const { return &carousel_; }
     QList<CarouselPicture> pictures() const;
@@ -71,6 +72,7 @@ public:
     bool showsBrand() const { return carousel_.settings().showBrand; }
     void setShowsBrand(bool show) { change(&ScreensaverService::Settings::showBrand, show); }
 
+    Q_INVOKABLE void back() { navigator_.replaceRoute(Navigator::startPage); }
     Q_INVOKABLE void add(const QStringList &files);
     Q_INVOKABLE void remove(const QString &id);
     Q_INVOKABLE void apply(const QString &theme);
@@ -92,6 +94,7 @@ private:
 
     ScreensaverService &carousel_;
     NoticeService &notices_;
+    Navigator &navigator_;
     QList<ScreensaverImage> shown_;
     bool isImporting_ = false;
 };

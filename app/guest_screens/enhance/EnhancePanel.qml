@@ -18,6 +18,18 @@ PlainCard {
         radius: 2
         color: Theme.brand
     }
+    RowLayout {
+        AppText {
+            Layout.fillWidth: true
+            role: AppText.Small
+            text: "001"
+        }
+        TagBadge {
+            text: Texts.get("enhance_count", {
+                count: panel.model.filters.length
+            })
+        }
+    }
     AppText {
         role: AppText.Heading
         text: Texts.get("enhance_filters")
@@ -52,7 +64,7 @@ PlainCard {
                     width: 72
                     height: 72
                     padding: 4
-                    text: modelData.name
+                    text: modelData.isCustom ? modelData.name : Texts.get("look_" + modelData.id)
                     onClicked: panel.model.choose(modelData.id)
 
                     Accessible.role: Accessible.RadioButton
@@ -129,7 +141,6 @@ PlainCard {
             objectName: "enhanceKeep"
             Layout.fillWidth: true
             Layout.preferredWidth: 1
-            kind: AppButton.Outlined
             text: Texts.get("action_save")
             onClicked: panel.model.keep(text)
         }

@@ -8,6 +8,9 @@ Rectangle {
 
     required property EnhanceModel model
 
+    readonly property var filters: model.filters
+    readonly property var filter: filters.find(one => one.id === model.chosen)
+
     implicitHeight: 520
     radius: 20
     color: Theme.guestPage
@@ -16,7 +19,7 @@ Rectangle {
         id: frame
 
         anchors.centerIn: parent
-        anchors.verticalCenterOffset: -16
+        anchors.verticalCenterOffset: -28
         width: 360
         height: 440
         radius: 12
@@ -74,7 +77,7 @@ Rectangle {
             anchors.margins: 10
             height: parent.height
             role: AppText.Label
-            text: panel.model.caption
+            text: (panel.filter ? panel.filter.isCustom ? panel.filter.name : Texts.get("look_" + panel.filter.id) : panel.model.chosen) + " · " + (panel.filter?.english ?? "")
             color: "white"
             verticalAlignment: Text.AlignVCenter
             elide: Text.ElideRight

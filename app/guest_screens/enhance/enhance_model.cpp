@@ -81,13 +81,12 @@ QCoro::Task<> EnhanceModel::render(QPointer<EnhanceModel> self, int request) {
 QVariantList EnhanceModel::filters() const {
     QVariantList tiles;
     for (const Filter &filter : builtInFilters() + filters_.filmFilters() + filters_.custom().filters())
-        tiles << QVariantMap{{"id", filter.id}, {"name", filter.name}, {"icon", iconOf(filter.id)}};
+        tiles << QVariantMap{{"id", filter.id},
+                             {"name", filter.name},
+                             {"english", filter.subtitle},
+                             {"isCustom", filter.isCustom},
+                             {"icon", iconOf(filter.id)}};
     return tiles;
-}
-
-QString EnhanceModel::caption() const {
-    const auto filter = filters_.find(chosen());
-    return filter ? filter->name + " · " + filter->subtitle : chosen() + " · ";
 }
 
 QVariantList EnhanceModel::colors() const {

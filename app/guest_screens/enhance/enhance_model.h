@@ -12,9 +12,8 @@ class EnhanceModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QVariantList filters READ filters CONSTANT) // id, name, icon
+    Q_PROPERTY(QVariantList filters READ filters CONSTANT) // id, name, english, isCustom, icon
     Q_PROPERTY(QString chosen READ chosen NOTIFY changed)
-    Q_PROPERTY(QString caption READ caption NOTIFY changed) // of the chosen one
     Q_PROPERTY(double strength READ strength WRITE setStrength NOTIFY changed)
     Q_PROPERTY(QVariant picture READ picture NOTIFY changed)   // a QImage; null: no guest has left photos
     Q_PROPERTY(QVariantList colors READ colors NOTIFY changed) // to show it through, until it is rendered
@@ -25,7 +24,6 @@ public:
 
     QVariantList filters() const;
     QString chosen() const { return state_.filterId(); }
-    QString caption() const;
     double strength() const { return state_.strength(); }
     void setStrength(double strength) { state_.choose(chosen(), strength); }
     QImage picture() const { return rendered_.isNull() ? photo_ : rendered_; }

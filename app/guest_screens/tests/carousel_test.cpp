@@ -19,7 +19,9 @@ struct CarouselTest : testing::Test {
     PreferencesStore preferences{folder.filePath("preferences.sqlite")};
     ScreensaverService carousel{preferences, folder.path()};
     NoticeService notices;
-    ScreensaverModel model{carousel, notices};
+    AppModeHolder mode;
+    Navigator navigator{mode};
+    ScreensaverModel model{carousel, notices, navigator};
     QQuickView view;
 
     CarouselTest() { async::wait(carousel.load()); }

@@ -2,16 +2,21 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "looks/cube_file.h"
 #include "pictures/photo_codec.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
 
+#include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
 
 TEST(EnhancePage, ColoursTheLatestPrint) {
-    FilterService filters(AppPaths::shipped("assets/filters/didur"), {});
+    const QTemporaryDir folder;
+    FilterService filters(AppPaths::shipped("assets/filters/didur"), folder.filePath("filters"));
     async::wait(filters.loadFilms());
+    replaceFile(folder.filePath("own.cube"), toCube({.values = QList<float>(24, 0.5f)}));
+    const QString own = async::wait(filters.custom().import(folder.filePath("own.cube"), "我的"));
     FilterPageState state(filters);
     NoticeService notices;
     AppModeHolder mode;
@@ -34,6 +39,9 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
     model.choose(film);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !model.isRendering() && !model.picture().isNull(); }, 60'000));
     EXPECT_TRUE(page::savePicture(view, "enhance"));
+    model.choose(own);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.isRendering(); }, 60'000));
+    EXPECT_TRUE(state.look().hasTable());
     ASSERT_TRUE(page::click(view, "enhanceReset"));
     EXPECT_EQ(state.filterId(), noFilter);
     ASSERT_TRUE(page::click(view, "enhancePrint"));

@@ -7,9 +7,11 @@
 #include "base/problem.h"
 #include "platform/app_paths/app_paths.h"
 
+#include <QBuffer>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -85,6 +87,41 @@ TEST(FilterFiles, SayWhatIsWrong) {
     const QByteArray portrait = readFile(AppPaths::shipped("assets/ai_styles/none.jpg"));
     EXPECT_EQ(problemOf("jpg", portrait), "这张图片不是 Hald 色表");
     EXPECT_EQ(problemOf("json", R"({"matrix": [[1,0,0],[0,1,0],[0,0,1],[0,0,0]]})"), "");
+}
+
+// Whatever happened to a file on its way: it is read and can be used, or one sentence says why not.
+TEST(FilterFiles, SurviveAnyDamage) {
+    QByteArray hald;
+    QBuffer buffer(&hald);
+    QImage(8, 8, QImage::Format_RGB32).save(&buffer, "PNG");
+    const std::pair<QString, QByteArray> files[] = {
+        {"cube", toCube({.shaper = {0, 0, 0, 0.4f, 0.5f, 0.6f, 1, 1, 1}, .filmEffects = {.grain = 0.1}, .title = "x"})},
+        {"xmp", preset("crs:Exposure2012='+1.00' crs:ToneCurvePV2012='0, 0, 128, 64'")},
+        {"json", R"({"matrix": [[1.1, 0, 0, 0, 5], [0, 1], [0, 0, 0.8], [0, 0, 0, 1]]})"},
+        {"png", hald},
+    };
+    std::mt19937 random(14);
+    const auto any = [&random](qsizetype below) { return qsizetype(random() % size_t(std::max<qsizetype>(below, 1))); };
+    const QByteArrayList words{"-", "9", "1e38", "nan", " ", "\n", "#", "<", "\"", QByteArray(1, '\0')};
+    const int runs = std::max(200, qEnvironmentVariableIntValue("DAMAGED_FILES"));
+    for (int run = 0; run < runs; ++run) {
+        auto [ending, content] = files[run % 4];
+        for (qsizetype change = any(4); change >= 0; --change) {
+            const qsizetype at = any(content.size());
+            if (any(3) == 0)
+                content.remove(at, any(20));
+            else
+                content.insert(at, any(3) == 0 ? content.mid(any(content.size()), 30) : words[any(words.size())]);
+        }
+        try {
+            const ImportedFilter filter = readFilterFile(ending, content);
+            QImage picture(4, 4, QImage::Format_RGB32);
+            picture.fill(Qt::gray);
+            applyColorTable(picture, filter.table.value_or(tableOf(filter.matrix)));
+        } catch (const Problem &problem) {
+            EXPECT_FALSE(problem.text().isEmpty());
+        }
+    }
 }
 
 TEST(XmpLook, TakesThePresetsOwnValues) {

@@ -8,6 +8,7 @@ ColumnLayout {
     id: panel
 
     required property PrinterBindingModel model
+    property Component templatePicture: null // shown on the paper for which a profile is set up
 
     readonly property bool isSaved: String(model.bound) === String(model.saved)
     readonly property bool isNarrow: width < 420
@@ -133,7 +134,7 @@ ColumnLayout {
     AppText {
         Layout.fillWidth: true
         role: AppText.Small
-        text: Texts.get("binding_edit_hint")
+        text: panel.model.allRows.length > 0 ? Texts.get("binding_edit_hint") : Texts.get("binding_edit_hint") + Texts.get("binding_create_hint")
         wrapMode: Text.Wrap
     }
     Repeater {
@@ -196,6 +197,7 @@ ColumnLayout {
         active: panel.model.editor !== null
         sourceComponent: PrinterProfileEditor {
             model: panel.model.editor
+            templatePicture: panel.templatePicture
             visible: true
             onClosed: panel.model.closeEditor()
         }

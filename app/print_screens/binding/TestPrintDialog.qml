@@ -35,6 +35,10 @@ Dialog {
                 orientation: dialog.model.sizeMm.width > dialog.model.sizeMm.height ? Texts.get("orientation_4") : Texts.get("orientation_3")
             })
         }
+        AppText {
+            role: AppText.Small
+            text: Texts.get("test_printer")
+        }
         DropDown {
             objectName: "test-printer"
             Layout.fillWidth: true

@@ -10,7 +10,7 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[PrinterBindi
 
 } // namespace
 
-PrinterBindingModel::PrinterBindingModel(PrinterProfileEditorModel::Booth booth) : booth_(booth) {
+PrinterBindingModel::PrinterBindingModel(const PrintDesk &booth) : booth_(booth) {
     connect(&booth_.profiles, &PrinterProfileService::changed, this, &PrinterBindingModel::changed);
     connect(&booth_.service, &PrinterService::jobsChanged, this, &PrinterBindingModel::changed);
     connect(&booth_.service.printers(), &PrinterList::changed, this, &PrinterBindingModel::changed);
@@ -48,16 +48,17 @@ int PrinterBindingModel::printersOf(const QStringList &profileIds) const {
 }
 
 QString PrinterBindingModel::statusOf(const PrinterProfile &profile) const {
-    if (booth_.service.isHeld(profile.printerId)) return "暂停分配 · 请到打印队列核对";
+    if (!booth_.service.holdOf(profile.printerId).isEmpty()) return booth_.text("printer_held");
     if (const int jobs = booth_.service.jobsAt(profile.printerId); jobs > 0)
-        return QString("分配中 · 队列占用 %1/%2 份").arg(jobs).arg(PrintDispatcher::placesOfPrinter);
+        return booth_.text("printer_takes_jobs", {{"count", jobs}, {"places", PrintDispatcher::placesOfPrinter}});
     for (const PrinterInfo &printer : booth_.service.printers().printers()) {
         if (printer.id != profile.printerId) continue;
-        static const QStringList states{
-            "系统就绪 · 等待任务", "系统打印中", "系统就绪 · 等待任务", "缺纸", "设备脱机", "设备异常"};
-        return states[int(printer.status)];
+        static const char *const states[]{"printer_ready",     "printer_prints",  "printer_ready",
+                                          "printer_paper_out", "printer_offline", "printer_failing"};
+        return booth_.text(states[int(printer.status)]);
     }
-    return "系统未检测到";
+    const bool isUnread = !booth_.service.printers().problem().isEmpty();
+    return booth_.text(isUnread ? "printer_unread" : "printer_unknown");
 }
 
 bool PrinterBindingModel::isPrinterTaken(const PrinterProfile &profile) const {
@@ -74,7 +75,7 @@ QList<BindingRow> PrinterBindingModel::boundRows() const {
         BindingRow row;
         row.id = id;
         row.exists = profile.has_value();
-        row.name = profile ? profile->displayName : "配置已删除：" + id;
+        row.name = profile ? profile->displayName : booth_.text("binding_gone", {{"profile", id}});
         if (profile) row.status = statusOf(*profile);
         rows << row;
     }
@@ -88,11 +89,11 @@ QList<BindingRow> PrinterBindingModel::allRows() const {
         BindingRow row;
         row.id = profile.id;
         row.name = profile.displayName;
-        row.status = !profile.hasRealPrinter() ? "未配置实体打印机" : isTaken ? "该打印机已绑定" : statusOf(profile);
-        row.details = QString("%1 · %2 · %3份 · %4")
-                          .arg(profile.printerName, profile.paperSize)
-                          .arg(profile.copies)
-                          .arg(row.status);
+        row.status = !profile.hasRealPrinter() ? booth_.text("binding_virtual")
+                     : isTaken                 ? booth_.text("binding_taken")
+                                               : statusOf(profile);
+        const QString copies = booth_.text("copies_of", {{"count", profile.copies}});
+        row.details = QStringList{profile.printerName, profile.paperSize, copies, row.status}.join(" · ");
         row.canChange = bound_.contains(profile.id) || (profile.hasRealPrinter() && !isTaken);
         rows << row;
     }
@@ -135,13 +136,13 @@ bool PrinterBindingModel::create() {
 
 QCoro::Task<> PrinterBindingModel::createNow(PrinterInfo printer) {
     const QPointer self = this;
-    NoticeService &notices = booth_.notices;
-    const QString name = "新打印配置";
+    const PrintDesk booth = booth_;
+    const QString name = booth.text("binding_new_name");
     try {
-        auto creating = booth_.profiles.create(name, printer.id, printer.name);
+        auto creating = booth.profiles.create(name, printer.id, printer.name);
         const PrinterProfile profile = co_await creating;
         if (self) edit(profile.id);
     } catch (const std::exception &error) {
-        notices.problem("新建失败: " + Problem::of(error).text());
+        booth.notices.problem(booth.text("told_not_created", {{"reason", Problem::of(error).text()}}));
     }
 }

@@ -34,7 +34,7 @@ class PrinterBindingModel : public QObject {
     Q_PROPERTY(PrinterProfileEditorModel *editor READ editor NOTIFY editorChanged) // while one is open
 
 public:
-    explicit PrinterBindingModel(PrinterProfileEditorModel::Booth booth);
+    explicit PrinterBindingModel(const PrintDesk &booth);
 
     // The template's list, as edited and as new prints use it. `photoAspect` is its width divided by its height.
     void show(const QStringList &bound, const QStringList &saved, double photoAspect);
@@ -66,7 +66,7 @@ private:
     QCoro::Task<> load();
     QCoro::Task<> createNow(PrinterInfo printer);
 
-    PrinterProfileEditorModel::Booth booth_;
+    const PrintDesk booth_;
     double photoAspect_ = 0;
     QStringList bound_, saved_;
     bool loading_ = true;

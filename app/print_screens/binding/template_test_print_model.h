@@ -1,7 +1,6 @@
 #pragma once
 
-#include "printing/printer_profile_service.h"
-#include "printing/printer_service.h"
+#include "print_screens/print_desk.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -26,7 +25,7 @@ public:
         QSizeF sizeMm;
     };
     // `picture` is the composed test copy, an encoded file.
-    TemplateTestPrintModel(PrinterService &service, PrinterProfileService &profiles, Template design, QString picture);
+    TemplateTestPrintModel(const PrintDesk &desk, Template design, QString picture);
 
     // The profiles to choose from; none if the template is bound to none.
     QCoro::Task<> load();
@@ -47,8 +46,7 @@ private:
     bool isReady(const PrinterProfile &profile) const;
     const PrinterProfile &profile() const { return bound_[chosen_]; }
 
-    PrinterService &service_;
-    PrinterProfileService &profiles_;
+    const PrintDesk desk_;
     const Template design_;
     const QString file_;
     QUrl picture_;

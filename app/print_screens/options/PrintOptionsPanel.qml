@@ -16,12 +16,17 @@ PlainCard {
         role: AppText.Section
         text: Texts.get("options_printer")
     }
+    NoteBox {
+        visible: panel.model.problem !== ""
+        danger: true
+        text: panel.model.problem
+    }
     DropDown {
         id: printers
 
         objectName: "printers"
         Layout.fillWidth: true
-        implicitHeight: 60
+        implicitHeight: 68
         visible: count > 0
         model: panel.model.printers
         currentIndex: panel.model.printerIndex
@@ -40,7 +45,7 @@ PlainCard {
             required property int index
 
             width: ListView.view ? ListView.view.width : 0
-            height: 60
+            height: 68
             padding: 12
             highlighted: printers.highlightedIndex === index
             contentItem: PrinterState {
@@ -52,7 +57,7 @@ PlainCard {
         }
     }
     NoteBox {
-        visible: printers.count === 0
+        visible: printers.count === 0 && panel.model.problem === ""
         text: Texts.get("options_no_printer")
     }
     RowLayout {
@@ -71,12 +76,60 @@ PlainCard {
     DropDown {
         id: profiles
 
+        component Profile: ColumnLayout {
+            id: profile
+
+            required property var row // ProfileRow
+
+            spacing: 2
+
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Label
+                text: profile.row.name
+                elide: Text.ElideRight
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Small
+                text: profile.row.details
+                elide: Text.ElideRight
+            }
+        }
+
         objectName: "profiles"
         Layout.fillWidth: true
+        implicitHeight: 60
+        verticalPadding: 8
         visible: count > 0
         model: panel.model.profiles
         currentIndex: panel.model.profileIndex
         onActivated: index => panel.model.profileIndex = index
+
+        contentItem: Loader {
+            active: profiles.currentIndex >= 0
+            sourceComponent: Profile {
+                row: panel.model.profiles[Math.max(0, panel.model.profileIndex)]
+            }
+        }
+        delegate: T.ItemDelegate {
+            id: choice
+
+            required property var modelData
+            required property int index
+
+            width: ListView.view ? ListView.view.width : 0
+            height: 60
+            padding: 8
+            leftPadding: 12
+            highlighted: profiles.highlightedIndex === index
+            contentItem: Profile {
+                row: choice.modelData
+            }
+            background: Rectangle {
+                color: choice.highlighted ? Theme.page : "transparent"
+            }
+        }
     }
     AppText {
         Layout.fillWidth: true

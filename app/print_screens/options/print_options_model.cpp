@@ -22,34 +22,49 @@ PrinterRow::Condition conditionOf(PrinterStatus status) {
     }
 }
 
-QString kindOf(const PrinterInfo &printer) {
-    if (printer.isVirtual()) return "仅保存到本地";
-    QStringList kind{printer.manufacturer, printerTypeName(printer.type)};
-    if (!printer.location.isEmpty()) kind << printer.location;
-    return kind.join(" · ");
+QString iconOf(PrinterType type) {
+    return type == PrinterType::DyeSublimation ? "image" : type == PrinterType::Thermal ? "receipt" : "printer";
+}
+
+// How it is reached, whose it is, what it is and where it stands.
+QStringList tagsOf(const PrinterInfo &printer, const PrintDesk &desk) {
+    const bool isQueue = printer.id.startsWith("mac_cups:") || printer.id.startsWith("cups:");
+    QStringList tags{printer.isVirtual() ? desk.text("printer_virtual") : isQueue ? "CUPS" : printer.manufacturer};
+    if (printer.manufacturer != tags.first()) tags << printer.manufacturer;
+    tags << printerTypeName(printer.type) << printer.location;
+    tags.removeAll(QString());
+    return tags;
 }
 
 } // namespace
 
-QList<PrinterRow> printerRows(const QList<PrinterInfo> &printers) {
+QList<PrinterRow> printerRows(const PrintDesk &desk) {
     QList<PrinterRow> rows;
-    for (const PrinterInfo &printer : printers) {
+    for (const PrinterInfo &printer : desk.service.printers().printers()) {
         PrinterRow row;
         row.name = printer.name;
-        row.kind = kindOf(printer);
+        row.icon = iconOf(printer.type);
+        row.isVirtual = printer.isVirtual();
+        row.tags = tagsOf(printer, desk);
         row.status = printerStatusName(printer.status);
         row.condition = conditionOf(printer.status);
+        row.hold = desk.service.holdOf(printer.id);
         rows << row;
     }
     return rows;
 }
 
-PrintOptionsModel::PrintOptionsModel(PrinterService &service, PrinterProfileService &profiles, NoticeService &notices,
-                                     LatestPrint latestPrint)
-    : service_(service), profiles_(profiles), notices_(notices), latestPrint_(std::move(latestPrint)) {
+PrintOptionsModel::PrintOptionsModel(const PrintDesk &desk, LatestPrint latestPrint)
+    : desk_(desk), service_(desk.service), profiles_(desk.profiles), notices_(desk.notices),
+      latestPrint_(std::move(latestPrint)) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintOptionsModel::keepChoices);
     connect(&profiles_, &PrinterProfileService::changed, this, &PrintOptionsModel::keepChoices);
     keepChoices();
+}
+
+QString PrintOptionsModel::problem() const {
+    const QString &problem = service_.printers().problem();
+    return problem.isEmpty() ? QString() : desk_.text("printers_unread", {{"reason", problem}});
 }
 
 // What is gone gives its place to the first one.
@@ -86,11 +101,13 @@ void PrintOptionsModel::setPrinterIndex(int index) {
     emit changed();
 }
 
-QStringList PrintOptionsModel::profiles() const {
-    QStringList names;
-    for (const PrinterProfile &profile : profiles_.profiles())
-        names << profile.displayName + " · " + profile.paperSize + " → " + profile.printerName;
-    return names;
+QList<ProfileRow> PrintOptionsModel::profiles() const {
+    QList<ProfileRow> rows;
+    for (const PrinterProfile &profile : profiles_.profiles()) {
+        const QStringList details{profile.paperSize, desk_.text("mode_standard"), profile.printerName};
+        rows << ProfileRow{profile.displayName, details.join(" · ")};
+    }
+    return rows;
 }
 
 int PrintOptionsModel::profileIndex() const {
@@ -109,24 +126,23 @@ void PrintOptionsModel::setProfileIndex(int index) {
 void PrintOptionsModel::printTestPage() {
     if (testing_) return;
     const int chosen = printerIndex();
-    if (chosen < 0) return notices_.info("请先选择打印机");
+    if (chosen < 0) return notices_.info(desk_.text("told_choose_printer"));
     async::detach(this, test(service_.printers().printers()[chosen]), [](const Problem &) {});
 }
 
 QCoro::Task<> PrintOptionsModel::test(PrinterInfo printer) {
     const QPointer self = this;
-    NoticeService &notices = notices_;
+    const PrintDesk desk = desk_;
     testing_ = true;
     emit changed();
-    notices.info("正在生成测试页并提交（" + printer.name + "）…");
+    desk.notices.info(desk.text("told_test_begins", {{"printer", printer.name}}));
     try {
-        auto printing = printPrinterTestPage(service_, printer, copies_, paperSize_);
+        auto printing = printPrinterTestPage(desk.service, printer, copies_, paperSize_);
         const QString job = co_await printing;
-        notices.success(printer.isVirtual()
-                            ? "模拟打印完成（虚拟打印机）: " + job + " → 文件已保存到 prints/ 目录"
-                            : "测试页已送到系统打印队列: " + job + " → 请检查「" + printer.name + "」是否出纸");
+        desk.notices.success(desk.text(printer.isVirtual() ? "told_test_saved" : "told_test_sent",
+                                       {{"job", job}, {"printer", printer.name}}));
     } catch (const std::exception &error) {
-        notices.problem("测试页打印失败: " + Problem::of(error).text());
+        desk.notices.problem(desk.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }
     if (!self) co_return;
     testing_ = false;
@@ -136,22 +152,21 @@ QCoro::Task<> PrintOptionsModel::test(PrinterInfo printer) {
 void PrintOptionsModel::printNow() {
     if (submitting_) return;
     const int chosen = printerIndex();
-    if (chosen < 0) return notices_.info("请先选择打印机");
+    if (chosen < 0) return notices_.info(desk_.text("told_choose_printer"));
     const PrinterInfo printer = service_.printers().printers()[chosen];
     PrinterProfile profile = profiles_.byId(profileId_).value_or(profileFor(printer, profiles_.profiles()));
+    if (profiles_.profiles().isEmpty()) return notices_.info(desk_.text("told_no_profile"));
     if (profile.printerId.isEmpty()) {
         profile.printerId = printer.id;
         profile.printerName = printer.name;
     }
-    if (!profile.hasRealPrinter())
-        return notices_.info("该打印配置指向虚拟打印机（只保存文件、不出纸），请改选真实打印机后再打印");
+    if (!profile.hasRealPrinter()) return notices_.info(desk_.text("told_virtual_profile"));
     async::detach(this, print(profile), [](const Problem &) {});
 }
 
 QCoro::Task<> PrintOptionsModel::print(PrinterProfile profile) {
     const QPointer self = this;
-    PrinterService &service = service_;
-    NoticeService &notices = notices_;
+    const PrintDesk desk = desk_;
     submitting_ = true;
     emit changed();
     try {
@@ -160,14 +175,15 @@ QCoro::Task<> PrintOptionsModel::print(PrinterProfile profile) {
         request.templateName = "Untitled";
         auto colouring = latestPrint_();
         request.image = co_await colouring;
-        auto printing = printAndWait(service, request);
-        notices.success("打印任务已提交: " + co_await printing);
+        auto printing = printAndWait(desk.service, request);
+        const QString job = co_await printing;
+        desk.notices.success(desk.text("told_print_sent", {{"job", job}}));
     } catch (const std::exception &error) {
         const Problem problem = Problem::of(error);
         if (problem.code() == "no_print")
-            notices.info("当前没有可打印的照片");
+            desk.notices.info(desk.text("output_no_print"));
         else
-            notices.problem("打印失败: " + problem.text());
+            desk.notices.problem(desk.text("output_failed", {{"reason", problem.text()}}));
     }
     if (!self) co_return;
     submitting_ = false;

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "printing/printer_profile_service.h"
-#include "printing/printer_service.h"
-#include "ui/notice_service.h"
+#include "print_screens/print_desk.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -11,20 +9,38 @@ struct PrinterRow {
     Q_GADGET
     QML_ANONYMOUS
     Q_PROPERTY(QString name MEMBER name)
-    Q_PROPERTY(QString kind MEMBER kind)
+    Q_PROPERTY(QString icon MEMBER icon)
+    Q_PROPERTY(bool isVirtual MEMBER isVirtual)
+    Q_PROPERTY(QStringList tags MEMBER tags)
     Q_PROPERTY(QString status MEMBER status)
+    Q_PROPERTY(QString hold MEMBER hold) // why it gets no job
     Q_PROPERTY(int condition MEMBER condition)
 
 public:
     enum Condition { Resting, Ready, Busy, Failing };
     Q_ENUM(Condition)
 
-    QString name, kind, status;
+    QString name, icon, status, hold;
+    QStringList tags;
+    bool isVirtual = false;
     int condition = Resting;
 
     bool operator==(const PrinterRow &) const = default;
 };
-QList<PrinterRow> printerRows(const QList<PrinterInfo> &printers);
+QList<PrinterRow> printerRows(const PrintDesk &desk);
+
+// A profile on the list from which one is chosen.
+struct ProfileRow {
+    Q_GADGET
+    QML_ANONYMOUS
+    Q_PROPERTY(QString name MEMBER name)
+    Q_PROPERTY(QString details MEMBER details)
+
+public:
+    QString name, details;
+
+    bool operator==(const ProfileRow &) const = default;
+};
 
 // The latest guests' print as it shall look on paper. Throws "no_print" when there is none.
 using LatestPrint = std::function<QCoro::Task<QByteArray>()>;
@@ -36,8 +52,9 @@ class PrintOptionsModel : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by the print centre")
     Q_PROPERTY(QList<PrinterRow> printers READ printers NOTIFY changed)
+    Q_PROPERTY(QString problem READ problem NOTIFY changed) // with the last look at the printers
     Q_PROPERTY(int printerIndex READ printerIndex WRITE setPrinterIndex NOTIFY changed)
-    Q_PROPERTY(QStringList profiles READ profiles NOTIFY changed)
+    Q_PROPERTY(QList<ProfileRow> profiles READ profiles NOTIFY changed)
     Q_PROPERTY(int profileIndex READ profileIndex WRITE setProfileIndex NOTIFY changed)
     Q_PROPERTY(int copies MEMBER copies_ NOTIFY changed)
     Q_PROPERTY(QString paperSize MEMBER paperSize_ NOTIFY changed)
@@ -48,13 +65,13 @@ class PrintOptionsModel : public QObject {
     Q_PROPERTY(bool submitting MEMBER submitting_ NOTIFY changed)
 
 public:
-    PrintOptionsModel(PrinterService &service, PrinterProfileService &profiles, NoticeService &notices,
-                      LatestPrint latestPrint);
+    PrintOptionsModel(const PrintDesk &desk, LatestPrint latestPrint);
 
-    QList<PrinterRow> printers() const { return printerRows(service_.printers().printers()); }
+    QList<PrinterRow> printers() const { return printerRows(desk_); }
+    QString problem() const;
     int printerIndex() const { return indexOf(printerId_); }
     void setPrinterIndex(int index);
-    QStringList profiles() const;
+    QList<ProfileRow> profiles() const;
     int profileIndex() const;
     void setProfileIndex(int index);
 
@@ -72,6 +89,7 @@ private:
     QCoro::Task<> test(PrinterInfo printer);
     QCoro::Task<> print(PrinterProfile profile);
 
+    const PrintDesk desk_;
     PrinterService &service_;
     PrinterProfileService &profiles_;
     NoticeService &notices_;

@@ -37,7 +37,7 @@ Rectangle {
 
             AppText {
                 role: AppText.Section
-                text: Texts.get("options_printer")
+                text: Texts.get("printer_picker_title")
             }
             DropDown {
                 objectName: "outputPrinter"

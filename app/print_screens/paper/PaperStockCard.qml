@@ -67,6 +67,13 @@ PlainCard {
         text: card.model.source
         wrapMode: Text.Wrap
     }
+    AppText {
+        Layout.fillWidth: true
+        visible: text !== ""
+        role: AppText.Small
+        text: card.model.remark
+        wrapMode: Text.Wrap
+    }
     WrappingRow {
         AppButton {
             objectName: "calibratePaper"

@@ -8,23 +8,21 @@ bool isModel(const QString &printer, const char *pattern) {
     return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption).match(printer).hasMatch();
 }
 
+const char *const qw410 = R"((^|[^a-z0-9])(?:dnp[\s_-]*)?qw[\s_-]*410($|[^a-z0-9]))";
+const char *const rx1 = R"((^|[^a-z0-9])(?:dnp[\s_-]*)?(?:ds[\s_-]*)?rx[\s_-]*1($|[^a-z0-9]))";
+
 // The rolls that a printer takes.
 QStringList rollsOf(const QString &printer) {
-    if (isModel(printer, R"((^|[^a-z0-9])(?:dnp[\s_-]*)?qw[\s_-]*410($|[^a-z0-9]))")) return {"4x6", "4.5x6", "4.5x8"};
+    if (isModel(printer, qw410)) return {"4x6", "4.5x6", "4.5x8"};
     QStringList rolls{"4x6", "2x6", "Postcard", "5x7", "6x8", "5x5", "8x10", "A4"};
-    if (isModel(printer, R"((^|[^a-z0-9])(?:dnp[\s_-]*)?(?:ds[\s_-]*)?rx[\s_-]*1($|[^a-z0-9]))")) rolls << "3.5x5";
+    if (isModel(printer, rx1)) rolls << "3.5x5";
     return rolls;
-}
-
-QString sourceName(const PaperStock &stock) {
-    if (stock.source == "hardware") return "设备读取（" + QString(stock.media).replace('x', "×") + " 媒体计数）";
-    return stock.source == "hardware_estimate" ? "设备读数后按任务估算" : "人工校准后按任务估算";
 }
 
 } // namespace
 
-PaperStockModel::PaperStockModel(PaperLedger &ledger, NoticeService &notices, QString printerId, QString printerName)
-    : ledger_(ledger), notices_(notices), printerId_(std::move(printerId)), printerName_(std::move(printerName)),
+PaperStockModel::PaperStockModel(PaperLedger &ledger, const PrintDesk &desk, QString printerId, QString printerName)
+    : ledger_(ledger), desk_(desk), printerId_(std::move(printerId)), printerName_(std::move(printerName)),
       chosen_("4x6") {
     connect(&ledger_, &PaperLedger::changed, this, &PaperStockModel::changed);
     async::detach(this, ledger_.load(), [](const Problem &) {}); // the card says it
@@ -43,36 +41,48 @@ QStringList PaperStockModel::media() const {
     return media;
 }
 
+QString PaperStockModel::sourceName(const PaperStock &stock) const {
+    if (stock.source == "hardware")
+        return desk_.text("stock_from_device", {{"media", QString(stock.media).replace('x', "×")}});
+    return desk_.text(stock.source == "hardware_estimate" ? "stock_since_device" : "stock_since_count");
+}
+
 QString PaperStockModel::source() const {
     const PaperStock known = stock();
-    if (!known.remaining) return "未设置实际余量；校准后按已确认出纸估算。";
-    const QString time =
-        known.lastCalibratedAt.isValid() ? known.lastCalibratedAt.toLocalTime().toString("M/d HH:mm") : "未校准";
-    return "来源：" + sourceName(known) + " · 最近校准 " + time;
+    if (!known.remaining) return desk_.text("stock_no_source");
+    const QDateTime time = known.lastCalibratedAt.toLocalTime();
+    return desk_.text("stock_source",
+                      {{"source", sourceName(known)},
+                       {"time", time.isValid() ? time.toString("M/d HH:mm") : desk_.text("stock_never")}});
+}
+
+QString PaperStockModel::remark() const {
+    const QString printer = printerId_ + " " + printerName_;
+    return isModel(printer, qw410) ? desk_.text("stock_qw410") : isModel(printer, rx1) ? desk_.text("stock_rx1") : "";
 }
 
 bool PaperStockModel::canAdd() {
     if (stock().remaining) return true;
-    notices_.info("请先校准当前余量，再登记新增相纸");
+    desk_.notices.info(desk_.text("stock_calibrate_first"));
     return false;
 }
 
 void PaperStockModel::calibrate(int sheets) {
     const PaperStock paper{.printerId = printerId_, .media = chosen_, .printerName = printerName_};
-    async::detach(this, save(ledger_.calibrate(paper, sheets), "已校准相纸余量"), [](const Problem &) {});
+    async::detach(this, save(ledger_.calibrate(paper, sheets), desk_.text("stock_calibrated")), [](const Problem &) {});
 }
 
 void PaperStockModel::add(int sheets) {
     const PaperStock paper{.printerId = printerId_, .media = chosen_, .printerName = printerName_};
-    async::detach(this, save(ledger_.add(paper, sheets), "已登记新增相纸"), [](const Problem &) {});
+    async::detach(this, save(ledger_.add(paper, sheets), desk_.text("stock_added")), [](const Problem &) {});
 }
 
 QCoro::Task<> PaperStockModel::save(QCoro::Task<> saving, QString done) {
-    NoticeService &notices = notices_;
+    const PrintDesk desk = desk_;
     try {
         co_await saving;
-        notices.success(done);
+        desk.notices.success(done);
     } catch (const std::exception &error) {
-        notices.problem("相纸记录保存失败：" + Problem::of(error).text());
+        desk.notices.problem(desk.text("stock_not_saved", {{"reason", Problem::of(error).text()}}));
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "print_screens/print_desk.h"
 #include "printing/paper/paper_ledger.h"
-#include "ui/notice_service.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -18,10 +18,11 @@ class PaperStockModel : public QObject {
     Q_PROPERTY(int consumed READ consumed NOTIFY changed)
     Q_PROPERTY(int uncertain READ uncertain NOTIFY changed)
     Q_PROPERTY(QString source READ source NOTIFY changed)
+    Q_PROPERTY(QString remark READ remark CONSTANT) // about this kind of printer; mostly none
     Q_PROPERTY(QString problem READ problem NOTIFY changed)
 
 public:
-    PaperStockModel(PaperLedger &ledger, NoticeService &notices, QString printerId, QString printerName);
+    PaperStockModel(PaperLedger &ledger, const PrintDesk &desk, QString printerId, QString printerName);
 
     bool is(const QString &printerId) const { return printerId == printerId_; }
     QStringList media() const;
@@ -29,6 +30,7 @@ public:
     int consumed() const { return stock().confirmedConsumed; }
     int uncertain() const { return stock().uncertainUnits; }
     QString source() const;
+    QString remark() const;
     QString problem() const { return ledger_.problem(); }
 
     Q_INVOKABLE bool canAdd(); // says why not
@@ -40,10 +42,11 @@ signals:
 
 private:
     PaperStock stock() const;
+    QString sourceName(const PaperStock &stock) const;
     QCoro::Task<> save(QCoro::Task<> saving, QString done);
 
     PaperLedger &ledger_;
-    NoticeService &notices_;
+    const PrintDesk desk_;
     const QString printerId_, printerName_;
     QString chosen_;
 };

@@ -31,6 +31,10 @@ PlainCard {
             onClicked: steps.open()
         }
     }
+    AppText {
+        role: AppText.Small
+        text: Texts.get("icc_manager")
+    }
     DropDown {
         objectName: "iccManager"
         Layout.fillWidth: true
@@ -62,6 +66,11 @@ PlainCard {
             text: Texts.get("icc_remove")
             onClicked: card.model.removeIcc()
         }
+    }
+    AppText {
+        visible: card.model.iccEnabled
+        role: AppText.Small
+        text: Texts.get("icc_intent")
     }
     DropDown {
         readonly property var intents: [1, 0]

@@ -8,6 +8,7 @@ GridLayout {
     id: editor
 
     required property PrinterProfileEditorModel model
+    property Component templatePicture: null
 
     readonly property paperSheet sheet: model.sheet
 
@@ -78,7 +79,7 @@ GridLayout {
         AppText {
             Layout.fillWidth: true
             role: AppText.Small
-            text: Texts.get("margins_hint")
+            text: editor.templatePicture ? Texts.get("margins_hint_template") : Texts.get("margins_hint")
             wrapMode: Text.Wrap
         }
     }
@@ -90,7 +91,7 @@ GridLayout {
 
         AppText {
             role: AppText.Strong
-            text: Texts.get("paper_layout_title")
+            text: editor.templatePicture ? Texts.get("paper_layout_template") : Texts.get("paper_layout_title")
         }
         AppText {
             Layout.fillWidth: true
@@ -120,6 +121,11 @@ GridLayout {
         PaperPreview {
             Layout.fillWidth: true
             sheet: editor.sheet
+
+            Loader {
+                anchors.fill: parent
+                sourceComponent: editor.templatePicture
+            }
         }
         AppText {
             objectName: "print-available-size"
@@ -130,7 +136,7 @@ GridLayout {
                 const area = Texts.get("layout_area", {
                     size: editor.lengths(editor.sheet.printable)
                 });
-                const photo = Texts.get("layout_photo", {
+                const photo = Texts.get(editor.templatePicture ? "layout_template" : "layout_photo", {
                     size: editor.lengths(editor.sheet.photo)
                 });
                 return editor.sheet.marginsFit ? area + "\n" + photo + (editor.sheet.turned ? Texts.get("layout_turned") : "") : area;

@@ -8,6 +8,7 @@ Dialog {
     id: dialog
 
     required property PrinterProfileEditorModel model
+    property Component templatePicture: null // of the template for which it is open
 
     property int tab: 0
 
@@ -65,6 +66,7 @@ Dialog {
                     }) : ""
                 }
                 PaperMarginsEditor {
+                    templatePicture: dialog.templatePicture
                     width: parent.width - 12
                     model: dialog.model
                 }

@@ -48,6 +48,11 @@ ColumnLayout {
             icon.name: "tune"
             text: Texts.get("driver_title")
             onClicked: fields.model.openSettings()
+
+            Hint {
+                visible: parent.hovered
+                text: Texts.get("driver_hint")
+            }
         }
         IconButton {
             objectName: "followSystem"

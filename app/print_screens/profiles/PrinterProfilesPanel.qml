@@ -11,6 +11,23 @@ Column {
 
     spacing: Theme.gap
 
+    RowLayout {
+        width: parent.width
+
+        AppText {
+            Layout.fillWidth: true
+            role: AppText.Section
+            text: Texts.get("profiles_title")
+            elide: Text.ElideRight
+        }
+        AppButton {
+            objectName: "newProfile"
+            kind: AppButton.Outlined
+            icon.name: "plus"
+            text: Texts.get("profiles_new")
+            onClicked: panel.model.create()
+        }
+    }
     Repeater {
         model: panel.model.papers
         delegate: PaperStockCard {
@@ -19,15 +36,8 @@ Column {
             model: modelData
         }
     }
-    SectionCard {
-        title: Texts.get("profiles_title")
-        trailing: AppButton {
-            objectName: "newProfile"
-            kind: AppButton.Outlined
-            icon.name: "plus"
-            text: Texts.get("profiles_new")
-            onClicked: panel.model.create()
-        }
+    PlainCard {
+        width: parent.width
 
         BusySpinner {
             Layout.alignment: Qt.AlignHCenter

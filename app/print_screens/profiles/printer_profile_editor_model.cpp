@@ -14,7 +14,8 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[PrinterProfi
 
 } // namespace
 
-PrinterProfileEditorModel::PrinterProfileEditorModel(Booth booth, const PrinterProfile &profile, double photoAspect)
+PrinterProfileEditorModel::PrinterProfileEditorModel(const PrintDesk &booth, const PrinterProfile &profile,
+                                                     double photoAspect)
     : PrinterProfile(profile), booth_(booth), photoAspect_(photoAspect) {
     if (printMode == "2x6x2") { // strips are a template's matter
         printMode = "standard";
@@ -28,8 +29,10 @@ PrinterProfileEditorModel::PrinterProfileEditorModel(Booth booth, const PrinterP
         isListed = isListed || known.id == printerId;
         choices_ << Printer{known.id, known.name, known.name + " · " + known.manufacturer};
     }
-    if (!isListed && hasRealPrinter()) choices_ << Printer{printerId, printerName, printerName + " · 未连接", false};
-    choices_ << Printer{"virtual", "虚拟打印机", "虚拟打印机"};
+    if (!isListed && hasRealPrinter())
+        choices_ << Printer{printerId, printerName, booth_.text("profile_away", {{"printer", printerName}}), false};
+    const QString simulated = booth_.text("profile_virtual");
+    choices_ << Printer{"virtual", simulated, simulated};
     const int values[] = {marginTop, marginBottom, marginLeft, marginRight};
     for (int i = 0; i < sides.size(); ++i)
         margins_[sides[i]] = QString::number(values[i]);
@@ -89,7 +92,7 @@ QCoro::Task<> PrinterProfileEditorModel::readPaperNow(int request) {
     QString problem;
     try {
         PrintDriver *driver = booth_.service.printers().driverFor(printerId, printMode);
-        if (!driver) throw Problem("未找到打印机的驱动");
+        if (!driver) throw Problem(booth_.text("profile_no_driver"));
         auto reading = driver->resolvePage(page);
         page = co_await reading;
     } catch (const std::exception &error) {
@@ -134,7 +137,7 @@ void PrinterProfileEditorModel::take(const DriverOffer &offer) {
     paperProblem_.clear();
     emit changed();
     closeSettings();
-    booth_.notices.info("已读取系统设置，点击保存后仅对当前打印配置生效");
+    booth_.notices.info(booth_.text("profile_settings_read"));
 }
 
 void PrinterProfileEditorModel::followSystem() {
@@ -143,7 +146,7 @@ void PrinterProfileEditorModel::followSystem() {
     outputDpi = 0;
     emit changed();
     readPaper();
-    booth_.notices.info("已改为跟随系统当前默认设置，保存配置后生效");
+    booth_.notices.info(booth_.text("profile_follows"));
 }
 
 void PrinterProfileEditorModel::forgetCalibration() {
@@ -191,7 +194,7 @@ QCoro::Task<> PrinterProfileEditorModel::importNow(QString path) {
         iccFile = stored;
         iccName = QFileInfo(path).fileName();
     } else {
-        booth_.notices.problem("ICC 导入失败：" + problem);
+        booth_.notices.problem(booth_.text("icc_failed", {{"reason", problem}}));
     }
     emit changed();
 }
@@ -205,17 +208,17 @@ void PrinterProfileEditorModel::removeIcc() {
 }
 
 QString PrinterProfileEditorModel::hindrance() const {
-    if (iccEnabled && iccFile.isEmpty()) return "请先导入 ICC 文件，或选择跟随打印机驱动";
-    if (!marginsValid()) return "请完整填写 0–50 mm 的四周边距后再保存。";
+    if (iccEnabled && iccFile.isEmpty()) return booth_.text("icc_missing");
+    if (!marginsValid()) return booth_.text("margins_invalid");
     if (followDriverPaper && !isOffline() && (readingPaper_ || !driverPaper || !paperProblem_.isEmpty()))
-        return "请先读取打印机驱动的纸张尺寸，再保存配置";
+        return booth_.text("profile_paper_first");
     const PaperSheet paper = sheet();
-    return paper.isKnown() && !paper.marginsFit ? "边距合计已达到或超过纸张尺寸，请减小边距" : QString();
+    return paper.isKnown() && !paper.marginsFit ? booth_.text("margins_overflow") : QString();
 }
 
 QCoro::Task<> PrinterProfileEditorModel::store() {
     PrinterProfile profile = *this;
-    if (profile.displayName.isEmpty()) profile.displayName = "未命名配置";
+    if (profile.displayName.isEmpty()) profile.displayName = booth_.text("profile_unnamed");
     profile.printerName = printer()->name;
     auto updating = booth_.profiles.update(profile);
     co_await updating;
@@ -229,17 +232,17 @@ void PrinterProfileEditorModel::save() {
 
 QCoro::Task<> PrinterProfileEditorModel::saveNow() {
     const QPointer self = this;
-    NoticeService &notices = booth_.notices;
+    const PrintDesk booth = booth_;
     const bool hasOptions = !ppdOverrides.isEmpty();
     saving_ = true;
     emit changed();
     bool done = false;
     try {
         co_await store();
-        notices.success(hasOptions ? "配置已更新，打印将使用系统原生参数" : "配置已更新");
+        booth.notices.success(booth.text(hasOptions ? "profile_saved_options" : "profile_saved"));
         done = true;
     } catch (const std::exception &error) {
-        notices.problem("配置保存失败，请重试：" + Problem::of(error).text());
+        booth.notices.problem(booth.text("profile_not_saved", {{"reason", Problem::of(error).text()}}));
     }
     if (!self) co_return;
     saving_ = false;
@@ -255,19 +258,19 @@ void PrinterProfileEditorModel::printTestPage() {
 
 QCoro::Task<> PrinterProfileEditorModel::test() {
     const QPointer self = this;
-    const Booth booth = booth_;
+    const PrintDesk booth = booth_;
     const QString profileId = id;
     saving_ = true;
     emit changed();
     try {
         co_await store();
         const auto profile = booth.profiles.byId(profileId);
-        if (!profile) throw Problem("该配置已删除");
+        if (!profile) throw Problem(booth.text("profile_gone"));
         auto printing = printProfileTestPage(booth.service, *profile);
         co_await printing;
-        booth.notices.success("测试页已提交：" + profile->printerName);
+        booth.notices.success(booth.text("profile_test_sent", {{"printer", profile->printerName}}));
     } catch (const std::exception &error) {
-        booth.notices.problem("测试页打印失败: " + Problem::of(error).text());
+        booth.notices.problem(booth.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }
     if (!self) co_return;
     saving_ = false;

@@ -1,10 +1,8 @@
 #pragma once
 
 #include "print_screens/paper/paper_drawing.h"
+#include "print_screens/print_desk.h"
 #include "print_screens/profiles/printer_settings_model.h"
-#include "printing/printer_profile_service.h"
-#include "printing/printer_service.h"
-#include "ui/notice_service.h"
 
 // What PrinterProfileEditor.qml shows and does: a working copy of one profile, until it is saved. What a printer
 // answers counts only while that printer is still the chosen one and nothing newer was asked.
@@ -50,13 +48,8 @@ class PrinterProfileEditorModel : public QObject, private PrinterProfile {
     Q_PROPERTY(PrinterSettingsModel *settings READ settings NOTIFY settingsChanged) // while their dialog is open
 
 public:
-    struct Booth {
-        PrinterProfileService &profiles;
-        PrinterService &service;
-        NoticeService &notices;
-    };
     // `photoAspect` is that of the template for which it was opened: width divided by height; 0 for none.
-    PrinterProfileEditorModel(Booth booth, const PrinterProfile &profile, double photoAspect = 0);
+    PrinterProfileEditorModel(const PrintDesk &booth, const PrinterProfile &profile, double photoAspect = 0);
 
     QStringList printerNames() const;
     int printerIndex() const;
@@ -106,7 +99,7 @@ private:
     QCoro::Task<> saveNow();
     QCoro::Task<> test();
 
-    Booth booth_;
+    const PrintDesk booth_;
     const double photoAspect_;
     QList<Printer> choices_;
     QVariantMap margins_;

@@ -10,8 +10,7 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[PrinterProfi
 
 } // namespace
 
-PrinterProfilesModel::PrinterProfilesModel(PrinterProfileEditorModel::Booth booth, PaperLedger &paper)
-    : booth_(booth), paper_(paper) {
+PrinterProfilesModel::PrinterProfilesModel(const PrintDesk &booth, PaperLedger &paper) : booth_(booth), paper_(paper) {
     connect(&booth_.profiles, &PrinterProfileService::changed, this, &PrinterProfilesModel::show);
     connect(&booth_.service.printers(), &PrinterList::changed, this, [this] {
         if (!rows_.isEmpty()) emit dataChanged(index(0), index(rowCount() - 1)); // printers' names
@@ -25,7 +24,7 @@ QCoro::Task<> PrinterProfilesModel::load() {
     try {
         co_await booth_.profiles.load();
     } catch (const std::exception &error) {
-        if (self) booth_.notices.problem("打印配置读取失败：" + Problem::of(error).text());
+        if (self) booth_.notices.problem(booth_.text("profiles_unread", {{"reason", Problem::of(error).text()}}));
     }
     if (!self) co_return;
     loading_ = false;
@@ -57,7 +56,7 @@ void PrinterProfilesModel::listPapers() {
     if (std::equal(papers_.begin(), papers_.end(), printers.begin(), printers.end(), isShown)) return;
     const auto gone = std::exchange(papers_, {}); // until the page has let them go
     for (const auto &[id, name] : printers)
-        papers_.push_back(std::make_unique<PaperStockModel>(paper_, booth_.notices, id, name));
+        papers_.push_back(std::make_unique<PaperStockModel>(paper_, booth_, id, name));
     emit papersChanged();
 }
 
@@ -72,20 +71,21 @@ void PrinterProfilesModel::create() { async::detach(this, createNow(), logProble
 
 QCoro::Task<> PrinterProfilesModel::createNow() {
     const QPointer self = this;
-    const QList<PrinterInfo> printers = booth_.service.printers().printers();
+    const PrintDesk booth = booth_;
+    const QList<PrinterInfo> printers = booth.service.printers().printers();
     if (printers.isEmpty()) {
-        booth_.notices.info("请先连接打印机");
+        booth.notices.info(booth.text("profiles_connect"));
         co_return;
     }
-    const QString name = "新配置", printerId = printers.first().id, printerName = printers.first().name;
-    NoticeService &notices = booth_.notices;
+    const QString name = booth.text("profiles_new_name"), printerId = printers.first().id,
+                  printerName = printers.first().name;
     try {
-        auto creating = booth_.profiles.create(name, printerId, printerName);
+        auto creating = booth.profiles.create(name, printerId, printerName);
         const PrinterProfile profile = co_await creating;
-        notices.success("配置已创建，请编辑详细设置");
+        booth.notices.success(booth.text("profiles_created"));
         if (self) edit(profile.id);
     } catch (const std::exception &error) {
-        notices.problem("新建失败: " + Problem::of(error).text());
+        booth.notices.problem(booth.text("told_not_created", {{"reason", Problem::of(error).text()}}));
     }
 }
 
@@ -107,27 +107,27 @@ void PrinterProfilesModel::duplicate(const QString &profileId) {
 }
 
 QCoro::Task<> PrinterProfilesModel::duplicateNow(QString profileId) {
-    NoticeService &notices = booth_.notices;
+    const PrintDesk booth = booth_;
     try {
-        auto copying = booth_.profiles.duplicate(profileId);
+        auto copying = booth.profiles.duplicate(profileId);
         const PrinterProfile copy = co_await copying;
-        notices.success("已复制配置: " + copy.displayName);
+        booth.notices.success(booth.text("profiles_copied", {{"profile", copy.displayName}}));
     } catch (const std::exception &error) {
-        notices.problem("复制失败: " + Problem::of(error).text());
+        booth.notices.problem(booth.text("profiles_not_copied", {{"reason", Problem::of(error).text()}}));
     }
 }
 
 void PrinterProfilesModel::remove(const QString &profileId) { async::detach(this, removeNow(profileId), logProblem); }
 
 QCoro::Task<> PrinterProfilesModel::removeNow(QString profileId) {
-    NoticeService &notices = booth_.notices;
+    const PrintDesk booth = booth_;
     const bool isThere = booth_.profiles.byId(profileId).has_value();
     try {
-        auto removing = booth_.profiles.remove(profileId);
+        auto removing = booth.profiles.remove(profileId);
         co_await removing;
-        notices.success(isThere ? "配置已删除并保存" : "该配置已删除");
+        booth.notices.success(booth.text(isThere ? "profiles_removed" : "profile_gone"));
     } catch (const std::exception &error) {
-        notices.problem("删除失败，配置已保留：" + Problem::of(error).text());
+        booth.notices.problem(booth.text("profiles_not_removed", {{"reason", Problem::of(error).text()}}));
     }
 }
 
@@ -136,14 +136,14 @@ void PrinterProfilesModel::printTestPage(const QString &profileId) {
 }
 
 QCoro::Task<> PrinterProfilesModel::test(PrinterProfile profile) {
-    NoticeService &notices = booth_.notices;
-    notices.info("正在提交测试页到 " + profile.printerName + "...");
+    const PrintDesk booth = booth_;
+    booth.notices.info(booth.text("profiles_test_begins", {{"printer", profile.printerName}}));
     try {
-        auto printing = printProfileTestPage(booth_.service, profile);
+        auto printing = printProfileTestPage(booth.service, profile);
         co_await printing;
-        notices.success("测试页已提交：" + profile.printerName + "（观察四边白边是否均匀）");
+        booth.notices.success(booth.text("profiles_test_sent", {{"printer", profile.printerName}}));
     } catch (const std::exception &error) {
-        notices.problem("测试页打印失败: " + Problem::of(error).text());
+        booth.notices.problem(booth.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }
 }
 
@@ -160,8 +160,8 @@ QVariant PrinterProfilesModel::data(const QModelIndex &index, int role) const {
         QString printer = profile.printerName;
         for (const PrinterInfo &known : booth_.service.printers().printers())
             if (known.id == profile.printerId) printer = known.name;
-        return QStringList{printer, profile.paperSize, QString::number(profile.copies) + "份",
-                           profile.colorPrint ? "彩色" : "黑白"}
+        return QStringList{printer, profile.paperSize, booth_.text("copies_of", {{"count", profile.copies}}),
+                           booth_.text(profile.colorPrint ? "colour_full" : "colour_grey")}
             .join(" · ");
     }
     default:

@@ -15,7 +15,7 @@ class PrinterProfilesModel : public QAbstractListModel {
 public:
     enum Role { ProfileId = Qt::UserRole, Name, Details, IsDefault };
 
-    PrinterProfilesModel(PrinterProfileEditorModel::Booth booth, PaperLedger &paper);
+    PrinterProfilesModel(const PrintDesk &booth, PaperLedger &paper);
 
     QVariantList papers() const;
     PrinterProfileEditorModel *editor() const { return editor_.get(); }
@@ -45,7 +45,7 @@ private:
     QCoro::Task<> removeNow(QString profileId);
     QCoro::Task<> test(PrinterProfile profile);
 
-    PrinterProfileEditorModel::Booth booth_;
+    const PrintDesk booth_;
     PaperLedger &paper_;
     std::vector<std::unique_ptr<PaperStockModel>> papers_;
     QList<PrinterProfile> rows_;

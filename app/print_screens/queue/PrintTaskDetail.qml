@@ -9,12 +9,18 @@ ColumnLayout {
     id: pane
 
     required property PrintTaskMonitorModel model
+    required property QuickReprintModel reprint
 
     readonly property var job: model.shown
-    readonly property bool ready: job.recordKey !== "" && model.settled
+    readonly property string recordKey: job.recordKey
+    readonly property bool ready: recordKey !== "" && model.settled
 
     objectName: "print-task-large-preview"
     spacing: 8
+    onRecordKeyChanged: {
+        closer.zoomTo(1, 0, 0);
+        picture.unreadable = false;
+    }
 
     RowLayout {
         AppText {
@@ -38,16 +44,26 @@ ColumnLayout {
         radius: Theme.radius
         color: Theme.page
 
-        Image {
-            id: picture
+        ZoomPane {
+            id: closer
 
             anchors.fill: parent
             anchors.margins: 8
-            asynchronous: true
-            autoTransform: true
-            fillMode: Image.PreserveAspectFit
-            source: pane.job.picture != "" ? pane.job.picture : pane.job.thumbnail
-            sourceSize.width: 1200
+
+            Image {
+                id: picture
+
+                property bool unreadable: false // then its preview stands in
+
+                anchors.fill: parent
+                asynchronous: true
+                autoTransform: true
+                fillMode: Image.PreserveAspectFit
+                source: pane.job.picture != "" && !unreadable ? pane.job.picture : pane.job.thumbnail
+                sourceSize.width: 2048
+                onStatusChanged: if (status === Image.Error)
+                    unreadable = true
+            }
         }
         AppText {
             anchors.centerIn: parent
@@ -55,6 +71,15 @@ ColumnLayout {
             role: AppText.Secondary
             text: Texts.get("monitor_no_picture")
         }
+    }
+    AppText {
+        objectName: "print-task-state"
+        Layout.fillWidth: true
+        visible: text !== ""
+        role: AppText.Label
+        color: pane.job.good ? Theme.success : Theme.brandDark
+        text: pane.job.state
+        elide: Text.ElideRight
     }
     AppText {
         Layout.fillWidth: true
@@ -73,8 +98,6 @@ ColumnLayout {
         wrapMode: Text.Wrap
     }
     WrappingRow {
-        visible: pane.job.recordKey !== ""
-
         AppButton {
             objectName: "print-task-reprint"
             visible: pane.job.reprint !== ""
@@ -85,8 +108,8 @@ ColumnLayout {
         }
         AppButton {
             objectName: "print-task-promote"
-            visible: pane.job.isWaiting
-            enabled: pane.ready
+            enabled: pane.ready && pane.job.isWaiting
+            kind: AppButton.Outlined
             icon.name: "arrow-up"
             text: Texts.get("monitor_to_front")
             onClicked: pane.model.moveToFront(pane.job.recordKey)
@@ -115,6 +138,12 @@ ColumnLayout {
             text: Texts.get("print_remove")
             onClicked: removal.ask(pane.job.recordKey, pane.job.removal)
         }
+    }
+    InlineQuickReprintPanel {
+        Layout.fillWidth: true
+        model: pane.reprint
+        photo: pane.model.tab === PrintTaskMonitorModel.Printed ? pane.job.recordKey : ""
+        onFound: recordKey => pane.model.find(recordKey)
     }
     PrintedPhotoDialog {
         id: photo

@@ -44,10 +44,6 @@ Rectangle {
             text: Texts.get("monitor_hint")
             wrapMode: Text.Wrap
         }
-        InlineQuickReprintPanel {
-            Layout.fillWidth: true
-            model: monitor.reprint
-        }
         GridLayout {
             id: panes
 
@@ -70,6 +66,7 @@ Rectangle {
                 Layout.fillHeight: true
                 Layout.preferredHeight: 5
                 model: monitor.model
+                reprint: monitor.reprint
             }
         }
     }

@@ -10,6 +10,7 @@ Rectangle {
     required property var printers // PrinterRow
 
     signal settingsAsked
+    signal templatesAsked
 
     radius: 10
     color: Theme.surface
@@ -39,6 +40,7 @@ Rectangle {
 
                 width: parent?.width ?? 0
                 printer: modelData
+                brief: true
             }
         }
         AppButton {
@@ -47,6 +49,13 @@ Rectangle {
             kind: AppButton.Outlined
             text: Texts.get("binding_settings")
             onClicked: panel.settingsAsked()
+        }
+        AppButton {
+            objectName: "chooseTemplatePrinters"
+            width: parent.width
+            kind: AppButton.Outlined
+            text: Texts.get("binding_library")
+            onClicked: panel.templatesAsked()
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "print_screens/queue/print_job_list.h"
 
+#include <QFile>
 #include <QUrl>
 
 QString jobStatusLabel(const PrintJob &job) {
@@ -19,15 +20,24 @@ QString jobStatusLabel(const PrintJob &job) {
     }
 }
 
-QString printerAssignmentLabel(const PrintJob &job, const QList<PrinterInfo> &printers) {
-    const QString copy = job.copyTotal < 2 ? "" : QString(" · 第 %1/%2 份").arg(job.copyIndex).arg(job.copyTotal);
-    const PrinterProfile *profile = job.submittedProfile.get();
-    QString printer = profile && !profile->printerName.isEmpty() ? profile->printerName : job.printerName;
-    if (job.assignmentConfirmed == false || printer.isEmpty()) return "待分配打印机" + copy;
-    for (const PrinterInfo &known : printers) // a printer that nobody set up is recorded by its id
-        if (known.id == printer) printer = known.name;
-    const QString settings = profile ? profile->displayName : job.profileId;
-    return printer + (settings.isEmpty() ? "" : " · 配置：" + settings) + copy;
+QString printerNameOf(const PrintJob &job, const PrintDesk &desk) {
+    const bool isNamed = job.submittedProfile && !job.submittedProfile->printerName.isEmpty();
+    const QString name = isNamed ? job.submittedProfile->printerName : job.printerName;
+    for (const PrinterInfo &known : desk.service.printers().printers()) // one that nobody set up is recorded by its id
+        if (known.id == name) return known.name;
+    return name;
+}
+
+QString printerAssignmentLabel(const PrintJob &job, const PrintDesk &desk) {
+    QStringList label{printerNameOf(job, desk)};
+    if (job.assignmentConfirmed == false || label.first().isEmpty()) {
+        label = {desk.text("job_no_printer")};
+    } else {
+        const QString settings = job.submittedProfile ? job.submittedProfile->displayName : job.profileId;
+        if (!settings.isEmpty()) label << desk.text("job_profile", {{"profile", settings}});
+    }
+    if (job.copyTotal > 1) label << desk.text("job_copy", {{"copy", job.copyIndex}, {"total", job.copyTotal}});
+    return label.join(" · ");
 }
 
 void PrintJobList::show(std::vector<PrintJobRef> jobs) {
@@ -71,8 +81,7 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
     case Title:
         return job.title;
     case Assignment:
-        return job.status == PrintJobStatus::Done ? QString()
-                                                  : printerAssignmentLabel(job, service_.printers().printers());
+        return job.status == PrintJobStatus::Done ? QString() : printerAssignmentLabel(job, desk_);
     case Details: {
         const QDateTime time = (job.finishedAt.isValid() ? job.finishedAt : job.createdAt).toLocalTime();
         return numberText(job) + " · " + time.toString("M/d HH:mm");
@@ -84,8 +93,10 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
     case Good:
         return job.status == PrintJobStatus::Done;
     case Thumbnail: {
-        const QString path = service_.history().thumbnailPath(job.previewAsset);
-        return path.isEmpty() ? QUrl() : QUrl::fromLocalFile(path);
+        const PrintHistoryStore &history = desk_.service.history();
+        for (const QString &path : {history.thumbnailPath(job.previewAsset), history.sourcePath(job.srcAsset)})
+            if (!path.isEmpty() && QFile::exists(path)) return QUrl::fromLocalFile(path);
+        return QUrl();
     }
     case Ticked:
         return marks_.ticked.contains(recordKey(job));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "printing/printer_service.h"
+#include "print_screens/print_desk.h"
 
 #include <QAbstractListModel>
 
@@ -28,7 +28,7 @@ public:
         QString selected;
     };
 
-    explicit PrintJobList(PrinterService &service) : service_(service) {}
+    explicit PrintJobList(const PrintDesk &desk) : desk_(desk) {}
 
     void show(std::vector<PrintJobRef> jobs);
 
@@ -39,10 +39,11 @@ public:
     QHash<int, QByteArray> roleNames() const override;
 
 private:
-    PrinterService &service_;
+    const PrintDesk desk_;
     std::vector<PrintJobRef> jobs_;
     Marks marks_;
 };
 
-QString jobStatusLabel(const PrintJob &job); // the key of its text
-QString printerAssignmentLabel(const PrintJob &job, const QList<PrinterInfo> &printers);
+QString jobStatusLabel(const PrintJob &job);                       // the key of its text
+QString printerNameOf(const PrintJob &job, const PrintDesk &desk); // empty: none is recorded
+QString printerAssignmentLabel(const PrintJob &job, const PrintDesk &desk);

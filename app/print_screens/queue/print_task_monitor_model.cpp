@@ -33,8 +33,8 @@ QUrl urlOf(const QString &path) { return QFile::exists(path) ? QUrl::fromLocalFi
 
 } // namespace
 
-PrintTaskMonitorModel::PrintTaskMonitorModel(PrinterService &service, EventService &events, NoticeService &notices)
-    : service_(service), eventService_(events), notices_(notices), jobs_(service) {
+PrintTaskMonitorModel::PrintTaskMonitorModel(const PrintDesk &desk, EventService &events)
+    : desk_(desk), service_(desk.service), eventService_(events), notices_(desk.notices), jobs_(desk) {
     // Many jobs may change at once.
     sorting_.setSingleShot(true);
     sorting_.setInterval(50ms);
@@ -50,22 +50,32 @@ PrintTaskMonitorModel::PrintTaskMonitorModel(PrinterService &service, EventServi
     listEvents();
 }
 
+PrintTaskMonitorModel::KnownEvent PrintTaskMonitorModel::eventOf(const PrintJob &job) const {
+    const QString name = job.eventName.trimmed();
+    return {job.eventId, name.isEmpty() ? desk_.text("job_event_none") : name, job.eventId.isEmpty()};
+}
+
 // The booth's events, and those that only the records know any more.
 void PrintTaskMonitorModel::listEvents() {
     events_.clear();
-    for (const Event &event : eventService_.events())
-        events_ << KnownEvent{event.id, event.name.trimmed().isEmpty() ? "未命名活动" : event.name.trimmed()};
-    for (const QString &id : service_.history().history().events()) {
-        if (eventService_.find(id)) continue;
-        const auto jobs = service_.history().history().of(PrintHistory::Subject::Event, id);
-        const QString name = jobs.empty() ? QString() : jobs.front()->eventName.trimmed();
-        events_ << KnownEvent{id, name.isEmpty() ? "未分类活动" : name};
+    for (const Event &event : eventService_.events()) {
+        const QString name = event.name.trimmed();
+        events_ << KnownEvent{event.id, name.isEmpty() ? desk_.text("job_event_unnamed") : name};
     }
-    if (!service_.jobsOf({}).empty()) events_ << KnownEvent{{}, "未分类活动"}; // test pages belong to none
-    if (const Event *active = eventService_.activeEvent(); active && !eventIsChosen_) eventId_ = active->id;
-    const auto &records = service_.history().history().records();
-    if (eventIndex() < 0 && !records.empty()) eventId_ = records.back()->eventId;
-    if (eventIndex() < 0 && !events_.isEmpty()) eventId_ = events_.first().id;
+    const PrintHistory &history = service_.history().history();
+    for (const QString &id : history.events())
+        if (!eventService_.find(id))
+            if (const PrintJobRef job = history.latestOf(PrintHistory::Subject::Event, id)) events_ << eventOf(*job);
+    for (const PrintJobRef &job : service_.jobsOf({})) { // old records, and test pages, which belong to none
+        const KnownEvent event = eventOf(*job);
+        const auto isSame = [&](const KnownEvent &known) { return known.isSame(event); };
+        if (std::none_of(events_.begin(), events_.end(), isSame)) events_ << event;
+    }
+    if (const Event *active = eventService_.activeEvent(); active && !std::exchange(eventIsChosen_, true))
+        event_ = {active->id, {}};
+    const auto &records = history.records();
+    if (eventIndex() < 0 && !records.empty()) event_ = eventOf(*records.back());
+    if (eventIndex() < 0 && !events_.isEmpty()) event_ = events_.first();
     sortJobs();
 }
 
@@ -74,21 +84,23 @@ QStringList PrintTaskMonitorModel::events() const {
     for (const KnownEvent &event : events_)
         ++named[event.name];
     QStringList names;
-    for (const KnownEvent &event : events_)
-        names << (named[event.name] < 2 ? event.name : event.name + " · " + (event.id.isEmpty() ? "旧记录" : event.id));
+    for (const KnownEvent &event : events_) {
+        const QString more = event.isLegacy ? desk_.text("job_event_old_records") : event.id;
+        names << (named[event.name] < 2 ? event.name : event.name + " · " + more);
+    }
     return names;
 }
 
 int PrintTaskMonitorModel::eventIndex() const {
     for (int i = 0; i < events_.size(); ++i)
-        if (events_[i].id == eventId_) return i;
+        if (events_[i].isSame(event_)) return i;
     return -1;
 }
 
 void PrintTaskMonitorModel::setEventIndex(int index) {
     if (index < 0 || index >= events_.size()) return;
     eventIsChosen_ = true;
-    eventId_ = events_[index].id;
+    event_ = events_[index];
     page_ = 0;
     selected_.clear();
     ticked_.clear();
@@ -98,8 +110,8 @@ void PrintTaskMonitorModel::setEventIndex(int index) {
 void PrintTaskMonitorModel::sortJobs() {
     for (auto &jobs : sorted_)
         jobs.clear();
-    for (const PrintJobRef &job : service_.jobsOf(eventId_))
-        sorted_[tabOf(*job)].push_back(job);
+    for (const PrintJobRef &job : service_.jobsOf(event_.id))
+        if (!event_.id.isEmpty() || eventOf(*job).isSame(event_)) sorted_[tabOf(*job)].push_back(job);
     sortForPrinting(sorted_[Waiting], service_.waiting());
     std::stable_sort(sorted_[Printed].begin(), sorted_[Printed].end(),
                      [](const auto &one, const auto &other) { return endOf(one) > endOf(other); });
@@ -156,18 +168,7 @@ ShownPrintJob PrintTaskMonitorModel::shown() const {
     ShownPrintJob shown;
     if (!job) return shown;
     const bool isBusy = busy_.contains(selected_);
-    const QString event = job->eventName.trimmed().isEmpty() ? "未分类活动" : job->eventName;
-    shown.recordKey = selected_;
-    shown.title = job->title + " · " + numberText(*job);
-    shown.state = jobStatusLabel(*job);
-    shown.details = job->status == PrintJobStatus::Unprinted
-                        ? event + " · 照片已接收，尚未打印"
-                        : event + " · " + printerAssignmentLabel(*job, service_.printers().printers());
-    shown.message = job->outputMessage;
-    shown.removal =
-        event + " · " + numberText(*job) + "\n" +
-        (job->status == PrintJobStatus::Queued ? "此任务将取消并从待打印队列移除。" : "此任务将从队列列表移除。") +
-        "\n照片文件、打印记录与统计会保留。";
+    describe(*job, shown);
     shown.picture = urlOf(service_.history().sourcePath(job->srcAsset));
     shown.thumbnail = urlOf(service_.history().thumbnailPath(job->previewAsset));
     shown.isWaiting = !isBusy && service_.waiting().contains(selected_);
@@ -181,10 +182,61 @@ ShownPrintJob PrintTaskMonitorModel::shown() const {
     return shown;
 }
 
+void PrintTaskMonitorModel::describe(const PrintJob &job, ShownPrintJob &shown) const {
+    const QString event = eventOf(job).name, number = numberText(job);
+    const QVariantMap values{{"event", event}, {"number", number}, {"count", job.copies}};
+    shown.recordKey = selected_;
+    shown.title = job.title.isEmpty() ? number : job.title + " · " + number;
+    shown.removal =
+        desk_.text(job.status == PrintJobStatus::Queued ? "job_remove_waiting" : "job_remove_ended", values);
+    switch (job.status) {
+    case PrintJobStatus::Done: {
+        shown.good = true;
+        shown.state = desk_.text("job_done", {{"count", completedCount(job)}});
+        const QString printer = printerNameOf(job, desk_);
+        QStringList details{job.templateName, event, printer.isEmpty() ? desk_.text("job_printer_unknown") : printer};
+        details.removeAll(QString());
+        shown.details = details.join(" · ");
+        break;
+    }
+    case PrintJobStatus::Unprinted:
+        shown.state = desk_.text("job_unprinted");
+        shown.details = desk_.text("job_received", values);
+        break;
+    case PrintJobStatus::Queued:
+    case PrintJobStatus::Printing:
+        shown.state = desk_.text(job.status == PrintJobStatus::Queued ? "job_waiting" : "job_printing", values);
+        shown.details = job.outputMessage.isEmpty() ? printerAssignmentLabel(job, desk_) : job.outputMessage;
+        break;
+    default:
+        shown.state = desk_.text(jobStatusLabel(job));
+        shown.details = printerAssignmentLabel(job, desk_);
+        shown.message = job.outputMessage;
+    }
+}
+
 void PrintTaskMonitorModel::select(const QString &recordKey) {
     selected_ = recordKey;
     jobs_.setMarks({ticked_, selected_});
     emit changed();
+}
+
+void PrintTaskMonitorModel::find(const QString &recordKey) {
+    const PrintJobRef job = service_.history().history().byKey(recordKey);
+    if (!job) return;
+    if (const KnownEvent event = eventOf(*job); !event.isSame(event_)) {
+        eventIsChosen_ = true;
+        event_ = event;
+        ticked_.clear();
+        sortJobs();
+    }
+    const std::vector<PrintJobRef> &printed = sorted_[Printed];
+    const auto place = std::find(printed.begin(), printed.end(), job);
+    if (place == printed.end()) return; // it waits, or is no longer on the list
+    tab_ = Printed;
+    page_ = int(place - printed.begin()) / jobsOnPage;
+    selected_ = recordKey;
+    showPage();
 }
 
 void PrintTaskMonitorModel::tick(const QString &recordKey) {
@@ -220,7 +272,7 @@ QCoro::Task<> PrintTaskMonitorModel::guarded(QString recordKey, Action action) {
 
 void PrintTaskMonitorModel::reprint(const QString &recordKey) {
     const PrintJobRef job = this->job(recordKey);
-    run(recordKey, [this, job] { return reprintAndTell(service_, notices_, job, 1); });
+    run(recordKey, [this, job] { return reprintAndTell(desk_, job, 1); });
 }
 
 void PrintTaskMonitorModel::reprintTicked(int copies) {
@@ -230,23 +282,23 @@ void PrintTaskMonitorModel::reprintTicked(int copies) {
     ticked_.clear();
     jobs_.setMarks({ticked_, selected_});
     emit changed();
-    async::detach(this, reprintAllAndTell(service_, notices_, jobs, copies), logProblem);
+    async::detach(this, reprintAllAndTell(desk_, jobs, copies), logProblem);
 }
 
 void PrintTaskMonitorModel::moveToFront(const QString &recordKey) {
     const PrintJobRef job = this->job(recordKey);
     if (job && service_.move(recordKey, true))
-        notices_.success("「" + job->title + "」已移到待打印最前面，已发送的任务继续完成");
+        notices_.success(desk_.text("told_moved_front", {{"title", job->title}}));
     else
-        notices_.info("任务已发送打印机，无法调整；只可调整软件中的待打印任务");
+        notices_.info(desk_.text("told_not_moved_front"));
 }
 
 void PrintTaskMonitorModel::moveToBack(const QString &recordKey) {
     const PrintJobRef job = this->job(recordKey);
     if (job && service_.move(recordKey, false))
-        notices_.info("「" + job->title + "」已移到待打印最后");
+        notices_.info(desk_.text("told_moved_back", {{"title", job->title}}));
     else
-        notices_.info("任务已发送打印机，无法调整");
+        notices_.info(desk_.text("told_not_moved_back"));
 }
 
 void PrintTaskMonitorModel::cancel(const QString &recordKey) {
@@ -254,14 +306,14 @@ void PrintTaskMonitorModel::cancel(const QString &recordKey) {
 }
 
 QCoro::Task<> PrintTaskMonitorModel::cancelNow(QString recordKey) {
-    NoticeService &notices = notices_;
+    const PrintDesk desk = desk_;
     const QString id = job(recordKey)->id; // as the operator saw it
     try {
-        auto cancelling = service_.cancelJob(recordKey);
+        auto cancelling = desk.service.cancelJob(recordKey);
         co_await cancelling;
-        notices.info("已取消任务: " + id);
+        desk.notices.info(desk.text("told_cancelled", {{"job", id}}));
     } catch (const std::exception &error) {
-        notices.problem("取消失败: " + Problem::of(error).text());
+        desk.notices.problem(desk.text("told_not_cancelled", {{"reason", Problem::of(error).text()}}));
     }
 }
 
@@ -270,12 +322,12 @@ void PrintTaskMonitorModel::remove(const QString &recordKey) {
 }
 
 QCoro::Task<> PrintTaskMonitorModel::removeNow(QString recordKey) {
-    NoticeService &notices = notices_;
+    const PrintDesk desk = desk_;
     try {
-        auto removing = service_.removeJob(recordKey);
+        auto removing = desk.service.removeJob(recordKey);
         co_await removing;
-        notices.success("任务已移出队列，照片与打印记录已保留");
+        desk.notices.success(desk.text("told_removed"));
     } catch (const std::exception &error) {
-        notices.problem("删除失败：" + Problem::of(error).text());
+        desk.notices.problem(desk.text("told_not_removed", {{"reason", Problem::of(error).text()}}));
     }
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "events/event_service.h"
+#include "print_screens/print_desk.h"
 #include "print_screens/queue/print_job_list.h"
-#include "ui/notice_service.h"
 
 #include <QTimer>
 #include <QtQml/qqmlregistration.h>
@@ -14,8 +14,9 @@ struct ShownPrintJob {
     Q_PROPERTY(QString recordKey MEMBER recordKey)
     Q_PROPERTY(QString title MEMBER title)
     Q_PROPERTY(QString state MEMBER state)
+    Q_PROPERTY(bool good MEMBER good)
     Q_PROPERTY(QString details MEMBER details)
-    Q_PROPERTY(QString message MEMBER message)
+    Q_PROPERTY(QString message MEMBER message) // what is wrong with it
     Q_PROPERTY(QString removal MEMBER removal) // what is asked before it goes
     Q_PROPERTY(QUrl picture MEMBER picture)
     Q_PROPERTY(QUrl thumbnail MEMBER thumbnail)
@@ -28,7 +29,7 @@ struct ShownPrintJob {
 public:
     QString recordKey, title, state, details, message, removal, reprint;
     QUrl picture, thumbnail;
-    bool canReprint = false, isWaiting = false, canCancel = false, canRemove = false;
+    bool good = false, canReprint = false, isWaiting = false, canCancel = false, canRemove = false;
 };
 
 // What PrintTaskMonitor shows and does: one event's prints in three tabs, ten on a page. An action belongs to the job
@@ -53,7 +54,7 @@ public:
     enum Tab { Waiting, Printed, Attention };
     Q_ENUM(Tab)
 
-    PrintTaskMonitorModel(PrinterService &service, EventService &events, NoticeService &notices);
+    PrintTaskMonitorModel(const PrintDesk &desk, EventService &events);
 
     QStringList events() const;
     int eventIndex() const;
@@ -70,6 +71,7 @@ public:
     int ticked() const { return int(ticked_.size()); }
 
     Q_INVOKABLE void select(const QString &recordKey);
+    Q_INVOKABLE void find(const QString &recordKey); // among the printed ones
     Q_INVOKABLE void tick(const QString &recordKey);
     Q_INVOKABLE void tickAll(); // of the event, or none if all are
     Q_INVOKABLE void reprintTicked(int copies);
@@ -84,8 +86,12 @@ signals:
     void changed();
 
 private:
+    // Old records have no event's id: those with the same name belong together.
     struct KnownEvent {
         QString id, name;
+        bool isLegacy = false;
+
+        bool isSame(const KnownEvent &other) const { return id == other.id && (!id.isEmpty() || name == other.name); }
     };
     using Action = std::function<QCoro::Task<>()>;
 
@@ -98,12 +104,16 @@ private:
     QCoro::Task<> cancelNow(QString recordKey);
     QCoro::Task<> removeNow(QString recordKey);
 
+    KnownEvent eventOf(const PrintJob &job) const;
+    void describe(const PrintJob &job, ShownPrintJob &shown) const;
+
+    const PrintDesk desk_;
     PrinterService &service_;
     EventService &eventService_;
     NoticeService &notices_;
     PrintJobList jobs_;
     QList<KnownEvent> events_;
-    QString eventId_;
+    KnownEvent event_;
     bool eventIsChosen_ = false;
     std::array<std::vector<PrintJobRef>, 3> sorted_; // by tab
     int tab_ = Waiting, page_ = 0;

@@ -2,37 +2,37 @@
 
 namespace {
 
-QCoro::Task<> tellFailure(NoticeService &notices, QFuture<DispatchOutcome> ending, QString number) {
+QCoro::Task<> tellFailure(PrintDesk desk, QFuture<DispatchOutcome> ending, QString number) {
     const DispatchOutcome outcome = co_await ending;
-    if (!outcome.error.isEmpty()) notices.problem("补打提交失败：" + number + "，" + outcome.error);
+    if (!outcome.error.isEmpty())
+        desk.notices.problem(desk.text("told_reprint_refused", {{"number", number}, {"reason", outcome.error}}));
 }
 
 } // namespace
 
-QCoro::Task<> reprintAndTell(PrinterService &service, NoticeService &notices, PrintJobRef job, int copies) {
+QCoro::Task<> reprintAndTell(PrintDesk desk, PrintJobRef job, int copies) {
     const QString number = numberText(*job);
     try {
-        auto ordering = service.reprint(recordKey(*job), copies);
+        auto ordering = desk.service.reprint(recordKey(*job), copies);
         const SubmissionReceipt receipt = co_await ordering;
-        notices.success(QString("补打已加入待打印队列：%1 ×%2份").arg(number).arg(copies));
-        async::detach(&notices, tellFailure(notices, receipt.outcome, number), [](const Problem &) {});
+        desk.notices.success(desk.text("told_reprint", {{"number", number}, {"count", copies}}));
+        async::detach(&desk.notices, tellFailure(desk, receipt.outcome, number), [](const Problem &) {});
     } catch (const std::exception &error) {
-        notices.problem("补打失败: " + Problem::of(error).text());
+        desk.notices.problem(desk.text("told_not_reprinted", {{"reason", Problem::of(error).text()}}));
     }
 }
 
-QCoro::Task<> reprintAllAndTell(PrinterService &service, NoticeService &notices, std::vector<PrintJobRef> jobs,
-                                int copies) {
+QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, int copies) {
     QStringList failed;
     for (const PrintJobRef &job : jobs) {
         try {
-            auto ordering = service.reprint(recordKey(*job), copies);
+            auto ordering = desk.service.reprint(recordKey(*job), copies);
             co_await ordering;
         } catch (const std::exception &error) {
             failed << numberText(*job) + "（" + Problem::of(error).text() + "）";
         }
     }
     const int ordered = int(jobs.size()) - int(failed.size());
-    if (ordered > 0) notices.success(QString("补打已加入待打印队列：%1 张照片 ×%2份").arg(ordered).arg(copies));
-    if (!failed.isEmpty()) notices.problem("补打失败: " + failed.join("，"));
+    if (ordered > 0) desk.notices.success(desk.text("told_reprint_many", {{"photos", ordered}, {"count", copies}}));
+    if (!failed.isEmpty()) desk.notices.problem(desk.text("told_not_reprinted", {{"reason", failed.join("，")}}));
 }

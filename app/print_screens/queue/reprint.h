@@ -1,11 +1,9 @@
 #pragma once
 
-#include "printing/printer_service.h"
-#include "ui/notice_service.h"
+#include "print_screens/print_desk.h"
 
 // Orders a job anew and tells the operator what came of it, also when the page has been left.
-QCoro::Task<> reprintAndTell(PrinterService &service, NoticeService &notices, PrintJobRef job, int copies);
+QCoro::Task<> reprintAndTell(PrintDesk desk, PrintJobRef job, int copies);
 
 // The same for many, one after another and to the end. Those that fail are named.
-QCoro::Task<> reprintAllAndTell(PrinterService &service, NoticeService &notices, std::vector<PrintJobRef> jobs,
-                                int copies);
+QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, int copies);

@@ -17,30 +17,12 @@ constexpr int eventsAtFirst = 10, photosAtFirst = 24;
 
 void logProblem(const Problem &problem) { qWarning().noquote() << "[PrintRecords]" << problem.logged(); }
 
-QString stateOf(const PrintJob &job) {
-    static const QStringList states{"排队中", "已提交，待确认", "已完成", "未打印 · 0 张", "已取消", "失败/中断"};
-    return states[int(job.status)];
-}
-
-QString printerOf(const PrintJob &job) {
-    const QString name = job.submittedProfile ? job.submittedProfile->printerName : QString();
-    return !name.isEmpty() ? name : !job.printerName.isEmpty() ? job.printerName : effectivePrinterId(job);
-}
-
 QString timeText(const QDateTime &time) { return time.toLocalTime().toString("yyyy-MM-dd HH:mm:ss"); }
-
-QString describe(const PrintJob &job) {
-    QStringList lines{
-        QString("%1 份 · %2 · %3").arg(job.copies).arg(stateOf(job), job.reprintOf.isEmpty() ? "首次打印" : "补打"),
-        timeText(job.createdAt), printerOf(job), "任务：" + recordKey(job)};
-    if (job.finishedAt.isValid()) lines << "完成：" + timeText(job.finishedAt);
-    return lines.join('\n');
-}
 
 } // namespace
 
-PrintRecordsModel::PrintRecordsModel(PrinterService &service, EventService &events, NoticeService &notices)
-    : service_(service), eventService_(events), notices_(notices) {
+PrintRecordsModel::PrintRecordsModel(const PrintDesk &desk, EventService &events)
+    : desk_(desk), service_(desk.service), eventService_(events) {
     sorting_.setSingleShot(true);
     sorting_.setInterval(200ms); // many jobs may change at once
     connect(&sorting_, &QTimer::timeout, this, &PrintRecordsModel::listEvents);
@@ -50,14 +32,36 @@ PrintRecordsModel::PrintRecordsModel(PrinterService &service, EventService &even
     listEvents();
 }
 
+QString PrintRecordsModel::stateOf(const PrintJob &job) const {
+    static const char *const states[]{"record_queued",    "record_printing",  "record_done",
+                                      "record_unprinted", "record_cancelled", "record_failed"};
+    return desk_.text(states[int(job.status)]);
+}
+
+QString PrintRecordsModel::printerOf(const PrintJob &job) const {
+    const QString name = job.submittedProfile ? job.submittedProfile->printerName : QString();
+    return !name.isEmpty() ? name : !job.printerName.isEmpty() ? job.printerName : effectivePrinterId(job);
+}
+
+QString PrintRecordsModel::describe(const PrintJob &job) const {
+    const QString kind = desk_.text(job.reprintOf.isEmpty() ? "record_first" : "record_again");
+    QStringList lines{desk_.text("copies_of", {{"count", job.copies}}) + " · " + stateOf(job) + " · " + kind,
+                      timeText(job.createdAt), printerOf(job), desk_.text("record_job", {{"job", recordKey(job)}})};
+    if (job.finishedAt.isValid()) lines << desk_.text("record_end", {{"time", timeText(job.finishedAt)}});
+    return lines.join('\n');
+}
+
+QString PrintRecordsModel::nameOf(const PrintJob &job) const {
+    const QString name = job.eventName.trimmed();
+    return name.isEmpty() ? desk_.text("job_event_none") : name;
+}
+
 void PrintRecordsModel::listEvents() {
     const PrintHistory &history = service_.history().history();
     QList<std::pair<QDateTime, QString>> events;
     const QStringList known = history.events() + QStringList{{}}; // test pages belong to none
-    for (const QString &id : known) {
-        const auto jobs = history.of(Subject::Event, id);
-        if (!jobs.empty()) events << std::pair(jobs.front()->createdAt, id);
-    }
+    for (const QString &id : known)
+        if (const PrintJobRef job = history.latestOf(Subject::Event, id)) events << std::pair(job->createdAt, id);
     std::sort(events.rbegin(), events.rend());
     const QString filtered = eventIds_.value(filter_ - 1);
     eventIds_.clear();
@@ -92,22 +96,21 @@ PrintRecordsModel::Row PrintRecordsModel::rowOf(const QString &eventId) const {
     const std::vector<PrintJobRef> jobs = byPhotoNumber(history.of(Subject::Event, eventId));
     Row row{.id = eventId, .before = history.baseline(eventId).value_or(0)};
     if (jobs.empty()) return row;
-    row.name = jobs.front()->eventName.trimmed().isEmpty() ? "未分类活动" : jobs.front()->eventName.trimmed();
+    row.name = nameOf(*jobs.front());
     int done = row.before, waiting = 0;
     QStringList printers;
     for (const PrinterTotal &printer : printerTotals(jobs)) {
         done += printer.copies;
-        printers << QString("%1 · %2 份").arg(printer.name.isEmpty() ? printer.key : printer.name).arg(printer.copies);
+        const QString copies = desk_.text("copies_of", {{"count", printer.copies}});
+        printers << (printer.name.isEmpty() ? printer.key : printer.name) + " · " + copies;
     }
     for (const PrintJobRef &job : jobs)
         if (!job->isOver()) waiting += job->copies;
     row.photos = photosOf(jobs, row.photoCount, open_.value(eventId));
     const Event *event = eventService_.find(eventId);
-    row.counts = QString("拍摄 %1 张 · 成片 %2 张 · 已完成 %3 份 · 待完成 %4 份")
-                     .arg(event ? event->shotCount : 0)
-                     .arg(row.photoCount)
-                     .arg(done)
-                     .arg(waiting);
+    row.counts = desk_.text(
+        "records_counts",
+        {{"shots", event ? event->shotCount : 0}, {"prints", row.photoCount}, {"done", done}, {"waiting", waiting}});
     row.printers = printers.join("   ");
     return row;
 }
@@ -142,10 +145,10 @@ QList<PhotoRecord> PrintRecordsModel::photosOf(const std::vector<PrintJobRef> &j
             photo.recordKey = recordKey(seen);
             photo.picture = QUrl::fromLocalFile(service_.history().sourcePath(seen.srcAsset));
         }
-        photo.number = first.photoNumber.isEmpty() ? "编号生成中" : first.photoNumber;
-        photo.total = QString("累计 %1 份 · %2 次记录").arg(copies).arg(group.size());
-        photo.latest = timeText(first.createdAt) + " · " + QString::number(first.copies) + "份\n" + printerOf(first) +
-                       " · " + stateOf(first);
+        photo.number = numberText(first);
+        photo.total = desk_.text("records_total", {{"copies", copies}, {"prints", qulonglong(group.size())}});
+        photo.latest = timeText(first.createdAt) + " · " + desk_.text("copies_of", {{"count", first.copies}}) + '\n' +
+                       printerOf(first) + " · " + stateOf(first);
         if (QFile::exists(thumbnail)) photo.thumbnail = QUrl::fromLocalFile(thumbnail);
         photo.ordering = ordering_.contains(photo.recordKey);
         photo.ticked = ticked_.contains(photo.recordKey);
@@ -155,12 +158,9 @@ QList<PhotoRecord> PrintRecordsModel::photosOf(const std::vector<PrintJobRef> &j
 }
 
 QStringList PrintRecordsModel::events() const {
-    QStringList names{"全部活动"};
-    for (const QString &id : eventIds_) {
-        const auto jobs = service_.history().history().of(Subject::Event, id);
-        const QString name = jobs.empty() ? QString() : jobs.front()->eventName.trimmed();
-        names << (name.isEmpty() ? "未分类活动" : name);
-    }
+    QStringList names{desk_.text("records_all_events")};
+    for (const QString &id : eventIds_)
+        if (const PrintJobRef job = service_.history().history().latestOf(Subject::Event, id)) names << nameOf(*job);
     return names;
 }
 
@@ -203,7 +203,7 @@ QCoro::Task<> PrintRecordsModel::reprintNow(QString recordKey, int copies) {
     if (!job) co_return;
     ordering_ << recordKey;
     fillRows();
-    auto ordering = reprintAndTell(service_, notices_, job, copies);
+    auto ordering = reprintAndTell(desk_, job, copies);
     co_await ordering;
     if (!self) co_return;
     ordering_.remove(recordKey);
@@ -220,7 +220,7 @@ void PrintRecordsModel::reprintTicked(int copies) {
     for (const QString &key : std::exchange(ticked_, {}))
         if (const PrintJobRef job = service_.history().history().byKey(key)) jobs.push_back(job);
     fillRows();
-    async::detach(this, reprintAllAndTell(service_, notices_, jobs, copies), logProblem);
+    async::detach(this, reprintAllAndTell(desk_, jobs, copies), logProblem);
 }
 
 void PrintRecordsModel::exportTables(const QString &folder, const QStringList &events) {
@@ -230,7 +230,7 @@ void PrintRecordsModel::exportTables(const QString &folder, const QStringList &e
 // A stick may be pulled at any time: the table gets its name when it is whole.
 QCoro::Task<> PrintRecordsModel::exportNow(QString folder, QStringList events) {
     const QPointer self = this;
-    NoticeService &notices = notices_;
+    const PrintDesk desk = desk_;
     QHash<QString, qint64> shots;
     for (const Event &event : eventService_.events())
         shots[event.id] = event.shotCount;
@@ -242,9 +242,9 @@ QCoro::Task<> PrintRecordsModel::exportNow(QString folder, QStringList events) {
     emit changed();
     try {
         co_await async::inOwnThread(write);
-        notices.success("打印数据已导出：" + path);
+        desk.notices.success(desk.text("records_exported", {{"file", path}}));
     } catch (const std::exception &error) {
-        notices.problem("导出失败：" + Problem::of(error).text());
+        desk.notices.problem(desk.text("records_not_exported", {{"reason", Problem::of(error).text()}}));
     }
     if (!self) co_return;
     exporting_ = false;

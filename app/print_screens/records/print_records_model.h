@@ -1,8 +1,7 @@
 #pragma once
 
 #include "events/event_service.h"
-#include "printing/printer_service.h"
-#include "ui/notice_service.h"
+#include "print_screens/print_desk.h"
 
 #include <QAbstractListModel>
 #include <QTimer>
@@ -44,7 +43,7 @@ class PrintRecordsModel : public QAbstractListModel {
 public:
     enum Role { EventId = Qt::UserRole, Name, Counts, Printers, Before, IsOpen, Photos, PhotoCount };
 
-    PrintRecordsModel(PrinterService &service, EventService &events, NoticeService &notices);
+    PrintRecordsModel(const PrintDesk &desk, EventService &events);
 
     QStringList events() const;
     int filter() const { return filter_; }
@@ -84,9 +83,14 @@ private:
     QCoro::Task<> reprintNow(QString recordKey, int copies);
     QCoro::Task<> exportNow(QString folder, QStringList events);
 
+    QString stateOf(const PrintJob &job) const;
+    QString printerOf(const PrintJob &job) const;
+    QString describe(const PrintJob &job) const;
+    QString nameOf(const PrintJob &job) const; // of its event
+
+    const PrintDesk desk_;
     PrinterService &service_;
     EventService &eventService_;
-    NoticeService &notices_;
     QStringList eventIds_;
     std::vector<Row> rows_;
     QHash<QString, int> open_; // how many photos are shown of it

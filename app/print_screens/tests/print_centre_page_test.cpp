@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/wait.h"
 #include "core/tests/shown_page.h"
+#include "platform/app_paths/app_paths.h"
 #include "printing/virtual_print_driver.h"
 #include "testing/page.h"
 
@@ -68,14 +69,18 @@ struct PrintCentrePageTest : testing::Test {
     PrinterProfileService profiles{preferences};
     PaperLedger paper{folder.filePath("paper"), store};
     NoticeService notices;
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     ShownPage shown;
     QByteArray latestPrint;
-    PrintCentreViewModel model{{service, profiles, paper, events, notices, [this] { return answer(latestPrint); }},
-                               shown.handle};
+    PrintDesk desk{service, profiles, notices, locale};
+    PrintCentreViewModel model{{desk, paper, events, [this] { return answer(latestPrint); }}, shown.handle};
     PrintTaskMonitorModel &monitor = *model.monitor();
     std::optional<QQuickView> view{std::in_place};
 
-    void SetUp() override { ASSERT_TRUE(page::open(*view, "PrintScreens/PrintCentrePage", model)); }
+    void SetUp() override {
+        async::wait(locale.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
+        ASSERT_TRUE(page::open(*view, "PrintScreens/PrintCentrePage", model));
+    }
     ~PrintCentrePageTest() override {
         service.stop();
         EXPECT_TRUE(async::finishAll(30s));
@@ -244,7 +249,7 @@ TEST_F(PrintCentrePageTest, TellsWhyTheJobsCannotBeRead) {
     ASSERT_TRUE(QDir(damaged.path()).mkpath("ledger/index.json")); // a folder in its place can't be read
     PrintHistoryStore unreadable(damaged.path());
     PrinterService other(unreadable, printers, {});
-    PrintCentreViewModel page({other, profiles, paper, events, notices}, shown.handle);
+    PrintCentreViewModel page({{other, profiles, notices, locale}, paper, events, {}}, shown.handle);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !page.problem().isEmpty(); }, 20'000));
     EXPECT_TRUE(QTest::qWaitFor([&] { return page.printers().size() == 2; }, 20'000));
 }
@@ -252,5 +257,6 @@ TEST_F(PrintCentrePageTest, TellsWhyTheJobsCannotBeRead) {
 TEST_F(PrintCentrePageTest, NamesPrintersAsPeopleDo) {
     PrintJob job;
     job.printerName = "slow:DS620"; // nobody set it up
-    EXPECT_EQ(printerAssignmentLabel(job, {slow->printer}), "DS620 迎宾区");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 2; }, 20'000));
+    EXPECT_EQ(printerAssignmentLabel(job, desk), "DS620 迎宾区");
 }

@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/wait.h"
 #include "core/tests/shown_page.h"
+#include "platform/app_paths/app_paths.h"
 #include "printing/virtual_print_driver.h"
 #include "testing/page.h"
 
@@ -76,9 +77,11 @@ TEST(PrintRecordsSection, ShowsAndExportsThePrintsOfEachEvent) {
     PrinterProfileService profiles(preferences);
     PaperLedger paper(folder.filePath("paper"), store);
     NoticeService notices;
+    LocaleService locale(preferences, AppPaths::shipped("lib/l10n"));
     ShownPage shown;
+    async::wait(locale.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
     async::wait(store.load());
-    PrintCentreViewModel model({service, profiles, paper, events, notices}, shown.handle);
+    PrintCentreViewModel model({{service, profiles, notices, locale}, paper, events, {}}, shown.handle);
     QQuickView view;
     ASSERT_TRUE(page::open(view, "PrintScreens/PrintCentrePage", model));
     const auto type = [&](const QString &text) {

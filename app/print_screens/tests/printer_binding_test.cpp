@@ -3,6 +3,7 @@
 #include "print_screens/printer_picker_model.h"
 
 #include "base/wait.h"
+#include "platform/app_paths/app_paths.h"
 #include "printing/tests/print_booth.h"
 #include "testing/page.h"
 #include "testing/print_server.h"
@@ -24,9 +25,12 @@ struct PrinterBindingTest : testing::Test {
     PreferencesStore preferences{folder.filePath("preferences.sqlite")};
     PrinterProfileService profiles{preferences};
     NoticeService notices;
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
+    PrintDesk desk{booth.service, profiles, notices, locale};
     QStringList ids;
 
     void SetUp() override {
+        async::wait(locale.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
         for (const char *queue : {"photo", "second", "photo"}) {
             const QString name = queue, id = "mac_cups:" + name;
             ids << async::wait(profiles.create(name + " 配置", id, name)).id;
@@ -41,7 +45,7 @@ struct PrinterBindingTest : testing::Test {
 } // namespace
 
 TEST_F(PrinterBindingTest, BindsEachPrinterOnce) {
-    PrinterBindingModel model({profiles, booth.service, notices});
+    PrinterBindingModel model(desk);
     QObject::connect(&model, &PrinterBindingModel::edited, &model,
                      [&](const QStringList &bound) { model.show(bound, {}, 1.5); }); // as the editor does
     QQuickView view;
@@ -72,7 +76,7 @@ TEST_F(PrinterBindingTest, AsksForAPrinter) {
 TEST_F(PrinterBindingTest, PrintsOneTestCopyOnTheChosenPrinter) {
     const QString picture = folder.filePath("test.jpg");
     QImage(600, 400, QImage::Format_RGB32).save(picture);
-    TemplateTestPrintModel model(booth.service, profiles, {"t", "婚礼", ids.mid(0, 2), false, {152.4, 101.6}}, picture);
+    TemplateTestPrintModel model(desk, {"t", "婚礼", ids.mid(0, 2), false, {152.4, 101.6}}, picture);
     async::wait(model.load());
     model.setProperty("chosen", 1);
     QString message;

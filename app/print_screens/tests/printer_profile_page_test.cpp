@@ -2,6 +2,7 @@
 
 #include "base/wait.h"
 #include "core/tests/shown_page.h"
+#include "platform/app_paths/app_paths.h"
 #include "printing/tests/print_booth.h"
 #include "testing/page.h"
 #include "testing/print_server.h"
@@ -24,11 +25,13 @@ struct PrinterProfilePageTest : testing::Test {
     PrinterProfileService profiles{preferences};
     PaperLedger paper{folder.filePath("paper"), booth.store};
     NoticeService notices;
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     ShownPage shown;
-    PrintCentreViewModel model{{booth.service, profiles, paper, events, notices}, shown.handle};
+    PrintCentreViewModel model{{{booth.service, profiles, notices, locale}, paper, events, {}}, shown.handle};
     QQuickView view;
 
     void SetUp() override {
+        async::wait(locale.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
         const QString description = folder.filePath("EP-10VA.ppd");
         const QString uri = "escpr:0/cups/model/epson-inkjet-printer-escpr/Epson-EP-10VA_Series-epson-escpr-en.ppd";
         const QString extract = "/usr/lib/cups/driver/escpr cat '" + uri + "' > " + description;

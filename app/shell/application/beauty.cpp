@@ -35,7 +35,12 @@ std::unique_ptr<QObject> BeautyRoom::openPage(Core &core, EventsRoom &events, Pa
                                        .photo = page.arguments()["photo"].toString()};
     auto model = std::make_unique<BeautyPageModel>(settings, service, core.notices, core.navigator, page, place);
     restCameras(true);
-    QObject::connect(model.get(), &QObject::destroyed, &core.navigator, [this] { restCameras(false); });
+    QObject::connect(model.get(), &QObject::destroyed, &core.navigator, [this, &trace = core.windowTrace] {
+        trace.write("beauty: dispose 开始");
+        async::detach(&settings, settings.saveAdjusted(), [](const Problem &) {});
+        restCameras(false);
+        trace.write("beauty: dispose 结束");
+    });
     return model;
 }
 

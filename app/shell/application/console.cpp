@@ -69,7 +69,7 @@ void ConsoleRoom::addWorkbench(Core &core, const Rooms &rooms) {
     cards.add(WorkbenchPlace::StatusTiles, "ConsoleScreens/StatusTile", [&core, rooms](PageHandle &) {
         const PrinterList &printers = rooms.printing.printers;
         auto tile = std::make_unique<StatusTileModel>(core.navigator, "printer", "/print-queue",
-                                                      [&printers] { return printerState(printers.printers()); });
+                                                      [&printers] { return printerState(printers); });
         QObject::connect(&printers, &PrinterList::changed, tile.get(), &StatusTileModel::changed);
         return tile;
     });
@@ -102,8 +102,9 @@ void ConsoleRoom::addSettings(Core &core, const Rooms &rooms) {
     cards.add(SettingsPlace::Maintenance, "ConsoleScreens/MaintenanceCard", [&core](PageHandle &) {
         return std::make_unique<MaintenanceModel>(core.factoryReset, core.paths, core.locale, core.notices);
     });
-    cards.add(SettingsPlace::About, "ConsoleScreens/AboutCard",
-              [&core](PageHandle &) { return std::make_unique<AboutModel>(core.navigator, core.locale); });
+    cards.add(SettingsPlace::About, "ConsoleScreens/AboutCard", [&core, rooms](PageHandle &) {
+        return std::make_unique<AboutModel>(core.navigator, core.locale, rooms.templates.fonts);
+    });
 }
 
 void ConsoleRoom::addReset(Core &core) {

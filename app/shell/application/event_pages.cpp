@@ -12,9 +12,10 @@ EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &pri
             EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator});
     });
     core.routes.setPage("/schedule", "EventScreens/SchedulePage",
-                        [&events](PageHandle &) { return std::make_unique<ScheduleModel>(events.events); });
-    core.routes.setPage("/business-overview", "EventScreens/BusinessOverviewPage",
-                        [&events](PageHandle &) { return std::make_unique<BusinessOverviewModel>(events.events); });
+                        [&](PageHandle &) { return std::make_unique<ScheduleModel>(events.events, core.navigator); });
+    core.routes.setPage("/business-overview", "EventScreens/BusinessOverviewPage", [&](PageHandle &) {
+        return std::make_unique<BusinessOverviewModel>(events.events, core.navigator);
+    });
     const auto makeRecent = [&core, editor](PageHandle &) {
         return std::make_unique<RecentEventsModel>(editor, core.navigator);
     };

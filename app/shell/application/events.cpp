@@ -25,6 +25,7 @@ EventsRoom::EventsRoom(Core &core)
         return load(events, core);
     });
     core.startup.add(StartupStep::Screensaver, [this] { return carousel.load(); });
+    core.factoryReset.add([this] { return carousel.reset(); });
     core.exit.add([this] { return events.saveCounts(); });
     QObject::connect(&bin, &RecycleBin::filesReturned, &events, [this] { recount(); });
     QObject::connect(&folders, &EventFolders::problemChanged, &core.notices,

@@ -33,7 +33,8 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
                .iccFolder = core.paths.dataFolder() + "/print_icc"}),
       photos(service, events.tasks), paper(core.paths.dataFolder() + "/printer_paper", history) {
     core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core, &events](PageHandle &page) {
-        const PrintCentreViewModel::Booth booth{service, profiles, paper, events.events, core.notices, latestPrint};
+        const PrintCentreViewModel::Booth booth{
+            {service, profiles, core.notices, core.locale}, paper, events.events, latestPrint};
         return std::make_unique<PrintCentreViewModel>(booth, page);
     });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });

@@ -14,7 +14,7 @@ TemplateScreensRoom::TemplateScreensRoom(Core &core, EventsRoom &events, Templat
         return event ? eventCodeAddress(templates.albumAddress(event->id, {}), templateId) : QString();
     };
     const EditorPrinting::Booth printers{
-        {printing.profiles, printing.service, core.notices}, templates.composer, eventCode};
+        {printing.service, printing.profiles, core.notices, core.locale}, templates.composer, eventCode};
     for (const char *const route : {"/template-editor", "/template-full-editor"})
         core.routes.setPage(
             route, "TemplateScreens/editor/TemplateEditorPage", [&core, &templates, printers](PageHandle &page) {

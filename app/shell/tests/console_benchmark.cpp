@@ -1,5 +1,10 @@
 #include "base/wait.h"
+#include "core/process_status.h"
 #include "platform/capture_devices/simulated_capture_devices.h"
+#include "platform/fake_eos_camera/fake_eos_bus.h"
+#include "runner/camera_method_bridge/eos_camera_methods.h"
+#include "runner/eos/ic_ptp_frame_stream_handler.h"
+#include "runner/eos/ic_ptp_live_view.h"
 #include "shell/application.h"
 #include "testing/signed_in.h"
 
@@ -24,16 +29,22 @@ void makeGui() {
     Q_UNUSED(gui)
 }
 
-// The whole booth on a folder of its own, drawn in software.
+// The whole booth on a folder of its own, drawn in software, with a scripted EOS camera at its cable.
 struct Booth {
     QTemporaryDir folder;
     Channels channels;
+    FakeEosBus usb;
+    ICPtpLiveView runner{{.makeBrowser = [this] { return usb.makeBrowser(); }, .dataFolder = folder.path()}};
+    ICPtpFrameStreamHandler stream{runner, channels.liveFrames};
+    CameraMethodBridge bridge{channels.cameraMethods};
     QQuickWindow window;
     SimulatedCaptureDevices webcams{QString()};
     std::unique_ptr<Application> application;
 
     Booth() {
         prepareSignedInBooth(folder.path());
+        usb.add({});
+        addEosCameraMethods(bridge, runner);
         window.resize(1280, 800);
         window.show();
         application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
@@ -46,6 +57,7 @@ struct Booth {
         application->requestExit();
         while (window.isVisible())
             rest(10);
+        async::wait(runner.resetCameraBeforeExit());
         async::finishAll(std::chrono::seconds(60));
     }
     Core &core() { return application->core(); }
@@ -67,14 +79,48 @@ struct Booth {
     }
 };
 
-void openSettings(benchmark::State &state) {
+void openPage(benchmark::State &state, const char *route) {
     makeGui();
     Booth booth;
     for (auto _ : state)
-        state.SetIterationTime(booth.open("/settings"));
+        state.SetIterationTime(booth.open(route));
     state.counters["goal"] = 150;
 }
-BENCHMARK(openSettings)->Name("console/open_settings")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(openPage, settings, "/settings")
+    ->Name("console/open_settings")
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(openPage, devices, "/device-center")
+    ->Name("console/open_devices")
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+
+// How much more memory the booth has after 200 openings of the devices page than after 20.
+void reopenDevices(benchmark::State &state) {
+    makeGui();
+    Booth booth;
+    double after20 = 0, after200 = 0;
+    for (int opening = 1; opening <= 200; ++opening) {
+        booth.core().navigator.replaceRoute("/device-center");
+        rest(100); // the camera answers, and its picture comes
+        booth.core().navigator.replaceRoute("/dashboard");
+        rest(50);
+        if (opening != 20 && opening != 200) continue;
+        async::finishAll(std::chrono::seconds(10));
+        (opening == 20 ? after20 : after200) = double(readProcessMemory()->resident);
+    }
+    for (auto _ : state)
+        state.SetIterationTime((after200 / after20 - 1) / 10);
+    state.SetLabel("%");
+    state.counters["goal"] = 5;
+}
+BENCHMARK(reopenDevices)
+    ->Name("console/devices_memory_growth")
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
 
 // The longest time that a touch waits while a thousand lines a second come in.
 void touchLog(benchmark::State &state) {

@@ -1,7 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
 import QtQuick.Templates as T
-import Kiosk.Templates
 import Kiosk.TemplateScreens
 import Kiosk.Ui
 
@@ -54,8 +53,7 @@ Dialog {
                     border.width: cell.visualFocus ? 2 : 1
                     border.color: cell.visualFocus ? Theme.brand : Theme.outline
                 }
-                contentItem: TemplateRenderer {
-                    radius: 4
+                contentItem: AssetView {
                     preview: cell.modelData.preview
                 }
             }

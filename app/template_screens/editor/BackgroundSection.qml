@@ -78,6 +78,7 @@ Column {
             role: AppText.Label
             font.pixelSize: 12
             text: Texts.get("tpl_tap_element")
+            horizontalAlignment: Text.AlignHCenter
             color: Theme.textSecondary
         }
     }

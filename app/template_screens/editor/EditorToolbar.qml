@@ -93,7 +93,7 @@ Rectangle {
             }
             AppText {
                 role: AppText.Small
-                text: bar.search.status
+                text: bar.search.status === "" ? "" : Texts.get(bar.search.status)
             }
         }
         WrappingRow {

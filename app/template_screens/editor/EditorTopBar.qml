@@ -67,6 +67,15 @@ Rectangle {
                 text: Texts.get("tpl_delete")
                 onClicked: deletion.ask()
             }
+            IconButton {
+                objectName: "delete-template-icon"
+                visible: bar.width < 980
+                enabled: bar.model.library.total > 1
+                icon.name: "delete"
+                color: Theme.danger
+                text: Texts.get("tpl_delete")
+                onClicked: deletion.ask()
+            }
             FileMenu {
                 model: bar.model
                 onDeleteAsked: deletion.ask()

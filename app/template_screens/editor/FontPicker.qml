@@ -40,17 +40,23 @@ ColumnLayout {
 
         objectName: "fontFamily"
         Layout.fillWidth: true
-        model: picker.fonts.choices.map(font => font.name)
+        model: picker.fonts.choices.map(font => font.key ? Texts.get(font.key, {
+                name: font.name
+            }) : font.name)
+        heading: picker.fonts.choices.findIndex(font => font.key === "tpl_font_heading")
         currentIndex: Math.max(0, picker.fonts.choices.findIndex(font => font.family === picker.family))
-        onActivated: index => picker.model.setElement({
-            "fontFamily": picker.fonts.choices[index].family || null
-        })
+        onActivated: index => {
+            if (index !== choice.heading)
+                picker.model.setElement({
+                    "fontFamily": picker.fonts.choices[index].family || null
+                });
+        }
     }
     AppText {
         Layout.fillWidth: true
         role: AppText.Small
         font.pixelSize: 11
-        text: picker.fonts.hint
+        text: Texts.get(picker.fonts.hint.key, picker.fonts.hint)
         wrapMode: Text.Wrap
     }
     ConfirmDialog {

@@ -108,6 +108,12 @@ ListView {
                         color: row.element.visible === false ? Theme.textMuted : Theme.text
                         elide: Text.ElideRight
                     }
+                    AppText {
+                        role: AppText.Small
+                        font.pixelSize: 10
+                        text: row.place + 1
+                        color: Theme.textMuted
+                    }
                 }
             }
             Action {

@@ -65,7 +65,7 @@ PanelBox {
 
                 objectName: "paper-" + modelData.key
                 visible: !modelData.panorama
-                text: modelData.label
+                text: Texts.get("tpl_" + modelData.key)
                 selected: modelData.key === section.design.paperSizeEnum
                 onClicked: modelData.key === "sizeCustom" ? custom.ask() : section.model.choosePaper(modelData.key)
             }
@@ -88,7 +88,7 @@ PanelBox {
 
                 objectName: "panorama-preset-" + modelData.key
                 visible: modelData.panorama
-                text: modelData.label
+                text: Texts.get("tpl_" + modelData.key)
                 selected: modelData.key === section.design.paperSizeEnum
                 onClicked: section.model.choosePaper(modelData.key)
             }

@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Layouts
-import Kiosk.Templates
 import Kiosk.TemplateScreens
 import Kiosk.Ui
 
@@ -30,8 +29,7 @@ Column {
                 anchors.fill: parent
                 anchors.margins: 4
                 active: section.asset !== null
-                sourceComponent: TemplateRenderer {
-                    radius: 4
+                sourceComponent: AssetView {
                     preview: section.asset.preview
                 }
             }

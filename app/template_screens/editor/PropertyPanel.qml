@@ -3,6 +3,7 @@ import QtQuick.Layouts
 import QtQuick.Templates as T
 import Kiosk.PrintScreens
 import Kiosk.TemplateScreens
+import Kiosk.Templates
 import Kiosk.Ui
 
 // What can be set for the paper, and for the selected element.
@@ -86,6 +87,11 @@ Flickable {
             PrinterBindingPanel {
                 Layout.fillWidth: true
                 model: panel.printing.binding
+                templatePicture: TemplateRenderer {
+                    preview: panel.model.preview
+                    samplePhotos: true
+                    radius: 0
+                }
             }
         }
         PanelBox {

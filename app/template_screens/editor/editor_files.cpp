@@ -16,13 +16,11 @@ namespace {
 
 qint64 now() { return QDateTime::currentMSecsSinceEpoch(); }
 
-// A picture of the library as a template with nothing else on it: so it is shown like everything here.
+// A picture of the library, as a template with nothing else on it.
 QVariantMap described(const TemplateAsset &asset, const TemplateService &templates) {
     Template alone;
-    alone.paperSizeEnum = PaperSize::Size5x5;
     TemplateElement picture;
     picture.type = ElementType::Image;
-    picture.w = picture.h = 1;
     picture.assetPath = asset.id;
     alone.elements << picture;
     return {{"id", asset.id}, {"name", asset.name}, {"preview", QVariant::fromValue(templates.previewOf(alone))}};
@@ -32,7 +30,13 @@ QCoro::Task<> addPictureNow(QPointer<EditorState> document, TemplateService &tem
                             QString file) {
     notices.info("正在导入图片...");
     const QString id = QString("asset-img-%1").arg(now());
-    const auto read = [file, id] { return assetFromFile(file, id); };
+    const auto read = [file, id] {
+        try {
+            return assetFromFile(file, id);
+        } catch (const std::exception &error) {
+            throw Problem("图片解析失败，请换一张图片：" + Problem::of(error).text());
+        }
+    };
     const ImportedAsset imported = co_await async::inWorker(read);
     const auto add = [asset = imported.asset](TemplateLibrary &library) { library.keep(asset); };
     co_await templates.change(add);
@@ -70,8 +74,11 @@ QCoro::Task<> addAssetsNow(TemplateService &templates, NoticeService &notices, Q
             library.keep(asset);
     };
     if (!assets.isEmpty()) co_await templates.change(add);
-    if (!refused.isEmpty()) notices.problem((QStringList("素材上传失败") + refused).join('\n'));
-    if (refused.isEmpty()) notices.success(QString("已上传 %1 个素材文件").arg(assets.size()));
+    const QString outcome = assets.isEmpty() ? "素材上传失败" : QString("已上传 %1 个素材文件").arg(assets.size());
+    const auto tone = assets.isEmpty()    ? NoticeService::Problem
+                      : refused.isEmpty() ? NoticeService::Success
+                                          : NoticeService::Info;
+    notices.show((QStringList(outcome) + refused).join('\n'), tone);
 }
 
 QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templates, NoticeService &notices,
@@ -122,7 +129,8 @@ EditorFiles::EditorFiles(EditorState &document, TemplateService &templates, Noti
 void EditorFiles::run(QCoro::Task<> task, const QString &failed) {
     async::detach(this, std::move(task), [this, failed](const Problem &problem) {
         qWarning().noquote() << "[TemplateEditor]" << failed << problem.logged();
-        notices_.problem(failed + "：" + problem.text());
+        const bool saysIt = problem.text().startsWith(failed);
+        notices_.problem(saysIt ? problem.text() : failed + "：" + problem.text());
     });
 }
 
@@ -138,9 +146,7 @@ QVariantMap EditorFiles::asset(const QString &id) const {
     return asset ? described(*asset, templates_) : QVariantMap();
 }
 
-void EditorFiles::addPicture(const QString &file) {
-    run(addPictureNow(&document_, templates_, notices_, file), "图片解析失败，请换一张图片");
-}
+void EditorFiles::addPicture(const QString &file) { run(addPictureNow(&document_, templates_, notices_, file), {}); }
 
 void EditorFiles::addAssets(const QStringList &files) {
     run(addAssetsNow(templates_, notices_, files), "素材上传失败");

@@ -4,8 +4,8 @@
 
 namespace {
 
-QVariantMap choice(const QString &family, const QString &name, bool imported = false) {
-    return {{"family", family}, {"name", name}, {"imported", imported}};
+QVariantMap choice(const QString &family, const QString &name, const char *key = "") {
+    return {{"family", family}, {"name", name}, {"key", key}};
 }
 
 } // namespace
@@ -24,26 +24,29 @@ QString EditorFonts::family() const {
 
 // Ours first, then the operator's. What a template names stays visible, even if nobody can draw it here.
 QVariantList EditorFonts::choices() const {
-    QVariantList all{choice({}, "系统默认")};
+    QVariantList all{choice({}, {}, "tpl_font_default")};
     const QString own = family();
     if (!own.isEmpty() && !fonts_.resolveFamily(own)) {
         const FontEntry *known = fonts_.find(own);
-        all << choice(own, known ? fontDisplayName(*known) + "（暂不可用）" : own);
+        all << (known ? choice(own, fontDisplayName(*known), "tpl_font_missing") : choice(own, own));
     }
-    for (const bool imported : {false, true})
-        for (const FontEntry &font : fonts_.registeredFonts())
-            if (font.isImported == imported)
-                all << choice(font.family, fontDisplayName(font) + (imported ? "（导入）" : ""), imported);
+    QVariantList imported;
+    for (const FontEntry &font : fonts_.registeredFonts())
+        if (font.isImported)
+            imported << choice(font.family, fontDisplayName(font), "tpl_font_imported");
+        else
+            all << choice(font.family, fontDisplayName(font));
+    if (!imported.isEmpty()) all << choice({}, {}, "tpl_font_heading") << imported;
     return all;
 }
 
-QString EditorFonts::hint() const {
+QVariantMap EditorFonts::hint() const {
     const FontEntry *font = fonts_.find(family());
-    if (font && !font->disabledReason.isEmpty())
-        return fontDisplayName(*font) + "已停用：" + font->disabledReason + "当前使用系统字体替代，请更换字体。";
-    if (!font && !family().isEmpty()) return "这款字体已不在本机，当前使用系统字体替代，请更换字体。";
-    if (font && font->isImported) return "「" + fontDisplayName(*font) + "」由你自行导入，请确认已获得商用授权。";
-    return "名称为软件目录编号；原字体与许可见“设置 → 关于 → 字体来源与授权”。";
+    if (!font) return {{"key", family().isEmpty() ? "tpl_font_hint" : "tpl_font_gone"}};
+    const char *key = !font->disabledReason.isEmpty() ? "tpl_font_disabled"
+                      : font->isImported              ? "tpl_font_own"
+                                                      : "tpl_font_hint";
+    return {{"key", key}, {"name", fontDisplayName(*font)}, {"reason", font->disabledReason}};
 }
 
 QVariantMap EditorFonts::imported() const {

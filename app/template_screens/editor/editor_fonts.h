@@ -9,15 +9,15 @@ class EditorFonts : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QVariant choices READ choices NOTIFY changed)   // of {family, name, section}
-    Q_PROPERTY(QString hint READ hint NOTIFY changed)          // about the selected text's font
+    Q_PROPERTY(QVariant choices READ choices NOTIFY changed) // of {family, name, key of a text with the name}
+    Q_PROPERTY(QVariant hint READ hint NOTIFY changed) // {key of a text about the selected one's font, name, reason}
     Q_PROPERTY(QVariant imported READ imported NOTIFY changed) // the selected text's font, if it may be deleted
 
 public:
     EditorFonts(EditorState &document, FontCatalog &fonts, NoticeService &notices);
 
     QVariantList choices() const;
-    QString hint() const;
+    QVariantMap hint() const;
     QVariantMap imported() const;
 
     Q_INVOKABLE void importFonts(const QStringList &files);

@@ -20,7 +20,7 @@ class EditorPrinting : public QObject {
 
 public:
     struct Booth {
-        PrinterProfileEditorModel::Booth printers;
+        PrintDesk printers;
         PrintComposer &composer;
         // Of the active event, on prints of this template; empty without an event or its album.
         std::function<QString(const QString &templateId)> eventCode;

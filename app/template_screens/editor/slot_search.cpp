@@ -1,8 +1,8 @@
 #include "template_screens/editor/slot_search.h"
 
-#include "base/files.h"
 #include "base/worker.h"
 #include "template_screens/editor/new_elements.h"
+#include "templates/asset_import.h"
 #include "templates/canvas_geometry.h"
 #include "templates/photo_slots.h"
 #include "templates/png_file.h"
@@ -70,7 +70,7 @@ void SlotSearch::searchElement(const TemplateElement &element) {
 
 void SlotSearch::searchFile(const QString &file) {
     const auto read = [file] {
-        const QByteArray bytes = readFile(file);
+        const QByteArray bytes = readPictureFile(file);
         if (bytes.isEmpty()) throw Problem("素材读取失败：" + file);
         return bytes;
     };
@@ -80,7 +80,7 @@ void SlotSearch::searchFile(const QString &file) {
 void SlotSearch::run(Source source) {
     if (busy_) return;
     busy_ = true;
-    setStatus("正在识别黑 / 灰 / 白照片槽位…");
+    setStatus("slot_searching");
     async::detach(this, search(std::move(source)), [this](const Problem &problem) {
         notices_.problem("照片槽位处理失败：" + problem.text());
         end();
@@ -180,7 +180,7 @@ QCoro::Task<> SlotSearch::apply() {
     const Template before = document_.current();
     const Target target = targetOf(choice);
     if (target.asset) {
-        setStatus("正在保存槽位素材…");
+        setStatus("slot_saving");
         const auto make = [asset = *target.asset, choice]() mutable {
             asset.picture = choice.cutsOut ? encodePng(cutOutOpenings(choice.found.picture, choice.regions, choice.how))
                                            : choice.found.file;
@@ -188,6 +188,7 @@ QCoro::Task<> SlotSearch::apply() {
             return asset;
         };
         const TemplateAsset asset = co_await async::inWorker(make);
+        if (!self) co_return;
         const auto keep = [asset](TemplateLibrary &library) { library.keep(asset); };
         co_await templates_.change(keep);
     }

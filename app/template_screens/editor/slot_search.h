@@ -12,7 +12,7 @@ class SlotSearch : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(bool busy READ isBusy NOTIFY changed)
-    Q_PROPERTY(QString status READ status NOTIFY changed)
+    Q_PROPERTY(QString status READ status NOTIFY changed)     // the key of a text
     Q_PROPERTY(SlotEditor *editor READ editor NOTIFY changed) // while the operator checks the openings
 
 public:

@@ -88,7 +88,6 @@ QVariantList TemplateEditorModel::papers() const {
         Template design;
         design.paperSizeEnum = PaperSize(i);
         all << QVariantMap{{"key", templateToJson(design)["paperSizeEnum"].toString()},
-                           {"label", paperLabel(PaperSize(i))},
                            {"panorama", isPanorama(PaperSize(i))}};
     }
     return all;

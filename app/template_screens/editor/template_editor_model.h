@@ -27,7 +27,7 @@ class TemplateEditorModel : public QObject {
     Q_PROPERTY(QVariant design READ design NOTIFY changed)
     Q_PROPERTY(QVariant element READ element NOTIFY elementChanged) // the selected one; empty: none
     Q_PROPERTY(QVariant paper READ paper NOTIFY changed)
-    Q_PROPERTY(QVariant papers READ papers CONSTANT) // of {key, label, panorama}
+    Q_PROPERTY(QVariant papers READ papers CONSTANT) // of {key, panorama}
     Q_PROPERTY(bool canUndo READ canUndo NOTIFY changed)
     Q_PROPERTY(bool canRedo READ canRedo NOTIFY changed)
     Q_PROPERTY(bool saving READ isSaving NOTIFY savingChanged)

@@ -1,7 +1,7 @@
 #include "template_screens/library/batch_import.h"
 
-#include "base/files.h"
 #include "base/worker.h"
+#include "templates/asset_import.h"
 #include "templates/template_from_picture.h"
 #include "templates/template_series.h"
 
@@ -18,7 +18,7 @@ int nextNumber(const TemplateService &templates, const QString &series, const QS
 }
 
 QCoro::Task<> importOne(TemplateService *templates, QString file, QString id, QString series, QString group) {
-    const auto make = [file, id] { return templateFromPicture(readFile(file), QFileInfo(file).fileName(), id); };
+    const auto make = [file, id] { return templateFromPicture(readPictureFile(file), QFileInfo(file).fileName(), id); };
     DesignedTemplate made = co_await async::inWorker(make);
     made.design.name = QString("%1-%2").arg(group).arg(nextNumber(*templates, series, group), 3, 10, QChar('0'));
     made.design.series = series;

@@ -1,60 +1,24 @@
 #include "base/files.h"
-#include "base/wait.h"
 #include "template_screens/editor/design_canvas.h"
-#include "template_screens/editor/template_editor_model.h"
-#include "template_screens/library/template_library_model.h"
+#include "template_screens/tests/template_booth.h"
 #include "templates/png_file.h"
 #include "testing/page.h"
 
 #include <QPainter>
 #include <QQuickItem>
-#include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
 
-using namespace std::chrono_literals;
-
 namespace {
 
-struct TemplatePages : testing::Test {
-    QTemporaryDir folder;
-    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
-    TemplateService templates{preferences, folder.filePath("pictures")};
-    FontCatalog fonts{folder.filePath("fonts")};
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    NoticeService notices;
-    PrintHistoryStore prints{folder.filePath("prints")};
-    PrinterList printers{std::vector<std::unique_ptr<PrintDriver>>()};
-    PrinterService printing{prints, printers, {}};
-    PrinterProfileService profiles{preferences};
-    QString eventCode; // none while the event has no album
-    PrintComposer composer{engine,
-                           [](QByteArray, QString, QString) -> QCoro::Task<PhotoNumber> { throw Problem("no photo"); },
-                           [](const QString &, const BatchId &) { return QUrl(); }};
-    AppModeHolder mode;
-    Navigator navigator{mode};
-    std::unique_ptr<PageHandle> page;
+struct TemplatePages : testing::Test, TemplateBooth {
     std::unique_ptr<TemplateEditorModel> editor;
     std::unique_ptr<TemplateLibraryModel> library;
     QQuickView view;
 
-    TemplatePages() {
-        mode.set(AppMode::admin);
-        navigator.setRoutes({"/dashboard", "/template-library", "/template-editor"});
-        navigator.openRoute("/template-library");
-    }
-    ~TemplatePages() override {
-        qunsetenv("BOOTH_CHOOSE");
-        printing.stop();
-        async::finishAll(10s);
-    }
+    ~TemplatePages() override { qunsetenv("BOOTH_CHOOSE"); }
     void openEditor(const QString &id = "tpl-002", QSize size = {1280, 800}) {
-        navigator.openRoute("/template-editor", {{"templateId", id}});
-        page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
-        const EditorPrinting::Booth booth{
-            {profiles, printing, notices}, composer, [this](const QString &) { return eventCode; }};
-        editor = std::make_unique<TemplateEditorModel>(templates, engine, fonts, notices, *page,
-                                                       folder.filePath("exports"), booth);
+        editor = edit(id);
         ASSERT_TRUE(page::open(view, "TemplateScreens/editor/TemplateEditorPage", *editor, size));
         ASSERT_TRUE(QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }));
     }
@@ -103,7 +67,7 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
 
     ASSERT_TRUE(page::click(view, "add-text"));
     editor->setElement({{"fontFamily", "imported_1000"}}); // deleted since
-    EXPECT_TRUE(editor->fonts()->hint().startsWith("这款字体已不在本机"));
+    EXPECT_EQ(editor->fonts()->hint()["key"], "tpl_font_gone");
     EXPECT_TRUE(page::savePicture(view, "editor_text"));
     ASSERT_TRUE(page::click(view, "layersTab"));
     EXPECT_TRUE(page::savePicture(view, "editor_layers"));

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/wait.h"
 #include "platform/app_paths/app_paths.h"
+#include "templates/font_licences.h"
 
 #include <QFontDatabase>
 #include <QTemporaryDir>
@@ -15,6 +16,7 @@ TEST(FontCatalog, KnowsTheFontsThatShip) {
     EXPECT_EQ(fonts.registeredFonts().size(), 4);
     EXPECT_EQ(fonts.resolveFamily("LXGW WenKai"), "LXGW WenKai");
     EXPECT_EQ(fonts.resolveFamily("gone"), std::nullopt);
+    EXPECT_TRUE(fontLicences(fonts.allFonts()).contains("SIL OPEN FONT LICENSE"));
 }
 
 TEST(FontCatalog, RefusesUnclearEntries) {

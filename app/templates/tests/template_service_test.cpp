@@ -2,15 +2,19 @@
 
 #include "base/json.h"
 #include "base/wait.h"
+#include "templates/png_file.h"
+#include "templates/template_from_picture.h"
 #include "templates/template_json.h"
 
 #include <QBuffer>
 #include <QDir>
 #include <QImage>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 namespace {
 
@@ -52,6 +56,40 @@ public:
 private:
     rlimit before_{};
 };
+
+// A frame around one opening, as a designer brings it; each number gives another one.
+DesignedTemplate designed(int number) {
+    QImage frame(300, 200, QImage::Format_ARGB32);
+    frame.fill(QColor::fromHsv(number * 7 % 360, 200, 100 + number % 100));
+    for (int y = 40; y < 160; ++y)
+        for (int x = 50; x < 250; ++x)
+            frame.setPixel(x, y, 0xFFFFFFFF);
+    DesignedTemplate made = templateFromPicture(encodePng(frame), "frame.png", QString("tpl-batch-%1").arg(number));
+    made.design.name = QString::number(number);
+    return made;
+}
+
+// An operator who imports a design, edits it, and throws the oldest one away, for ever. Tells each number when all of
+// it is saved.
+[[noreturn]] void designUntilKilled(const QString &folder, int number) {
+    PreferencesStore store(folder + "/preferences");
+    TemplateService service(store, folder + "/pictures");
+    for (;; ++number) {
+        const DesignedTemplate made = designed(number);
+        async::wait(service.change([&](TemplateLibrary &library) {
+            library.templates << made.design;
+            library.assets << made.picture;
+            if (library.templates.size() <= 12) return;
+            library.assets.removeFirst();
+            library.templates.removeAt(library.templates.size() - library.assets.size() - 1);
+        }));
+        Template edited = made.design;
+        edited.name = edited.elements.first().text.emplace("edited");
+        async::wait(service.updateTemplate(edited));
+        std::printf("saved %d\n", number);
+        std::fflush(stdout);
+    }
+}
 
 struct TemplateServiceTest : testing::Test {
     QTemporaryDir folder;
@@ -225,4 +263,46 @@ TEST_F(TemplateServiceTest, UpdatesOnlyWhatItHolds) {
     design.id = "unknown";
     EXPECT_FALSE(async::wait(service.updateTemplate(design)));
     EXPECT_EQ(idsOf(service), builtIn);
+}
+
+// Whatever the moment, every template opens as it was or as it became, with its picture.
+TEST_F(TemplateServiceTest, LosesNothingToAKill) {
+    const QString designFolder = qEnvironmentVariable("DESIGN_FOLDER"); // this is the program that gets killed
+    if (!designFolder.isEmpty()) designUntilKilled(designFolder, qEnvironmentVariableIntValue("DESIGN_FROM"));
+    std::srand(5);
+    const int rounds = qEnvironmentVariableIntValue("KILL_ROUNDS") ?: 6;
+    int confirmed = 0;
+    for (int round = 0; round < rounds; ++round) {
+        QProcess operatorsBooth;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("DESIGN_FOLDER", folder.path());
+        environment.insert("DESIGN_FROM", QString::number(confirmed + 2)); // the next one may be there
+        operatorsBooth.setProcessEnvironment(environment);
+        operatorsBooth.setStandardErrorFile(QProcess::nullDevice());
+        operatorsBooth.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=*LosesNothingToAKill"});
+        QByteArray told;
+        while (!told.contains("saved ")) {
+            ASSERT_TRUE(operatorsBooth.waitForReadyRead(60'000));
+            told += operatorsBooth.readAllStandardOutput();
+        }
+        ::usleep(unsigned(std::rand() % 60'000)); // any moment is right
+        operatorsBooth.kill();
+        operatorsBooth.waitForFinished();
+        told += operatorsBooth.readAllStandardOutput();
+        for (const QByteArray &line : told.first(told.lastIndexOf('\n')).split('\n'))
+            if (line.startsWith("saved ")) confirmed = line.mid(6).toInt();
+
+        PreferencesStore left(folder.filePath("preferences"));
+        TemplateService booth(left, folder.filePath("pictures"));
+        QObject::connect(&booth, &TemplateService::damageFound, [&] { ADD_FAILURE() << "in round " << round; });
+        async::wait(booth.ensureLoaded());
+        ASSERT_TRUE(booth.findTemplate(QString("tpl-batch-%1").arg(confirmed)));
+        for (const Template &design : booth.templates()) {
+            if (!design.id.startsWith("tpl-batch-")) continue;
+            EXPECT_EQ(design.name == "edited", design.elements.first().text == "edited");
+            const TemplateAsset *asset = booth.findAsset(design.elements.last().assetPath.value_or(QString()));
+            ASSERT_TRUE(asset) << design.id.toStdString();
+            EXPECT_EQ(AssetPicture(asset->picture.read()), asset->picture);
+        }
+    }
 }

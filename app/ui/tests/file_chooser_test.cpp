@@ -83,7 +83,8 @@ TEST_F(FileChooserTest, GivesAllPhotosThatWereTapped) {
     ASSERT_TRUE(page::click(view, "file-IMG_1000.jpg")); // all but the newest
     ASSERT_TRUE(page::click(view, "chooseFiles"));
     EXPECT_EQ(answer().size(), 29);
-    EXPECT_EQ(answer().first(), path("婚礼照片/IMG_1001.jpg"));
+    EXPECT_EQ(answer().first(), path("婚礼照片/IMG_1029.jpg")) << "the oldest, as they were taken";
+    EXPECT_EQ(answer().last(), path("婚礼照片/IMG_1001.jpg"));
     EXPECT_FALSE(answer().contains(path("婚礼照片/notes.txt")));
 }
 
@@ -136,4 +137,7 @@ TEST(PluggedDisks, AreFoundInTheTableOfMounts) {
                            "tmpfs /run tmpfs rw 0 0\n"
                            "/dev/sdc1 /run/media/booth/\345\251\232 exfat rw 0 0\n"),
               (QStringList{"/media/booth/MY STICK", "/run/media/booth/婚"}));
+    const QByteArray mounts = "/dev/sda1 / ext4 rw 0 0\n/dev/sdb1 /mnt/photos ext4 rw 0 0\n";
+    EXPECT_EQ(diskOf("/mnt/photos/a.jpg", mounts), "/mnt/photos");
+    EXPECT_EQ(diskOf("/mnt/photos2/a.jpg", mounts), "/");
 }

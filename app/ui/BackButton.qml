@@ -1,4 +1,4 @@
-import Kiosk.Ui
+import QtQuick
 
 // Before the title of a page that belongs to another one.
 IconButton {

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/locale_service.h"
+#include "printing/printer_profile_service.h"
+#include "printing/printer_service.h"
+#include "ui/notice_service.h"
+
+// What the models of these pages share: the prints, the printers' settings, and the words for the operator.
+struct PrintDesk {
+    PrinterService &service;
+    PrinterProfileService &profiles;
+    NoticeService &notices;
+    const LocaleService &locale;
+
+    QString text(const QString &key, const QVariantMap &values = {}) const { return locale.text(key, values); }
+};

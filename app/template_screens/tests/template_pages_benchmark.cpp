@@ -1,0 +1,116 @@
+#include "template_screens/editor/new_elements.h"
+#include "template_screens/tests/template_booth.h"
+#include "templates/png_file.h"
+
+#include <QElapsedTimer>
+#include <QGuiApplication>
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickItem>
+#include <QQuickView>
+#include <benchmark/benchmark.h>
+
+// Pages of a booth with 500 templates, in a window that draws without a graphics card.
+
+namespace {
+
+struct Pages : TemplateBooth {
+    QQuickView view;
+
+    Pages() {
+        async::wait(templates.change([](TemplateLibrary &library) {
+            QImage frame(5000, 3333, QImage::Format_ARGB32);
+            for (int i = 0; i < 6; ++i) {
+                frame.fill(QColor::fromHsv(i * 60, 100, 200, 128));
+                library.assets << TemplateAsset{.id = QString("frame-%1").arg(i), .picture = encodePng(frame)};
+            }
+            const Template first = library.templates.first();
+            while (library.templates.size() < 500) {
+                Template design = first;
+                design.id = QString("own-%1").arg(library.templates.size());
+                TemplateElement picture = newElement(ElementType::Image, design);
+                picture.assetPath = library.assets[library.templates.size() % 6].id;
+                design.elements << picture;
+                library.templates << design;
+            }
+            Template busy = first;
+            busy.id = "busy";
+            for (int i = 0; i < 60; ++i) {
+                TemplateElement element = newElement(i < 6 ? ElementType::Image : ElementType::Text, busy);
+                element.assetPath = library.assets[i % 6].id;
+                element.h = i < 6 ? 0.2 : 0.05;
+                element.y = 0.1 + i % 6 * 0.15;
+                busy.elements << element;
+            }
+            library.templates << busy;
+        }));
+        view.engine()->addImportPath("qrc:/qt/qml");
+        view.resize(1280, 800);
+        view.show();
+    }
+    std::unique_ptr<QObject> open(const QString &file, QObject &model) {
+        QQmlComponent component(view.engine(), QUrl("qrc:/qt/qml/Kiosk/TemplateScreens/" + file + ".qml"));
+        std::unique_ptr<QObject> item(component.createWithInitialProperties({{"model", QVariant::fromValue(&model)}}));
+        auto *root = qobject_cast<QQuickItem *>(item.get());
+        root->setSize(view.size());
+        root->setParentItem(view.contentItem());
+        return item;
+    }
+};
+
+Pages &pages() {
+    static int count = 1;
+    static char name[] = "benchmark", *arguments[] = {name};
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QUICK_BACKEND", "software");
+    static auto *const application = new QGuiApplication(count, arguments); // its fonts are in use until the end
+    static Pages pages;
+    Q_UNUSED(application)
+    return pages;
+}
+
+// The middle one of some runs. The first one, which also compiles the page, doesn't count.
+void report(benchmark::State &state, double goal, const std::function<void()> &act) {
+    QList<double> seconds;
+    for (int i = 0; i < 8; ++i) {
+        QElapsedTimer timer;
+        timer.start();
+        act();
+        if (i > 0) seconds << double(timer.nsecsElapsed()) / 1e9;
+    }
+    std::sort(seconds.begin(), seconds.end());
+    for (auto _ : state)
+        state.SetIterationTime(seconds[3]);
+    state.counters["goal"] = goal;
+}
+
+// From the tap on "模板" until every card that is seen has its picture.
+void openLibrary(benchmark::State &state) {
+    report(state, 250, [] {
+        TemplateLibraryModel model(pages().templates, pages().notices, pages().navigator);
+        const auto page = pages().open("library/TemplateLibraryPage", model);
+        pages().view.grabWindow();
+        async::finishAll(std::chrono::minutes(1));
+        pages().view.grabWindow();
+    });
+}
+
+// One of 60 elements over six large pictures goes back to where it was.
+void undo(benchmark::State &state) {
+    const auto model = pages().edit("busy");
+    const auto page = pages().open("editor/TemplateEditorPage", *model);
+    async::finishAll(std::chrono::minutes(1));
+    pages().view.grabWindow();
+    const QString element = model->document()->current().elements.last().id;
+    for (int i = 0; i < 8; ++i)
+        model->setLayer(element, {{"x", 0.45 + i / 100.0}});
+    report(state, 30, [&] {
+        model->undo();
+        pages().view.grabWindow();
+    });
+}
+
+BENCHMARK(openLibrary)->Name("templates/open_library")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(undo)->Name("templates/undo")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+
+} // namespace
