@@ -22,7 +22,8 @@ void reportOneChange(benchmark::State &state) {
     const MakerServer server;
     qputenv("BOOTH_SERVER", server.address().toUtf8());
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
-    StoreBooth booth(server);
+    const QTemporaryDir folder;
+    StoreBooth booth(server, folder.path());
     const QString event = booth.add("婚礼").id;
     PrintHistory prints;
     PrintJob job;
@@ -32,8 +33,8 @@ void reportOneChange(benchmark::State &state) {
         job.createdAt = job.finishedAt = QDateTime::currentDateTime();
         prints.put(std::make_shared<PrintJob>(job));
     }
-    QDir().mkpath(booth.folder.filePath("prints/ledger"));
-    replaceFile(booth.folder.filePath("prints/ledger/index.json"), prints.toJson());
+    QDir().mkpath(folder.filePath("prints/ledger"));
+    replaceFile(folder.filePath("prints/ledger/index.json"), prints.toJson());
     if (!async::wait(booth.reports.report(event))) return state.SkipWithError("the server doesn't take it");
 
     int copies = 0;
@@ -44,8 +45,6 @@ void reportOneChange(benchmark::State &state) {
         state.SetIterationTime(worked() - before);
     }
     state.counters["goal"] = 2;
-    booth.http.close();
-    async::finishAll(std::chrono::minutes(1));
 }
 BENCHMARK(reportOneChange)
     ->Name("cloud/gui_time_of_report_with_5000_prints")

@@ -10,13 +10,16 @@
 
 // A booth whose people have signed in.
 struct StoreBooth {
-    explicit StoreBooth(const MakerServer &server) : http(server.authority()) {
+    StoreBooth(const MakerServer &server, const QString &folder) : folder(folder), http(server.authority()) {
         async::wait(config.load());
         async::wait(account.signIn(server.phone(), Secret(server.password())));
         async::wait(machine.heartbeat());
         if (!api.isCloudReady()) qFatal("the store does not know its booth");
     }
-    ~StoreBooth() { http.close(); }
+    ~StoreBooth() {
+        http.close(); // whatever is on its way ends there
+        async::finishAll(std::chrono::minutes(1));
+    }
 
     void share() {
         api.gate.retryNow(api.base());
@@ -40,8 +43,8 @@ struct StoreBooth {
     }
     qint64 printed(const QString &eventId) const { return events.find(eventId)->printedCount; }
 
-    QTemporaryDir folder;
-    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
+    const QString folder; // its next start finds what this one has kept
+    PreferencesStore preferences{folder + "/preferences.sqlite"};
     AppConfig config{preferences};
     SecureStore secrets;
     HttpClient http;
@@ -51,8 +54,8 @@ struct StoreBooth {
         api, account, secrets, config, preferences, [] {
             return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
         }};
-    EventService events{preferences, folder.path()};
-    PrintHistoryStore history{folder.filePath("prints")};
+    EventService events{preferences, folder};
+    PrintHistoryStore history{folder + "/prints"};
     EventSync sync{api, events};
-    EventReports reports{api, events, history, folder.filePath("prints/ledger")};
+    EventReports reports{api, events, history, folder + "/prints/ledger"};
 };

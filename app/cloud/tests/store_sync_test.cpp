@@ -12,16 +12,12 @@ protected:
     StoreSyncTest() {
         qputenv("BOOTH_SERVER", server_.address().toUtf8());
         qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // never the developer's own keyring
-        one_ = std::make_unique<StoreBooth>(server_);
-        other_ = std::make_unique<StoreBooth>(server_);
-    }
-    ~StoreSyncTest() override {
-        one_->http.close();
-        other_->http.close();
-        EXPECT_TRUE(async::finishAll(60s));
+        one_ = std::make_unique<StoreBooth>(server_, folders_[0].path());
+        other_ = std::make_unique<StoreBooth>(server_, folders_[1].path());
     }
 
     MakerServer server_;
+    QTemporaryDir folders_[2];
     std::unique_ptr<StoreBooth> one_, other_;
 };
 
@@ -34,7 +30,7 @@ QMap<QString, QString> namesOf(const EventService &service) {
     return names;
 }
 
-// Both change events at the same time, over a net that loses and breaks answers.
+// Both change events at the same time, over a net that loses and breaks answers, and end in the middle.
 TEST_F(StoreSyncTest, TwoBoothsAgreeInTheEnd) {
     std::mt19937 dice(19);
     const auto roll = [&dice](size_t sides) { return dice() % sides; };
@@ -43,6 +39,15 @@ TEST_F(StoreSyncTest, TwoBoothsAgreeInTheEnd) {
         StoreBooth &booth = roll(2) ? *one_ : *other_;
         const QList<Event> events = booth.events.events();
         const QString name = QString::number(step);
+        if (step % 40 == 39) { // one ends while it sends, and starts again
+            async::detach(&booth.sync, booth.sync.sync(), [](const Problem &) {});
+            std::unique_ptr<StoreBooth> &ended = &booth == one_.get() ? one_ : other_;
+            const QString folder = booth.folder;
+            server_.heal();
+            ended.reset();
+            ended = std::make_unique<StoreBooth>(server_, folder);
+            continue;
+        }
         if (roll(3) == 0) server_.fault("/api/events", faults[roll(std::size(faults))]);
         const auto wish = roll(5);
         if (wish == 0 || events.isEmpty()) {
