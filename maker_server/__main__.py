@@ -9,6 +9,7 @@ import signal
 import socket
 import ssl
 import sys
+import tempfile
 from pathlib import Path
 
 from aiohttp import web
@@ -46,8 +47,8 @@ async def answer_commands(server, reader, writer):
 
 
 async def serve(folder, options):
-    os.umask(0o077)
     folder.mkdir(parents=True, exist_ok=True)
+    folder.chmod(0o700)
     listener = listen(folder, options.listen)
     port, lan = listener.getsockname()[1], certificates.lan_address()
     server = Server(folder, f"https://{lan}:{port}")
@@ -109,11 +110,17 @@ parser = argparse.ArgumentParser(prog="maker-server")
 parser.add_argument("--folder", type=Path, default=os.environ.get("MAKER_SERVER"))
 parser.add_argument("--listen", default="127.0.0.1", metavar="ADDRESS")
 parser.add_argument("--faults", action="store_true")
+parser.add_argument("--fresh", action="store_true")
 parser.add_argument("--quiet", action="store_true")
 parser.add_argument("--run", nargs=argparse.REMAINDER)
 parser.add_argument("command", nargs="*")
 options = parser.parse_args()
+folder = options.folder.resolve()
 if options.command:
-    ask(options.folder.resolve(), options.command)
+    ask(folder, options.command)
+elif options.fresh:
+    with tempfile.TemporaryDirectory() as fresh:
+        result = asyncio.run(serve(Path(fresh), options))
+    sys.exit(result)
 else:
-    sys.exit(asyncio.run(serve(options.folder.resolve(), options)))
+    sys.exit(asyncio.run(serve(folder, options)))

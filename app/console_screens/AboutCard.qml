@@ -73,14 +73,9 @@ SectionCard {
                 subtitle: Texts.get("legal_" + entry.modelData[0] + "_hint")
                 onClicked: {
                     viewer.active = true;
+                    const id = entry.modelData[0];
                     const dialog = viewer.item as DocumentDialog;
-                    dialog.document = {
-                        title: text,
-                        version: "2026.11.08",
-                        date: Texts.get("legal_date"),
-                        body: entry.modelData[0] === "licences" ? card.model.licences() : card.model.documentText(entry.modelData[0])
-                    };
-                    dialog.open();
+                    dialog.openLegal(id, id === "licences" ? card.model.licences() : card.model.documentText(id));
                 }
             }
         }

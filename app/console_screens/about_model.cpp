@@ -1,15 +1,12 @@
 #include "console_screens/about_model.h"
 
-#include "base/files.h"
 #include "core/build_info.h"
-#include "platform/app_paths/app_paths.h"
+#include "core/legal_documents.h"
 #include "templates/font_licences.h"
 
 QString AboutModel::version() const { return build::versionLabel; }
 
-QString AboutModel::documentText(const QString &id) const {
-    return readFile(AppPaths::shipped("assets/legal/" + id + "_" + locale_.displayLocale().replace('-', '_') + ".txt"));
-}
+QString AboutModel::documentText(const QString &id) const { return legalDocument(id, locale_.displayLocale()); }
 
 QString AboutModel::licences() const {
     QStringList texts{fontLicences(fonts_.allFonts())};

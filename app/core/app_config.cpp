@@ -1,5 +1,6 @@
 #include "core/app_config.h"
 
+#include "core/factory_cloud.h"
 #include "core/server_address.h"
 
 using namespace std::chrono_literals;
@@ -25,6 +26,16 @@ QCoro::Task<> AppConfig::loadNow() {
     if (!store_.contains(migrated)) {
         PreferencesStore::Changes changes{{migrated, true}};
         if (settings_.voicePack == "classic") changes["cfg.voicePack"] = settings_.voicePack = "natural";
+        co_await store_.writeAll(changes);
+    }
+
+    // Once for each booth: whoever switches the cloud off later keeps that.
+    const char *const factoryCloud = "cfg.cloudPresetApplied";
+    if (!store_.contains(factoryCloud)) {
+        const Settings before = settings_;
+        applyFactoryCloud(settings_);
+        PreferencesStore::Changes changes = settingsDifference(before, settings_);
+        changes[factoryCloud] = true;
         co_await store_.writeAll(changes);
     }
     auto cleaning = changeNow([](Settings &settings) {

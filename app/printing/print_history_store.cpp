@@ -19,6 +19,8 @@ qint64 freeBytes(const QString &folder) { return QStorageInfo(folder).bytesAvail
 void apply(PrintHistory &history, const QJsonObject &change) {
     RecordedProfiles profiles;
     if (const QJsonValue record = change["record"]; !record.isUndefined()) history.put(record, profiles);
+    for (const QJsonValue &record : json::array(change, u"records"))
+        history.put(record, profiles);
     if (const QString key = json::text(change, u"dismiss"); !key.isEmpty()) history.dismiss(key);
     if (const QString event = json::text(change, u"event"); !event.isEmpty())
         history.setBaseline(event, int(json::integer(change, u"baseline")));
@@ -161,6 +163,20 @@ QCoro::Task<> PrintHistoryStore::setBaselineIfAbsent(QString eventId, int printe
     history_.setBaseline(eventId, baseline);
     const QJsonObject line{{"event", eventId}, {"baseline", baseline}};
     co_await write(line);
+}
+
+QCoro::Task<> PrintHistoryStore::takeRemote(QString eventId, QList<PrintJob> jobs, int baseline) {
+    co_await load();
+    if (jobs.isEmpty() && history_.baseline(eventId) == baseline) co_return;
+    QJsonArray records;
+    for (const PrintJob &job : jobs)
+        records << job.toJson();
+    const QJsonObject line{{"records", records}, {"event", eventId}, {"baseline", baseline}};
+    co_await write(line);
+    for (const PrintJob &job : jobs)
+        history_.put(std::make_shared<PrintJob>(job));
+    history_.setBaseline(eventId, baseline);
+    emit changed();
 }
 
 QCoro::Task<> PrintHistoryStore::fold() {

@@ -42,6 +42,10 @@ public:
     QCoro::Task<> dismiss(QString recordKey);
     QCoro::Task<> setBaselineIfAbsent(QString eventId, int printedBefore);
 
+    // What other booths of the store have printed at an event, and how many copies all of them had before they kept
+    // records.
+    QCoro::Task<> takeRemote(QString eventId, QList<PrintJob> jobs, int baseline);
+
     // Shortens the next start; for the program's end.
     QCoro::Task<> fold();
 

@@ -1,4 +1,5 @@
 import QtQuick
+import Kiosk.Cloud
 import Kiosk.Ui
 import Kiosk.Shell
 
@@ -8,6 +9,7 @@ Rectangle {
 
     required property RootView view
     required property NoticeService notices
+    required property EntryModel entry
 
     color: Theme.page
 
@@ -25,6 +27,7 @@ Rectangle {
 
             anchors.fill: parent
             route: root.view.route
+            storeName: root.view.storeName
             bare: root.view.bare
             onNavigate: route => root.view.navigate(route)
             frameless: root.view.frameless
@@ -38,6 +41,15 @@ Rectangle {
 
                 anchors.fill: parent
                 Component.onCompleted: root.view.showPages(pages)
+            }
+        }
+        Loader {
+            anchors.fill: parent
+            active: root.entry.state !== EntryModel.Open
+            sourceComponent: EntryPage {
+                model: root.entry
+                onMinimize: root.view.minimize()
+                onExit: exitDialog.open()
             }
         }
     }

@@ -56,23 +56,30 @@ void Application::showRootView() {
             core_.stability.recordCrash("ToolkitError", error.toString());
     });
     root_ = makeItem(engine_, "Shell/Main",
-                     {{"view", QVariant::fromValue(&rootView_)}, {"notices", QVariant::fromValue(&core_.notices)}});
+                     {{"view", QVariant::fromValue(&rootView_)},
+                      {"notices", QVariant::fromValue(&core_.notices)},
+                      {"entry", QVariant::fromValue(&account_.entry)}});
     root_->setParentItem(window_.contentItem());
     core_.stability.setPictures([this] { return picturesBelow(*window_.contentItem()); });
     const auto fit = [this] { root_->setSize(window_.contentItem()->size()); };
     QObject::connect(window_.contentItem(), &QQuickItem::widthChanged, root_.get(), fit);
     QObject::connect(window_.contentItem(), &QQuickItem::heightChanged, root_.get(), fit);
     fit();
-    const QString route = core_.routes.initialRoute();
-    const bool isConsole = route != Navigator::startPage && core_.routes.at(route).frame == RouteTable::Console;
-    if (isConsole) core_.mode.set(AppMode::admin);
-    core_.navigator.openRoute(route);
+    QObject::connect(&account_.entry, &EntryModel::opened, &window_, [this] { openFirstPage(); });
+    account_.entry.load();
     QObject::connect(
         &window_, &QQuickWindow::frameSwapped, &window_,
         [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     addTypingHabits(window_);
     keepItemMap(window_);
+}
+
+void Application::openFirstPage() {
+    const QString route = core_.routes.initialRoute();
+    const bool isConsole = route != Navigator::startPage && core_.routes.at(route).frame == RouteTable::Console;
+    if (isConsole) core_.mode.set(AppMode::admin);
+    core_.navigator.openRoute(route);
 }
 
 void Application::requestExit() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/cloud.h"
 #include "shell/application/console.h"
 #include "shell/application/devices.h"
 #include "shell/application/event_pages.h"
@@ -23,12 +24,15 @@ public:
 private:
     QCoro::Task<> start();
     void showRootView();
+    void openFirstPage();
 
     QQuickWindow &window_;
     Core core_;
     // The rooms, each below those it uses.
     EventsRoom events_{core_};
+    AccountRoom account_{core_, events_};
     PrintingRoom printing_{core_, events_};
+    CloudRoom cloud_{core_, account_, events_, printing_};
     TemplateRoom templates_{core_, events_, printing_};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_};
     TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
@@ -42,8 +46,8 @@ private:
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};
 
-    RootView rootView_{
-        {core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window, core_.exit}};
+    RootView rootView_{{core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window,
+                        core_.exit, account_.account}};
     QQmlEngine engine_;
     std::unique_ptr<QQuickItem> root_;
 };

@@ -5,12 +5,18 @@ RootView::RootView(const Shown &shown) : shown_(shown) {
     connect(&shown_.mode, &AppModeHolder::changed, this, &RootView::changed);
     connect(&shown_.layout, &ScreenLayoutService::changed, this, &RootView::changed);
     connect(&shown_.window, &WindowService::changed, this, &RootView::changed);
+    connect(&shown_.account, &AccountService::changed, this, &RootView::changed);
     connect(&shown_.locale, &LocaleService::changed, this, &RootView::textsChanged);
     connect(&shown_.exit, &ExitSequence::asked, this, &RootView::exitAsked);
 }
 
 bool RootView::isBare() const {
     return shown_.mode.isKiosk() || route().isEmpty() || shown_.routes.at(route()).frame != RouteTable::Console;
+}
+
+QString RootView::storeName() const {
+    const QString name = shown_.account.storeName();
+    return name.isEmpty() && shown_.account.isSignedIn() ? shown_.locale.text("account_center") : name;
 }
 
 void RootView::toggleWindow() {

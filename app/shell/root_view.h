@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud/core/account_service.h"
 #include "core/locale_service.h"
 #include "core/screen_layout_service.h"
 #include "core/window_service.h"
@@ -15,6 +16,7 @@ class RootView : public QObject {
     Q_PROPERTY(bool bare READ isBare NOTIFY changed)
     Q_PROPERTY(bool frameless READ isFrameless NOTIFY changed)
     Q_PROPERTY(bool portrait READ isPortrait NOTIFY changed)
+    Q_PROPERTY(QString storeName READ storeName NOTIFY changed) // empty while nobody is signed in
     Q_PROPERTY(QVariantMap texts READ texts NOTIFY textsChanged)
 
 public:
@@ -26,6 +28,7 @@ public:
         LocaleService &locale;
         WindowService &window;
         ExitSequence &exit;
+        const AccountService &account;
     };
     explicit RootView(const Shown &shown);
 
@@ -33,6 +36,7 @@ public:
     bool isBare() const; // the page stands alone in the window
     bool isFrameless() const { return shown_.window.isFullScreenOrMaximized(); }
     bool isPortrait() const { return shown_.layout.layout() == ScreenLayout::portrait; }
+    QString storeName() const;
     QVariantMap texts() const { return shown_.locale.texts().table(); }
 
     Q_INVOKABLE void showPages(PageStack *pages) { pages->show(shown_.navigator, shown_.routes, shown_.mode); }

@@ -16,14 +16,14 @@ enum class StartupStep {
     Configuration,
     ScreenLayout,
     PreviewDisplay,
-    Account, // to come
+    Account,
     CaptureSounds,
     VoiceService,
     MemoryLog,
     UploadQueue,       // to come
     PhotographerJobs,  // to come
     PhotographerInbox, // to come
-    MachineIdentity,   // to come
+    MachineIdentity,
     FilmLooks,
     CustomLooks,
     Fonts,

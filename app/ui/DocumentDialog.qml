@@ -7,6 +7,17 @@ Dialog {
 
     property var document: ({})
 
+    // One of the booth's own documents, such as "privacy".
+    function openLegal(id: string, body: string): void {
+        document = {
+            title: Texts.get("legal_" + id),
+            version: "2026.11.08",
+            date: Texts.get("legal_date"),
+            body: body
+        };
+        open();
+    }
+
     widest: 760
     height: Math.min(720, room.height)
     padding: 0

@@ -5,7 +5,6 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusObjectPath>
-#include <QDBusVariant>
 #include <qt6keychain/keychain.h>
 
 using namespace std::chrono_literals;
@@ -25,26 +24,37 @@ QCoro::Task<bool> finish(std::unique_ptr<Job> &job, QString key, std::chrono::mi
     co_return false;
 }
 
-QCoro::Task<QVariant> askKeyring(QString path, QString interface, QString method, QVariantList arguments) {
-    auto call = QDBusMessage::createMethodCall("org.freedesktop.secrets", path, interface, method);
+QCoro::Task<QVariantList> askKeyring(QString path, QString interface, QString method, QVariantList arguments = {}) {
+    auto call = QDBusMessage::createMethodCall("org.freedesktop.secrets", path, "org.freedesktop.Secret." + interface,
+                                               method);
     call.setArguments(arguments);
     const QDBusPendingCall answer = QDBusConnection::sessionBus().asyncCall(call, 5000);
     const QDBusMessage message = co_await answer;
-    co_return message.type() == QDBusMessage::ReplyMessage ? message.arguments().value(0) : QVariant();
+    co_return message.type() == QDBusMessage::ReplyMessage ? message.arguments() : QVariantList();
+}
+
+QString pathIn(const QVariantList &answer, qsizetype place) {
+    return answer.value(place).value<QDBusObjectPath>().path();
 }
 
 } // namespace
 
-// The keyring's own library would open its dialog at the first question, so the first one goes past it.
+// The keyring's own library would open its dialog at the first question. Asked like this, the keyring opens if it can,
+// and else prepares a dialog that nobody has to show.
 QCoro::Task<bool> SecureStore::isOpen() const {
-    auto finding = askKeyring("/org/freedesktop/secrets", "org.freedesktop.Secret.Service", "ReadAlias", {"default"});
-    const QVariant found = co_await finding;
-    const QString keyring = found.value<QDBusObjectPath>().path();
+    const QString service = "/org/freedesktop/secrets";
+    auto finding = askKeyring(service, "Service", "ReadAlias", {"default"});
+    const QVariantList found = co_await finding;
+    const QString keyring = pathIn(found, 0);
     if (keyring.size() < 2) co_return false; // there is none yet
-    auto asking =
-        askKeyring(keyring, "org.freedesktop.DBus.Properties", "Get", {"org.freedesktop.Secret.Collection", "Locked"});
-    const QVariant locked = co_await asking;
-    co_return locked.isValid() && !locked.value<QDBusVariant>().variant().toBool();
+    const auto keyrings = QVariant::fromValue(QList{QDBusObjectPath(keyring)});
+    auto opening = askKeyring(service, "Service", "Unlock", {keyrings});
+    const QVariantList opened = co_await opening;
+    const QString dialog = pathIn(opened, 1);
+    if (dialog.size() < 2) co_return !dialog.isEmpty();
+    auto dismissing = askKeyring(dialog, "Prompt", "Dismiss");
+    co_await dismissing;
+    co_return false;
 }
 
 QCoro::Task<bool> SecureStore::unlock() {

@@ -47,13 +47,21 @@ QCoro::Task<> MachineService::heartbeat() {
     return beating_.run([this] { return beat(); });
 }
 
+QCoro::Task<> MachineService::heartbeatAfterSignIn() {
+    co_await beating_.settled();
+    co_await heartbeat();
+}
+
 QCoro::Task<> MachineService::loadId() {
     co_await preferences_.load();
     keys_.id = preferences_.readText(idKey).value_or(QString());
-    if (!keys_.id.isEmpty()) co_return;
-    keys_.id = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    const bool isSaved = co_await preferences_.writeText(idKey, keys_.id);
-    qInfo().noquote() << "[VendorApi] 已生成本机机器 ID:" << keys_.id << (isSaved ? "" : "（未能保存）");
+    if (keys_.id.isEmpty()) {
+        keys_.id = QUuid::createUuid().toString(QUuid::WithoutBraces);
+        const bool isSaved = co_await preferences_.writeText(idKey, keys_.id);
+        qInfo().noquote() << "[VendorApi] 已生成本机机器 ID:" << keys_.id << (isSaved ? "" : "（未能保存）");
+    }
+    api_.setMachine(keys_);
+    emit named();
 }
 
 // False while a closed keyring may hold them: new ones would make the booth a stranger to the server. Where somebody is

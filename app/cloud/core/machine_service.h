@@ -16,10 +16,12 @@ public:
     MachineService(VendorApi &api, AccountService &account, SecureStore &secrets, AppConfig &config,
                    PreferencesStore &preferences, Report report);
 
-    QCoro::Task<> start();     // now and every minute from then on
-    QCoro::Task<> heartbeat(); // whoever asks while one runs waits for that one
+    QCoro::Task<> start();                // now and every minute from then on
+    QCoro::Task<> heartbeat();            // whoever asks while one runs waits for that one
+    QCoro::Task<> heartbeatAfterSignIn(); // one that began before doesn't count
 
 signals:
+    void named();      // the machine's id is known
     void cloudReady(); // from now on, or for another store: what has waited can go out
 
 private:

@@ -1,6 +1,7 @@
 #include "cloud/core/vendor_api.h"
 
 #include "base/json.h"
+#include "base/worker.h"
 #include "core/server_address.h"
 
 using namespace std::chrono_literals;
@@ -124,7 +125,9 @@ QCoro::Task<QJsonObject> VendorApi::askMachine(VendorCall call) {
     const HttpRequest request = requestFor(call, headers);
     auto passing = gate.pass(base(), [this, request] { return http_.send(request); });
     const HttpAnswer answer = co_await passing;
-    co_return objectOf(answer, "服务器");
+    if (answer.body.size() < 100'000) co_return objectOf(answer, "服务器");
+    auto reading = async::inWorker([answer] { return objectOf(answer, "服务器"); });
+    co_return co_await reading;
 }
 
 HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers) const {

@@ -57,6 +57,7 @@ public:
     bool isSignedIn() const { return !sessionToken().isEmpty(); }
     void setMachine(const MachineKeys &machine) { machine_ = machine; }
     const QString &machineId() const { return machine_.id; }
+    const QString &storeId() const { return config_.settings().vendorStoreId; } // the booth's
     bool hasMachineToken() const { return !machineToken().isEmpty(); }
 
     // The store's booths can share events, prints and photos.

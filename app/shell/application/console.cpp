@@ -13,9 +13,11 @@
 #include "console_screens/statistics_model.h"
 #include "console_screens/status_tile_model.h"
 #include "console_screens/storage_card_model.h"
+#include "core/factory_cloud.h"
 
 static void setBack(Settings &settings) {
     const Settings before = std::exchange(settings, {});
+    applyFactoryCloud(settings);
     settings.vendorApiBase = before.vendorApiBase; // where the booth is signed in
     settings.vendorPublicBase = before.vendorPublicBase;
     settings.vendorStoreName = before.vendorStoreName;

@@ -48,7 +48,7 @@ struct Core {
     QueuedFileWriter writer;
     StabilityMonitor stability{log, writer};
     PreferencesStore preferences;
-    SecureStore secrets; // for the account, cloud and photographer rooms to come
+    SecureStore secrets;
     AppConfig config{preferences};
     LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     ScreenLayoutService screenLayout{preferences};

@@ -2,8 +2,10 @@
 
 #include "base/wait.h"
 #include "console_screens/language_model.h"
+#include "core/factory_cloud.h"
 #include "platform/capture_devices/simulated_capture_devices.h"
 #include "testing/page.h"
+#include "testing/signed_in.h"
 
 #include <QDirIterator>
 #include <QRegularExpression>
@@ -23,6 +25,8 @@ struct ApplicationTest : testing::Test {
     QQuickWindow window;
     SimulatedCaptureDevices webcams{QString()};
     std::unique_ptr<Application> application;
+
+    ApplicationTest() { prepareSignedInBooth(folder.path()); }
 
     Core &start() {
         application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
@@ -118,6 +122,7 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
     ASSERT_TRUE(page::click(window, "dialogConfirm"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return core.notices.text() == "已恢复出厂设置"; }, 20'000));
     Settings expected;
+    applyFactoryCloud(expected);
     expected.vendorStoreId = "42";
     EXPECT_EQ(core.config.settings(), expected);
     EXPECT_EQ(core.screenLayout.layout(), ScreenLayout::landscape);
@@ -166,12 +171,12 @@ TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
 
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
-    core.routes.setPage("/account-center", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
+    core.routes.setPage("/cloud-album", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
         core.navigator.replaceRoute("/dashboard");
         return std::make_unique<LanguageModel>(core.locale, core.notices);
     });
-    EXPECT_THROW(core.routes.setPage("/account-center", "ConsoleScreens/LanguageCard", {}), std::logic_error);
-    core.navigator.openRoute("/account-center");
+    EXPECT_THROW(core.routes.setPage("/cloud-album", "ConsoleScreens/LanguageCard", {}), std::logic_error);
+    core.navigator.openRoute("/cloud-album");
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
     EXPECT_TRUE(page::click(window, "startButton"));
     end();

@@ -6,6 +6,7 @@
 #include "runner/eos/ic_ptp_frame_stream_handler.h"
 #include "runner/eos/ic_ptp_live_view.h"
 #include "shell/application.h"
+#include "testing/signed_in.h"
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -41,6 +42,7 @@ struct Booth {
     std::unique_ptr<Application> application;
 
     Booth() {
+        prepareSignedInBooth(folder.path());
         usb.add({});
         addEosCameraMethods(bridge, runner);
         window.resize(1280, 800);

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "cloud/core/vendor_api.h"
+#include "cloud/print_comparison.h"
+#include "events/event_service.h"
+#include "printing/print_history_store.h"
+
+#include <map>
+
+// Tells the store what this booth has shot and printed at each event, and takes over what its other booths have
+// printed there, so that all of them count the same. Other booths' prints are records here and nothing else.
+class EventReports : public QObject {
+    Q_OBJECT
+
+public:
+    // The folder keeps what the server has, for each event and server.
+    EventReports(VendorApi &api, EventService &events, PrintHistoryStore &history, QString folder);
+
+    // In 3 s, so that changes which follow each other make one report.
+    void reportSoon(const QString &eventId);
+    void reportRecent(); // what has changed in the last 30 days, and all that is going on
+
+    // False: it failed and comes again later, or there is nothing to report to.
+    QCoro::Task<bool> report(QString eventId);
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct State {
+        QJsonObject told; // the counters that the server has
+        int failures = 0;
+        Clock::time_point next = {};
+        bool isRunning = false, isRefused = false;
+        std::shared_ptr<KnownPrints> known;
+    };
+
+    State &stateOf(const QString &eventId);
+    QCoro::Task<> reportAll();
+    QCoro::Task<> exchange(Event event);
+    QCoro::Task<> tellCounters(Event event, std::function<void()> check);
+    QCoro::Task<> send(QString eventId, PrintNews news, std::function<void()> check);
+    QCoro::Task<qint64> takeOver(Event event, PrintNews news, std::function<void()> check); // its revision
+    QList<PrintJob> newOnes(const QJsonArray &records, qsizetype first, const Event &event) const;
+    void noteFailure(const QString &eventId, const Problem &problem);
+    QString snapshotOf(const QString &eventId) const;
+
+    VendorApi &api_;
+    EventService &events_;
+    PrintHistoryStore &history_;
+    const QString folder_;
+    std::map<QString, State> states_;
+    int connection_ = -1; // for which the states hold
+    QSet<QString> wanted_;
+    QTimer soon_, everyMinute_;
+};

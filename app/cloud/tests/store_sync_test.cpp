@@ -1,0 +1,118 @@
+#include "cloud/tests/store_booth.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class StoreSyncTest : public testing::Test {
+protected:
+    StoreSyncTest() {
+        qputenv("BOOTH_SERVER", server_.address().toUtf8());
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // never the developer's own keyring
+        one_ = std::make_unique<StoreBooth>(server_, folders_[0].path());
+        other_ = std::make_unique<StoreBooth>(server_, folders_[1].path());
+    }
+
+    MakerServer server_;
+    QTemporaryDir folders_[2];
+    std::unique_ptr<StoreBooth> one_, other_;
+};
+
+QMap<QString, QString> namesOf(const EventService &service) {
+    QMap<QString, QString> names;
+    for (const Event &event : service.events())
+        names[event.id] = event.name;
+    for (const QString &deleted : service.deletedEvents().keys())
+        names[deleted] = "deleted";
+    return names;
+}
+
+// Both change events at the same time, over a net that loses and breaks answers, and end in the middle.
+TEST_F(StoreSyncTest, TwoBoothsAgreeInTheEnd) {
+    std::mt19937 dice(19);
+    const auto roll = [&dice](size_t sides) { return dice() % sides; };
+    const char *const faults[] = {"lost", "cut", "503", "409", "login-page"};
+    for (int step = 0; step < 120; ++step) {
+        StoreBooth &booth = roll(2) ? *one_ : *other_;
+        const QList<Event> events = booth.events.events();
+        const QString name = QString::number(step);
+        if (step % 40 == 39) { // one ends while it sends, and starts again
+            async::detach(&booth.sync, booth.sync.sync(), [](const Problem &) {});
+            std::unique_ptr<StoreBooth> &ended = &booth == one_.get() ? one_ : other_;
+            const QString folder = booth.folder;
+            server_.heal();
+            ended.reset();
+            ended = std::make_unique<StoreBooth>(server_, folder);
+            continue;
+        }
+        if (roll(3) == 0) server_.fault("/api/events", faults[roll(std::size(faults))]);
+        const auto wish = roll(5);
+        if (wish == 0 || events.isEmpty()) {
+            booth.add(name);
+        } else if (wish == 1) {
+            booth.share();
+        } else {
+            const QString event = events[qsizetype(roll(size_t(events.size())))].id;
+            try {
+                async::wait(wish == 2 ? booth.events.remove(event)
+                                      : booth.events.edit(event, [name](Event &event) { event.name = name; }));
+            } catch (const Problem &) { // the other booth has just deleted it
+            }
+        }
+    }
+    server_.heal();
+    for (int round = 0; round < 3; ++round)
+        for (StoreBooth *booth : {one_.get(), other_.get()})
+            booth->share();
+    EXPECT_FALSE(one_->events.events().isEmpty());
+    EXPECT_EQ(namesOf(one_->events), namesOf(other_->events));
+}
+
+TEST_F(StoreSyncTest, BothCountThePrintsOfBoth) {
+    const QString event = one_->add("婚礼").id;
+    one_->events.setPrintedCount(event, 10); // from before it kept records
+    one_->share();
+    other_->share();
+    ASSERT_TRUE(other_->events.find(event));
+    const auto report = [event](StoreBooth &booth) { return async::wait(booth.reports.report(event)); };
+
+    EXPECT_TRUE(report(*one_));
+    const PrintJob job = one_->print(event, 2);
+    one_->print(event, 1);
+    other_->print(event, 4);
+    for (StoreBooth *booth : {one_.get(), other_.get(), one_.get()})
+        EXPECT_TRUE(report(*booth));
+    EXPECT_EQ(one_->printed(event), 17);
+    EXPECT_EQ(other_->printed(event), 17);
+    const PrintJobRef seen = other_->history.history().byKey(job.recordId);
+    ASSERT_TRUE(seen);
+    EXPECT_TRUE(seen->remote);
+    EXPECT_EQ(seen->sourceMachineId, one_->api.machineId());
+    EXPECT_EQ(seen->previewAsset, "");
+
+    // Only what changed is sent.
+    const auto sent = [this] {
+        int records = 0;
+        for (const QJsonValue &request : server_.requests("/api/machine/print-records"))
+            records += int(QJsonDocument::fromJson(request["body"].toString().toUtf8())["records"].toArray().size());
+        return records;
+    };
+    const int before = sent();
+    async::wait(one_->history.change(job.recordId, [](PrintJob &job) { job.completedCopies = 1; }));
+    EXPECT_TRUE(report(*one_));
+    EXPECT_EQ(sent(), before + 1);
+    EXPECT_TRUE(report(*other_));
+    EXPECT_EQ(other_->printed(event), 16);
+
+    // What the server refuses isn't asked again.
+    server_.fault("/api/machine", "403");
+    EXPECT_FALSE(report(*one_));
+    const qsizetype asked = server_.requests("/api/machine/").size();
+    EXPECT_FALSE(report(*one_));
+    EXPECT_EQ(server_.requests("/api/machine/").size(), asked);
+}
+
+} // namespace

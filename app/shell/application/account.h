@@ -1,0 +1,21 @@
+#pragma once
+
+#include "cloud/account_model.h"
+#include "cloud/entry_model.h"
+#include "shell/application/events.h"
+
+// The maker's server as this booth knows it: the store's account, the booth's own name there, and the way in.
+struct AccountRoom {
+    AccountRoom(Core &core, EventsRoom &events);
+
+    HttpClient http;
+    VendorApi api;
+    AccountService account;
+    MachineService machine;
+    EntryModel entry;
+
+private:
+    void follow(Core &core);
+
+    QTimer refresh_;
+};
