@@ -135,6 +135,21 @@ TEST_F(AccountTest, SecretsLieInTheKeyringOnly) {
     expectHidden(Secret(QJsonDocument::fromJson(session.reveal().toUtf8())["token"].toString()));
 }
 
+TEST_F(AccountTest, ASessionThatAnEarlierReleaseKeptAmongTheSettingsMoves) {
+    const Secret token("an-old-token");
+    {
+        const auto booth = start();
+        const QJsonObject session{
+            {"base", server_.address()}, {"token", token.reveal()}, {"store", QJsonObject{{"storeId", "store-1"}}}};
+        async::wait(booth->preferences.writeText("account.session.v1", QJsonDocument(session).toJson()));
+    }
+    const auto booth = start();
+    async::wait(booth->account.load());
+    EXPECT_EQ(booth->account.storeId(), "store-1");
+    EXPECT_FALSE(booth->preferences.contains("account.session.v1"));
+    EXPECT_TRUE(async::wait(booth->secrets.read("account.session.v1")));
+}
+
 // What counts as signed in, and what the operator reads.
 TEST_F(AccountTest, OnlyTheServersOwnWordSignsIn) {
     const auto booth = start();
