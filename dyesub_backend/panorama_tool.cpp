@@ -143,6 +143,9 @@ void print_copy(Report &report, Ds620 &printer, PrintLoop &loop, const Readings 
         ++report.submitted;
         report.tell("printing", "分段已发送，等待整张全景切纸确认");
     }
+    attempt(report, interrupted, [&] {
+        loop.wait_for_rest([&] { return cut_since(before, printer.readings(), int(panels.size())) == Cut::confirmed; });
+    });
     confirm_cut(report, printer, before, int(panels.size()));
     ++report.completed;
     report.tell("printing", "已确认一份全景完成切纸", "\"cutVerified\":true");

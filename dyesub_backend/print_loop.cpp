@@ -84,11 +84,10 @@ void PrintLoop::send(const Panel &panel) {
         printer_.send(take_command(rest).whole);
     buffers_needed_ = 1;
     report_.pause();
-    if (panel.is_last) wait_for_rest();
 }
 
-// It may have finished before we look for the first time. The counters tell whether it did.
-void PrintLoop::wait_for_rest() {
+// It may have finished before we look for the first time: then only its counters can tell.
+void PrintLoop::wait_for_rest(const std::function<bool()> &is_cut) {
     std::fprintf(stderr, "INFO: Waiting for job to complete...\n");
     bool has_worked = false;
     for (Time rested{0}; rested < report_.limits.idle; rested += report_.limits.pause) {
@@ -97,7 +96,7 @@ void PrintLoop::wait_for_rest() {
             report_.error("Printer encountered error: " + std::to_string(status) + " -> " + status_text(status));
             return;
         }
-        if (is_idle(status) && has_worked) return;
+        if (is_idle(status) && (has_worked || is_cut())) return;
         if (!is_idle(status)) {
             has_worked = true;
             rested = Time{0};

@@ -3,6 +3,8 @@
 #include "dyesub_backend/ds620.h"
 #include "dyesub_backend/job_parser.h"
 
+#include <functional>
+
 namespace dyesub {
 
 // Hands the panels of panoramas to the printer, one after the other. Throws std::runtime_error with the printer's own
@@ -12,11 +14,11 @@ public:
     PrintLoop(Ds620 &printer, const Report &report) : printer_(printer), report_(report) {}
 
     void wait_for_room(const Panel &panel);
-    void send(const Panel &panel); // after the last one, waits until the printer rests
+    void send(const Panel &panel);
+    void wait_for_rest(const std::function<bool()> &is_cut); // after the last one
 
 private:
     bool has_room(const Panel &panel);
-    void wait_for_rest();
 
     Ds620 &printer_;
     const Report &report_;

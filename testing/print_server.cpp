@@ -55,6 +55,15 @@ bool PrintServer::addQueue(const QString &name, const QString &description) {
     return QProcess::execute(folder_ + "/add-queue", {name, description}) == 0;
 }
 
+QStringList PrintServer::addDs620(const QStringList &settings) {
+    const QString program = QCoreApplication::applicationDirPath() + "/fake_ds620";
+    QFile bus(folder_ + "/bus");
+    if (QProcess::execute(folder_ + "/add-ds620", QStringList{program} + settings) != 0 ||
+        !bus.open(QIODevice::ReadOnly))
+        qFatal("the simulated DS620 does not start");
+    return QString::fromUtf8(bus.readAll()).simplified().split(' ');
+}
+
 void PrintServer::stop() {
     QFile number(folder_ + "/run/server.pid");
     if (!number.open(QIODevice::ReadOnly)) return;

@@ -19,6 +19,9 @@ public:
     // One more queue, from a printer's description: see testing/with-cups.
     bool addQueue(const QString &name, const QString &description);
 
+    // A simulated DS620 as the queue "ds620"; the answer is the environment in which tintpress finds it.
+    QStringList addDs620(const QStringList &settings = {});
+
     void stop(); // its jobs go on after the next start
     void start();
 

@@ -17,7 +17,8 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
         co_await services_.templates.ensureLoaded();
         const Template *const design = services_.templates.findTemplate(templateId);
         const QStringList bound = design ? effectivePrinterProfileIds(*design) : QStringList();
-        auto routing = services_.profiles.routeProfiles(templateId, bound);
+        const QSizeF paper = design ? paperInches(design->paperSizeEnum) : QSizeF();
+        auto routing = services_.profiles.routeProfiles(templateId, bound, paper);
         const QList<PrinterProfile> route = co_await routing;
         if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route;
     } catch (const std::exception &error) {
@@ -28,6 +29,25 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
     auto asking = picker->ask(question);
     const std::optional<PrinterProfile> picked = co_await asking;
     co_return picked ? QList{*picked} : QList<PrinterProfile>();
+}
+
+QCoro::Task<QList<PrinterProfile>> GalleryPrinting::printersSharing(QString templateName, QString profileId) {
+    co_await services_.templates.ensureLoaded();
+    std::vector<const Template *> designs;
+    for (const Template &design : services_.templates.templates())
+        if (design.name == templateName && effectivePrinterProfileIds(design).contains(profileId))
+            designs.push_back(&design);
+    if (designs.size() != 1) co_return QList<PrinterProfile>();
+    try {
+        auto routing = services_.profiles.routeProfiles(designs[0]->id, effectivePrinterProfileIds(*designs[0]));
+        const QList<PrinterProfile> route = co_await routing;
+        QSet<QString> printers;
+        for (const PrinterProfile &profile : route)
+            printers << profile.printerId;
+        if (printers.size() > 1) co_return route;
+    } catch (const Problem &) { // one of them is gone: the print's own printer is enough
+    }
+    co_return QList<PrinterProfile>();
 }
 
 QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order) {

@@ -69,9 +69,10 @@ public:
         return reader_.transformation() & QImageIOHandler::TransformationRotate90 ? stored.transposed() : stored;
     }
     QImage read() {
-        const QImage picture = reader_.read();
+        QImage picture = reader_.read();
         if (picture.isNull()) throw undecodable(reader_.errorString());
-        return inSrgb(picture, picture.colorSpace().iccProfile());
+        const QByteArray profile = picture.colorSpace().iccProfile();
+        return inSrgb(std::move(picture), profile); // a second owner would cost a copy of all pixels
     }
 
 private:
@@ -82,8 +83,8 @@ private:
 QImage readWhole(const QByteArray &photo) {
     if (!isHeif(photo)) return Reader(photo).read();
     refuseLarge(heifSize(photo));
-    const HeifPicture picture = decodeHeif(photo);
-    return inSrgb(picture.pixels, picture.colour);
+    HeifPicture picture = decodeHeif(photo);
+    return inSrgb(std::move(picture.pixels), picture.colour);
 }
 
 } // namespace

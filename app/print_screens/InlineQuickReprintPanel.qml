@@ -32,12 +32,18 @@ Column {
 
     spacing: 6
     onMatchChanged: if (match !== "")
-        Qt.callLater(found, match) // the page may choose another photo then
+        telling.restart()
     onPhotoChanged: model.photo = photo
     onTypingChanged: if (typing)
         model.open() // with what was printed since
     Component.onCompleted: model.numbersOnly = true
 
+    Timer { // the page may choose another photo then, and this panel must have come to rest
+        id: telling
+
+        interval: 0
+        onTriggered: panel.found(panel.match)
+    }
     WrappingRow {
         spacing: 8
 

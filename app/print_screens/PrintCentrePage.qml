@@ -94,7 +94,7 @@ Rectangle {
             GridLayout {
                 readonly property bool wide: column.width >= 1000
 
-                width: parent.width
+                width: parent.width - 12
                 columns: wide ? 2 : 1
                 columnSpacing: Theme.gap
                 rowSpacing: Theme.gap

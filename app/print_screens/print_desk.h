@@ -13,4 +13,8 @@ struct PrintDesk {
     const LocaleService &locale;
 
     QString text(const QString &key, const QVariantMap &values = {}) const { return locale.text(key, values); }
+    QString numberOf(const PrintJob &job) const { // of its photo, as people read it
+        if (originOf(job.sessionRef) == PrintOrigin::TestPage) return text("job_test_page");
+        return job.photoNumber.isEmpty() ? text("job_number_pending") : job.photoNumber;
+    }
 };

@@ -100,5 +100,36 @@ bool matchesPaper(const QString &choice, const QString &wanted) {
     return lengths(choice) == lengths(wanted);
 }
 
+const QList<PanoramaMode> &panoramaModes() {
+    static const QList<PanoramaMode> modes{{"ds620_panorama_2", 2, "6x14", {152.4, 355.6}},
+                                           {"ds620_panorama_3", 3, "6x20", {152.4, 508.0}}};
+    return modes;
+}
+
+const PanoramaMode *panoramaMode(const QString &printMode) {
+    for (const PanoramaMode &mode : panoramaModes())
+        if (mode.printMode == printMode) return &mode;
+    return nullptr;
+}
+
+int panelsPerPrint(const QString &printMode) {
+    const PanoramaMode *mode = panoramaMode(printMode);
+    return mode ? mode->panels : 1;
+}
+
 bool isPanoramaMode(const QString &printMode) { return printMode.startsWith("ds620_panorama_"); }
 bool isPanoramaPaper(const QString &paperSize) { return paperSize == "6x14" || paperSize == "6x20"; }
+
+QString panoramaPaperOf(const QSizeF &inches) {
+    for (const PanoramaMode &mode : panoramaModes()) {
+        const QSizeF paper = nominalPaperInches(mode.paperSize);
+        if (inches == paper || inches == paper.transposed()) return mode.paperSize;
+    }
+    return {};
+}
+
+bool isDs620Printer(const QString &printerId, const QString &printerName) {
+    static const QRegularExpression name(R"((^|[^a-z0-9])(?:dp[\s_-]*)?ds[\s_-]*620(?:\(a\))?($|[^a-z0-9]))",
+                                         QRegularExpression::CaseInsensitiveOption);
+    return name.match(printerId + " " + printerName).hasMatch();
+}

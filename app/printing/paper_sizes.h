@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QJsonObject>
+#include <QList>
 #include <QSize>
 #include <QSizeF>
 #include <QString>
@@ -33,5 +34,19 @@ QSizeF parseDriverPaperName(const QString &name);
 QSize parseResolution(const QString &text);
 bool matchesPaper(const QString &choice, const QString &wanted); // the same lengths in any order
 
-bool isPanoramaMode(const QString &printMode);
+// A long print that a DS620 makes of several panels and cuts once.
+struct PanoramaMode {
+    QString printMode;
+    int panels; // each takes a sheet of 6×8
+    QString paperSize;
+    QSizeF mm;
+};
+const QList<PanoramaMode> &panoramaModes();
+const PanoramaMode *panoramaMode(const QString &printMode); // null for ordinary prints
+int panelsPerPrint(const QString &printMode);               // 1 for these
+bool isPanoramaMode(const QString &printMode);              // also one that only a later version knows
 bool isPanoramaPaper(const QString &paperSize);
+QString panoramaPaperOf(const QSizeF &inches); // upright or lying; empty for all other sizes
+
+// By the name that the system or people have given to it.
+bool isDs620Printer(const QString &printerId, const QString &printerName);

@@ -60,6 +60,13 @@ void PrintDispatcher::takeBack(const QString &job) {
     enqueue(job, started.claim);
 }
 
+bool PrintDispatcher::occupy(const QString &name, const QString &printer) {
+    if (load_.value(printer) > 0) return false;
+    running_[name] = {printer, {.printers = {printer}, .orderedAt = {}, .places = placesOfPrinter}};
+    load_[printer] = placesOfPrinter;
+    return true;
+}
+
 void PrintDispatcher::setAvailable(const QSet<QString> &printers) {
     available_ = printers;
     startWhatCan();

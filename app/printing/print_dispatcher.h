@@ -31,6 +31,10 @@ public:
     void finish(const QString &job);   // its places are free again
     void takeBack(const QString &job); // its printer did not want it: it waits again, where it stood
 
+    // An idle printer's places for something that is no print, until finish(). A blocked one's too. False if it has
+    // work.
+    bool occupy(const QString &name, const QString &printer);
+
     // Printers that can print now. Nothing starts before they are known.
     void setAvailable(const QSet<QString> &printers);
 

@@ -52,6 +52,14 @@ struct DriverJobState {
     int uncertainUnits = 0;             // sheets that may have been used for nothing
 };
 
+// What a printer itself tells of its paper.
+struct PaperReading {
+    QString media; // such as "6x8"
+    std::optional<int> remaining;
+    bool isIdle = false; // nothing is in it, and it could print
+    QString message;
+};
+
 // Nobody knows whether the printer has the job, so it must not be sent again by itself.
 struct UncertainPrintError : Problem {
     using Problem::Problem;
@@ -84,6 +92,12 @@ public:
     virtual QCoro::Task<DriverJobState> jobState(QString printerId, QString job) = 0;
     virtual QCoro::Task<> cancel(QString printerId,
                                  QString job) = 0; // or the booth's reference, if that is all we know
+
+    // Only while the printer has no work.
+    virtual QCoro::Task<PaperReading> readPaper(QString) {
+        throw Problem("此打印机不支持读取余量");
+        co_return PaperReading();
+    }
 
     // What became of an order whose answer was lost; its status is Queued if the printer never got it.
     virtual QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) = 0;

@@ -52,12 +52,16 @@ void removeOldPrints(const QString &folder, const PrintHistory &history, const Q
     for (const PrintJobRef &job : history.records())
         if ((job->mayBeOrderedAnew() && !history.isDismissed(recordKey(*job))) || !job->isOver())
             needed << job->srcAsset << job->documentAsset;
-    for (const char *kind : {"src", "documents"}) {
-        const auto prints = QDir(folder + "/" + kind).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed);
+    for (const char *kind : {panoramasBeside, "src", "documents"}) {
+        const auto prints =
+            QDir(folder + "/" + kind)
+                .entryInfoList(QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot, QDir::Time | QDir::Reversed);
         for (const QFileInfo &print : prints) { // the oldest first
             const bool isOld = print.lastModified().daysTo(now) > 90;
             if (!isOld && freeBytes() >= spareBytes) break;
-            if (isOld || !needed.contains(print.fileName())) QFile::remove(print.filePath());
+            const bool isPrinting = print.isDir() && print.lastModified().secsTo(now) < 3600;
+            if (!isOld && (isPrinting || needed.contains(print.fileName()))) continue;
+            print.isDir() ? QDir(print.filePath()).removeRecursively() : QFile::remove(print.filePath());
         }
     }
 }

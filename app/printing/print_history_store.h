@@ -8,6 +8,9 @@
 #include <QObject>
 #include <QTimer>
 
+// Where panoramas are kept, seen from the history's folder.
+inline constexpr const char *panoramasBeside = "../dnp-ds620-jobs";
+
 // The pictures of prints older than 90 days go, and the oldest ones before that while the disk is nearly full, except
 // those that are still to be printed. Records and thumbnails stay. Blocks.
 void removeOldPrints(const QString &folder, const PrintHistory &history, const QDateTime &now,

@@ -146,6 +146,12 @@ int completedCount(const PrintJob &job) {
     return job.status == PrintJobStatus::Done ? job.copies : 0;
 }
 
+bool leavesDoubt(const PrintJob &job) {
+    const bool wasPanorama = job.submittedProfile && isPanoramaMode(job.submittedProfile->printMode);
+    const bool isBroken = job.status == PrintJobStatus::Error || job.status == PrintJobStatus::Cancelled;
+    return wasPanorama && isBroken && job.paperUncertainUnits > 0 && !job.remote;
+}
+
 std::optional<PrintJob> repairedAfterRestart(const PrintJob &job, const QDateTime &now) {
     if (job.remote || job.copies <= 0 || job.isOver()) return {};
     PrintJob repaired = job;
@@ -159,7 +165,7 @@ std::optional<PrintJob> repairedAfterRestart(const PrintJob &job, const QDateTim
         return repaired;
     }
     const QString mode = job.submittedProfile ? job.submittedProfile->printMode : QString();
-    const int panels = mode == "ds620_panorama_2" ? 2 : mode == "ds620_panorama_3" ? 3 : 0;
+    const int panels = isPanoramaMode(mode) ? panelsPerPrint(mode) : 0;
     repaired.status = PrintJobStatus::Error;
     if (!repaired.finishedAt.isValid()) repaired.finishedAt = now;
     repaired.outputMessage =

@@ -79,6 +79,9 @@ QString numberText(const PrintJob &job); // as people read it
 QString effectivePrinterId(const PrintJob &job);
 int completedCount(const PrintJob &job); // copies that are known to be on paper
 
+// Whether it ended with sheets that may lie half printed, so that its printer waits until somebody has looked.
+bool leavesDoubt(const PrintJob &job);
+
 // What a record becomes when the booth ended before it did. Nothing prints by itself again, so the operator must see
 // what may be missing. Nothing if the record needs no repair.
 std::optional<PrintJob> repairedAfterRestart(const PrintJob &job, const QDateTime &now);

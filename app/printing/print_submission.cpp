@@ -12,6 +12,7 @@ namespace {
 const QString autoPrinter = "auto"; // the key of "pending:auto"
 const QString waitingMessage = "等待打印机连接并就绪";
 const QString uncertainMessage = "打印机暂停分配，请先核对“需处理”中的任务";
+const QString reviewMessage = "请先核对上次全景出纸，后续任务已暂停";
 constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 
 struct Cancelled {};
@@ -99,6 +100,13 @@ bool PrintSubmission::isHeldUp(const QString &recordKey) const {
     return run != runs_.end() && dispatcher_.isWaiting(recordKey) && !hindrance(*run->second).isEmpty();
 }
 
+bool PrintSubmission::needsStaff(const QString &recordKey) const {
+    const auto run = runs_.find(recordKey);
+    if (run == runs_.end()) return false;
+    const QString reason = hindrance(*run->second);
+    return !reason.isEmpty() && reason != waitingMessage;
+}
+
 void PrintSubmission::work(QCoro::Task<> task) {
     async::detach(this, std::move(task),
                   [](const Problem &problem) { qWarning().noquote() << "[PrinterService]" << problem.logged(); });
@@ -111,17 +119,21 @@ QString PrintSubmission::hindrance(const Run &run) const {
     if (run.place) return holdOf(run.printer);
     QStringList holds; // of those that could print it
     for (const PrinterInfo &printer : printers_.printers())
-        if (printer.canPrint() && run.profiles.contains(printerKey(printer.id)))
+        if (canTakeJobs(printer) && run.profiles.contains(printerKey(printer.id)))
             holds << holdOf(printerKey(printer.id));
     if (holds.isEmpty()) return waitingMessage;
     return holds.contains(QString()) ? QString() : holds.first();
+}
+
+bool PrintSubmission::canTakeJobs(const PrinterInfo &printer) const {
+    return printer.canPrint() && (reviewsKnown_ || !isDs620Printer(printer.id, printer.name));
 }
 
 // Tells the dispatcher what can print, and the jobs that no printer has yet whether anything can.
 void PrintSubmission::applyPrinters() {
     QSet<QString> available;
     for (const PrinterInfo &printer : printers_.printers())
-        if (printer.canPrint()) available << printerKey(printer.id);
+        if (canTakeJobs(printer)) available << printerKey(printer.id);
 
     const QStringList waiting = dispatcher_.waiting();
     for (const QString &key : waiting) {
@@ -211,6 +223,7 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
     const Edit wait = [](PrintJob &job) {
         job.assignmentConfirmed = false;
         job.awaitingDispatch = true;
+        job.paperAttempted = false;
         job.outputMessage = waitingMessage;
     };
     QCoro::Task<> saving = store_.change(run->key, wait);
@@ -244,6 +257,9 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
     co_await recorded;
     co_await run->place->wait();
     stopIfCancelled();
+    // If the booth dies now, the sheet is in doubt: a panorama has no print server that could tell.
+    const Edit attempt = [](PrintJob &changed) { changed.paperAttempted = true; };
+    if (isPanoramaMode(profile.printMode)) co_await store_.change(run->key, attempt);
     co_return co_await run->driver->submit(order);
 }
 
@@ -268,6 +284,7 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
 }
 
 QCoro::Task<> PrintSubmission::end(RunRef run, DriverJobState state) {
+    if (state.uncertainUnits > 0 && state.status != PrintJobStatus::Done) holdForReview(run->printer, state.message);
     if (!run->uncertain) {
         runs_.erase(run->key);
         dispatcher_.finish(run->key);
@@ -345,7 +362,10 @@ QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
     } else if (!run->systemJob.isEmpty()) {
         co_await run->driver->cancel(run->printerId, run->systemJob);
         const Edit tell = [](PrintJob &job) {
-            if (!job.isOver()) job.outputMessage = "已请求取消，等待系统打印队列确认";
+            const bool isPanorama = isPanoramaMode(job.submittedProfile->printMode);
+            if (!job.isOver())
+                job.outputMessage =
+                    isPanorama ? "已请求取消，等待设备确认；已输出部分仍计入耗材" : "已请求取消，等待系统打印队列确认";
         };
         co_await store_.change(recordKey, tell);
     } else if (run->place) {
@@ -384,6 +404,24 @@ void PrintSubmission::release(const QString &printer, const QString &reason) {
     holds_[printer].removeOne(reason);
     gate_.release(printer);
     if (!gate_.isHeld(printer)) dispatcher_.unblock(printer);
+    applyPrinters();
+}
+
+void PrintSubmission::holdForReview(const QString &printer, const QString &reason) {
+    endReview(printer); // an earlier one
+    reviews_[printer] = reason;
+    hold(printer, reviewMessage);
+    emit reviewNeeded(printer, reason);
+}
+
+void PrintSubmission::endReview(const QString &printer) {
+    if (!reviews_.remove(printer)) return;
+    release(printer, reviewMessage);
+    emit reviewNeeded(printer, {});
+}
+
+void PrintSubmission::setReviewsKnown(bool known) {
+    reviewsKnown_ = known;
     applyPrinters();
 }
 

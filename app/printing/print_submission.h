@@ -43,6 +43,9 @@ public:
     bool moveToFront(const QString &recordKey) { return dispatcher_.moveToFront(recordKey); }
     bool moveToBack(const QString &recordKey) { return dispatcher_.moveToBack(recordKey); }
 
+    // The same, and it will go on waiting until the staff have looked after the printer.
+    bool needsStaff(const QString &recordKey) const;
+
     // Why a printer gets no job, empty if it may get one, and how many it has. By its key.
     QString holdOf(const QString &printer) const { return holds_.value(printer).value(0); }
     int jobsAt(const QString &printer) const { return dispatcher_.jobsAt(printer); }
@@ -59,14 +62,28 @@ public:
     void hold(const QString &printer, const QString &reason);
     void release(const QString &printer, const QString &reason);
 
+    // After a panorama that may lie half printed its printer is held until somebody has looked, also after a restart.
+    // With `known` false it isn't known yet which ones are, and no DS620 gets a job.
+    void holdForReview(const QString &printer, const QString &reason);
+    void endReview(const QString &printer);
+    void setReviewsKnown(bool known);
+    QString reviewOf(const QString &printer) const { return reviews_.value(printer); } // the reason, or empty
+
+    // For a question to an idle printer: it gets no job until it is left. False if it has one.
+    bool occupy(const QString &printer) { return dispatcher_.occupy(questionTo(printer), printer); }
+    void leave(const QString &printer) { dispatcher_.finish(questionTo(printer)); }
+
     // For the program's end: nothing more is handed over.
     void stop();
 
 signals:
     void taken(const PrintJob &job); // by its printer
     void ended(const PrintJob &job);
+    void reviewNeeded(const QString &printer, const QString &reason); // empty: it is over
 
 private:
+    static QString questionTo(const QString &printer) { return "question to " + printer; }
+
     struct Run;
     using RunRef = std::shared_ptr<Run>;
 
@@ -79,6 +96,7 @@ private:
     QCoro::Task<> follow();
     QCoro::Task<> followOne(RunRef run);
     QString hindrance(const Run &run) const;
+    bool canTakeJobs(const PrinterInfo &printer) const;
     void applyPrinters();
     QCoro::Task<> lookForPrinters();
     void work(QCoro::Task<> task);
@@ -91,6 +109,8 @@ private:
     QHash<QString, QStringList> holds_; // their reasons, by printer
     std::map<QString, RunRef> runs_;    // by record key
     QTimer jobTimer_, printerTimer_;
+    QHash<QString, QString> reviews_; // why somebody must look after a printer
+    bool reviewsKnown_ = true;
     bool following_ = false, stopped_ = false;
     QString problem_; // with the last question about a job
 };

@@ -13,7 +13,8 @@ QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers) {
 
 PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles) {
     for (const PrinterProfile &profile : profiles)
-        if (profile.printerId == printer.id || printerKey(profile.printerId) == printerKey(printer.id)) return profile;
+        if (printerKey(profile.printerId) == printerKey(printer.id) && !isPanoramaMode(profile.printMode))
+            return profile;
     PrinterProfile profile;
     profile.displayName = profile.printerName = printer.name;
     profile.printerId = printer.id;
@@ -35,8 +36,8 @@ QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const Q
 }
 
 QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterList &printers,
-                                               QString templateId, QStringList boundProfileIds) {
-    auto routing = profiles.routeProfiles(templateId, boundProfileIds);
+                                               QString templateId, QStringList boundProfileIds, QSizeF templateInches) {
+    auto routing = profiles.routeProfiles(templateId, boundProfileIds, templateInches);
     const QList<PrinterProfile> route = co_await routing;
     if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route; // whatever the print server does
     try {

@@ -7,7 +7,8 @@
 // its kind or photo printers: no photo goes to an office printer because the paper is out.
 QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers);
 
-// What a printer prints with when somebody picks it: its first saved profile, or else one without an id.
+// What a printer prints with when somebody picks it: its first saved profile that isn't for panoramas, or else one
+// without an id.
 PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles);
 
 // Where a guest's photo prints: `route` is what its template is bound to. Without such a binding it is the first photo
@@ -16,4 +17,4 @@ QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const Q
 
 // The same for a template, with the printers as they are now. Throws if there is none.
 QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterList &printers,
-                                               QString templateId, QStringList boundProfileIds);
+                                               QString templateId, QStringList boundProfileIds, QSizeF templateInches);

@@ -1,6 +1,7 @@
 #include "printing/printer_profile.h"
 
 #include "base/json.h"
+#include "base/problem.h"
 #include "base/stored_record.h"
 
 #include <QJsonArray>
@@ -115,6 +116,31 @@ QJsonObject PrinterProfile::toJson() const {
     object["iccEnabled"] = iccEnabled;
     object["iccIntent"] = iccIntent;
     return object;
+}
+
+void checkPanorama(const PrinterProfile &profile) {
+    const PanoramaMode *mode = panoramaMode(profile.printMode);
+    if (!mode && (isPanoramaMode(profile.printMode) || isPanoramaPaper(profile.paperSize)))
+        throw Problem("全景尺寸必须绑定 DS620 专用全景打印模式");
+    if (!mode) return;
+    if (!profile.hasRealPrinter() || !isDs620Printer(profile.printerId, profile.printerName))
+        throw Problem("连续全景打印仅支持 DNP DS620 USB 打印机");
+    if (profile.paperSize != mode->paperSize) throw Problem("全景模式与成品尺寸不一致");
+}
+
+PrinterProfile panoramaProfile(PrinterProfile profile) {
+    profile.paperSize = panoramaMode(profile.printMode)->paperSize;
+    profile.colorPrint = true;
+    profile.quality = "Normal";
+    profile.outputDpi = 300;
+    profile.scalePercent = 100;
+    profile.marginTop = profile.marginBottom = profile.marginLeft = profile.marginRight = 0;
+    profile.offsetX = profile.offsetY = 0;
+    profile.duplex = profile.autoRotate = profile.followDriverPaper = false;
+    profile.driverPaper.reset();
+    profile.ppdOverrides.clear();
+    profile.windowsDevmodeB64.clear();
+    return profile;
 }
 
 QList<PrinterProfile> builtInProfiles(const QDateTime &now) {

@@ -46,6 +46,12 @@ struct PrinterProfile {
     std::optional<DriverPaper> paperOfDriver() const { return followDriverPaper ? driverPaper : std::nullopt; }
 };
 
+// Whether a profile can print what it says: panoramas only on a DS620 and on their own paper. Throws if not.
+void checkPanorama(const PrinterProfile &profile);
+
+// A panorama's profile as it prints: the picture fills its paper, whatever else was set.
+PrinterProfile panoramaProfile(PrinterProfile profile);
+
 // What the booth starts with.
 QList<PrinterProfile> builtInProfiles(const QDateTime &now);
 

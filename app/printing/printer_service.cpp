@@ -66,6 +66,7 @@ PrinterService::PrinterService(PrintHistoryStore &store, PrinterList &printers, 
     connect(&submission_, &PrintSubmission::taken, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::jobEnded);
+    connect(&submission_, &PrintSubmission::reviewNeeded, this, &PrinterService::printerHeld);
 }
 
 QString PrinterService::newJobId() {
@@ -101,6 +102,8 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
     const int copies = request.profiles.isEmpty() ? 0 : request.profiles.first().copies;
     if (copies < 1 || copies > 999) throw Problem("打印份数须为1–999");
     if (request.image.size() < 2) throw Problem("打印照片或份数无效");
+    for (const PrinterProfile &profile : request.profiles)
+        checkPanorama(profile);
     if (request.place && request.place->cancelled) throw PrintCancelled();
     if (request.place && std::exchange(request.place->used, true)) throw Problem("打印顺序预留已失效");
     const bool isTest = originOf(request.sessionRef) == PrintOrigin::TestPage; // which belongs to no event
@@ -162,8 +165,10 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     });
     const async::Shared<DispatchOutcome> outcome(joined(outcomes));
     const QString jobId = known.empty() ? order->firstId : known.back()->id;
-    co_return SubmissionReceipt{
-        .jobId = jobId, .outcome = outcome.future(), .isHeldUp = submission_.isHeldUp(records.first())};
+    co_return SubmissionReceipt{.jobId = jobId,
+                                .outcome = outcome.future(),
+                                .isHeldUp = submission_.isHeldUp(records.first()),
+                                .needsStaff = submission_.needsStaff(records.first())};
 }
 
 // A print server that hangs holds up no order: its job waits for a printer like any other.
@@ -384,9 +389,14 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
         if (request.profiles.isEmpty())
             throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
     }
+    request.twoStrips = request.profiles.first().printMode == stripMode;
+    if (copies > 1 && job->submittedProfile && reprintRoute_) {
+        auto finding = reprintRoute_(job->templateName, request.profiles.first().id);
+        const QList<PrinterProfile> route = co_await finding;
+        if (!route.isEmpty()) request.profiles = route;
+    }
     request.profiles.first().copies = copies; // the record holds the number that was ordered then
     request.templateName = job->templateName;
-    request.twoStrips = request.profiles.first().printMode == stripMode;
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;
     request.eventName = job->eventName;

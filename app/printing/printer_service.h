@@ -32,6 +32,7 @@ struct SubmissionReceipt {
     QFuture<DispatchOutcome> outcome;
     bool orderedBefore = false; // nothing new prints: this is the old order
     bool isHeldUp = false;      // it prints later: no printer can take it for now
+    bool needsStaff = false;    // before that, somebody has to look after the printer
 };
 
 // What is noted at the photos that a print was made from.
@@ -95,7 +96,23 @@ public:
     // Orders a job anew, from its stored picture. A failed or cancelled one only once: if that fails too, the new job
     // can be reprinted. It waits for its own printer.
     bool canReprint(const PrintJob &job) const;
+    // The printers that share the copies of a reprint; none if that is only its own.
+    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(QString templateName, QString profileId)>;
+    void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
+
+    // After a panorama that may lie half printed its printer is held until somebody has looked. At the start no DS620
+    // gets a job before it is known which ones are held since before.
+    void hold(const QString &printerId, const QString &reason) {
+        submission_.holdForReview(printerKey(printerId), reason);
+    }
+    QString doubtOf(const QString &printerId) const { return submission_.reviewOf(printerKey(printerId)); }
+    void resume(const QString &printerId) { submission_.endReview(printerKey(printerId)); }
+    void setHoldsKnown(bool known) { submission_.setReviewsKnown(known); }
+
+    // For a question to an idle printer: it gets no job until it is left. False if it has one.
+    bool occupy(const QString &printerId) { return submission_.occupy(printerKey(printerId)); }
+    void leave(const QString &printerId) { submission_.leave(printerKey(printerId)); }
 
     PrinterList &printers() { return printers_; }
     IccProfileStore iccProfiles() const { return IccProfileStore(surroundings_.iccFolder); }
@@ -107,6 +124,7 @@ public:
 signals:
     void jobsChanged();
     void jobEnded(const PrintJob &job);
+    void printerHeld(const QString &printerKey, const QString &reason); // empty: it goes on
     void sourcesMarked(const QStringList &sourceRefs, PrintMark mark, const QString &message);
 
 private:
@@ -127,6 +145,7 @@ private:
     PrinterList &printers_;
     Surroundings surroundings_;
     PrintSubmission submission_;
+    Route reprintRoute_;
     async::Chain orders_; // recorded one after another, in the order in which they came
     std::vector<PrintPlaceRef> places_;
     int jobCounter_ = 0;

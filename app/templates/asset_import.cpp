@@ -22,9 +22,7 @@ ImportedAsset assetFromBytes(const QByteArray &bytes, const QString &name, const
     TemplateAsset asset;
     asset.id = id;
     asset.name = name;
-    asset.extension = image.extension;
     asset.picture = image.bytes;
-    asset.fileSize = image.bytes.size();
     asset.uploadedAt = QDateTime::currentDateTime();
-    return {asset, image.size, image.sourceSize};
+    return {prepareAsset(asset), image.size, image.sourceSize};
 }

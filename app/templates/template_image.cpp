@@ -3,6 +3,7 @@
 #include "base/problem.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
+#include "templates/inside/card_copy.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -50,6 +51,7 @@ TemplateImage limitTemplateImageSize(const QByteArray &bytes) {
 TemplateAsset prepareAsset(TemplateAsset asset) {
     const TemplateImage image = limitTemplateImageSize(asset.picture.read());
     asset.picture = image.bytes;
+    asset.picture.setSmall(cardCopy(decodePhoto(image.bytes))); // a damaged one ends here
     asset.extension = image.extension;
     asset.fileSize = image.bytes.size();
     return asset;

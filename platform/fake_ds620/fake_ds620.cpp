@@ -31,6 +31,7 @@ public:
                 fs::remove(file);
             }
             if (fs::remove(folder_ / "clear")) body_.clear(now());
+            if (fs::exists(folder_ / "photo") && body_.printPhoto(now())) fs::remove(folder_ / "photo");
             body_.live(now());
         }
         followCable();
@@ -116,7 +117,8 @@ bool read(const std::string &argument, Ds620Body::Setup &setup) {
 // umockdev-wrapper fake_ds620 [NAME=VALUE…] FOLDER/SERIAL…
 // Plays a printer for each folder, all on one USB bus, until its input is closed. A setting holds for the folders after
 // it. The first line it writes is the environment in which other programs find the bus. A file "faults" in a printer's
-// folder is read and taken away, a file "clear" is the operator's hand.
+// folder is read and taken away, a file "clear" is the operator's hand, and a file "photo" is an ordinary print, gone
+// when it is done.
 int main(int count, char **arguments) try {
     std::signal(SIGPIPE, SIG_IGN); // programs on the bus may die at any moment
     Ds620Body::Setup setup;

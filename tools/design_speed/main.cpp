@@ -6,6 +6,7 @@
 #include "template_screens/editor/design_canvas.h"
 #include "template_screens/editor/new_elements.h"
 #include "templates/photo_slots.h"
+#include "templates/png_file.h"
 #include "templates/slot_images.h"
 #include "templates/template_from_picture.h"
 #include "templates/template_service.h"
@@ -19,6 +20,7 @@
 #include <QTest>
 #include <algorithm>
 #include <cstdio>
+#include <malloc.h>
 #include <sys/resource.h>
 
 namespace {
@@ -29,16 +31,11 @@ void report(const char *name, double value, const char *unit, double goal) {
 }
 
 template <class Work>
-double median(int times, Work work) { // seconds
-    std::vector<double> seconds;
-    for (int i = 0; i < times; ++i) {
-        QElapsedTimer time;
-        time.start();
-        work();
-        seconds.push_back(double(time.nsecsElapsed()) / 1e9);
-    }
-    std::sort(seconds.begin(), seconds.end());
-    return seconds[seconds.size() / 2];
+double timeOf(Work work) { // seconds
+    QElapsedTimer time;
+    time.start();
+    work();
+    return double(time.nsecsElapsed()) / 1e9;
 }
 
 // A coloured ground with ornaments and six white openings.
@@ -64,18 +61,24 @@ QByteArray designedPicture() {
 }
 
 void measurePictures(const QByteArray &file) {
-    const double p = median(3, [&] { QImage::fromData(file); });
     const QImage picture = decodeDesign(file);
     const QList<QRectF> openings = findOpenings(picture);
-    report("openings", median(3, [&] { findOpenings(decodeDesign(file)); }) / p, "P", 1.3);
-    report("cut_out_preview",
-           median(3, [&] { smallCopy(cutOutOpenings(picture, openings, {.tolerance = 30}), 1600); }) / p, "P", 0.4);
-    report("batch_import", median(3, [&] { templateFromPicture(file, "a.png", "a"); }) / p, "P", 2.8);
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    report("batch_memory", double(usage.ru_maxrss) / 1024, "MB", 700);
-    std::fprintf(stderr, "P is %.0f ms, with %d openings\n", p * 1000, int(openings.size()));
+    double p = 1, search = 1, cut = 1, import = 1;
+    for (int i = 0; i < 7; ++i) { // by turns, as the machine's speed changes
+        p = std::min(p, timeOf([&] { QImage::fromData(file); }));
+        search = std::min(search, timeOf([&] { findOpenings(decodeDesign(file)); }));
+        cut = std::min(cut, timeOf([&] { smallCopy(cutOutOpenings(picture, openings, {.tolerance = 30}), 1600); }));
+        import = std::min(import, timeOf([&] { templateFromPicture(file, "a.png", "a");
+    }));
 }
+report("openings", search / p, "P", 1.3);
+report("cut_out_preview", cut / p, "P", 0.4);
+report("batch_import", import / p, "P", 2.8);
+rusage usage{};
+getrusage(RUSAGE_SELF, &usage);
+report("batch_memory", double(usage.ru_maxrss) / 1024, "MB", 700);
+std::fprintf(stderr, "P is %.0f ms, with %d openings\n", p * 1000, int(openings.size()));
+} // namespace
 
 // One of 60 elements is dragged over six large pictures.
 void measureCanvas(const QByteArray &file) {
@@ -105,26 +108,52 @@ void measureCanvas(const QByteArray &file) {
     const QPoint start = canvas.frame().center().toPoint();
     QTest::mousePress(&window, Qt::LeftButton, {}, start);
     int moves = 0;
-    report("drag", median(100, [&] { QTest::mouseMove(&window, start + QPoint(0, -20 - ++moves)); }) * 1000, "ms", 3);
+    const auto drag = [&] {
+        for (int i = 0; i < 100; ++i)
+            QTest::mouseMove(&window, start + QPoint(0, -20 - ++moves));
+    };
+    report("drag", timeOf(drag) * 1000 / 100, "ms", 3);
+    if (canvas.frame().center().y() > start.y() - 100) qFatal("the element did not follow the mouse");
     QTest::mouseRelease(&window, Qt::LeftButton, {}, start);
 }
 
+double usedMemory() { // MB
+    ::malloc_trim(0);
+    return double(::mallinfo2().uordblks) / 1e6;
+}
+
+// 500 templates, each with a large picture of its own.
 void measureLibrary() {
     const QTemporaryDir folder;
     {
         PreferencesStore store(folder.filePath("preferences"));
         TemplateService service(store, folder.filePath("pictures"));
-        async::wait(service.change([](TemplateLibrary &library) {
+        QImage frame(5000, 3333, QImage::Format_ARGB32);
+        frame.fill(Qt::red);
+        const QByteArray file = encodePng(frame), small = encodePng(frame.scaled(800, 533));
+        async::wait(service.change([&](TemplateLibrary &library) {
             for (int i = 0; i < 500; ++i) {
+                TemplateAsset asset{.id = QString("frame-%1").arg(i), .picture = file + QByteArray::number(i)};
+                asset.picture.setSmall(small);
                 Template design = library.templates.first();
                 design.id = QString::number(i);
+                design.elements << newElement(ElementType::Image, design);
+                design.elements.last().assetPath = asset.id;
                 library.templates << design;
+                library.assets << asset;
             }
         }));
     }
-    PreferencesStore store(folder.filePath("preferences"));
-    TemplateService service(store, folder.filePath("pictures"));
-    report("load_500", median(1, [&] { async::wait(service.ensureLoaded()); }) * 1000, "ms", 100);
+    double loading = 1, memory = 0;
+    for (int i = 0; i < 5; ++i) {
+        PreferencesStore store(folder.filePath("preferences"));
+        TemplateService service(store, folder.filePath("pictures"));
+        const double before = usedMemory();
+        loading = std::min(loading, timeOf([&] { async::wait(service.ensureLoaded()); }));
+        memory = std::max(memory, usedMemory() - before);
+    }
+    report("load_500", loading * 1000, "ms", 100);
+    report("memory_500", memory, "MB", 100);
 }
 
 } // namespace

@@ -7,7 +7,6 @@
 #include "looks/cube_file.h"
 #include "platform/app_paths/app_paths.h"
 
-#include <QAbstractEventDispatcher>
 #include <QGuiApplication>
 #include <QTemporaryDir>
 #include <cstdio>
@@ -47,16 +46,26 @@ double heapInUse() { // in MB
     return double(heap.uordblks + heap.hblkhd) / 1e6;
 }
 
+// Notes how long one event held the GUI thread at most, in nanoseconds.
+class Application : public QGuiApplication {
+public:
+    using QGuiApplication::QGuiApplication;
+    bool notify(QObject *receiver, QEvent *event) override {
+        QElapsedTimer turn;
+        turn.start();
+        const bool handled = QGuiApplication::notify(receiver, event);
+        longestTurn = std::max(longestTurn, turn.nsecsElapsed());
+        return handled;
+    }
+    qint64 longestTurn = 0;
+};
+
 // A finger moves a slider with every frame, for three seconds.
 void drag(BeautySettings &settings, const PagePreview &page) {
-    QAbstractEventDispatcher &events = *QAbstractEventDispatcher::instance();
+    auto &application = static_cast<Application &>(*qApp);
+    application.longestTurn = 0;
     QObject watcher;
-    QElapsedTimer time, turn;
-    qint64 longest = 0;
-    turn.start();
-    QObject::connect(&events, &QAbstractEventDispatcher::awake, &watcher, [&] { turn.start(); });
-    QObject::connect(&events, &QAbstractEventDispatcher::aboutToBlock, &watcher,
-                     [&] { longest = std::max(longest, turn.nsecsElapsed()); });
+    QElapsedTimer time;
     int pictures = 0;
     qint64 shown = page.result().cacheKey();
     QObject::connect(&page, &PagePreview::changed, &watcher,
@@ -69,7 +78,7 @@ void drag(BeautySettings &settings, const PagePreview &page) {
     time.start();
     waitUntil([&] { return time.elapsed() > 3000; });
     tell("dragging_between_pictures", 3000.0 / std::max(pictures, 1), "ms", 200);
-    tell("dragging_holds_the_page", double(longest) / 1e6, "ms", 16);
+    tell("dragging_holds_the_page", double(application.longestTurn) / 1e6, "ms", 16);
 }
 
 QByteArray largestCube() {
@@ -138,7 +147,7 @@ void measure(const QByteArray &photo) {
 
 int main(int argc, char **argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QGuiApplication app(argc, argv);
+    const Application app(argc, argv);
     if (argc != 2) return std::fputs("usage: look_speed PHOTO\n", stderr), 2;
     measure(readFile(argv[1]));
     return async::finishAll(std::chrono::minutes(1)) ? 0 : 1;

@@ -26,6 +26,8 @@ struct ControlBooth : BoothCameras {
     // Ready to be set: listed, and the texts are there.
     bool start() {
         async::wait(locale.load());
+        if (const QString language = qEnvironmentVariable("PAGE_LANGUAGE"); !language.isEmpty()) // for the pictures
+            async::wait(locale.choose(language));
         return waitFor([this] { return findCamera(service.devices(), eosId); });
     }
     quint32 eosHas(quint16 code) {

@@ -8,12 +8,12 @@
 
 // A printer that takes each job at once, or none while it is off.
 struct InstantPrinter : PrintDriver {
-    PrinterInfo printer{.id = "instant:DS620", .name = "DS620 迎宾区", .manufacturer = "DNP"};
+    QList<PrinterInfo> printers{{.id = "instant:DS620", .name = "DS620 迎宾区", .manufacturer = "DNP"}};
     int jobs = 0;
 
     QString id() const override { return "instant"; }
     bool laysOutItself() const override { return true; }
-    QCoro::Task<QList<PrinterInfo>> listPrinters() override { co_return QList<PrinterInfo>{printer}; }
+    QCoro::Task<QList<PrinterInfo>> listPrinters() override { co_return QList<PrinterInfo>(printers); }
     QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
     QCoro::Task<DriverJobState> jobState(QString, QString) override { co_return DriverJobState{PrintJobStatus::Done}; }
     QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override {
@@ -28,6 +28,9 @@ struct GalleryBooth {
         QDir(folder).mkdir("photos");
         booth.setRoot(folder + "/photos");
         async::wait(templates.ensureLoaded());
+        printers.setReprintRoute([this](const QString &templateName, const QString &profileId) {
+            return prints.printersSharing(templateName, profileId);
+        });
         QObject::connect(&printers, &PrinterService::jobEnded, &gallery, [this](const PrintJob &job) {
             if (!job.reprintOf.isEmpty()) async::detach(&gallery, gallery.countReprint(job), [](const Problem &) {});
         });

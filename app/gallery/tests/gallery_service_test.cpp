@@ -144,7 +144,7 @@ TEST_F(Gallery, StaysTrueOnARandomWalk) {
         } else if (move == 5) { // with a file manager
             QFile::remove(print);
         } else if (move == 6) {
-            writeSynced(photoInfoFile(print), "half a rec");
+            replaceFile(photoInfoFile(print), "half a rec");
         } else if (move == 7) { // the disk is pulled, and comes back
             QDir().rename(photos, photos + "-away");
             async::wait(gallery->refresh());

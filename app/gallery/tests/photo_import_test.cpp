@@ -203,6 +203,27 @@ TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
 }
 
+TEST_F(PhotoImportTest, CopiesOfAReprintShareTheTemplatesPrinters) {
+    booth.printer->printers << PrinterInfo{.id = "instant:DS40", .name = "DS40", .manufacturer = "DNP"};
+    async::wait(booth.printerList.refresh());
+    Template design = strip();
+    for (const PrinterInfo &printer : booth.printer->printers)
+        design.printerProfileIds << async::wait(booth.profiles.create(printer.name, printer.id, printer.name)).id;
+    async::wait(booth.templates.updateTemplate(design));
+
+    GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id, {}};
+    order.printers = async::wait(booth.prints.choosePrinters(design.id, nullptr, {}));
+    ASSERT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
+    const auto &records = booth.history.history().records();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return records.back()->isOver(); }, 20'000));
+    const SubmissionReceipt reprint = async::wait(booth.printers.reprint(recordKey(*records.back()), 4));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return reprint.outcome.isFinished(); }, 20'000));
+    QSet<QString> used;
+    for (size_t copy = 1; copy < records.size(); ++copy)
+        used << effectivePrinterId(*records[copy]);
+    EXPECT_EQ(used.size(), 2);
+}
+
 TEST(PhotoImport, GoesIntoAsManyPrintsAsTheTemplateNeeds) {
     const QStringList photos{"1", "2", "3", "4", "5"};
     EXPECT_EQ(sheetsOf(photos, ImportModel::Batch, 2), (QList<QStringList>{{"1", "2"}, {"3", "4"}, {"5"}}));

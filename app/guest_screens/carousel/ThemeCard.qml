@@ -62,7 +62,7 @@ SectionCard {
                         anchors.verticalCenter: parent.verticalCenter
                         width: apply.x - 8
                         role: AppText.Label
-                        text: theme.modelData.title
+                        text: Texts.get("screensaver_theme_" + theme.modelData.id)
                         elide: Text.ElideRight
                     }
                     AppButton {

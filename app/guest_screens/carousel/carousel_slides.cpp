@@ -29,6 +29,12 @@ QImage read(const QString &path, QSize size, bool fills) {
 
 } // namespace
 
+CarouselSlides::CarouselSlides() {
+    change_.setSingleShot(true);
+    change_.setInterval(800);
+    connect(&change_, &QTimer::timeout, this, &CarouselSlides::update);
+}
+
 CarouselSlides::~CarouselSlides() {
     if (carousel_) carousel_->setWatched(this, false);
 }
@@ -68,6 +74,7 @@ void CarouselSlides::update() {
     const QString id = current ? current->id : QString();
     if (id != slide_ && (!current || ready_.contains(id))) {
         slide_ = id;
+        change_.start();
         emit slideChanged();
     }
     ready_.removeIf([&](const std::pair<const QString &, QImage &> &entry) {
@@ -75,7 +82,7 @@ void CarouselSlides::update() {
         return entry.first != slide_ && entry.first != id && !isNext;
     });
     prepare(current);
-    prepare(next);
+    if (!change_.isActive()) prepare(next);
 }
 
 void CarouselSlides::prepare(const ScreensaverImage *image) {

@@ -6,7 +6,7 @@
 #include <QQuickItem>
 
 // Decodes the carousel's pictures for a CarouselView, as large as it is on the screen: the present one, and the next
-// before its change begins. It keeps no others. Unseen, it lets the carousel rest.
+// between two changes. It keeps no others. Unseen, it lets the carousel rest.
 class CarouselSlides : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -20,6 +20,7 @@ class CarouselSlides : public QQuickItem {
     Q_PROPERTY(bool showsBrand READ showsBrand NOTIFY carouselChanged)
 
 public:
+    CarouselSlides();
     ~CarouselSlides() override;
 
     QObject *carousel() const { return carousel_; }
@@ -54,4 +55,5 @@ private:
     QMap<QString, QImage> ready_; // by id
     QSet<QString> running_;
     QString slide_;
+    QTimer change_; // runs while one picture gives way to the next, and needs the processor
 };

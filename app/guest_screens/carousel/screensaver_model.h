@@ -24,7 +24,6 @@ struct WelcomeTheme {
     Q_GADGET
     QML_ANONYMOUS
     Q_PROPERTY(QString id MEMBER id)
-    Q_PROPERTY(QString title MEMBER title)
     Q_PROPERTY(QUrl preview READ preview)
     Q_PROPERTY(bool isApplied MEMBER isApplied)
 

@@ -13,6 +13,7 @@ void logProblem(const Problem &problem) { log(problem.logged()); }
 
 const char *answerTo(const SubmissionReceipt &receipt) {
     if (receipt.orderedBefore) return "notice_print_repeated";
+    if (receipt.needsStaff) return "notice_print_needs_staff";
     return receipt.isHeldUp ? "notice_print_held" : "notice_print_ordered";
 }
 
@@ -51,7 +52,7 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
     QString problem;
     try {
         auto finding = printersFor(services_.profiles, services_.printers.printers(), design_.id,
-                                   effectivePrinterProfileIds(design_));
+                                   effectivePrinterProfileIds(design_), paperInches(design_.paperSizeEnum));
         profiles = co_await finding;
     } catch (const std::exception &error) {
         problem = Problem::of(error).text();

@@ -31,6 +31,8 @@ struct CaptureScreen : testing::Test, PlayedSession {
         navigator.setRoutes({"/session-flow", "/compose", "/dashboard"});
         async::wait(beautySettings.applyPreset("__sys_natural__"));
         async::wait(locale.load());
+        if (const QString language = qEnvironmentVariable("PAGE_LANGUAGE"); !language.isEmpty()) // for the pictures
+            async::wait(locale.choose(language));
         async::wait(templates.ensureLoaded());
     }
 

@@ -387,6 +387,7 @@ TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
         void add(const SavedPhoto &photo) override { paths << QFileInfo(photo.path).path().section('/', -1); }
     } cloud;
     booth->archive.setUploadSink(&cloud);
+    async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
     const PhotoGroup guest = booth->start(booth->add("婚礼"));
     booth->save(guest, "a", 1, PhotoKind::Composed);
     async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));

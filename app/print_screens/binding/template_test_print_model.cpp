@@ -21,7 +21,7 @@ TemplateTestPrintModel::TemplateTestPrintModel(const PrintDesk &desk, Template d
 }
 
 QCoro::Task<> TemplateTestPrintModel::load() {
-    auto routing = desk_.profiles.routeProfiles(design_.id, design_.boundProfileIds);
+    auto routing = desk_.profiles.routeProfiles(design_.id, design_.boundProfileIds, design_.sizeMm / 25.4);
     bound_ = co_await routing;
     emit changed();
 }
@@ -73,7 +73,8 @@ QCoro::Task<> TemplateTestPrintModel::printNow() {
     request.image = co_await async::inWorker(read);
     if (!self) co_return;
     if (request.image.isEmpty()) throw Problem(desk_.text("test_empty"));
-    auto routing = desk_.profiles.routeProfiles(design_.id, design_.boundProfileIds); // it may have changed meanwhile
+    auto routing = desk_.profiles.routeProfiles(design_.id, design_.boundProfileIds,
+                                                design_.sizeMm / 25.4); // it may have changed meanwhile
     const QList<PrinterProfile> bound = co_await routing;
     if (!self) co_return;
     const bool isBound = std::any_of(bound.begin(), bound.end(), [&](const PrinterProfile &profile) {

@@ -107,9 +107,15 @@ PlainCard {
         onActivated: index => panel.model.profileIndex = index
 
         contentItem: Loader {
-            active: profiles.currentIndex >= 0
+            id: shown
+
+            readonly property var standard: ({
+                    name: Texts.get("options_standard"),
+                    details: Texts.get("options_standard_hint")
+                })
+
             sourceComponent: Profile {
-                row: panel.model.profiles[Math.max(0, panel.model.profileIndex)]
+                row: panel.model.profiles[panel.model.profileIndex] ?? shown.standard
             }
         }
         delegate: T.ItemDelegate {

@@ -50,8 +50,6 @@ RowLayout {
             color: Theme.danger
             text: tile.printer.hold
             wrapMode: Text.Wrap
-            maximumLineCount: 2
-            elide: Text.ElideRight
         }
         Row {
             visible: !tile.brief && tile.printer.hold === ""

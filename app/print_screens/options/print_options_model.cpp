@@ -1,5 +1,6 @@
 #include "print_screens/options/print_options_model.h"
 
+#include "print_screens/paper/ds620_model.h"
 #include "printing/printer_choice.h"
 #include "printing/test_page.h"
 #include "printing/test_prints.h"
@@ -104,7 +105,9 @@ void PrintOptionsModel::setPrinterIndex(int index) {
 QList<ProfileRow> PrintOptionsModel::profiles() const {
     QList<ProfileRow> rows;
     for (const PrinterProfile &profile : profiles_.profiles()) {
-        const QStringList details{profile.paperSize, desk_.text("mode_standard"), profile.printerName};
+        const QString panorama = panoramaName(desk_, profile);
+        const QStringList details{profile.paperSize, panorama.isEmpty() ? desk_.text("mode_standard") : panorama,
+                                  profile.printerName};
         rows << ProfileRow{profile.displayName, details.join(" · ")};
     }
     return rows;

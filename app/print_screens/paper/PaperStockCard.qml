@@ -10,6 +10,7 @@ PlainCard {
     required property PaperStockModel model
 
     readonly property var media: model.media
+    readonly property Ds620Model ds620: model.ds620
 
     objectName: "paper-card-" + model.printerId
     spacing: 8
@@ -21,6 +22,14 @@ PlainCard {
             printer: card.model.printerName
         })
         elide: Text.ElideRight
+    }
+    Loader {
+        Layout.fillWidth: true
+        active: (card.ds620?.doubt ?? "") !== ""
+        visible: active
+        sourceComponent: Ds620Doubt {
+            printer: card.ds620
+        }
     }
     NoteBox {
         visible: card.model.problem !== ""
@@ -74,7 +83,23 @@ PlainCard {
         text: card.model.remark
         wrapMode: Text.Wrap
     }
+    AppText {
+        Layout.fillWidth: true
+        visible: card.ds620 !== null
+        role: AppText.Small
+        text: Texts.get("ds620_units")
+        wrapMode: Text.Wrap
+    }
     WrappingRow {
+        AppButton {
+            objectName: "readPaperOfDevice"
+            visible: card.ds620 !== null
+            kind: AppButton.Outlined
+            icon.name: "sync"
+            busy: card.ds620?.reading ?? false
+            text: busy ? Texts.get("ds620_reading") : Texts.get("ds620_read_paper")
+            onClicked: card.ds620.readPaper(true)
+        }
         AppButton {
             objectName: "calibratePaper"
             kind: AppButton.Outlined
@@ -90,6 +115,13 @@ PlainCard {
             onClicked: if (card.model.canAdd())
                 dialog.ask(true)
         }
+    }
+    Timer {
+        interval: 30000
+        repeat: true
+        triggeredOnStart: true
+        running: card.ds620 !== null && card.visible
+        onTriggered: card.ds620.readPaper(false)
     }
     PaperStockDialog {
         id: dialog

@@ -25,6 +25,14 @@ PaperStockModel::PaperStockModel(PaperLedger &ledger, const PrintDesk &desk, QSt
     : ledger_(ledger), desk_(desk), printerId_(std::move(printerId)), printerName_(std::move(printerName)),
       chosen_("4x6") {
     connect(&ledger_, &PaperLedger::changed, this, &PaperStockModel::changed);
+    if (isDs620Printer(printerId_, printerName_)) {
+        chosen_ = "6x8";
+        ds620_ = std::make_unique<Ds620Model>(ledger_, desk_, printerId_, printerName_);
+        connect(ds620_.get(), &Ds620Model::paperRead, this, [this](const QString &media) {
+            chosen_ = media;
+            emit changed();
+        });
+    }
     async::detach(this, ledger_.load(), [](const Problem &) {}); // the card says it
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "print_screens/print_desk.h"
+#include "print_screens/paper/ds620_model.h"
 #include "printing/paper/paper_ledger.h"
 
 #include <QtQml/qqmlregistration.h>
@@ -21,6 +21,8 @@ class PaperStockModel : public QObject {
     Q_PROPERTY(QString remark READ remark CONSTANT) // about this kind of printer; mostly none
     Q_PROPERTY(QString problem READ problem NOTIFY changed)
 
+    Q_PROPERTY(Ds620Model *ds620 READ ds620 CONSTANT) // null for other printers
+
 public:
     PaperStockModel(PaperLedger &ledger, const PrintDesk &desk, QString printerId, QString printerName);
 
@@ -32,6 +34,7 @@ public:
     QString source() const;
     QString remark() const;
     QString problem() const { return ledger_.problem(); }
+    Ds620Model *ds620() const { return ds620_.get(); }
 
     Q_INVOKABLE bool canAdd(); // says why not
     Q_INVOKABLE void calibrate(int sheets);
@@ -49,4 +52,5 @@ private:
     const PrintDesk desk_;
     const QString printerId_, printerName_;
     QString chosen_;
+    std::unique_ptr<Ds620Model> ds620_;
 };

@@ -59,6 +59,13 @@ Dialog {
                 clip: true
 
                 AppText {
+                    width: parent.width - 12
+                    visible: dialog.model.isPanorama
+                    role: AppText.Secondary
+                    text: Texts.get("panorama_range")
+                    wrapMode: Text.Wrap
+                }
+                AppText {
                     visible: text !== ""
                     role: AppText.Secondary
                     text: dialog.model.resolution ? Texts.get("profile_resolution", {
@@ -66,6 +73,7 @@ Dialog {
                     }) : ""
                 }
                 PaperMarginsEditor {
+                    visible: !dialog.model.isPanorama
                     templatePicture: dialog.templatePicture
                     width: parent.width - 12
                     model: dialog.model

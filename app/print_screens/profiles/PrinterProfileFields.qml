@@ -29,7 +29,24 @@ ColumnLayout {
         onEdited: text => fields.model.displayName = text
         Component.onCompleted: text = fields.model.displayName
     }
+    PlainCard {
+        visible: fields.model.isPanorama
+        padding: 16
+        spacing: 8
+
+        AppText {
+            role: AppText.Strong
+            text: Texts.get("icc_title")
+        }
+        AppText {
+            Layout.fillWidth: true
+            role: AppText.Secondary
+            text: Texts.get("panorama_colours")
+            wrapMode: Text.Wrap
+        }
+    }
     IccSettings {
+        visible: !fields.model.isPanorama
         Layout.fillWidth: true
         model: fields.model
     }
@@ -42,21 +59,23 @@ ColumnLayout {
             text: Texts.get("profile_printer")
         }
         AppButton {
+            id: driver
+
             objectName: "printerSettings"
-            enabled: fields.model.isReal && !fields.model.isOffline
+            enabled: fields.model.isReal && !fields.model.isOffline && !fields.model.isPanorama
             kind: AppButton.Outlined
             icon.name: "tune"
             text: Texts.get("driver_title")
             onClicked: fields.model.openSettings()
 
             Hint {
-                visible: parent.hovered
-                text: Texts.get("driver_hint")
+                visible: driver.hovered
+                text: fields.model.isPanorama ? Texts.get("panorama_driver") : Texts.get("driver_hint")
             }
         }
         IconButton {
             objectName: "followSystem"
-            enabled: !fields.model.isOffline
+            enabled: !fields.model.isOffline && !fields.model.isPanorama
             icon.name: "backup-restore"
             text: Texts.get("profile_follow_system")
             onClicked: fields.model.followSystem()
@@ -71,6 +90,7 @@ ColumnLayout {
     }
     AppText {
         Layout.fillWidth: true
+        visible: !fields.model.isPanorama
         role: AppText.Small
         text: fields.model.hasOwnSettings ? Texts.get("profile_source_own") : Texts.get("profile_source_system")
         wrapMode: Text.Wrap
@@ -94,8 +114,15 @@ ColumnLayout {
         role: AppText.Strong
         text: Texts.get("profile_paper")
     }
+    AppText {
+        visible: fields.model.isPanorama
+        role: AppText.Label
+        text: Texts.get("panorama_paper", {
+            paper: fields.model.paperSize.replace("x", "×")
+        })
+    }
     RowLayout {
-        visible: fields.model.isReal
+        visible: fields.model.isReal && !fields.model.isPanorama
         spacing: 12
 
         Icon {
@@ -205,10 +232,11 @@ ColumnLayout {
     }
     SettingRow {
         label: Texts.get("profile_rotate")
-        subtitle: Texts.get("profile_rotate_hint")
+        subtitle: fields.model.isPanorama ? Texts.get("panorama_rotate") : Texts.get("profile_rotate_hint")
 
         SettingsSwitch {
             objectName: "profileRotate"
+            enabled: !fields.model.isPanorama
             value: fields.model.autoRotate
             onChangeAsked: value => fields.model.autoRotate = value
         }
@@ -222,6 +250,9 @@ ColumnLayout {
             onChangeAsked: value => fields.model.isDefault = value
         }
     }
+    PanoramaChoice {
+        model: fields.model
+    }
     SettingRow {
         label: Texts.get("profile_dpi")
 
@@ -229,6 +260,7 @@ ColumnLayout {
             readonly property var values: [0, 300, 600, 1200]
 
             objectName: "profileDpi"
+            enabled: !fields.model.isPanorama
             implicitWidth: 140
             model: [Texts.get("profile_dpi_default"), "300 dpi", "600 dpi", "1200 dpi"]
             currentIndex: values.indexOf(fields.model.outputDpi)

@@ -33,9 +33,8 @@ PrinterProfileEditorModel::PrinterProfileEditorModel(const PrintDesk &booth, con
         choices_ << Printer{printerId, printerName, booth_.text("profile_away", {{"printer", printerName}}), false};
     const QString simulated = booth_.text("profile_virtual");
     choices_ << Printer{"virtual", simulated, simulated};
-    const int values[] = {marginTop, marginBottom, marginLeft, marginRight};
-    for (int i = 0; i < sides.size(); ++i)
-        margins_[sides[i]] = QString::number(values[i]);
+    if (isPanorama()) static_cast<PrinterProfile &>(*this) = panoramaProfile(*this);
+    showMargins();
     followDriverPaper = hasRealPrinter() && printMode == "standard";
     readPaper();
 }
@@ -57,6 +56,35 @@ const PrinterProfileEditorModel::Printer *PrinterProfileEditorModel::printer() c
     return &choices_[printerIndex()];
 }
 
+void PrinterProfileEditorModel::showMargins() {
+    const int values[] = {marginTop, marginBottom, marginLeft, marginRight};
+    for (int i = 0; i < sides.size(); ++i)
+        margins_[sides[i]] = QString::number(values[i]);
+}
+
+void PrinterProfileEditorModel::setPanels(int panels) {
+    if (panels == this->panels()) return;
+    printOrdinarily();
+    for (const PanoramaMode &mode : panoramaModes()) {
+        if (mode.panels != panels) continue;
+        printMode = mode.printMode;
+        static_cast<PrinterProfile &>(*this) = panoramaProfile(*this);
+        ++request_;
+        readingPaper_ = false;
+        paperProblem_.clear();
+        showMargins();
+    }
+    emit changed();
+    readPaper();
+}
+
+void PrinterProfileEditorModel::printOrdinarily() {
+    if (!isPanorama()) return;
+    printMode = "standard";
+    paperSize = "4x6";
+    followDriverPaper = hasRealPrinter();
+}
+
 // The old printer's settings would mean something else to the new one.
 void PrinterProfileEditorModel::setPrinterIndex(int index) {
     if (index < 0 || index >= choices_.size() || choices_[index].id == printerId) return;
@@ -65,6 +93,7 @@ void PrinterProfileEditorModel::setPrinterIndex(int index) {
     windowsDevmodeB64.clear();
     driverPaper.reset();
     paperProblem_.clear();
+    if (!isDs620()) printOrdinarily();
     followDriverPaper = hasRealPrinter() && printMode == "standard";
     ++request_;
     readingPaper_ = false;
@@ -208,6 +237,7 @@ void PrinterProfileEditorModel::removeIcc() {
 }
 
 QString PrinterProfileEditorModel::hindrance() const {
+    if (isPanorama()) return isDs620() ? QString() : booth_.text("panorama_needs_ds620");
     if (iccEnabled && iccFile.isEmpty()) return booth_.text("icc_missing");
     if (!marginsValid()) return booth_.text("margins_invalid");
     if (followDriverPaper && !isOffline() && (readingPaper_ || !driverPaper || !paperProblem_.isEmpty()))

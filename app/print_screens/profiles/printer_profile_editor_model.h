@@ -23,6 +23,11 @@ class PrinterProfileEditorModel : public QObject, private PrinterProfile {
     Q_PROPERTY(int offsetX MEMBER offsetX NOTIFY changed)
     Q_PROPERTY(int offsetY MEMBER offsetY NOTIFY changed)
 
+    Q_PROPERTY(int panels READ panels WRITE setPanels NOTIFY changed) // of a panorama; 1 for ordinary prints
+    Q_PROPERTY(bool isPanorama READ isPanorama NOTIFY changed)
+    Q_PROPERTY(bool isDs620 READ isDs620 NOTIFY changed)
+    Q_PROPERTY(QSizeF panoramaMm READ panoramaMm NOTIFY changed)
+
     Q_PROPERTY(bool iccEnabled MEMBER iccEnabled NOTIFY changed)
     Q_PROPERTY(QString iccFile MEMBER iccFile NOTIFY changed)
     Q_PROPERTY(QString iccName MEMBER iccName NOTIFY changed)
@@ -55,6 +60,11 @@ public:
     int printerIndex() const;
     void setPrinterIndex(int index);
     bool isOffline() const;
+    int panels() const { return panelsPerPrint(printMode); }
+    void setPanels(int panels);
+    bool isPanorama() const { return panoramaMode(printMode) != nullptr; }
+    bool isDs620() const { return isDs620Printer(printerId, printer()->name); }
+    QSizeF panoramaMm() const { return isPanorama() ? panoramaMode(printMode)->mm : QSizeF(); }
     bool hasOwnSettings() const { return !ppdOverrides.value(reserved_option::ticket).isEmpty(); }
     bool isCalibrated() const { return ppdOverrides.contains(reserved_option::documentOptions); }
     QString resolution() const { return ppdOverrides.value("Resolution"); }
@@ -92,6 +102,8 @@ private:
     };
     const Printer *printer() const;
     void take(const DriverOffer &offer);
+    void printOrdinarily();
+    void showMargins();
     QString hindrance() const; // why it can't be saved; empty if it can
     QCoro::Task<> readPaperNow(int request);
     QCoro::Task<> importNow(QString path);

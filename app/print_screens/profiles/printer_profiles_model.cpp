@@ -160,8 +160,10 @@ QVariant PrinterProfilesModel::data(const QModelIndex &index, int role) const {
         QString printer = profile.printerName;
         for (const PrinterInfo &known : booth_.service.printers().printers())
             if (known.id == profile.printerId) printer = known.name;
+        const QString panorama = panoramaName(booth_, profile);
+        const QString colour = booth_.text(profile.colorPrint ? "colour_full" : "colour_grey");
         return QStringList{printer, profile.paperSize, booth_.text("copies_of", {{"count", profile.copies}}),
-                           booth_.text(profile.colorPrint ? "colour_full" : "colour_grey")}
+                           panorama.isEmpty() ? colour : panorama}
             .join(" · ");
     }
     default:

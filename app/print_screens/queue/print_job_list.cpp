@@ -84,7 +84,7 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
         return job.status == PrintJobStatus::Done ? QString() : printerAssignmentLabel(job, desk_);
     case Details: {
         const QDateTime time = (job.finishedAt.isValid() ? job.finishedAt : job.createdAt).toLocalTime();
-        return numberText(job) + " · " + time.toString("M/d HH:mm");
+        return desk_.numberOf(job) + " · " + time.toString("M/d HH:mm");
     }
     case Message:
         return job.outputMessage;

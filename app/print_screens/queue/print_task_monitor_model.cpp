@@ -24,7 +24,7 @@ PrintTaskMonitorModel::Tab tabOf(const PrintJob &job) {
 // What the printers have comes first, then the rest in the order in which it will print.
 void sortForPrinting(std::vector<PrintJobRef> &jobs, const QStringList &waiting) {
     const auto place = [&](const PrintJobRef &job) {
-        return std::pair(waiting.indexOf(recordKey(*job)), job->createdAt);
+        return std::tuple(waiting.indexOf(recordKey(*job)), job->createdAt, job->copyIndex);
     };
     std::sort(jobs.begin(), jobs.end(), [&](const auto &one, const auto &other) { return place(one) < place(other); });
 }
@@ -183,7 +183,7 @@ ShownPrintJob PrintTaskMonitorModel::shown() const {
 }
 
 void PrintTaskMonitorModel::describe(const PrintJob &job, ShownPrintJob &shown) const {
-    const QString event = eventOf(job).name, number = numberText(job);
+    const QString event = eventOf(job).name, number = desk_.numberOf(job);
     const QVariantMap values{{"event", event}, {"number", number}, {"count", job.copies}};
     shown.recordKey = selected_;
     shown.title = job.title.isEmpty() ? number : job.title + " · " + number;

@@ -11,7 +11,7 @@ QCoro::Task<> tellFailure(PrintDesk desk, QFuture<DispatchOutcome> ending, QStri
 } // namespace
 
 QCoro::Task<> reprintAndTell(PrintDesk desk, PrintJobRef job, int copies) {
-    const QString number = numberText(*job);
+    const QString number = desk.numberOf(*job);
     try {
         auto ordering = desk.service.reprint(recordKey(*job), copies);
         const SubmissionReceipt receipt = co_await ordering;
@@ -29,7 +29,7 @@ QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, i
             auto ordering = desk.service.reprint(recordKey(*job), copies);
             co_await ordering;
         } catch (const std::exception &error) {
-            failed << numberText(*job) + "（" + Problem::of(error).text() + "）";
+            failed << desk.numberOf(*job) + "（" + Problem::of(error).text() + "）";
         }
     }
     const int ordered = int(jobs.size()) - int(failed.size());

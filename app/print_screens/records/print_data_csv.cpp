@@ -39,7 +39,7 @@ QStringList rowOf(const PrintJob &job, const QString &event) {
     static const QStringList statuses{"queued", "printing", "done", "unprinted", "cancelled", "error"};
     const PrinterProfile *profile = job.submittedProfile.get();
     const QString mode = profile ? profile->printMode : "standard";
-    const int panels = mode == "ds620_panorama_2" ? 2 : mode == "ds620_panorama_3" ? 3 : 1;
+    const int panels = panelsPerPrint(mode);
     return {"打印明细",
             job.eventId,
             event,

@@ -145,7 +145,7 @@ QList<PhotoRecord> PrintRecordsModel::photosOf(const std::vector<PrintJobRef> &j
             photo.recordKey = recordKey(seen);
             photo.picture = QUrl::fromLocalFile(service_.history().sourcePath(seen.srcAsset));
         }
-        photo.number = numberText(first);
+        photo.number = desk_.numberOf(first);
         photo.total = desk_.text("records_total", {{"copies", copies}, {"prints", qulonglong(group.size())}});
         photo.latest = timeText(first.createdAt) + " · " + desk_.text("copies_of", {{"count", first.copies}}) + '\n' +
                        printerOf(first) + " · " + stateOf(first);

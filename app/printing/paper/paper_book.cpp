@@ -16,10 +16,6 @@ std::optional<int> numberIn(const QJsonObject &object, QStringView key) {
 QJsonValue valueOf(const std::optional<int> &number) { return number ? QJsonValue(*number) : QJsonValue(); }
 QJsonValue valueOf(const QString &text) { return text.isEmpty() ? QJsonValue() : QJsonValue(text); }
 
-int unitsOfPrint(const QString &printMode) {
-    return printMode == "ds620_panorama_2" ? 2 : printMode == "ds620_panorama_3" ? 3 : 1;
-}
-
 } // namespace
 
 PaperStock PaperStock::fromJson(const QJsonObject &object) {
@@ -54,8 +50,9 @@ QString mediaOf(const PrinterProfile &profile) {
     return profile.printMode == stripMode ? "4x6" : profile.paperSize;
 }
 
+QString PaperBook::keyOf(const QString &printerId) { return printerId.trimmed().toLower(); }
 QString PaperBook::keyOf(const QString &printerId, const QString &media) {
-    return QString::fromUtf8(json::compact(QJsonArray{printerId.trimmed().toLower(), media}));
+    return QString::fromUtf8(json::compact(QJsonArray{keyOf(printerId), media}));
 }
 
 const PaperStock *PaperBook::find(const QString &printerId, const QString &media) const {
@@ -68,17 +65,21 @@ std::optional<PaperBook::Outcome> PaperBook::outcomeOf(const PrintJob &job) {
     if (job.remote || !job.submittedProfile || !job.finishedAt.isValid() || !job.isOver()) return {};
     const PrinterProfile &profile = *job.submittedProfile;
     return Outcome{keyOf(effectivePrinterId(job), mediaOf(profile)),
-                   completedCount(job) * unitsOfPrint(profile.printMode), job.paperUncertainUnits};
+                   completedCount(job) * panelsPerPrint(profile.printMode), job.paperUncertainUnits};
 }
 
 std::optional<QJsonObject> PaperBook::booking(const std::vector<PrintJobRef> &jobs) const {
     std::map<QString, PaperStock> changed;
-    QJsonObject outcomes;
+    QJsonObject outcomes, held;
     for (const PrintJobRef &job : jobs) {
         auto outcome = outcomeOf(*job);
         const QString record = recordKey(*job);
         const Outcome before = outcomes_.value(record);
         if (!outcome || before == *outcome || outcomes.contains(record)) continue;
+        const QString printer = keyOf(effectivePrinterId(*job));
+        const qint64 reviewed = json::integer(reviewed_, printer);
+        if (leavesDoubt(*job) && job->finishedAt.toMSecsSinceEpoch() > reviewed)
+            held[printer] = job->outputMessage.isEmpty() ? "全景输出未确认，请核对出纸后恢复任务" : job->outputMessage;
         if (!before.stock.isEmpty()) outcome->stock = before.stock; // a record stays with its paper
         outcome->confirmed = std::max(outcome->confirmed, before.confirmed);
 
@@ -103,7 +104,13 @@ std::optional<QJsonObject> PaperBook::booking(const std::vector<PrintJobRef> &jo
     QJsonArray stocks;
     for (const auto &[key, stock] : changed)
         stocks << stock.toJson();
-    return QJsonObject{{"stocks", stocks}, {"outcomes", outcomes}};
+    return QJsonObject{{"stocks", stocks}, {"outcomes", outcomes}, {"blockedPrinters", held}};
+}
+
+QJsonObject PaperBook::review(const QString &printerId, const QDateTime &now) {
+    const QString printer = keyOf(printerId);
+    return {{"blockedPrinters", QJsonObject{{printer, QJsonValue()}}},
+            {"reviewedAt", QJsonObject{{printer, now.toMSecsSinceEpoch()}}}};
 }
 
 QJsonObject PaperBook::calibration(PaperStock stock, int remaining, const QDateTime &now) const {
@@ -129,6 +136,11 @@ void PaperBook::apply(const QJsonObject &change) {
     for (const QJsonValue &stock : change["stocks"_L1].toArray())
         put(PaperStock::fromJson(stock.toObject()));
     putOutcomes(change["outcomes"_L1].toObject());
+    const QJsonObject held = change["blockedPrinters"_L1].toObject(), reviewed = change["reviewedAt"_L1].toObject();
+    for (auto printer = held.begin(); printer != held.end(); ++printer)
+        printer->isString() ? void(held_[printer.key()] = *printer) : held_.remove(printer.key());
+    for (auto printer = reviewed.begin(); printer != reviewed.end(); ++printer)
+        reviewed_[printer.key()] = *printer;
 }
 
 void PaperBook::putOutcomes(const QJsonObject &outcomes) {
@@ -145,8 +157,6 @@ std::optional<PaperBook> PaperBook::fromJson(const QByteArray &file) {
     try {
         PaperBook book;
         book.apply(*object);
-        book.held_ = (*object)["blockedPrinters"_L1].toObject();
-        book.reviewed_ = (*object)["reviewedAt"_L1].toObject();
         return book;
     } catch (const std::exception &) {
         return {};

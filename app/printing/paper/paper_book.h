@@ -33,6 +33,12 @@ public:
     QJsonObject calibration(PaperStock stock, int remaining, const QDateTime &now) const;
     QJsonObject addition(PaperStock stock, int added, const QDateTime &now) const;
 
+    // Printers that get no job, with the reason: a panorama may lie half printed in the tray, and nobody has looked
+    // yet.
+    const QJsonObject &held() const { return held_; }
+    QString holdOf(const QString &printerId) const { return held_[keyOf(printerId)].toString(); }
+    static QJsonObject review(const QString &printerId, const QDateTime &now); // somebody has
+
     void apply(const QJsonObject &change);
 
     static std::optional<PaperBook> fromJson(const QByteArray &file);
@@ -44,6 +50,7 @@ private:
         int confirmed = 0, uncertain = 0;
         bool operator==(const Outcome &) const = default;
     };
+    static QString keyOf(const QString &printerId);
     static QString keyOf(const QString &printerId, const QString &media);
     static std::optional<Outcome> outcomeOf(const PrintJob &job);
     void put(const PaperStock &stock) { stocks_[keyOf(stock.printerId, stock.media)] = stock; }
@@ -51,5 +58,5 @@ private:
 
     std::map<QString, PaperStock> stocks_;
     QHash<QString, Outcome> outcomes_; // by record key
-    QJsonObject held_, reviewed_;      // printers after a panorama that somebody must look at
+    QJsonObject held_, reviewed_;      // by printer: the reason; the time of the last look
 };

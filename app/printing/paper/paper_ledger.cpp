@@ -36,6 +36,15 @@ QCoro::Task<> PaperLedger::loadNow() {
     co_await catchUp();
 }
 
+QJsonObject PaperLedger::held() const {
+    QJsonObject held = book_.held();
+    const QJsonObject open = book_.booking(history_.history().records()).value_or(QJsonObject());
+    const QJsonObject more = open["blockedPrinters"].toObject();
+    for (auto printer = more.begin(); printer != more.end(); ++printer)
+        held[printer.key()] = *printer;
+    return held;
+}
+
 QCoro::Task<> PaperLedger::change(Decision decide) {
     const std::shared_ptr<File> file = file_;
     const auto write = [file, decide] { return file->change(decide); };
@@ -87,6 +96,15 @@ QCoro::Task<> PaperLedger::add(PaperStock stock, int sheets) {
     };
     auto adding = change(decide);
     co_await adding;
+}
+
+QCoro::Task<> PaperLedger::review(QString printerId) {
+    co_await load();
+    const Decision decide = [printerId](const PaperBook &) {
+        return std::optional(PaperBook::review(printerId, QDateTime::currentDateTime()));
+    };
+    auto reviewing = change(decide);
+    co_await reviewing;
 }
 
 QCoro::Task<> PaperLedger::fold() {

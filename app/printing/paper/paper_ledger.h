@@ -23,9 +23,13 @@ public:
     const PaperBook &book() const { return book_; }
     QString problem() const { return problem_; } // why the count is behind; empty if all is well
 
+    // The printers that are held, with their reasons: also by prints that could not be booked yet.
+    QJsonObject held() const;
+
     QCoro::Task<> bookEnded(PrintJobRef job);
-    QCoro::Task<> calibrate(PaperStock stock, int remaining); // by hand
+    QCoro::Task<> calibrate(PaperStock stock, int remaining); // by hand, unless the stock has another source
     QCoro::Task<> add(PaperStock stock, int sheets);
+    QCoro::Task<> review(QString printerId); // its sheets were looked at: it isn't held any more
 
     QCoro::Task<> fold(); // for the program's end
 

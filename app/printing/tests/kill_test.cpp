@@ -1,5 +1,5 @@
 #include "base/wait.h"
-#include "printing/print_history_store.h"
+#include "printing/paper/paper_ledger.h"
 #include "testing/print_server.h"
 
 #include <QDir>
@@ -17,7 +17,7 @@ struct Page {
 
 QList<Page> printedPages(const PrintServer &server) {
     QList<Page> pages;
-    for (const QString queue : {"photo", "second"}) {
+    for (const QString queue : {"photo", "second", "dyesub"}) {
         const QDir folder(server.folder(queue));
         for (const QString &name : folder.entryList({"job-*.pdf"})) {
             QFile options(folder.filePath(name.chopped(3) + "options"));
@@ -33,7 +33,9 @@ QList<Page> printedPages(const PrintServer &server) {
 // The booth dies at random moments while it prints, and after each start somebody orders the last photos again.
 // KILLS=200 for the long form.
 TEST(PrintingKilledAtRandom, PrintsNothingTwiceAndLosesNothing) {
-    const PrintServer &server = PrintServer::running();
+    PrintServer &server = PrintServer::running();
+    const QString printers = QCoreApplication::applicationDirPath() + "/../../testing/printers/";
+    ASSERT_TRUE(server.addQueue("dyesub", printers + "dyesub.drv"));
     const QTemporaryDir folder;
     ASSERT_TRUE(QImage(300, 450, QImage::Format_Grayscale8).save(folder.filePath("photo.jpg")));
     const int kills = qEnvironmentVariableIntValue("KILLS") > 0 ? qEnvironmentVariableIntValue("KILLS") : 8;
@@ -43,7 +45,7 @@ TEST(PrintingKilledAtRandom, PrintsNothingTwiceAndLosesNothing) {
         QProcess booth;
         booth.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         booth.start(QCoreApplication::applicationDirPath() + "/print_victim",
-                    {folder.path(), QString::number(std::max(1, accepted - 2))});
+                    {folder.path(), QString::number(std::max(1, accepted - 2)), printers + "photo_paper.icc"});
         ASSERT_TRUE(booth.waitForReadyRead(20'000));
         QTest::qSleep(int(random() % 150));
         const auto isEnough = [&] { return kill < kills - 1 || !printedPages(server).isEmpty(); };
@@ -76,5 +78,18 @@ TEST(PrintingKilledAtRandom, PrintsNothingTwiceAndLosesNothing) {
     }
     EXPECT_EQ(std::accumulate(prints.begin(), prints.end(), 0), pages.size()); // every page has its record
     EXPECT_GT(pages.size(), 0);
+
+    // The paper of each finished print is counted, and none twice.
+    PaperLedger paper(folder.filePath("paper"), store);
+    async::wait(paper.load());
+    int used = 0, done = 0;
+    for (const auto &[key, stock] : paper.book().stocks())
+        used += stock.confirmedConsumed;
+    for (const PrintJobRef &job : store.history().records())
+        done += completedCount(*job);
+    EXPECT_GE(used, done); // a sheet may be counted just before its record says that it is done
+    EXPECT_LE(used, int(pages.size()));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    QProcess::execute("lpadmin", {"-x", "dyesub"});
     std::printf("%d orders accepted, %d pages printed\n", accepted, int(pages.size()));
 }

@@ -6,19 +6,23 @@
 
 // Everything from an order to the machine's print server, as the booth puts it together.
 struct PrintBooth {
-    explicit PrintBooth(const QString &folder)
-        : store(folder), service(store, printers, {.iccFolder = folder + "/print_icc"},
-                                 {std::chrono::milliseconds(20), std::chrono::milliseconds(50)}) {}
+    // `more` prints some modes of the print server's printers.
+    explicit PrintBooth(const QString &folder, std::unique_ptr<PrintDriver> more = {})
+        : store(folder), printers(drivers(channel, std::move(more))),
+          service(store, printers, {.iccFolder = folder + "/print_icc"},
+                  {std::chrono::milliseconds(20), std::chrono::milliseconds(50)}) {}
 
     MethodChannel channel{"printer"};
     PrinterChannel machine{channel};
     PrintHistoryStore store;
-    PrinterList printers{drivers(channel)};
+    PrinterList printers;
     PrinterService service;
 
 private:
-    static std::vector<std::unique_ptr<PrintDriver>> drivers(MethodChannel &channel) {
+    static std::vector<std::unique_ptr<PrintDriver>> drivers(MethodChannel &channel,
+                                                             std::unique_ptr<PrintDriver> more) {
         std::vector<std::unique_ptr<PrintDriver>> drivers;
+        if (more) drivers.push_back(std::move(more));
         drivers.push_back(std::make_unique<CupsDriver>(channel));
         return drivers;
     }

@@ -53,7 +53,8 @@ TEST(PrintSubmission, GivesAPanoramaItsDriverAndThePrinterAlone) {
     const auto order = [&](const QString &mode) {
         PrintRequest request;
         request.image = "a photo";
-        request.profiles = {PrinterProfile{.printerId = "usb:DS620", .printMode = mode}};
+        const QString paper = mode == "standard" ? "4x6" : "6x20";
+        request.profiles = {PrinterProfile{.printerId = "usb:DS620", .paperSize = paper, .printMode = mode}};
         async::wait(service.submitPrint(request));
         return recordKey(*store.history().records().back());
     };

@@ -1,8 +1,10 @@
 // A booth that orders one print after another until it is killed: see kill_test.cpp.
-// print_victim FOLDER FIRST: says each number when its order was accepted.
+// print_victim FOLDER FIRST ICC: says each number when its order was accepted. Every third photo becomes a strip sheet
+// in the printer's colours.
 
 #include "base/wait.h"
 #include "print_booth.h"
+#include "printing/paper/paper_ledger.h"
 
 #include <QFile>
 #include <QGuiApplication>
@@ -15,11 +17,20 @@ int main(int argc, char **argv) {
     if (!photo.open(QIODevice::ReadOnly)) return 1;
 
     PrintBooth booth(folder);
+    PaperLedger paper(folder + "/paper", booth.store);
+    QObject::connect(&booth.service, &PrinterService::jobEnded, &paper, [&](const PrintJob &job) {
+        async::detach(&paper, paper.bookEnded(std::make_shared<PrintJob>(job)), [](const Problem &) {});
+    });
+    async::wait(paper.load()); // books what was left out
+    PrinterProfile strips = profileOf("dyesub");
+    strips.iccEnabled = true;
+    strips.iccFile = booth.service.iccProfiles().import(application.arguments().value(3));
     PrintRequest request;
     request.image = photo.readAll();
-    request.profiles = {profileOf("photo"), profileOf("second")};
     for (int number = application.arguments().value(2).toInt();; ++number) {
         request.sessionRef = "pho_" + QString::number(number);
+        request.twoStrips = number % 3 == 0;
+        request.profiles = request.twoStrips ? QList{strips} : QList{profileOf("photo"), profileOf("second")};
         async::wait(booth.service.submitPrint(request));
         std::printf("%d\n", number);
         std::fflush(stdout);

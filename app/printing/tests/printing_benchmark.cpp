@@ -1,40 +1,15 @@
 #include "base/wait.h"
 #include "printing/print_history_store.h"
+#include "printing/tests/busy_year.h"
 
 #include <QCoreApplication>
-#include <QDir>
+#include <QElapsedTimer>
 #include <QTemporaryDir>
-#include <QUuid>
 #include <benchmark/benchmark.h>
 
 namespace {
 
 constexpr int records = 50'000;
-
-PrintJobRef record(int number) {
-    PrintJob job;
-    job.id = "DS620-" + QString::number(number);
-    job.recordId = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    job.photoId = QString(64, 'a');
-    job.photoNumber = "H" + QString::number(number);
-    job.title = "婚礼 ×1";
-    job.templateName = "婚礼";
-    job.sessionRef = "session-" + QString::number(number / 3);
-    job.createdAt = job.finishedAt = QDateTime::currentDateTime();
-    job.printerId = job.printerName = "mac_cups:DS620";
-    job.previewAsset = job.srcAsset = job.inputAsset = "pj-1700000000000-" + QString::number(number) + ".jpg";
-    job.eventId = "event-" + QString::number(number / 500);
-    job.eventName = "婚礼";
-    job.auditVersion = 2;
-    PrinterProfile profile;
-    profile.id = "pp-1";
-    profile.displayName = "4R";
-    profile.printerId = job.printerId;
-    profile.ppdOverrides = {{reserved_option::ticket, QString(4000, 'a')}};
-    profile.createdAt = profile.updatedAt = job.createdAt;
-    job.submittedProfile = std::make_shared<PrinterProfile>(profile);
-    return std::make_shared<PrintJob>(job);
-}
 
 // Waiting needs an event loop.
 void makeApplication() {
@@ -43,15 +18,10 @@ void makeApplication() {
     static const QCoreApplication application(count, arguments);
 }
 
-// A history of a busy year, on the disk.
 const QString &busyYear() {
     static const QTemporaryDir folder;
     static const QString path = [] {
-        PrintHistory history;
-        for (int i = 0; i < records; ++i)
-            history.put(record(i));
-        QDir(folder.path()).mkpath("ledger");
-        replaceFile(folder.path() + "/ledger/index.json", history.toJson());
+        writeBusyYear(folder.path(), records);
         return folder.path();
     }();
     return path;
@@ -73,11 +43,38 @@ void historyAdd(benchmark::State &state) {
     async::wait(store.load());
     int number = records;
     for (auto _ : state)
-        async::wait(store.add(*record(++number)));
+        async::wait(store.add(*printOfBusyYear(++number)));
     state.counters["goal"] = 5;
+}
+
+// The longest that an order waits for its record while the whole file is written anew.
+void historyAddWhileFolding(benchmark::State &state) {
+    makeApplication();
+    PrintHistoryStore store(busyYear());
+    async::wait(store.load());
+    for (int i = 0; i < 1'100; ++i)
+        async::wait(store.add(*printOfBusyYear(2 * records + i)));
+    int number = 3 * records;
+    for (auto _ : state) {
+        const async::Shared<void> folding(store.fold());
+        double longest = 0;
+        while (!folding.future().isFinished()) {
+            QElapsedTimer timer;
+            timer.start();
+            async::wait(store.add(*printOfBusyYear(++number)));
+            longest = std::max(longest, double(timer.nsecsElapsed()) / 1e9);
+        }
+        state.SetIterationTime(longest);
+    }
+    state.counters["goal"] = 50;
 }
 
 } // namespace
 
 BENCHMARK(historyLoad)->Name("printing/history_load_50000")->Unit(benchmark::kMillisecond);
 BENCHMARK(historyAdd)->Name("printing/history_add")->Unit(benchmark::kMillisecond);
+BENCHMARK(historyAddWhileFolding)
+    ->Name("printing/history_add_while_folding")
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);

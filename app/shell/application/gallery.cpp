@@ -36,6 +36,9 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {
         return std::make_unique<SessionHistoryModel>(events.events, templates.templates, core.navigator);
     });
+    printing.service.setReprintRoute([this](const QString &templateName, const QString &profileId) {
+        return prints.printersSharing(templateName, profileId);
+    });
     // First prints are counted by whoever ordered them; a reprint may be ordered anywhere.
     QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {
         if (!job.reprintOf.isEmpty()) async::detach(&service, service.countReprint(job), logProblem);

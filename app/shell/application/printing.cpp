@@ -2,12 +2,21 @@
 
 #include "print_screens/print_centre_view_model.h"
 #include "printing/cups_driver.h"
+#include "printing/panorama/ds620_care.h"
+#include "printing/panorama/ds620_panorama_service.h"
 #include "printing/virtual_print_driver.h"
 
 namespace {
 
 std::vector<std::unique_ptr<PrintDriver>> drivers(Core &core) {
+    // Where a simulated DS620 is plugged in: only the program that prints on it may see that bus.
+    const QString bus = qEnvironmentVariable("DS620_BUS");
+    if (!bus.isEmpty()) qWarning("[PrinterService] SIMULATED PRINTER: DS620");
+    const QString panoramas = core.paths.dataFolder() + "/print_history/" + panoramasBeside;
+
     std::vector<std::unique_ptr<PrintDriver>> drivers;
+    drivers.push_back(std::make_unique<Ds620PanoramaService>(QDir::cleanPath(panoramas),
+                                                             Tintpress::installed(bus.split(' ', Qt::SkipEmptyParts))));
     drivers.push_back(std::make_unique<CupsDriver>(core.channels.printer));
     drivers.push_back(std::make_unique<VirtualPrintDriver>(core.paths.dataFolder() + "/prints"));
     return drivers;
@@ -38,7 +47,11 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
         return std::make_unique<PrintCentreViewModel>(booth, page);
     });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
-    core.startup.add(StartupStep::PrintPath, [this] { return warmUp(); });
+    service.setHoldsKnown(false);
+    core.startup.add(StartupStep::PrintPath, [this] {
+        async::detach(&paper, learnHolds(service, paper), [](const Problem &) {}); // only a DS620 waits for it
+        return service.warmUp();
+    });
     core.exit.add([this] {
         service.stop();
         return history.fold();
@@ -57,17 +70,18 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
         if (!job.eventId.isEmpty())
             events.events.setPrintedCount(job.eventId, history.history().printedCopies(job.eventId));
     });
+    QObject::connect(
+        &service, &PrinterService::printerHeld, &core.notices,
+        [this, &core](const QString &printer, const QString &reason) {
+            QString name = printer;
+            for (const PrinterInfo &known : printers.printers())
+                if (printerKey(known.id) == printer) name = known.name;
+            const QString text = core.locale.text("ds620_stopped", {{"printer", name}, {"reason", reason}});
+            core.notices.warn("printer " + printer, reason.isEmpty() ? QString() : text);
+        });
     const auto tellDamage = [&core](const QString &kept) {
         core.notices.problem("打印数据已损坏，原数据保留在 " + kept + "，请联系技术支持");
     };
     QObject::connect(&history, &PrintHistoryStore::damageFound, &core.notices, tellDamage);
     QObject::connect(&profiles, &PrinterProfileService::damageFound, &core.notices, tellDamage);
-}
-
-// The printers are ready without the paper's count, which books what a crash has left out.
-QCoro::Task<> PrintingRoom::warmUp() {
-    co_await service.warmUp();
-    async::detach(&paper, paper.load(), [](const Problem &problem) {
-        qWarning().noquote() << "[PrinterService] 相纸账本读取失败:" << problem.logged();
-    });
 }

@@ -20,6 +20,5 @@ struct PrintingRoom {
     PaperLedger paper;
 
 private:
-    QCoro::Task<> warmUp();
     void tellOthers(Core &core, EventsRoom &events);
 };

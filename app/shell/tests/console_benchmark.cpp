@@ -107,6 +107,7 @@ void reopenDevices(benchmark::State &state) {
         rest(100); // the camera answers, and its picture comes
         booth.core().navigator.replaceRoute("/dashboard");
         rest(50);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as the program's own event loop does
         if (opening != 20 && opening != 200) continue;
         async::finishAll(std::chrono::seconds(10));
         (opening == 20 ? after20 : after200) = double(readProcessMemory()->resident);

@@ -70,9 +70,12 @@ Pages &pages() {
 }
 
 // The middle one of some runs. The first one, which also compiles the page, doesn't count.
-void report(benchmark::State &state, double goal, const std::function<void()> &act) {
+void report(
+    benchmark::State &state, double goal, const std::function<void()> &act,
+    const std::function<void()> &prepare = [] {}) {
     QList<double> seconds;
     for (int i = 0; i < 8; ++i) {
+        prepare();
         QElapsedTimer timer;
         timer.start();
         act();
@@ -86,13 +89,19 @@ void report(benchmark::State &state, double goal, const std::function<void()> &a
 
 // From the tap on "模板" until every card that is seen has its picture.
 void openLibrary(benchmark::State &state) {
-    report(state, 250, [] {
-        TemplateLibraryModel model(pages().templates, pages().notices, pages().navigator);
+    std::unique_ptr<TemplateService> templates; // a new one has decoded no picture yet
+    const auto load = [&] {
+        templates = std::make_unique<TemplateService>(pages().preferences, pages().folder.filePath("pictures"));
+        async::wait(templates->ensureLoaded());
+    };
+    const auto open = [&] {
+        TemplateLibraryModel model(*templates, pages().notices, pages().navigator);
         const auto page = pages().open("library/TemplateLibraryPage", model);
         pages().view.grabWindow();
         async::finishAll(std::chrono::minutes(1));
         pages().view.grabWindow();
-    });
+    };
+    report(state, 250, open, load);
 }
 
 // One of 60 elements over six large pictures goes back to where it was.

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int patience = 60'000; // ms: many may build on this machine
+
 struct TemplatePages : testing::Test, TemplateBooth {
     std::unique_ptr<TemplateEditorModel> editor;
     std::unique_ptr<TemplateLibraryModel> library;
@@ -20,12 +22,13 @@ struct TemplatePages : testing::Test, TemplateBooth {
     void openEditor(const QString &id = "tpl-002", QSize size = {1280, 800}) {
         editor = edit(id);
         ASSERT_TRUE(page::open(view, "TemplateScreens/editor/TemplateEditorPage", *editor, size));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }));
+        ASSERT_TRUE(
+            QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }, patience));
     }
     void openLibrary(QSize size = {1280, 800}) {
         library = std::make_unique<TemplateLibraryModel>(templates, notices, navigator);
         ASSERT_TRUE(page::open(view, "TemplateScreens/library/TemplateLibraryPage", *library, size));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return library->isLoaded(); }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return library->isLoaded(); }, patience));
     }
     // A coloured frame with two white openings.
     QString designedPicture(const QString &name) const {
@@ -79,7 +82,7 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     ASSERT_TRUE(page::click(view, "saveTemplate"));
     EXPECT_TRUE(page::savePicture(view, "editor_unbound"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "模板已保存 (4 张)"; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "模板已保存 (4 张)"; }, patience));
     EXPECT_EQ(templates.findTemplate("tpl-002")->elements.size(), 7);
     ASSERT_TRUE(page::click(view, "backToLibrary"));
     EXPECT_EQ(navigator.currentRoute(), "/template-library");
@@ -90,7 +93,7 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     openEditor();
     const auto answerOfTest = [&] {
         EXPECT_TRUE(page::click(view, "template-print-test"));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->property("testing").toBool(); }, 20'000));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->property("testing").toBool(); }, patience));
         return notices.text();
     };
     EXPECT_EQ(answerOfTest(), "请先在右侧「打印机绑定」中选择打印配置");
@@ -99,7 +102,7 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     EXPECT_EQ(editor->printing()->binding()->saved(), QStringList());
     ASSERT_TRUE(page::click(view, "saveTemplate")); // without a question
     ASSERT_TRUE(
-        QTest::qWaitFor([&] { return editor->printing()->binding()->saved() == QStringList(profile); }, 20'000));
+        QTest::qWaitFor([&] { return editor->printing()->binding()->saved() == QStringList(profile); }, patience));
 
     editor->add("qr");
     EXPECT_TRUE(answerOfTest().startsWith("模板含单张照片二维码"));
@@ -108,13 +111,13 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     eventCode = "https://album.example/activity";
     for (const bool confirms : {false, true}) {
         ASSERT_TRUE(page::click(view, "template-print-test"));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return editor->printing()->test() != nullptr; }, 20'000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return editor->printing()->test() != nullptr; }, patience));
         EXPECT_TRUE(page::savePicture(view, "editor_test_print"));
         if (confirms)
             ASSERT_TRUE(page::click(view, "template-test-confirm-print"));
         else
             QTest::keyClick(&view, Qt::Key_Escape);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->test(); }, 20'000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->test(); }, patience));
         EXPECT_EQ(printing.jobsAt("mac_cups:front"), 0); // it waits for the printer
         EXPECT_EQ(notices.text().startsWith("1 份模板测试已加入打印队列"), confirms);
     }
@@ -138,14 +141,14 @@ TEST_F(TemplatePages, OpeningsOfAPictureBecomePhotoPlaces) {
     openEditor();
     qputenv("BOOTH_CHOOSE", designedPicture("婚礼.png").toUtf8());
     ASSERT_TRUE(page::click(view, "findSlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor(); }, 20000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor(); }, patience));
     EXPECT_EQ(editor->slotSearch()->editor()->regions().size(), 2);
     EXPECT_TRUE(page::savePicture(view, "slots"));
     ASSERT_TRUE(page::click(view, "previewSlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor()->hasResult(); }, 20000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor()->hasResult(); }, patience));
     EXPECT_TRUE(page::savePicture(view, "slots_result"));
     ASSERT_TRUE(page::click(view, "applySlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->slotSearch()->isBusy(); }, 20000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->slotSearch()->isBusy(); }, patience));
     const Template &design = editor->document()->current();
     EXPECT_EQ(design.orientation, CanvasOrientation::Landscape);
     EXPECT_EQ(design.photoCount, 2);
@@ -164,7 +167,7 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     library->batch()->setFiles({designedPicture("a.png"), folder.filePath("text.png"), designedPicture("b.png")});
     EXPECT_TRUE(page::savePicture(view, "batch"));
     ASSERT_TRUE(page::click(view, "startBatch"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return library->batch()->isDone(); }, 30000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return library->batch()->isDone(); }, patience));
     EXPECT_EQ(library->batch()->created(), 2);
     EXPECT_TRUE(library->batch()->problems().first().startsWith("text.png：模板图片无法解析"));
     EXPECT_TRUE(page::savePicture(view, "batch_done"));
@@ -183,5 +186,5 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     EXPECT_TRUE(page::savePicture(view, "library_selecting"));
     ASSERT_TRUE(page::click(view, "delete-templates-confirm"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已删除 1 个模板"; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已删除 1 个模板"; }, patience));
 }

@@ -1,6 +1,7 @@
 #include "templates/photo_slots.h"
 
 #include "base/problem.h"
+#include "templates/asset_import.h"
 #include "templates/png_file.h"
 #include "templates/slot_elements.h"
 #include "templates/template_from_picture.h"
@@ -133,6 +134,8 @@ TEST(TemplateFromPicture, TakesOrRefusesUnusualPictures) {
     QByteArray huge = saved(plain);
     huge.replace(16, 8, QByteArray::fromHex("0000EA600000EA60")); // claims 60 000 × 60 000 pixels
     const QByteArray whole = saved(plain);
-    for (const QByteArray &file : {huge, whole.first(whole.size() / 2), QByteArray("text"), QByteArray()})
+    for (const QByteArray &file : {huge, whole.first(whole.size() / 2), QByteArray("text"), QByteArray()}) {
         EXPECT_THROW(templateFromPicture(file, "a", "b"), Problem) << file.size();
+        EXPECT_THROW(assetFromBytes(file, "a", "b"), Problem) << file.size();
+    }
 }

@@ -140,6 +140,7 @@ void Ds620Body::obey(Ds620Command command, Time now) {
         if (!moreToCome_ && !(quantityKnown_ && finishKnown_)) throw Ds620Refusal("a panorama without its settings");
         if (!moreToCome_ && heat(now) > tooWarmForPanorama) throw Ds620Refusal("a panorama with a hot head");
         if (setup_.media != 310 || setup_.stickers) return stop(WrongPaper, "a panorama on other paper");
+        if (photoDoneAt_) note("OVERLAP: a panorama in the middle of a photo");
         incoming_ = Ds620Panel{.overlap = 600, .isLast = value == "00000200"};
     } else if (command.name.starts_with("IMAGE ") && command.name.ends_with("PLANE")) {
         takePlane(std::move(command));
@@ -234,6 +235,22 @@ void Ds620Body::print(const Ds620Panel &panel, Time now) {
     eject("sheet-");
 }
 
+bool Ds620Body::printPhoto(Time now) {
+    if (error_ || pulledFor_) return false;
+    if (!photoDoneAt_) {
+        if (incoming_ || moreToCome_ || !buffers_.empty()) note("OVERLAP: a photo in the middle of a panorama");
+        photoDoneAt_ = now + perPanel * setup_.pace;
+        asleep_ = false;
+    }
+    lastUse_ = now;
+    if (now < *photoDoneAt_) return false;
+    photoDoneAt_.reset();
+    --ribbon_, ++printCounter_, lifeCounter_ += 2;
+    paper_ -= std::min(paper_, Ds620Panel::rows);
+    note("a photo");
+    return true;
+}
+
 void Ds620Body::eject(const std::string &name) {
     if (sheet_.rows()) {
         paper_ -= std::min(paper_, sheet_.rows());
@@ -302,7 +319,7 @@ int Ds620Body::status(Time now) const {
     if (error_) return error_;
     if (heat(now) >= hot) return Cooling;
     if (asleep_) return Asleep;
-    return buffers_.empty() && !incoming_ && !moreToCome_ ? Idle : Printing;
+    return buffers_.empty() && !incoming_ && !moreToCome_ && !photoDoneAt_ ? Idle : Printing;
 }
 
 double Ds620Body::heat(Time now) const {

@@ -34,6 +34,10 @@ public:
     std::vector<Bytes> receive(std::span<const uint8_t> bytes, Time now);
     void live(Time now); // to be called again and again
 
+    // An ordinary photo, whose bytes don't matter here. To be called again and again until it is printed. The journal
+    // has a line OVERLAP for each that meets a panorama.
+    bool printPhoto(Time now);
+
     void add(const std::vector<Ds620Fault> &faults) { faults_.insert(faults_.end(), faults.begin(), faults.end()); }
     void clear(Time now); // somebody opens it, takes out what is stuck, loads what is missing, and closes it
 
@@ -71,7 +75,7 @@ private:
 
     std::optional<Ds620Panel> incoming_; // from its panorama command to its start command
     std::deque<Ds620Panel> buffers_;     // the first one is printed while `doneAt_` is set
-    std::optional<Time> doneAt_;
+    std::optional<Time> doneAt_, photoDoneAt_;
     bool moreToCome_ = false; // the last panel taken isn't the sheet's last
 
     DyeSheet sheet_;
