@@ -45,14 +45,16 @@ constexpr shaders::Source copy{
     "#version 310 es\nprecision highp float; uniform sampler2D picture; out vec4 colour;\n"
     "void main() { colour = texelFetch(picture, ivec2(gl_FragCoord.xy), 0); }"};
 
-// How long the chip draws for two faces, and for a plain copy of the same picture.
-std::pair<double, double> drawing_times(const photo_jpeg::Picture &picture, const ChainSettings &settings) {
+struct Drawing { // how long the chip draws
+    double two_faces, all_faces, copy;
+};
+
+Drawing drawing_times(const photo_jpeg::Picture &picture, const ChainSettings &settings) {
     std::vector<FaceShape> faces;
     for (const FaceLandmarks &face : largest_faces(
              detect_face_landmarks(picture.pixels.data(), picture.width, picture.height, picture.stride(), 2560)))
         faces.push_back(shape_of(face, picture.width, picture.height));
     if (faces.size() < 2) throw std::runtime_error("the photo needs two faces");
-    faces.resize(2);
     const GraphicsChip chip;
     const GraphicsChip::Turn turn(chip);
     RetouchChain chain;
@@ -61,8 +63,10 @@ std::pair<double, double> drawing_times(const photo_jpeg::Picture &picture, cons
         chain.retouch(faces, settings);
         glFinish();
     };
-    draw(); // compiles the programs
-    const double drawing = milliseconds(draw);
+    draw(); // the driver compiles at the first time
+    const double all_faces = milliseconds(draw);
+    faces.resize(2);
+    const double two_faces = milliseconds(draw);
 
     const Program program(copy);
     Texture from, to;
@@ -76,7 +80,7 @@ std::pair<double, double> drawing_times(const photo_jpeg::Picture &picture, cons
         glFinish();
     };
     copy_once();
-    return {drawing, milliseconds(copy_once)};
+    return {two_faces, all_faces, milliseconds(copy_once)};
 }
 
 double resident_megabytes() {
@@ -94,8 +98,8 @@ void measure(const Bytes &photo) {
     ChainSettings settings{
         .smooth = 0.5f, .whiten = 0.5f, .bright = 0.5f, .narrower = 0.5f, .eyes = 0.5f, .grain = 0.5f};
     std::ranges::copy(colours, settings.colours.emplace().begin());
-    const auto [drawing, copying] = drawing_times(photo_jpeg::decode(photo, {.max_side = working_side}), settings);
-    report("chain_two_faces", drawing / copying, "copies" + drawn, 10);
+    const Drawing drawing = drawing_times(photo_jpeg::decode(photo, {.max_side = working_side}), settings);
+    report("chain_two_faces", drawing.two_faces / drawing.copy, "copies" + drawn, 10);
 
     const auto whole = [&] {
         uint8_t *jpeg = nullptr;
@@ -108,7 +112,7 @@ void measure(const Bytes &photo) {
     whole();
     const double all = milliseconds(whole);
     report("photo_24_megapixels", all, "ms" + drawn, 400);
-    report("around_the_chain", all - drawing, "ms", 200);
+    report("around_the_chain", all - drawing.all_faces, "ms", 200);
 
     double early = 0;
     for (int i = 1; i <= 500; ++i) {
