@@ -234,7 +234,7 @@ TEST_F(BridgeTest, SurvivesARandomWalk) {
                                  "no card",
                                  "no focus",
                                  "EdsDownload code 0x2",
-                                 "EdsSendCommand skip 3 code 0x81",
+                                 "EdsSendCommand skip 3 code 0x80",
                                  "EdsGetChildAtIndex code 0x2",
                                  "EdsOpenSession code 0x61",
                                  "EdsGetCameraList code 0x80"};

@@ -11,8 +11,9 @@ namespace {
 class ShutterhostTest : public testing::Test {
 protected:
     void start(const std::string &script = "") {
-        std::ofstream("shutterhost_script") << script;
-        setenv("BOOTH_CAMERA_SCRIPT", "shutterhost_script", 1);
+        const std::string file = testing::TempDir() + "shutterhost-" + std::to_string(getpid());
+        std::ofstream(file) << script;
+        setenv("BOOTH_CAMERA_SCRIPT", file.c_str(), 1);
         int in[2], out[2];
         ASSERT_EQ(pipe2(in, O_CLOEXEC) + pipe2(out, O_CLOEXEC), 0);
         child_ = fork();
@@ -51,6 +52,7 @@ protected:
         int status = -1;
         waitpid(child_, &status, 0);
         fclose(replies_);
+        unlink(getenv("BOOTH_CAMERA_SCRIPT"));
         return WEXITSTATUS(status);
     }
 
