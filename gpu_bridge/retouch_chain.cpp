@@ -28,7 +28,8 @@ void fill(const std::vector<PixelRect> &rects) {
     draw(GL_TRIANGLES, corners);
 }
 
-// With corners in between, which a program can move. One band leads into the next without a visible triangle.
+// With corners in between, for what a program works out at corners only. One rectangle leads into the next by triangles
+// without an area.
 void fill_bendable(const std::vector<PixelRect> &rects) {
     constexpr int step = 16;
     std::vector<float> corners;
@@ -203,7 +204,7 @@ void RetouchChain::finish(const Texture &picture, const ChainSettings &settings,
     finish_.use()
         .set("size", float(photo_.width()), float(photo_.height()))
         .set("sharpness", sharpen ? 0.35f : 0)
-        .set("grain", 0.8f * settings.grain)
+        .set("grain", 1.3f * settings.grain)
         .set_matrix("mixing", {m[0], m[1], m[2], m[5], m[6], m[7], m[10], m[11], m[12]})
         .set("offset", m[3] + m[4] / 255, m[8] + m[9] / 255, m[13] + m[14] / 255);
     picture.show(finish_, "picture", 0);
