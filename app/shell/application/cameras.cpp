@@ -28,6 +28,8 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
     };
     QObject::connect(&beauty.follow, &PreviewFollow::colorsChanged, &live, showLook);
     showLook();
+    QObject::connect(&drivers, &PlatformCameraDrivers::packageRefused, &core.notices,
+                     [&core](const QString &reason) { core.notices.problem(reason); });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         registry.add(mock);
