@@ -123,9 +123,9 @@ void Texture::draw_into() const {
     glViewport(0, 0, width_, height_);
 }
 
-void Texture::clear() const {
+void Texture::clear(float level) const {
     draw_into();
-    glClearColor(0, 0, 0, 0);
+    glClearColor(level, level, level, level);
     glClear(GL_COLOR_BUFFER_BIT);
 }
 

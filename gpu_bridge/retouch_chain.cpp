@@ -75,6 +75,16 @@ std::vector<uint8_t> make_noise() {
     return noise;
 }
 
+// A rectangle in the frame of a face: left, top, right and bottom, seen from `middle`.
+void fill_tilted(const Program &program, const Texture &small, const FaceShape &face, Place middle,
+                 const float (&extent)[4]) {
+    program.set("size", float(small.width() * coarse), float(small.height() * coarse))
+        .set("middle", middle.x, middle.y)
+        .set("right", face.right.x, face.right.y)
+        .set("extent", extent[0], extent[1], extent[2], extent[3]);
+    fill_all();
+}
+
 } // namespace
 
 RetouchChain::RetouchChain() {
@@ -86,7 +96,7 @@ RetouchChain::RetouchChain() {
 void RetouchChain::put(const uint8_t *pixels, int width, int height) {
     for (Texture *texture : {&photo_, &shaped_, &result_})
         texture->resize(width, height);
-    for (Texture *texture : {&small_, &skin_, &blurred_})
+    for (Texture *texture : {&small_, &skin_, &blurred_, &open_})
         texture->resize((width + coarse - 1) / coarse, (height + coarse - 1) / coarse);
     photo_.swap_red_and_blue();
     photo_.write(pixels);
@@ -98,6 +108,7 @@ void RetouchChain::retouch(const std::vector<FaceShape> &faces, const ChainSetti
         const std::vector<PixelRect> around = areas.around();
         find_skin(faces, around);
         blur_skin((4 + 10 * settings.smooth) / coarse * nearness(faces), around);
+        find_features(faces);
         draw_faces(faces, settings, around);
         finish(shaped_, settings, true, areas.changed());
     }
@@ -111,31 +122,14 @@ void RetouchChain::find_skin(const std::vector<FaceShape> &faces, const std::vec
     photo_.show(shrink_.use().set("size", width, height), "picture", 0);
     fill(around);
 
-    skin_.clear();
+    skin_.clear(0);
     glEnable(GL_BLEND);
-    const auto fill_tilted = [&](const Program &program, const FaceShape &face, Place middle, const float(&extent)[4]) {
-        program.set("size", width, height)
-            .set("middle", middle.x, middle.y)
-            .set("right", face.right.x, face.right.y)
-            .set("extent", extent[0], extent[1], extent[2], extent[3]);
-        fill_all();
-    };
     small_.show(find_.use(), "picture", 0);
     glBlendEquation(GL_MAX);
     for (const FaceShape &face : faces) {
         find_.set("face", face.width, face.height).set_pairs("cheeks", {&face.skin[0].x, 2 * face.skin.size()});
-        fill_tilted(find_, face, face.middle, {-face.width, -0.8f * face.height, face.width, 1.4f * face.height});
-    }
-    small_.show(cut_.use(), "picture", 0);
-    glBlendEquation(GL_FUNC_ADD);
-    glBlendFunc(GL_ZERO, GL_SRC_COLOR);
-    for (const FaceShape &face : faces) {
-        const float margin = std::max(0.02f * face.width, 1.f);
-        for (const FaceShape::Feature &feature : face.features) {
-            const float width = 1.1f * feature.width + margin, height = 1.1f * feature.height + margin;
-            cut_.set("face", width, height);
-            fill_tilted(cut_, face, feature.middle, {-1.5f * width, -1.5f * height, 1.5f * width, 1.5f * height});
-        }
+        fill_tilted(find_, small_, face, face.middle,
+                    {-face.width, -0.8f * face.height, face.width, 1.4f * face.height});
     }
     glDisable(GL_BLEND);
 }
@@ -159,12 +153,31 @@ void RetouchChain::blur_skin(float reach, const std::vector<PixelRect> &around) 
         .set("size", float(small_.width() * coarse), float(small_.height() * coarse))
         .set("taps", taps)
         .set_pairs("places", places);
-    blurred_.clear();
+    blurred_.clear(0);
     skin_.show(blur_.set("direction", 1.f, 0.f), "picture", 0);
     fill(around);
     skin_.draw_into();
     blurred_.show(blur_.set("direction", 0.f, 1.f), "picture", 0);
     fill(around);
+}
+
+// Eyes, brows and lips get the light of the skin around them, but stay sharp.
+void RetouchChain::find_features(const std::vector<FaceShape> &faces) {
+    open_.clear(1);
+    small_.show(cut_.use(), "picture", 0);
+    glEnable(GL_BLEND);
+    glBlendEquation(GL_FUNC_ADD);
+    glBlendFunc(GL_ZERO, GL_SRC_COLOR);
+    for (const FaceShape &face : faces) {
+        const float margin = std::max(0.02f * face.width, 1.f);
+        for (const FaceShape::Feature &feature : face.features) {
+            const float width = 1.1f * feature.width + margin, height = 1.1f * feature.height + margin;
+            cut_.set("face", width, height);
+            fill_tilted(cut_, small_, face, feature.middle,
+                        {-1.5f * width, -1.5f * height, 1.5f * width, 1.5f * height});
+        }
+    }
+    glDisable(GL_BLEND);
 }
 
 void RetouchChain::draw_faces(const std::vector<FaceShape> &faces, const ChainSettings &s,
@@ -193,6 +206,7 @@ void RetouchChain::draw_faces(const std::vector<FaceShape> &faces, const ChainSe
         .set("tone", contrast * exposure, lift * exposure, colour, 0);
     photo_.show(face_, "picture", 0);
     skin_.show(face_, "skin", 1);
+    open_.show(face_, "open", 2);
     shaped_.draw_into();
     fill_bendable(around);
 }

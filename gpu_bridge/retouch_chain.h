@@ -27,6 +27,7 @@ public:
 private:
     void find_skin(const std::vector<FaceShape> &faces, const std::vector<PixelRect> &around);
     void blur_skin(float reach, const std::vector<PixelRect> &around);
+    void find_features(const std::vector<FaceShape> &faces);
     void draw_faces(const std::vector<FaceShape> &faces, const ChainSettings &settings,
                     const std::vector<PixelRect> &around);
     void finish(const Texture &picture, const ChainSettings &settings, bool sharpen,
@@ -34,6 +35,6 @@ private:
 
     const Program shrink_{shaders::shrink}, find_{shaders::skin}, cut_{shaders::cut}, blur_{shaders::blur},
         face_{shaders::face}, finish_{shaders::finish};
-    Texture photo_, shaped_, result_, small_, skin_, blurred_;
+    Texture photo_, shaped_, result_, small_, skin_, blurred_, open_;
     Texture noise_{Texture::grey};
 };

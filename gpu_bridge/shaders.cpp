@@ -123,7 +123,7 @@ void main() {
 // The blurred skin holds skin only, so neither hair nor background shine into its edges. Strong differences are a
 // face's own and stay.
 constexpr char retouch_skin[] = HEAD R"(
-uniform sampler2D picture, skin;
+uniform sampler2D picture, skin, open;
 uniform vec2 size, skin_size;
 uniform float smoothing;
 uniform vec4 tone; // brightness = light * x + y; saturation
@@ -135,7 +135,7 @@ void main() {
     if (around.a > 0.004) {
         vec3 soft = around.rgb / around.a;
         float usual = light(soft);
-        c += (soft - c) * smoothing * around.a * (1.0 - smoothstep(0.04, 0.14, abs(light(c) - usual)));
+        c += (soft - c) * smoothing * around.a * texture(open, from / skin_size).r * (1.0 - smoothstep(0.04, 0.14, abs(light(c) - usual)));
         // Light skin gains less, so that nothing blows out, and hair over the skin stays dark.
         float l = light(c), share = around.a * smoothstep(0.3, 0.8, l / max(usual, 0.02));
         float more = max(l * tone.x + tone.y - l, 0.0) * share;
