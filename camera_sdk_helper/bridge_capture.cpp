@@ -56,8 +56,14 @@ uint32_t press_shutter(SessionState &session) {
     }
 }
 
+bool has_come_late(const SessionState &session) {
+    if (sdk().EdsGetEvent) sdk().EdsGetEvent();
+    return next_announced(session.camera.get()) || session.card.newest_jpeg(session.camera.get());
+}
+
 void take_picture(SessionState &session) {
-    if (session.photo_missing) throw Failure{-1, "上一张照片没有传来，请重新打开相机后再拍"};
+    if (session.photo_missing && !has_come_late(session)) throw Failure{-1, "上一张照片没有传来，请重新打开相机后再拍"};
+    session.photo_missing = false;
     const EdsRef camera = session.camera.get();
     choose_where_photos_go(session);
     session.stop_live_view();
@@ -180,7 +186,7 @@ int32_t bridge_download_image(int32_t index, CapturedImage *image) {
             Buffer photo = on_sdk_thread(8s, busy, [=] {
                 for (SessionState &session : bridge().sessions) {
                     if (session.camera.get() != camera || !session.session_open) continue;
-                    session.photo_missing = is_last && !session.has_card;
+                    session.photo_missing = is_last;
                     try {
                         Buffer found = fetch_photo(session, look_on_card);
                         if (found.data) session.photo_missing = false;

@@ -91,7 +91,11 @@ uint32_t SessionState::stop_live_view() {
 }
 
 void SessionState::release_button() {
-    if (std::exchange(prefocused, false)) command(eds::press_shutter_button, eds::released);
+    if (!std::exchange(prefocused, false)) return;
+    for (int attempt = 0; attempt < 3; ++attempt) {
+        if (command(eds::press_shutter_button, eds::released) != eds::device_busy) return;
+        edsdk_dispatch::pause(100ms);
+    }
 }
 
 void SessionState::close() {

@@ -24,7 +24,7 @@ struct SessionState {
     bool prefocused = false;         // the shutter button is half pressed
     bool handle_invalidated = false; // the SDK crashes when such a session is closed
     bool has_card = true;
-    bool photo_missing = false; // of an earlier shot, without a card that would tell it from the next one
+    bool photo_missing = false; // of the latest shot: it could come in the place of the next one
     CardFiles card;             // as it was before the latest shot
     Reference stream, evf_image;
 
@@ -84,7 +84,8 @@ int32_t guarded(const Work &work) {
         work();
         return 0;
     } catch (const Failure &failure) {
-        set_error(failure.text);
+        const bool is_pulled_out = failure.status < 0 && !canon_device_present();
+        set_error(failure.text + (is_pulled_out ? "（USB 已断开）" : ""));
         return failure.status;
     } catch (const std::exception &problem) {
         set_error(problem.what());

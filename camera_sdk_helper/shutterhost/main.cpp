@@ -7,7 +7,6 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
-#include <future>
 #include <iostream>
 #include <memory>
 #include <string>
@@ -116,10 +115,7 @@ Reply detect(const Words &) {
         std::this_thread::sleep_for(wait);
         if (wait == 20ms) {
             const int32_t status = bridge_edsdk_init();
-            if (status != 0 && status != 2) {
-                std::fprintf(stderr, "[PERF] detect: init failed r=%d\n", status);
-                continue;
-            }
+            if (status != 0 && status != 2) return last_error(); // no waiting would help
         }
         std::string json;
         if (list_as_json(json) == 0 && json != "[]") return ok(json);
@@ -227,15 +223,20 @@ void send(const Reply &reply) {
 }
 
 // A call of the SDK may never return, and may keep an ordinary exit from ending. Then the controller starts anew.
-Reply run(const Command &command, const Words &words) {
-    const auto answer = std::make_shared<std::promise<Reply>>();
-    std::future<Reply> reply = answer->get_future();
-    std::thread([=] { answer->set_value(command.run(words)); }).detach();
-    if (reply.wait_for(command.limit) == std::future_status::ready) return reply.get();
-    std::fprintf(stderr, "[PERF] %s 超时 %llds，进程退出让上层重建\n", command.name,
-                 static_cast<long long>(command.limit.count()));
-    send(error(command.too_late));
+std::string too_late;
+void end_too_late(int) {
+    constexpr char note[] = "[PERF] 超时，进程退出让上层重建\n";
+    if (write(STDERR_FILENO, note, sizeof note - 1) < 0 || write(controller, too_late.data(), too_late.size()) < 0)
+        _exit(3);
     _exit(2);
+}
+
+Reply run(const Command &command, const Words &words) {
+    too_late = error(command.too_late).line + "\n";
+    alarm(unsigned(command.limit.count()));
+    Reply reply = command.run(words);
+    alarm(0);
+    return reply;
 }
 
 Words split(const std::string &line) {
@@ -252,6 +253,7 @@ Words split(const std::string &line) {
 
 int main() {
     std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGALRM, end_too_late);
     controller = dup(STDOUT_FILENO);
     dup2(STDERR_FILENO, STDOUT_FILENO);
     send({"READY shutterhost"});

@@ -81,23 +81,49 @@ TEST_F(BridgeTest, BringsEachGuestTheirOwnPhotoOrNone) {
         booth_.play(script);
         EXPECT_EQ(shoot(), next()) << script;
     }
-    booth_.play("photo lost");
-    EXPECT_EQ(shoot(), "-3");
-    ++shot;
-    booth_.play("");
-    EXPECT_EQ(shoot(), next());
     bridge_edsdk_shutdown();
 
-    // Without a card, a late photo can't be told from the next one.
-    booth_.play("unplug");
-    booth_.play("no card; plug; photo late 1000");
+    // A photo that never came could still come, in the place of the next one.
+    const std::pair<const char *, const char *> cases[] = {{"plug; photo lost", "shot 00009"},
+                                                           {"no card; plug; photo late 1000", "shot 00011"}};
+    for (const auto &[script, next_shot] : cases) {
+        booth_.play("unplug");
+        booth_.play(script);
+        open();
+        EXPECT_EQ(shoot(), "-3") << script;
+        EXPECT_EQ(shoot(), "-1") << script;
+        booth_.play("photo raw");
+        EXPECT_EQ(bridge_open_session(0), 0);
+        EXPECT_EQ(shoot(), next_shot) << script;
+        bridge_edsdk_shutdown();
+    }
+    // Once it has come, the next one can be taken.
+    booth_.play("no card; photo late 401");
     open();
     EXPECT_EQ(shoot(), "-3");
-    ++shot;
-    EXPECT_EQ(shoot(), "-1");
-    booth_.play("no card; photo raw");
-    EXPECT_EQ(bridge_open_session(0), 0);
-    EXPECT_EQ(shoot(), "shot 00011");
+    booth_.play("");
+    EXPECT_EQ(shoot(), "shot 00013");
+    bridge_edsdk_shutdown();
+}
+
+TEST_F(BridgeTest, SaysWhenTheCableIsPulledAndGoesOnAfterwards) {
+    open();
+    ASSERT_EQ(bridge_start_liveview(0), 0) << bridge_get_last_error();
+    booth_.play("unplug");
+    booth_.camera.reset();
+    EvfFrame frame{};
+    int32_t value = 0;
+    EXPECT_EQ(bridge_download_evf_frame(0, &frame), 3);
+    EXPECT_EQ(bridge_take_picture(0), 3);
+    EXPECT_EQ(bridge_get_property(0, 0x402, &value), -3);
+    EXPECT_TRUE(std::string(bridge_get_last_error()).ends_with("（USB 已断开）")) << bridge_get_last_error();
+    booth_.camera.emplace();
+    booth_.play("plug");
+    CameraInfoFFI *cameras = nullptr;
+    ASSERT_EQ(bridge_list_cameras(&cameras, &value), 0) << bridge_get_last_error();
+    bridge_free_cameras(cameras, value);
+    ASSERT_EQ(bridge_open_session(0), 0) << bridge_get_last_error();
+    EXPECT_EQ(shoot(), "shot 00001");
     bridge_edsdk_shutdown();
 }
 
@@ -112,6 +138,21 @@ TEST_F(BridgeTest, AnswersWhileTheSdkHangs) {
     booth_.play("");
     // Nobody waits for that shot any more, so the next one is the first.
     EXPECT_EQ(shoot(), "shot 00001");
+    bridge_edsdk_shutdown();
+}
+
+// The library, as other programs load it.
+TEST_F(BridgeTest, IsOfferedAsALibrary) {
+    void *const library = dlopen(SHUTTERLINK, RTLD_NOW | RTLD_LOCAL);
+    ASSERT_TRUE(library) << dlerror();
+    const auto init = reinterpret_cast<int32_t (*)()>(dlsym(library, "bridge_edsdk_init"));
+    const auto shut_down = reinterpret_cast<void (*)()>(dlsym(library, "bridge_edsdk_shutdown"));
+    ASSERT_TRUE(init && shut_down);
+    EXPECT_NE(init, bridge_edsdk_init);
+    EXPECT_EQ(init(), 0);
+    shut_down();
+    dlclose(library); // while its thread waits for more
+    open();
     bridge_edsdk_shutdown();
 }
 

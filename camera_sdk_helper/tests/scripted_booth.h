@@ -6,6 +6,7 @@
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <optional>
 
 // A Canon camera on a USB bus of this program's own, the scripted SDK in the place of the maker's, and no pauses.
 struct ScriptedBooth {
@@ -16,7 +17,7 @@ struct ScriptedBooth {
         play = reinterpret_cast<void (*)(const char *)>(dlsym(sdk, "scripted_sdk_play"));
     }
 
-    PlayedUsbCamera camera;
+    std::optional<PlayedUsbCamera> camera = std::make_optional<PlayedUsbCamera>();
     void (*play)(const char *script);
 };
 

@@ -140,11 +140,23 @@ int gp_camera_capture_preview(Camera *camera, CameraFile *file, GPContext *conte
     return result;
 }
 
+// A second process measures, so that its memory holds nothing of the scripted camera.
 int main(int count, char **arguments) {
-    const int photos = count > 1 ? std::atoi(arguments[1]) : 500;
+    const char *const photos = count > 1 ? arguments[1] : "500";
+    if (count > 2) {
+        measure_frames();
+        measure_sdk_memory(std::atoi(photos));
+        measure_camglue(std::atoi(photos));
+        return 0;
+    }
     setenv("QINGLAN_EDSDK_PATH", SCRIPTED_SDK, 1);
     const EosOnUsb eos;
-    measure_frames();
-    measure_sdk_memory(photos);
-    measure_camglue(photos);
+    const pid_t measuring = fork();
+    if (measuring == 0) {
+        execl("/proc/self/exe", arguments[0], photos, "measure", nullptr);
+        _exit(127);
+    }
+    int status = -1;
+    waitpid(measuring, &status, 0);
+    return status != 0;
 }
