@@ -9,6 +9,7 @@
 #include <QRegularExpression>
 #include <QSet>
 #include <QtConcurrent>
+#include <sys/stat.h>
 
 namespace {
 
@@ -20,6 +21,17 @@ constexpr quint32 scanFormat = 1;
 bool isPrintFile(const QString &name) {
     static const QSet<QString> known{".jpg", ".jpeg", ".png", ".webp", ".heic", ".gif"};
     return known.contains(name.mid(name.lastIndexOf('.')).toLower());
+}
+
+struct FileFacts {
+    qint64 size = 0, changed = 0; // ms since the epoch
+};
+
+// QFileInfo would turn each time into a local one and back, for which threads wait for each other.
+std::optional<FileFacts> factsOf(const QString &path) {
+    struct stat facts;
+    if (::stat(QFile::encodeName(path).constData(), &facts) != 0) return {};
+    return FileFacts{facts.st_size, qint64(facts.st_mtim.tv_sec) * 1000 + facts.st_mtim.tv_nsec / 1'000'000};
 }
 
 qint64 timeIn(const QString &text) {
@@ -92,10 +104,10 @@ std::shared_ptr<GalleryItem> read(const QString &path, const Beside &beside, con
     else if (name.startsWith("composite_") ? !takeOldName(*item, name)
                                            : groupFolder.isEmpty() || !takeCopy(*item, name, info))
         return {};
-    const QFileInfo file(path);
-    if (!file.exists()) return {};
-    item->size = file.size();
-    item->changed = file.lastModified().toMSecsSinceEpoch();
+    const auto file = factsOf(path);
+    if (!file) return {};
+    item->size = file->size;
+    item->changed = file->changed;
     if (item->time == 0) item->time = item->changed;
     if (item->isCopy) item->groupFolder = groupFolder;
     if (beside.printed) item->printCount = std::max(0, readFile(path + ".printed").trimmed().toInt());
@@ -109,10 +121,7 @@ std::shared_ptr<GalleryItem> read(const QString &path, const Beside &beside, con
     return item;
 }
 
-qint64 timeOf(const QString &path) {
-    const QFileInfo file(path);
-    return file.exists() ? file.lastModified().toMSecsSinceEpoch() : 0;
-}
+qint64 timeOf(const QString &folder) { return factsOf(folder).value_or(FileFacts()).changed; }
 
 // Some folders hold a batch's photos, which are no prints.
 bool mayHoldPrints(const QString &name) {

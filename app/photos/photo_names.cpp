@@ -49,7 +49,11 @@ bool isBatchFolderName(const QString &name) {
 }
 
 std::optional<QDateTime> batchTime(const BatchId &batch) {
-    const QDateTime time = QDateTime::fromString(batch, "yyyyMMdd_HHmmss");
+    // QDateTime::fromString() asks for the time zone again and again, and other threads wait meanwhile.
+    static const auto form = whole("(\\d{4})(\\d\\d)(\\d\\d)_(\\d\\d)(\\d\\d)(\\d\\d)");
+    const QRegularExpressionMatch match = form.match(batch);
+    const auto part = [&](int index) { return match.capturedView(index).toInt(); };
+    const QDateTime time(QDate(part(1), part(2), part(3)), QTime(part(4), part(5), part(6)));
     return time.isValid() ? std::optional(time) : std::nullopt;
 }
 

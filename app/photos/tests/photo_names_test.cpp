@@ -26,6 +26,14 @@ TEST(PhotoName, ReadsWhatItWrites) {
         EXPECT_FALSE(PhotoName::parse(other)) << other;
 }
 
+TEST(PhotoName, TellsWhenASessionBegan) {
+    const QDateTime start({2024, 2, 29}, {23, 5, 59});
+    EXPECT_EQ(batchTime(batchIdOf(start)), start);
+    for (const char *other : {"", "20240229", "20230229_230559", "20240229_240000", "20240229_230559_1",
+                              "20240229-230559", "pho_0123456789abcdef0123456789abcdef"})
+        EXPECT_FALSE(batchTime(other)) << other;
+}
+
 TEST(PhotoName, FindsTheBatchOfUnnumberedPhotos) {
     const QString delivery = "pho_" + QString(32, 'a');
     const struct {
