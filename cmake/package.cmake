@@ -1,6 +1,8 @@
 # The booth as a Debian package: scripts/make-package. Everything lies below /opt/snapkiosk as in a build folder.
 set(bin ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
-install(PROGRAMS $<TARGET_FILE:snapkiosk_app> $<TARGET_FILE:plug_watch> $<TARGET_FILE:glowcore> ${bin}/install-update
+set(CMAKE_SKIP_INSTALL_ALL_DEPENDENCY ON) # make-package has built what it needs
+install(PROGRAMS $<TARGET_FILE:snapkiosk_app> $<TARGET_FILE:plug_watch> $<TARGET_FILE:glowcore> $<TARGET_FILE:glowlink>
+  ${bin}/install-update
   DESTINATION bin)
 # The libraries of ours that these use.
 install(CODE "
@@ -10,6 +12,7 @@ install(CODE "
   file(INSTALL \${libraries} DESTINATION \${CMAKE_INSTALL_PREFIX}/bin)")
 install(DIRECTORY assets ${CMAKE_BINARY_DIR}/release_key DESTINATION share/snapkiosk)
 install(DIRECTORY lib/l10n DESTINATION share/snapkiosk/lib)
+install(DIRECTORY ${CMAKE_BINARY_DIR}/share/snapkiosk DESTINATION share) # what the build makes, such as the films
 install(FILES cmake/snapkiosk.desktop DESTINATION /usr/share/applications)
 
 # What it starts or loads at run time, dpkg-shlibdeps can't see.

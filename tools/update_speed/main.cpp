@@ -5,6 +5,7 @@
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QLocalSocket>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <cstdio>
@@ -95,9 +96,11 @@ int main(int argc, char **argv) {
     QElapsedTimer listening;
     for (listening.start(); !listening.hasExpired(1000);)
         QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    QLocalSocket server; // what scripts/maker-server speaks through, without its start
+    server.connectToServer(qEnvironmentVariable("MAKER_SERVER") + "/control");
     QElapsedTimer time;
     time.start();
-    QProcess::startDetached("scripts/maker-server", {"publish", packages.value(1)});
+    server.write(QJsonDocument(QJsonArray{"publish", packages.value(1)}).toJson(QJsonDocument::Compact) + "\n");
     while (checker.newer() == release)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     tell("publish_to_notice", double(time.elapsed()), "ms", 500);

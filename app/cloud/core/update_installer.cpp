@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/worker.h"
 
-#include <QStorageInfo>
+#include <sys/statvfs.h>
 
 namespace {
 
@@ -43,8 +43,10 @@ void UpdateInstaller::set(State state, const Remark &remark) {
 }
 
 bool UpdateInstaller::hasRoomFor(qint64 bytes) const {
-    const QStorageInfo disk(QFile::exists(folder_) ? folder_ : QFileInfo(folder_).path());
-    return !disk.isValid() || disk.bytesAvailable() - bytes >= sparedForPhotos;
+    const QString place = QFile::exists(folder_) ? folder_ : QFileInfo(folder_).path();
+    struct statvfs disk;
+    if (::statvfs(QFile::encodeName(place).constData(), &disk) != 0) return true; // writing will tell
+    return qint64(disk.f_bavail) * qint64(disk.f_frsize) - bytes >= sparedForPhotos;
 }
 
 QCoro::Task<> UpdateInstaller::download(Release release) {
@@ -84,7 +86,8 @@ QCoro::Task<> UpdateInstaller::fetch(Release release) {
             auto proving = isProven(part, release);
             const bool isWhole = co_await proving;
             if (!isWhole) throw Problem("安装包校验失败", "changed");
-            if (!QFile::rename(part, package)) throw Problem("无法保存安装包", "disk");
+            auto keeping = async::inWorker([part, package] { moveSynced(part, package); });
+            co_await keeping;
         }
         if (stop.stop_requested()) throw Problem("已停止", HttpClient::stopped);
         received_ = release.bytes;
