@@ -1,6 +1,7 @@
 #include "app_delegate.h"
 
 #include "platform/capture_devices/simulated_capture_devices.h"
+#include "platform/scripted_cameras/scripted_ports.h"
 #include "runner/camera_method_bridge/eos_camera_methods.h"
 #include "runner/camera_method_bridge/webcam_methods.h"
 
@@ -13,22 +14,37 @@ static std::unique_ptr<CaptureDevices> captureDevices(bool simulate) {
     return std::make_unique<SimulatedCaptureDevices>(qEnvironmentVariable("BOOTH_CAMERA_PHOTOS"));
 }
 
-AppDelegate::AppDelegate(Channels &channels, const QString &dataFolder, bool simulate)
-    : printing_(channels.printer), simulate_(simulate),
-      eos_(channels, dataFolder, simulate ? std::optional(EosSimulation::fromEnvironment()) : std::nullopt),
-      captureDevices_(captureDevices(simulate)), webcams_(channels, *captureDevices_, dataFolder),
+static std::optional<EosSimulation> eosSimulation(const std::optional<QStringList> &cameras) {
+    if (!cameras) return {};
+    EosSimulation simulation = EosSimulation::fromEnvironment();
+    if (!cameras->contains("eos")) simulation.cameras = 0;
+    return simulation;
+}
+
+// Cameras on a network are programs of their own, which the script starts that starts the booth.
+static std::unique_ptr<PtpPorts> portsFor(const std::optional<QStringList> &names) {
+    if (!names) return std::make_unique<UsbPtpPorts>();
+    auto ports = std::make_unique<ScriptedPorts>();
+    for (const QString &name : *names)
+        if (const auto camera =
+                makeScriptedCamera(name.toStdString(), {.photoFolder = qEnvironmentVariable("BOOTH_CAMERA_PHOTOS")}))
+            ports->add(camera);
+    return ports;
+}
+
+AppDelegate::AppDelegate(Channels &channels, const QString &dataFolder,
+                         const std::optional<QStringList> &simulatedCameras)
+    : simulated_(simulatedCameras.value_or(QStringList())), printing_(channels.printer),
+      eos_(channels, dataFolder, eosSimulation(simulatedCameras)), usbCameras_(portsFor(simulatedCameras)),
+      captureDevices_(captureDevices(simulatedCameras.has_value())), webcams_(channels, *captureDevices_, dataFolder),
       cameraMethods_(channels.cameraMethods) {
     addEosCameraMethods(cameraMethods_, eos_.driver());
     addWebcamMethods(cameraMethods_, webcams_.manager());
-    if (simulate)
-        simulated_ << "Canon EOS"
-                   << "webcam";
+    if (simulatedCameras) simulated_ << "webcam";
 }
 
 void AppDelegate::tellWhatIsSimulated() const {
-    if (!simulate_) return;
-    const QString names = simulated_.isEmpty() ? "none, no device has a simulation yet" : simulated_.join(", ");
-    qWarning().noquote() << "[runner] SIMULATED DEVICES:" << names;
+    if (!simulated_.isEmpty()) qWarning().noquote() << "[runner] SIMULATED DEVICES:" << simulated_.join(", ");
 }
 
 void AppDelegate::terminate() {

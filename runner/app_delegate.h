@@ -2,6 +2,7 @@
 
 #include "base/async.h"
 #include "platform/channel/channels.h"
+#include "platform/ptp_cameras/ptp_ports.h"
 #include "runner/camera_method_bridge/camera_method_bridge.h"
 #include "runner/eos/eos_cameras.h"
 #include "runner/printing/printer_channel.h"
@@ -11,15 +12,16 @@
 // program ends.
 //
 // A service comes from its own room (runner_eos, runner_webcam, runner_printing) as a class that takes the channels. It
-// stands here as a member; if it holds a device, its release() is added to releaseDevices(). With `simulate` a person
-// has asked for scripted devices in place of the real ones: the service's name goes into simulated_, for the log.
+// stands here as a member; if it holds a device, its release() is added to releaseDevices(). With `simulatedCameras`
+// a person has asked for scripted devices in place of the real ones: their names go into simulated_, for the log.
 class AppDelegate : public QObject {
     Q_OBJECT
 
 public:
-    AppDelegate(Channels &channels, const QString &dataFolder, bool simulate);
+    AppDelegate(Channels &channels, const QString &dataFolder, const std::optional<QStringList> &simulatedCameras);
 
     CaptureDevices &webcams() { return *captureDevices_; } // the application opens them, too
+    PtpPorts &usbCameras() { return *usbCameras_; }        // for those that the runner doesn't drive
 
     void tellWhatIsSimulated() const;
 
@@ -29,10 +31,10 @@ public:
 private:
     QCoro::Task<> releaseDevices();
 
-    PrinterChannel printing_;
-    const bool simulate_;
     QStringList simulated_;
+    PrinterChannel printing_;
     EosCameras eos_;
+    const std::unique_ptr<PtpPorts> usbCameras_;
     const std::unique_ptr<CaptureDevices> captureDevices_;
     Webcams webcams_;
     CameraMethodBridge cameraMethods_;

@@ -7,9 +7,10 @@ using namespace std::chrono_literals;
 static void note(const QString &line) { qInfo().noquote() << "[PlatformCameraDriverRegistry]" << line; }
 static void noteProblem(const Problem &problem) { note(problem.logged()); }
 
-PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams,
+PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, PtpPorts &usb,
                                              CameraDriverRegistry &registry)
-    : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames), webcams_(webcams),
+    : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames),
+      otherMakers_(usb, [this](QString usbPort) { return tethered_.isEos(usbPort); }), webcams_(webcams),
       watchesUsb_(!webcams.areSimulated()), watcher_(UsbWatcherClient::besideThisProgram()) {
     connect(&watcher_, &UsbWatcherClient::happened, this, &PlatformCameraDrivers::onUsbEvent);
     polling_.setInterval(500ms);
@@ -25,6 +26,8 @@ PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices 
 void PlatformCameraDrivers::start() {
     tethered_.startPolling();
     registry_.add(tethered_);
+    registry_.add(otherMakers_);
+    otherMakers_.start();
     registry_.add(webcams_);
     if (watchesUsb_ && watcher_.start()) return note("✅ plug_watch 事件监听器已启动");
     note(watchesUsb_ ? "⚠️ plug_watch 启动失败，降级为轮询" : "模拟相机：不监听 USB，改为轮询");

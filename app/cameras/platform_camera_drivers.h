@@ -3,6 +3,7 @@
 #include "cameras/camera_driver_registry.h"
 #include "cameras/uvc_webcam_driver.h"
 #include "ptp/icc_ptp_driver.h"
+#include "ptp/native_ptp_driver.h"
 #include "ptp/usb_watcher_client.h"
 
 // The drivers of this platform, and what comes and goes on its USB bus. Without the watcher program the cameras are
@@ -11,10 +12,11 @@ class PlatformCameraDrivers : public QObject {
     Q_OBJECT
 
 public:
-    PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, CameraDriverRegistry &registry);
+    PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, PtpPorts &usb, CameraDriverRegistry &registry);
 
     void start();
     IccPtpDriver &tethered() { return tethered_; }
+    NativePtpDriver &otherMakers() { return otherMakers_; }
     UvcWebcamDriver &webcams() { return webcams_; }
 
 private:
@@ -23,6 +25,7 @@ private:
 
     CameraDriverRegistry &registry_;
     IccPtpDriver tethered_;
+    NativePtpDriver otherMakers_;
     UvcWebcamDriver webcams_;
     const bool watchesUsb_; // simulated cameras don't leave with a real one
     UsbWatcherClient watcher_;

@@ -14,8 +14,9 @@ static void logMemory() {
     writeOpLine(context, {}, "ok", {}, QStringLiteral("rss=%1MB").arg(megabytes, 0, 'f', 1));
 }
 
-CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty)
-    : config(core.paths.configurationFolder() + "/camera.cfg", core.writer), drivers(core.channels, webcams, registry),
+CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, BeautyRoom &beauty)
+    : config(core.paths.configurationFolder() + "/camera.cfg", core.writer),
+      drivers(core.channels, webcams, usb, registry),
       service(registry, core.paths.dataFolder() + "/captures", [&beauty] { return beauty.session.isRunning(); }),
       hub(service, leases, config), bright(core.preferences), live(hub, core.previewDisplay, bright) {
     service.setLiveRetouch(beauty.liveRetouch());
@@ -28,6 +29,8 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
     };
     QObject::connect(&beauty.follow, &PreviewFollow::colorsChanged, &live, showLook);
     showLook();
+    QObject::connect(&drivers.otherMakers(), &NativePtpDriver::obstacleFound, &core.notices,
+                     [&core](const QString &text) { core.notices.warn("usb-camera", text); });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         registry.add(mock);
