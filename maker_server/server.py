@@ -28,7 +28,7 @@ def digest(secret):
     return hashlib.sha256(secret.encode()).hexdigest()
 
 
-NAMES = {str: "text", int: "whole number", bool: "truth value", list: "list", dict: "object"}
+NAMES = {str: "文字", int: "整数", bool: "是或否", list: "列表", dict: "对象"}
 
 
 def member(record, name, kind, missing=...):

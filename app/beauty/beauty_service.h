@@ -2,12 +2,14 @@
 
 #include "beauty/engine_processor.h"
 #include "beauty/fallback_processor.h"
+#include "beauty/gpu_processor.h"
 
 // Gives whole photos their look, beside the screens. It never loses one: whoever calls it keeps the original and goes
 // on with it when this fails.
 class BeautyService {
 public:
-    BeautyService() = default;
+    // `chipMark`: see GpuProcessor.
+    explicit BeautyService(QString chipMark = {}) : gpu_(std::move(chipMark)) {}
     BeautyService(std::shared_ptr<const EngineBinding> engine, std::chrono::milliseconds limit)
         : engine_(std::move(engine), limit) {}
     Q_DISABLE_COPY_MOVE(BeautyService)
@@ -23,6 +25,9 @@ public:
     QCoro::Task<EngineContext::Frame> preview(PhotoLook look, QByteArray jpeg, int side);
     void endPreviews();
 
+    // After its driver took the booth down.
+    bool isChipResting() const { return gpu_.isResting(); }
+
     // One more that stands in when those before it fail.
     void add(PhotoProcessor &next) { processors_.push_back(&next); }
 
@@ -33,7 +38,8 @@ private:
     QCoro::Task<QByteArray> process(PhotoLook look, QByteArray jpeg, size_t first);
 
     EngineProcessor engine_;
+    GpuProcessor gpu_;
     FallbackProcessor fallback_;
-    std::vector<PhotoProcessor *> processors_{&engine_, &fallback_};
+    std::vector<PhotoProcessor *> processors_{&engine_, &gpu_, &fallback_};
     std::unique_ptr<EngineWorker> previews_;
 };

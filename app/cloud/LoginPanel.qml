@@ -49,20 +49,23 @@ ColumnLayout {
         onClicked: panel.read(document)
     }
 
+    // The form grows with these texts, so their lines must not depend on how many there are.
+    component Words: AppText {
+        Layout.fillWidth: true
+        lineHeight: 1
+        wrapMode: Text.Wrap
+    }
+
     ColumnLayout {
         spacing: 4
 
-        AppText {
-            Layout.fillWidth: true
+        Words {
             role: AppText.Heading
             text: panel.model.registering ? Texts.get("login_title_new") : Texts.get("login_title")
-            wrapMode: Text.Wrap
         }
-        AppText {
-            Layout.fillWidth: true
+        Words {
             role: AppText.Secondary
             text: panel.model.registering ? Texts.get("login_hint_new") : Texts.get("login_hint")
-            wrapMode: Text.Wrap
         }
     }
     Rectangle {
@@ -182,14 +185,12 @@ ColumnLayout {
             document: "privacy"
         }
     }
-    AppText {
+    Words {
         objectName: "loginProblem"
-        Layout.fillWidth: true
         visible: text !== ""
         role: AppText.Secondary
         color: Theme.danger
         text: panel.model.problem
-        wrapMode: Text.Wrap
     }
     AppButton {
         objectName: "loginSubmit"
@@ -210,13 +211,11 @@ ColumnLayout {
             document: "privacy"
         }
     }
-    AppText {
-        Layout.fillWidth: true
+    Words {
         visible: !panel.model.registering
         role: AppText.Small
         text: Texts.get("login_footnote")
         horizontalAlignment: Text.AlignHCenter
-        wrapMode: Text.Wrap
     }
     DocumentDialog {
         id: viewer

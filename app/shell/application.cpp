@@ -56,6 +56,7 @@ void Application::showRootView() {
         for (const QQmlError &error : errors)
             core_.stability.recordCrash("ToolkitError", error.toString());
     });
+    account_.entry.load(); // a booth that is set up never makes the login
     root_ = makeItem(engine_, "Shell/Main",
                      {{"view", QVariant::fromValue(&rootView_)},
                       {"notices", QVariant::fromValue(&core_.notices)},
@@ -66,8 +67,10 @@ void Application::showRootView() {
     QObject::connect(window_.contentItem(), &QQuickItem::widthChanged, root_.get(), fit);
     QObject::connect(window_.contentItem(), &QQuickItem::heightChanged, root_.get(), fit);
     fit();
-    QObject::connect(&account_.entry, &EntryModel::opened, &window_, [this] { openFirstPage(); });
-    account_.entry.load();
+    if (account_.entry.state() == EntryModel::Open)
+        openFirstPage();
+    else
+        QObject::connect(&account_.entry, &EntryModel::opened, &window_, [this] { openFirstPage(); });
     QObject::connect(
         &window_, &QQuickWindow::frameSwapped, &window_,
         [] { qInfo().noquote() << QStringLiteral("[启动] 首帧 %1ms").arg(processAge().count()); },

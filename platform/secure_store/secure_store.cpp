@@ -25,8 +25,8 @@ QCoro::Task<bool> finish(std::unique_ptr<Job> &job, QString key, std::chrono::mi
 }
 
 QCoro::Task<QVariantList> askKeyring(QString path, QString interface, QString method, QVariantList arguments = {}) {
-    auto call = QDBusMessage::createMethodCall("org.freedesktop.secrets", path, "org.freedesktop.Secret." + interface,
-                                               method);
+    auto call =
+        QDBusMessage::createMethodCall("org.freedesktop.secrets", path, "org.freedesktop.Secret." + interface, method);
     call.setArguments(arguments);
     const QDBusPendingCall answer = QDBusConnection::sessionBus().asyncCall(call, 5000);
     const QDBusMessage message = co_await answer;

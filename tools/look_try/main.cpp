@@ -1,9 +1,14 @@
 // look_try PHOTO LOOK OUT.jpg: a photo in one look at full strength: a filter's id, a .cube table or a .xmp preset.
-// look_try --sheet PHOTO… OUT.jpg: all films beside the photos, at 60 % and in full.
+// look_try --by engine|gpu|fallback PHOTO PRESET OUT.jpg: a photo retouched by one of those that can.
+// BOOTH_GPU=software draws for a graphics chip that isn't there. look_try --sheet PHOTO… OUT.jpg: all films beside the
+// photos, at 60 % and in full.
 
 #include "base/files.h"
 #include "base/wait.h"
-#include "beauty/photo_look.h"
+#include "beauty/beauty_preset.h"
+#include "beauty/engine_processor.h"
+#include "beauty/fallback_processor.h"
+#include "beauty/gpu_processor.h"
 #include "looks/filter_service.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
@@ -29,6 +34,28 @@ PhotoLook findLook(const FilterService &filters, const QString &wanted) {
     }
     if (!filters.find(wanted)) throw std::runtime_error(wanted.toStdString() + " is no look");
     return lookOf(filters.look(wanted, 4 / 3.0)); // filters work at three quarters of their strength
+}
+
+PhotoLook findPreset(const FilterService &filters, const QString &id) {
+    for (const BeautyPreset &preset : systemPresets()) {
+        if (preset.id != id) continue;
+        PhotoLook look =
+            preset.autoFilter ? lookOf(filters.look(preset.filterId, preset.filterIntensity)) : PhotoLook();
+        look.retouch = preset.beauty;
+        return look;
+    }
+    throw std::runtime_error(id.toStdString() + " is no preset");
+}
+
+QByteArray retouchedBy(const QString &name, const PhotoLook &look, const QByteArray &photo) {
+    constexpr std::chrono::minutes patient(2);
+    EngineProcessor engine(async::wait(EngineProcessor().engine()), patient);
+    GpuProcessor gpu({}, {}, patient);
+    FallbackProcessor fallback;
+    const std::map<QString, PhotoProcessor *> processors{{"engine", &engine}, {"gpu", &gpu}, {"fallback", &fallback}};
+    const auto found = processors.find(name);
+    if (found == processors.end()) throw std::runtime_error(name.toStdString() + " retouches nothing");
+    return async::wait(found->second->process(look, photo));
 }
 
 QImage sheet(const FilterService &filters, const QStringList &photos) {
@@ -58,6 +85,10 @@ QImage sheet(const FilterService &filters, const QStringList &photos) {
 void run(const QStringList &arguments) {
     FilterService filters(AppPaths::shipped("assets/filters/didur"), {});
     async::wait(filters.films().load());
+    if (arguments[1] == "--by") {
+        const PhotoLook look = findPreset(filters, arguments.value(4));
+        return replaceFile(arguments.last(), retouchedBy(arguments[2], look, readFile(arguments[3])));
+    }
     QImage picture;
     if (arguments[1] == "--sheet") {
         picture = sheet(filters, arguments.mid(2, arguments.size() - 3));
@@ -74,7 +105,9 @@ int main(int argc, char **argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication app(argc, argv);
     if (app.arguments().size() < 4) {
-        std::fputs("usage: look_try PHOTO LOOK OUT.jpg\n       look_try --sheet PHOTO... OUT.jpg\n", stderr);
+        std::fputs("usage: look_try PHOTO LOOK OUT.jpg\n       look_try --by engine|gpu|fallback PHOTO PRESET OUT.jpg\n"
+                   "       look_try --sheet PHOTO... OUT.jpg\n",
+                   stderr);
         return 2;
     }
     try {

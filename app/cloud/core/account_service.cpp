@@ -1,6 +1,7 @@
 #include "cloud/core/account_service.h"
 
 #include "base/json.h"
+#include "cloud/core/kept_secret.h"
 #include "core/server_address.h"
 
 namespace {
@@ -39,7 +40,7 @@ QCoro::Task<> AccountService::restore() {
 
 QCoro::Task<> AccountService::readSession() {
     const int generation = generation_;
-    auto reading = secrets_.read(sessionKey);
+    auto reading = readKeptSecret(secrets_, preferences_, sessionKey);
     const auto stored = co_await reading;
     const auto session = stored ? json::parseObject(stored->reveal().toUtf8()) : std::nullopt;
     if (!session || generation != generation_) co_return;

@@ -1,6 +1,7 @@
 #include "cloud/core/machine_service.h"
 
 #include "base/json.h"
+#include "cloud/core/kept_secret.h"
 #include "core/server_address.h"
 
 #include <QRandomGenerator>
@@ -69,11 +70,11 @@ QCoro::Task<> MachineService::loadId() {
 QCoro::Task<bool> MachineService::loadKeys() {
     const QString base = api_.base();
     if (keys_.base == base && !keys_.secret.isEmpty()) co_return true;
-    auto reading = secrets_.read(secretKey(base));
+    auto reading = readKeptSecret(secrets_, preferences_, secretKey(base));
     const auto secret = co_await reading;
     if (secret && isDeviceSecret(*secret)) {
         keys_.secret = *secret;
-        auto readingToken = secrets_.read(tokenKey(base));
+        auto readingToken = readKeptSecret(secrets_, preferences_, tokenKey(base));
         const auto token = co_await readingToken;
         keys_.token = token.value_or(Secret());
     } else {

@@ -10,9 +10,12 @@
 
 // A booth whose people have signed in.
 struct StoreBooth {
-    StoreBooth(const MakerServer &server, const QString &folder) : folder(folder), http(server.authority()) {
+    StoreBooth(const MakerServer &server, const QString &folder)
+        : StoreBooth(server, folder, server.phone(), server.password()) {}
+    StoreBooth(const MakerServer &server, const QString &folder, const QString &phone, const QString &password)
+        : folder(folder), http(server.authority()) {
         async::wait(config.load());
-        async::wait(account.signIn(server.phone(), Secret(server.password())));
+        async::wait(account.signIn(phone, Secret(password)));
         async::wait(machine.heartbeat());
         if (!api.isCloudReady()) qFatal("the store does not know its booth");
     }

@@ -71,6 +71,18 @@ TEST_F(StoreSyncTest, TwoBoothsAgreeInTheEnd) {
     EXPECT_EQ(namesOf(one_->events), namesOf(other_->events));
 }
 
+TEST_F(StoreSyncTest, AnotherStoreSeesNothingOfIt) {
+    one_->add("婚礼");
+    one_->share();
+    server_.call({"account", "13900000002", "another", "别家门店"});
+    const QTemporaryDir folder;
+    StoreBooth stranger(server_, folder.path(), "13900000002", "another");
+    stranger.share();
+    other_->share();
+    EXPECT_EQ(stranger.events.events().size(), 0);
+    EXPECT_EQ(other_->events.events().size(), 1);
+}
+
 TEST_F(StoreSyncTest, BothCountThePrintsOfBoth) {
     const QString event = one_->add("婚礼").id;
     one_->events.setPrintedCount(event, 10); // from before it kept records

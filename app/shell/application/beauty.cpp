@@ -10,13 +10,17 @@ static void setBack(BeautyChoices &choices) {
 
 BeautyRoom::BeautyRoom(Core &core, EventsRoom &events, TemplateRoom &templates)
     : filters(AppPaths::shipped("assets/filters/didur"), core.paths.dataFolder() + "/filters"),
-      settings(core.preferences, filters), composer_(templates.composer) {
+      settings(core.preferences, filters), service(core.paths.dataFolder() + "/graphics_chip_at_work"),
+      composer_(templates.composer) {
     core.startup.add(StartupStep::Configuration, [this] { return settings.load(); });
     core.startup.add(StartupStep::FilmLooks, [this] { return filters.loadFilms(); });
     core.startup.add(StartupStep::CustomLooks, [this] { return filters.custom().load(); });
     core.exit.add([this] { return settings.saveAdjusted(); });
     core.factoryReset.add([this] { return FactoryReset::saved(settings.change(setBack)); });
-    core.startup.add(StartupStep::BeautyPreview, [this] { return service.warmUp(); });
+    core.startup.add(StartupStep::BeautyPreview, [this, &core] {
+        if (service.isChipResting()) core.notices.warn("graphics chip", core.locale.text("beauty_chip_rests"));
+        return service.warmUp();
+    });
     for (const char *route : {"/beauty-filter", "/beauty"})
         core.routes.setPage(route, "Beauty/BeautyPage",
                             [this, &core, &events](PageHandle &page) { return openPage(core, events, page); });

@@ -13,6 +13,7 @@ Rectangle {
     property bool gridShown
     property bool guidesShown
     property bool snapping
+    property bool narrow: false
 
     signal libraryAsked
     signal panelAsked
@@ -23,6 +24,10 @@ Rectangle {
     implicitHeight: column.implicitHeight + 20
     color: Theme.surface
 
+    Binding on narrow { // a layout that is just being made misses what appears in it
+        value: bar.width < 980
+        delayed: true
+    }
     ColumnLayout {
         id: column
 
@@ -59,7 +64,7 @@ Rectangle {
             }
             AppButton {
                 objectName: "delete-template-button"
-                visible: bar.width >= 980
+                visible: !bar.narrow
                 kind: AppButton.Plain
                 danger: true
                 enabled: bar.model.library.total > 1
@@ -69,7 +74,7 @@ Rectangle {
             }
             IconButton {
                 objectName: "delete-template-icon"
-                visible: bar.width < 980
+                visible: bar.narrow
                 enabled: bar.model.library.total > 1
                 icon.name: "delete"
                 color: Theme.danger

@@ -2,9 +2,10 @@
 
 #include "base/wait.h"
 
+#include <QProcess>
 #include <gtest/gtest.h>
 
-// tests/with-keyring runs this a second time, with a keyring.
+// testing/with-keyring runs this a second time, with a keyring.
 TEST(SecureStore, SecretsOutliveTheProgramOnlyInAKeyring) {
     const bool keyring = qEnvironmentVariableIsSet("KEYRING");
     if (!keyring) qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // never the developer's own
@@ -18,4 +19,20 @@ TEST(SecureStore, SecretsOutliveTheProgramOnlyInAKeyring) {
     EXPECT_EQ(async::wait(next.read("token")), keyring ? std::optional(secret) : std::nullopt);
     EXPECT_EQ(async::wait(store.remove("token")), keyring);
     EXPECT_EQ(async::wait(store.read("token")), std::nullopt);
+}
+
+// A locked keyring counts as none and is not woken: its dialog would stand before guests.
+TEST(SecureStore, LeavesALockedKeyringAlone) {
+    if (!qEnvironmentVariableIsSet("KEYRING")) GTEST_SKIP() << "testing/with-keyring runs it";
+    const Secret secret("秘密");
+    SecureStore store;
+    ASSERT_TRUE(async::wait(store.write("token", secret)));
+    ASSERT_EQ(QProcess::execute("dbus-send", {"--print-reply", "--dest=org.freedesktop.secrets",
+                                              "/org/freedesktop/secrets", "org.freedesktop.Secret.Service.Lock",
+                                              "array:objpath:/org/freedesktop/secrets/collection/login"}),
+              0);
+    EXPECT_FALSE(async::wait(store.isOpen()));
+    EXPECT_EQ(async::wait(store.read("token")), std::nullopt);
+    EXPECT_FALSE(async::wait(store.write("new token", secret)));
+    EXPECT_EQ(async::wait(store.read("new token")), secret);
 }

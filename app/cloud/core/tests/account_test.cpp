@@ -135,6 +135,48 @@ TEST_F(AccountTest, SecretsLieInTheKeyringOnly) {
     expectHidden(Secret(QJsonDocument::fromJson(session.reveal().toUtf8())["token"].toString()));
 }
 
+TEST_F(AccountTest, ASessionThatAnEarlierReleaseKeptAmongTheSettingsMoves) {
+    const Secret token("an-old-token");
+    {
+        const auto booth = start();
+        const QJsonObject session{
+            {"base", server_.address()}, {"token", token.reveal()}, {"store", QJsonObject{{"storeId", "store-1"}}}};
+        async::wait(booth->preferences.writeText("account.session.v1", QJsonDocument(session).toJson()));
+    }
+    const auto booth = start();
+    async::wait(booth->account.load());
+    EXPECT_EQ(booth->account.storeId(), "store-1");
+    EXPECT_FALSE(booth->preferences.contains("account.session.v1"));
+    EXPECT_TRUE(async::wait(booth->secrets.read("account.session.v1")));
+}
+
+// Who has lost its secret could be anybody, until its store's people sign in on it.
+TEST_F(AccountTest, AStrangerDoesNotGetAnothersPlace) {
+    {
+        const auto booth = start();
+        signIn(*booth);
+        async::wait(booth->machine.heartbeat());
+        for (const char *key : {"cfg.vendorDeviceSecret@", "cfg.vendorMachineToken@"})
+            async::wait(booth->secrets.remove(key + server_.address()));
+        async::wait(booth->account.signOut());
+    }
+    const auto booth = start(); // with the same id
+    async::wait(booth->machine.heartbeat());
+    EXPECT_FALSE(booth->api.isCloudReady());
+    signIn(*booth);
+    async::wait(booth->machine.heartbeat());
+    EXPECT_TRUE(booth->api.isCloudReady());
+}
+
+TEST_F(AccountTest, TheServerNamesWhatIsWrongWithARequest) {
+    const auto booth = start();
+    const auto ask = [&](const QJsonObject &body) {
+        return textOf(booth->api.askWith({}, {.method = "POST", .path = "/api/store/login", .body = body}));
+    };
+    EXPECT_EQ(ask({{"phone", "13800138000"}}), "缺少字段 password");
+    EXPECT_EQ(ask({{"phone", 138}}), "字段 phone 类型不符 (文字)");
+}
+
 // What counts as signed in, and what the operator reads.
 TEST_F(AccountTest, OnlyTheServersOwnWordSignsIn) {
     const auto booth = start();
