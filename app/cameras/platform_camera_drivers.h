@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cameras/camera_driver_registry.h"
+#include "cameras/ccapi_driver.h"
 #include "cameras/uvc_webcam_driver.h"
 #include "ptp/icc_ptp_driver.h"
 #include "ptp/native_ptp_driver.h"
@@ -17,6 +18,7 @@ public:
     void start();
     IccPtpDriver &tethered() { return tethered_; }
     NativePtpDriver &otherMakers() { return otherMakers_; }
+    CanonCcapiDriver &wifi() { return wifi_; }
     UvcWebcamDriver &webcams() { return webcams_; }
 
 private:
@@ -26,6 +28,7 @@ private:
     CameraDriverRegistry &registry_;
     IccPtpDriver tethered_;
     NativePtpDriver otherMakers_;
+    CanonCcapiDriver wifi_;
     UvcWebcamDriver webcams_;
     const bool watchesUsb_; // simulated cameras don't leave with a real one
     UsbWatcherClient watcher_;
