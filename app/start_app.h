@@ -5,6 +5,7 @@
 
 class AppPaths;
 class CaptureDevices;
+class PtpPorts;
 class QQuickWindow;
 struct Channels;
 
@@ -15,4 +16,5 @@ struct StartedApp {
     std::function<void()> raise; // in front of other programs
     std::shared_ptr<void> application;
 };
-StartedApp startApp(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window);
+StartedApp startApp(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, PtpPorts &usb,
+                    QQuickWindow &window);

@@ -1,6 +1,7 @@
 #include "app_delegate.h"
 
 #include "platform/capture_devices/simulated_capture_devices.h"
+#include "platform/scripted_cameras/scripted_ports.h"
 #include "runner/camera_method_bridge/eos_camera_methods.h"
 #include "runner/camera_method_bridge/webcam_methods.h"
 
@@ -30,10 +31,21 @@ static void playMakersHosts(const QStringList &cameras) {
                 cameras.contains(maker + "-sdk") ? QFile::encodeName(hosts + maker) : "none");
 }
 
+// Cameras on a network are programs of their own, which the script starts that starts the booth.
+static std::unique_ptr<PtpPorts> portsFor(const std::optional<QStringList> &names) {
+    if (!names) return std::make_unique<UsbPtpPorts>();
+    auto ports = std::make_unique<ScriptedPorts>();
+    for (const QString &name : *names)
+        if (const auto camera =
+                makeScriptedCamera(name.toStdString(), {.photoFolder = qEnvironmentVariable("BOOTH_CAMERA_PHOTOS")}))
+            ports->add(camera);
+    return ports;
+}
+
 AppDelegate::AppDelegate(Channels &channels, const QString &dataFolder,
                          const std::optional<QStringList> &simulatedCameras)
     : simulated_(simulatedCameras.value_or(QStringList())), printing_(channels.printer),
-      eos_(channels, dataFolder, eosSimulation(simulatedCameras)),
+      eos_(channels, dataFolder, eosSimulation(simulatedCameras)), usbCameras_(portsFor(simulatedCameras)),
       captureDevices_(captureDevices(simulatedCameras.has_value())), webcams_(channels, *captureDevices_, dataFolder),
       cameraMethods_(channels.cameraMethods) {
     addEosCameraMethods(cameraMethods_, eos_.driver());

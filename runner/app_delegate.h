@@ -2,6 +2,7 @@
 
 #include "base/async.h"
 #include "platform/channel/channels.h"
+#include "platform/ptp_cameras/ptp_ports.h"
 #include "runner/camera_method_bridge/camera_method_bridge.h"
 #include "runner/eos/eos_cameras.h"
 #include "runner/printing/printer_channel.h"
@@ -20,6 +21,7 @@ public:
     AppDelegate(Channels &channels, const QString &dataFolder, const std::optional<QStringList> &simulatedCameras);
 
     CaptureDevices &webcams() { return *captureDevices_; } // the application opens them, too
+    PtpPorts &usbCameras() { return *usbCameras_; }        // for those that the runner doesn't drive
 
     void tellWhatIsSimulated() const;
 
@@ -32,6 +34,7 @@ private:
     QStringList simulated_;
     PrinterChannel printing_;
     EosCameras eos_;
+    const std::unique_ptr<PtpPorts> usbCameras_;
     const std::unique_ptr<CaptureDevices> captureDevices_;
     Webcams webcams_;
     CameraMethodBridge cameraMethods_;

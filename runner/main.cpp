@@ -71,7 +71,7 @@ int main(int argc, char **argv) {
     AppDelegate delegate(channels, paths.dataFolder(), simulatedCameras(QGuiApplication::arguments()));
     QQuickWindow window;
     QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &delegate, &AppDelegate::terminate);
-    const StartedApp app = startApp(paths, channels, delegate.webcams(), window);
+    const StartedApp app = startApp(paths, channels, delegate.webcams(), delegate.usbCameras(), window);
     delegate.tellWhatIsSimulated(); // now that the application keeps a log
     keepScreenAwake();
     onEndSignals(app.requestExit);

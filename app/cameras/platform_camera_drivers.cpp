@@ -15,9 +15,10 @@ static std::vector<UsbDevice> simulatedDevices() {
     return devices;
 }
 
-PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams,
+PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, PtpPorts &usb,
                                              CameraDriverRegistry &registry)
-    : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames), webcams_(webcams),
+    : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames),
+      otherMakers_(usb, [this](QString usbPort) { return tethered_.isEos(usbPort); }), webcams_(webcams),
       watchesUsb_(!webcams.areSimulated()), watcher_(UsbWatcherClient::besideThisProgram()) {
     connect(&watcher_, &UsbWatcherClient::happened, this, &PlatformCameraDrivers::onUsbEvent);
     polling_.setInterval(500ms);
@@ -33,6 +34,8 @@ PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices 
 void PlatformCameraDrivers::start() {
     tethered_.startPolling();
     registry_.add(tethered_);
+    registry_.add(otherMakers_);
+    otherMakers_.start();
     registry_.add(wifi_);
     addMakers();
     registry_.add(webcams_);

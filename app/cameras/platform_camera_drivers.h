@@ -5,6 +5,7 @@
 #include "cameras/makers/sdk_host_driver.h"
 #include "cameras/uvc_webcam_driver.h"
 #include "ptp/icc_ptp_driver.h"
+#include "ptp/native_ptp_driver.h"
 #include "ptp/usb_watcher_client.h"
 
 // The drivers of this platform, and what comes and goes on its USB bus. Without the watcher program the cameras are
@@ -13,10 +14,11 @@ class PlatformCameraDrivers : public QObject {
     Q_OBJECT
 
 public:
-    PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, CameraDriverRegistry &registry);
+    PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, PtpPorts &usb, CameraDriverRegistry &registry);
 
     void start();
     IccPtpDriver &tethered() { return tethered_; }
+    NativePtpDriver &otherMakers() { return otherMakers_; }
     CanonCcapiDriver &wifi() { return wifi_; }
     UvcWebcamDriver &webcams() { return webcams_; }
 
@@ -30,6 +32,7 @@ private:
 
     CameraDriverRegistry &registry_;
     IccPtpDriver tethered_;
+    NativePtpDriver otherMakers_;
     CanonCcapiDriver wifi_;
     MakerClaims claims_;
     std::vector<std::unique_ptr<SdkHostDriver>> makers_; // whose software stands beside the booth

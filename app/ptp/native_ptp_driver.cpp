@@ -4,6 +4,7 @@
 #include "cameras/core/camera_op_log.h"
 #include "ptp/icc_ptp_driver.h"
 #include "ptp/libusb_transport.h"
+#include "ptp/ptp_settings.h"
 
 #include <QCoreApplication>
 #include <QDebug>
@@ -46,6 +47,11 @@ QString nameOf(const PtpDeviceInfo &info) {
     const QString model = QString::fromStdString(info.model).trimmed();
     const QString maker = QString::fromStdString(info.manufacturer).section(' ', 0, 0);
     return model.startsWith(maker, Qt::CaseInsensitive) ? model : maker + ' ' + model;
+}
+
+constexpr const char *unknownMaker = "PTP"; // until the camera tells
+bool hasToldWhatItIs(const std::optional<CameraDescriptor> &camera) {
+    return camera && camera->manufacturer != unknownMaker;
 }
 
 CameraProperty asCameraProperty(const PtpPropDesc &told) {
@@ -135,7 +141,8 @@ QCoro::Task<> NativePtpDriver::identify(UsbDevice device) {
     const auto isThere = [self, device] {
         if (!self) return false;
         const auto known = self->attached_.find(device.path);
-        return known != self->attached_.end() && known->second.device == device;
+        return known != self->attached_.end() && known->second.device == device &&
+               !hasToldWhatItIs(known->second.camera); // whoever connected it has heard it, too
     };
     auto asking = isOurs(device);
     if (!co_await asking) co_return;
@@ -150,7 +157,7 @@ QCoro::Task<> NativePtpDriver::identify(UsbDevice device) {
                 list(device, info); // then by its USB name: who chooses it reads the reason
             if (info) co_return;
         }
-        const auto moment = attempt < 5 ? 300ms : 3000ms;
+        const auto moment = attempt < 5 ? 300ms : 1000ms;
         co_await QCoro::sleepFor(moment);
     }
 }
@@ -195,7 +202,7 @@ void NativePtpDriver::list(const UsbDevice &device, const std::optional<PtpDevic
     CameraDescriptor camera{.id = attached.camera ? attached.camera->id : keyOf(device)};
     camera.name = (info ? nameOf(*info) : usbName) + (ports_.areScripted() ? " 模拟" : "");
     camera.model = info ? QString::fromStdString(info->model) : usbName;
-    camera.manufacturer = info ? QString::fromStdString(info->manufacturer) : "PTP";
+    camera.manufacturer = info ? QString::fromStdString(info->manufacturer) : unknownMaker;
     const std::string &serial = info && !info->serial.empty() ? info->serial : device.serial;
     camera.body = bodyOf(camera.manufacturer, QString::fromStdString(serial), QString::fromStdString(device.port));
     attached.camera = camera;
@@ -235,7 +242,7 @@ QCoro::Task<std::invoke_result_t<Work, NativePtpWorker &>> NativePtpDriver::ask(
         problem = failure;
     }
     if (problem->code() != PtpProblem::silent) throw Problem(*problem);
-    connectedKey_.clear();
+    if (!connectedKey_.isEmpty()) lose(QString(connectedKey_));
     throw CameraError(problem->code(), camera::ErrorKind::connectionLost, step, true, problem->text());
 }
 
@@ -257,10 +264,13 @@ QCoro::Task<> NativePtpDriver::connectNow(QString deviceKey) {
     worker_.interrupt(); // the one before
     const auto open = [&ports = ports_, deviceKey, device = attached->device](NativePtpWorker &worker) {
         worker.open(deviceKey, [&] { return claim(ports, device); });
+        return PtpDeviceInfo(worker.info());
     };
     auto opening = ask("open", open);
-    co_await opening;
+    const PtpDeviceInfo info = co_await opening;
     connectedKey_ = deviceKey;
+    if (const Attached *const known = find(deviceKey); known && !hasToldWhatItIs(known->camera))
+        list(UsbDevice(known->device), info);
     note("已连接 " + deviceKey);
 }
 
@@ -310,6 +320,47 @@ QCoro::Task<> NativePtpDriver::prepareCapture(QString deviceKey) {
     const auto focus = [](NativePtpWorker &worker) { return worker.autoFocus(); };
     auto focusing = ask("autoFocus", focus);
     co_await focusing;
+}
+
+// Settings.
+
+BrandParamAccess *NativePtpDriver::brandParams() {
+    for (const auto &[path, attached] : attached_)
+        if (attached.device.vendorId == canon) return nullptr;
+    return this;
+}
+
+QCoro::Task<QList<BrandParam>> NativePtpDriver::parameters(QString deviceKey) {
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    const auto read = [](NativePtpWorker &worker) {
+        QList<BrandParam> params;
+        for (const PtpSetting &setting : PtpSetting::of(brandOf(worker.info()))) {
+            try {
+                params << setting.describe(worker.property(setting.code));
+            } catch (const Problem &problem) {
+                if (problem.code() != PtpProblem::refused) throw; // else this body doesn't have it
+            }
+        }
+        return params;
+    };
+    auto reading = ask("parameters", read);
+    co_return co_await reading;
+}
+
+QCoro::Task<BrandParam> NativePtpDriver::setParameter(QString deviceKey, QString name, qint64 value) {
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    const auto write = [name, value](NativePtpWorker &worker) {
+        for (const PtpSetting &setting : PtpSetting::of(brandOf(worker.info()))) {
+            if (setting.name != name) continue;
+            worker.setProperty(setting.code, value);
+            return setting.describe(worker.property(setting.code));
+        }
+        throw Problem("相机未提供此参数", PtpProblem::refused, name);
+    };
+    auto writing = ask("setParameter", write);
+    co_return co_await writing;
 }
 
 bool NativePtpDriver::hasParamAccess(const QString &deviceKey) const {

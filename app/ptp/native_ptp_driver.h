@@ -9,7 +9,7 @@
 
 // The USB cameras that the runner doesn't drive: those of other makers, and Canon's that are no EOS. It sees them come
 // and go by itself, and works with one at a time.
-class NativePtpDriver : public CameraDriver {
+class NativePtpDriver : public CameraDriver, public BrandParamAccess {
     Q_OBJECT
 
 public:
@@ -32,6 +32,11 @@ public:
     QCoro::Task<QByteArray> capture(QString deviceKey, ShotWish wish) override;
     QCoro::Task<> takeBack(QString deviceKey, QString shotId) override;
     QCoro::Task<> prepareCapture(QString deviceKey) override;
+
+    // The other makers' settings, with words of their own. While a PowerShot is there, its page is the common one.
+    BrandParamAccess *brandParams() override;
+    QCoro::Task<QList<BrandParam>> parameters(QString deviceKey) override;
+    QCoro::Task<BrandParam> setParameter(QString deviceKey, QString name, qint64 value) override;
 
     // Only Canon's bodies number their settings as the callers do.
     bool hasParamAccess(const QString &deviceKey) const override;

@@ -54,6 +54,7 @@ public:
     void stopLiveView();
     bool autoFocus();
     QByteArray capture(const QString &shotId, PtpSession::Limit limit = std::chrono::seconds(25));
+    const PtpDeviceInfo &info() const { return camera().info(); }
     PtpPropDesc property(uint16_t code) { return camera().property(code); }
     void setProperty(uint16_t code, int64_t value) { camera().setProperty(code, value); }
 

@@ -235,7 +235,9 @@ bool PtpSession::remember(const std::set<uint32_t> &known) {
 }
 
 void PtpSession::fire() {
-    require(transact({.code = PtpCommand::InitiateCapture, .parameters = {0, 0}, .limit = 8s}), "释放快门");
+    constexpr int whileItFocuses = 12; // since the countdown began
+    require(transact({.code = PtpCommand::InitiateCapture, .parameters = {0, 0}, .limit = 8s}, whileItFocuses),
+            "释放快门");
 }
 
 std::optional<PtpBytes> PtpSession::awaitPhoto(Limit limit) {

@@ -15,8 +15,9 @@ static void chooseLetterShapes(const LocaleService &locale) {
     QGuiApplication::setFont(font);
 }
 
-Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window)
-    : window_(window), core_(paths, channels, window), cameras_(core_, webcams, beauty_) {
+Application::Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, PtpPorts &usb,
+                         QQuickWindow &window)
+    : window_(window), core_(paths, channels, window), cameras_(core_, webcams, usb, beauty_) {
     core_.log.capturePrints();
     session_.flow.setCues(audibleCues(sounds_.voice, sounds_.sounds));
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });

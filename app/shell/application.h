@@ -17,7 +17,8 @@
 // uses. Destroy it only after async::finishAll().
 class Application {
 public:
-    Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, QQuickWindow &window);
+    Application(const AppPaths &paths, Channels &channels, CaptureDevices &webcams, PtpPorts &usb,
+                QQuickWindow &window);
 
     Core &core() { return core_; }
     void requestExit();

@@ -34,6 +34,10 @@ ScriptedCamera::About ScriptedCamera::asItStands(About about, const Setup &setup
     return about;
 }
 
+bool ScriptedCamera::isOffered(uint16_t operation) const {
+    return std::ranges::find(about_.operations, operation) != about_.operations.end();
+}
+
 PtpBytes ScriptedCamera::deviceInfo() const {
     PtpBytes bytes;
     ptpAppend16(bytes, 100);
@@ -44,8 +48,9 @@ PtpBytes ScriptedCamera::deviceInfo() const {
     std::vector<uint16_t> codes;
     appendList(bytes, about_.operations, ptpAppend16);
     appendList(bytes, about_.events, ptpAppend16);
-    for (const auto &[code, property] : properties_)
-        codes.push_back(code);
+    if (isOffered(0x1014)) // else it tells them in its own way
+        for (const auto &[code, property] : properties_)
+            codes.push_back(code);
     appendList(bytes, codes, ptpAppend16);
     appendList(bytes, std::array{jpeg}, ptpAppend16);
     appendList(bytes, std::array{jpeg}, ptpAppend16);
@@ -117,8 +122,7 @@ ScriptedCamera::Answer ScriptedCamera::handle(const Request &request) {
         endSession();
         return {};
     }
-    const bool isOffered = std::ranges::find(about_.operations, request.operation) != about_.operations.end();
-    Answer answer = isOffered ? obey(request) : Answer{PtpCode::OperationNotSupported};
+    Answer answer = isOffered(request.operation) ? obey(request) : Answer{PtpCode::OperationNotSupported};
     if (action == FakeEosFault::Short) answer.data.resize(answer.data.size() / 2);
     return answer;
 }
@@ -144,6 +148,8 @@ ScriptedCamera::Answer ScriptedCamera::obey(const Request &request) {
     case 0x1009:
         if (!object) return {invalidObject};
         return give(object->bytes);
+    case 0x101B: // from an offset on, up to so many bytes
+        return object ? give(object->bytes.mid(request.parameter(1), request.parameter(2))) : Answer{invalidObject};
     case 0x100B:
         return {files_.erase(first) ? PtpCode::Ok : invalidObject};
     case 0x100E:
@@ -187,10 +193,10 @@ std::vector<ScriptedCamera::File> ScriptedCamera::expose() {
 }
 
 void ScriptedCamera::shoot() {
-    constexpr uint16_t objectAdded = 0x4002, captureComplete = 0x400D;
+    constexpr uint16_t captureComplete = 0x400D;
     later(400, [this, files = expose()] {
         for (const File &file : files)
-            tell({objectAdded, {keep(file)}});
+            tell({newObject_, {keep(file)}});
         tell({captureComplete, {}});
     });
 }

@@ -87,7 +87,8 @@ protected:
     virtual Answer obey(const Request &request);
     virtual void shoot(); // photos arrive as files, a moment later
     virtual void endSession() {}
-    QByteArray liveFrame();                                                            // empty: there is no new one yet
+    QByteArray liveFrame();                                                  // empty: there is no new one yet
+    QByteArray awaitedLiveFrame() { return nextFrameAt_ = {}, liveFrame(); } // of a camera that lets the computer wait
     Answer giveLiveFrame(qsizetype headerSize, uint16_t notYet = PtpCode::DeviceBusy); // behind the maker's own header
     static Answer give(const QByteArray &bytes) { return {PtpCode::Ok, PtpBytes(bytes.begin(), bytes.end())}; }
     void later(int ms, std::function<void()> happening);
@@ -101,8 +102,10 @@ protected:
 
     std::map<uint16_t, Property> properties_;
     bool isLive_ = false;
+    uint16_t newObject_ = 0x4002; // the event that announces one
 
 private:
+    bool isOffered(uint16_t operation) const;
     PtpBytes deviceInfo() const;
     PtpBytes describe(uint16_t code, const Property &property) const;
     void advance();

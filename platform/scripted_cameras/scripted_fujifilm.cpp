@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr uint16_t whoHasControl = 0xD207, button = 0xD208, focusState = 0xD209;
+constexpr uint16_t whoHasControl = 0xD207, button = 0xD208, focusState = 0xD209, news = 0xD212, photosWaiting = 0xD20E;
 constexpr int64_t computer = 2, halfPress = 0x0200, fullPress = 0x0304;
 constexpr uint32_t livePicture = 0x80000001;
 constexpr uint16_t accessDenied = 0x200F;
@@ -20,6 +20,7 @@ ScriptedFujifilm::ScriptedFujifilm(Setup setup)
                       .events = {0x4002, 0x400D}},
                      std::move(setup)) {
     properties_ = {{0x5005, {PtpType::Uint16, 2, {2, 4, 6}}},
+                   {0x500D, {PtpType::Uint32, 80, {40, 80, 160}}},
                    {0x500F, {PtpType::Uint32, 200, {160, 200, 400, 800}}},
                    {whoHasControl, {PtpType::Uint16, 1, {1, 2}}},
                    {button, {PtpType::Uint16, halfPress, {halfPress, fullPress, 4}}},
@@ -40,12 +41,16 @@ ScriptedCamera::Answer ScriptedFujifilm::obey(const Request &request) {
         if (first != liveTransaction_) return {invalidParameter};
         isLive_ = false;
         return {};
+    case 0x1015:
+        if (first != news) break;
+        return {PtpCode::Ok, whatIsNew()};
     case 0x1008:
         if (!isForLivePicture) break;
         if (frame_.isEmpty()) frame_ = liveFrame();
         return frame_.isEmpty() ? Answer{invalidObject} : Answer{PtpCode::Ok, describe(File{frame_})};
     case 0x1009:
         if (!isForLivePicture) break;
+        if (frame_.isEmpty()) frame_ = awaitedLiveFrame();
         return frame_.isEmpty() ? Answer{invalidObject} : give(frame_);
     case 0x100B:
         if (!isForLivePicture) break;
@@ -57,6 +62,17 @@ ScriptedCamera::Answer ScriptedFujifilm::obey(const Request &request) {
     return ScriptedCamera::obey(request);
 }
 
+// A count, and each property that has changed with its value.
+PtpBytes ScriptedFujifilm::whatIsNew() {
+    const bool hasPhoto = std::exchange(hasNewPhoto_, false);
+    PtpBytes bytes;
+    ptpAppend16(bytes, hasPhoto);
+    if (!hasPhoto) return bytes;
+    ptpAppend16(bytes, photosWaiting);
+    ptpAppend32(bytes, 1);
+    return bytes;
+}
+
 ScriptedCamera::Answer ScriptedFujifilm::press() {
     if (properties_[whoHasControl].current != computer) return {accessDenied};
     if (properties_[button].current == halfPress) {
@@ -65,6 +81,7 @@ ScriptedCamera::Answer ScriptedFujifilm::press() {
         later(200, [this, fault] { properties_[focusState].current = fault ? 3 : 2; });
     } else if (properties_[button].current == fullPress) {
         shoot();
+        later(400, [this] { hasNewPhoto_ = true; });
     }
     return {};
 }

@@ -43,7 +43,10 @@ private:
     Answer press();
     void endSession() override;
 
+    PtpBytes whatIsNew();
+
     QByteArray frame_; // shown until it is deleted
+    bool hasNewPhoto_ = false;
     uint32_t liveTransaction_ = 0;
 };
 
@@ -65,7 +68,7 @@ public:
 private:
     Answer obey(const Request &request) override;
     Answer setProperty(PtpView block);
-    Answer press(uint32_t button);
+    Answer press(uint32_t buttons);
     void shoot() override;
     void endSession() override;
     void report(uint16_t code);

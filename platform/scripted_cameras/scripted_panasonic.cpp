@@ -16,8 +16,9 @@ ScriptedPanasonic::ScriptedPanasonic(Setup setup)
                       .model = "DC-GH5",
                       .operations = {0x1001, 0x1002, 0x1003, 0x1004, 0x1007, 0x1008, 0x1009, 0x100B, 0x1014, 0x1015,
                                      0x1016, shutter, switchLiveView, liveImage},
-                      .events = {0xC101, 0xC108}},
+                      .events = {0xC108}},
                      std::move(setup)) {
+    newObject_ = 0xC108;
     properties_ = {{0x500F, {PtpType::Uint16, 200, {200, 400, 800}}}};
 }
 

@@ -4,6 +4,7 @@
 
 namespace {
 
+constexpr uint16_t getStorages = 0x9101, getStorageInfo = 0x9102, lockButtons = 0x911B, unlockButtons = 0x911C;
 constexpr uint16_t writeProperty = 0x9110, remoteMode = 0x9114, eventMode = 0x9115, getEvents = 0x9116,
                    confirmTransfer = 0x9117, announceCapacity = 0x911A, pressShutter = 0x9128, releaseShutter = 0x9129,
                    viewFinder = 0x9153;
@@ -11,7 +12,7 @@ constexpr uint16_t iso = 0xD103, freeShots = 0xD11B, destination = 0xD11C, liveO
 constexpr uint32_t propertyChanged = 0xC189, propertyOptionsChanged = 0xC18A, transferRequested = 0xC1A9,
                    focusReport = 0xC1A5;
 constexpr uint16_t notReady = 0xA102;
-constexpr int64_t computer = 4, shownOnComputer = 8;
+constexpr int64_t computer = 4, shownOnComputer = 8, shownOnOlderPrograms = 2;
 
 } // namespace
 
@@ -22,8 +23,10 @@ ScriptedPowerShot::ScriptedPowerShot(Setup setup)
            .extension = 0xB,
            .maker = "Canon Inc.",
            .model = "Canon PowerShot SX740 HS",
-           .operations = {0x1001, 0x1002, 0x1003, 0x1004, 0x1007, 0x1008, 0x1009, writeProperty, remoteMode, eventMode,
-                          getEvents, confirmTransfer, announceCapacity, pressShutter, releaseShutter, viewFinder},
+           .operations = {0x1001,          0x1002,           0x1003,        0x1004,         0x1007,     0x1008,
+                          0x1009,          0x101B,           writeProperty, remoteMode,     eventMode,  getEvents,
+                          confirmTransfer, announceCapacity, pressShutter,  releaseShutter, viewFinder, getStorages,
+                          getStorageInfo,  lockButtons,      unlockButtons},
            .events = {0xC181, 0xC189, 0xC18A}},
           std::move(setup)) {
     properties_ = {{iso, {PtpType::Uint32, 0x50, {0x48, 0x50, 0x58, 0x60}}},
@@ -58,6 +61,12 @@ ScriptedCamera::Answer ScriptedPowerShot::obey(const Request &request) {
         return {};
     case pressShutter:
         return press(first);
+    case getStorages:
+        return ScriptedCamera::obey({.operation = 0x1004});
+    case getStorageInfo:
+        return {PtpCode::Ok, PtpBytes(32)}; // a card without a name
+    case lockButtons:
+    case unlockButtons:
     case releaseShutter:
         return {};
     case viewFinder: {
@@ -79,19 +88,22 @@ ScriptedCamera::Answer ScriptedPowerShot::setProperty(PtpView block) {
     const auto code = uint16_t(ptpRead32(block, 4));
     const Answer answer = set(code, block.subspan(8));
     if (answer.code != PtpCode::Ok) return answer;
-    isLive_ = properties_[liveOutput].current == shownOnComputer;
+    isLive_ = properties_[liveOutput].current & (shownOnComputer | shownOnOlderPrograms);
     report(code);
     return {};
 }
 
-ScriptedCamera::Answer ScriptedPowerShot::press(uint32_t button) {
-    constexpr uint32_t half = 1;
-    if (button != half) {
-        shoot();
-        return {};
+ScriptedCamera::Answer ScriptedPowerShot::press(uint32_t buttons) {
+    constexpr uint32_t half = 1, full = 2;
+    if (buttons & half) {
+        const auto fault = nextFault(FakeEosFault::Focus);
+        const bool isWhole = buttons & full;
+        later(200, [this, fault, isWhole] {
+            const char button = isWhole ? 4 : 1; // as it has arrived there
+            queue(focusReport, {18, 0x101}, {button, 0, 0, 0, 0, 0, char(fault ? 2 : 1), 0, 0, 0});
+        });
     }
-    const auto fault = nextFault(FakeEosFault::Focus);
-    later(200, [this, fault] { queue(focusReport, {16, 0x100}, {0, 0, 0, 0, char(fault ? 2 : 1), 0, 0, 0}); });
+    if (buttons & full) shoot();
     return {};
 }
 

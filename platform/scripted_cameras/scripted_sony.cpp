@@ -1,5 +1,7 @@
 #include "platform/scripted_cameras/scripted_makers.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr uint16_t connectStep = 0x9201, getAbilities = 0x9202, writeProperty = 0x9205, pressButton = 0x9207,
@@ -16,8 +18,8 @@ ScriptedSony::ScriptedSony(Setup setup)
                       .extension = 0x11,
                       .maker = "Sony Corporation",
                       .model = "ILCE-6000",
-                      .operations = {0x1001, 0x1002, 0x1003, 0x1004, 0x1005, 0x1006, 0x1007, 0x1008, 0x1009,
-                                     connectStep, getAbilities, writeProperty, pressButton, getProperties},
+                      .operations = {0x1001, 0x1002, 0x1003, 0x1004, 0x1007, 0x1008, 0x1009, connectStep, getAbilities,
+                                     writeProperty, pressButton, getProperties},
                       .events = {objectAdded, propertyChanged}},
                      std::move(setup)) {
     properties_ = {{0x5004, {PtpType::Uint8, 3, {2, 3}}},
@@ -103,6 +105,13 @@ ScriptedCamera::Answer ScriptedSony::obey(const Request &request) {
 }
 
 ScriptedCamera::Answer ScriptedSony::press(uint16_t button, PtpView state) {
+    if (const auto property = properties_.find(button); property != properties_.end() && state.size() == 1) {
+        auto &[type, current, choices] = property->second; // as its wheel does: one step up or down
+        const auto now = std::ranges::find(choices, current);
+        const bool isUp = state[0] == 1;
+        if (isUp ? now + 1 < choices.end() : now > choices.begin()) current = isUp ? now[1] : now[-1];
+        return {};
+    }
     if (state.size() != 2) return {invalidParameter};
     const bool isDown = state[0] == 2;
     if (button == halfPress) {

@@ -91,6 +91,10 @@ void addEosCameraMethods(CameraMethodBridge &bridge, ICPtpLiveView &cameras) {
     });
     bridge.add("iccListDevices",
                [&cameras](const QVariantMap &, const ChannelAnswer &answer) { answer.value(cameras.listDevices()); });
+    bridge.add("iccIsEos", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {
+        const auto isEos = cameras.isEos(arguments.value("usbPort").toString());
+        answer.value(isEos ? QVariant(*isEos) : QVariant());
+    });
     bridge.add("iccGetState",
                [&cameras](const QVariantMap &, const ChannelAnswer &answer) { answer.value(cameras.getState()); });
     bridge.add("iccConnectCamera", [&cameras](const QVariantMap &arguments, const ChannelAnswer &answer) {

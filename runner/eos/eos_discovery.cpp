@@ -40,6 +40,14 @@ PtpCamera EosDiscovery::find(const QString &uid) const {
     return found == cameras_.end() ? nullptr : *found;
 }
 
+std::optional<bool> EosDiscovery::isEos(const QString &usbPort) const {
+    if (browser_)
+        for (const PtpCamera &camera : browser_->devices())
+            if (camera->identity().usbPort == usbPort)
+                return ICCameraPreviewPolicy::shouldUseCanonEosProtocol(camera->name());
+    return {};
+}
+
 void EosDiscovery::poll() {
     if (isAbsent() || !browser_) return;
     std::vector<PtpCamera> devices = browser_->devices();

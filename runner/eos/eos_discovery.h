@@ -29,6 +29,9 @@ public:
     PtpCamera find(const QString &uid) const; // null: not there
     bool has(const PtpCamera &camera) const { return cameras_.contains(camera); }
 
+    // Nothing: the one at this port has not told its name yet.
+    std::optional<bool> isEos(const QString &usbPort) const;
+
     void lose(const PtpCamera &camera); // and find it again, if it is still there
 
     // Other drivers may have this one until it is taken back, also when it is plugged in anew: it isn't found any more.

@@ -12,6 +12,7 @@ public:
     explicit ICPtpLiveView(const Setup &setup);
 
     QVariantList listDevices();
+    std::optional<bool> isEos(const QString &usbPort) { return connection_.discovery().isEos(usbPort); }
     void usbPresenceChanged(bool present) { connection_.usbPresenceChanged(present); }
     QVariantMap getState() const { return connection_.state(); }
     bool isConnectedTo(const QString &deviceId) const {

@@ -5,6 +5,7 @@
 #include "cameras/platform_camera_drivers.h"
 #include "platform/capture_devices/simulated_capture_devices.h"
 #include "platform/fake_eos_camera/fake_eos_bus.h"
+#include "platform/scripted_cameras/scripted_ports.h"
 #include "runner/camera_method_bridge/eos_camera_methods.h"
 #include "runner/eos/ic_ptp_frame_stream_handler.h"
 #include "runner/eos/ic_ptp_live_view.h"
@@ -18,6 +19,7 @@ struct BoothCameras {
     FakeEosBus usb;
     FakeEosCamera &eos;
     SimulatedCaptureDevices webcams;
+    ScriptedPorts otherMakers;
     Channels channels;
 
     ICPtpLiveView runner{{.makeBrowser = [this] { return usb.makeBrowser(); }, .dataFolder = folder.path()}};
@@ -30,7 +32,7 @@ struct BoothCameras {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
     CameraDriverRegistry registry;
-    PlatformCameraDrivers drivers{channels, webcams, registry};
+    PlatformCameraDrivers drivers{channels, webcams, otherMakers, registry};
     HostLease leases;
     CameraService service{registry, folder.filePath("captures")};
     CameraHub hub{service, leases, config};

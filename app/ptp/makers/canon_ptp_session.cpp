@@ -93,8 +93,10 @@ void CanonPtpSession::keep(const CanonRecord &record) {
         for (size_t i = 0; i < std::min<size_t>(record.word(16), told); ++i)
             values.push_back(record.word(20 + 4 * i));
     } else if (record.type == FocusReport) {
-        constexpr uint32_t onlyStatus = 0x100; // other layouts differ from body to body
-        if (record.word(12) == onlyStatus && record.bytes.size() > 20) focus_ = record.bytes[20];
+        constexpr uint32_t buttons = 1, status = 0x100; // the groups between these differ from body to body
+        const uint32_t groups = record.word(12);
+        const size_t place = groups & buttons ? 22 : 20;
+        if ((groups & (status | 0xFE)) == status && record.bytes.size() > place) focus_ = record.bytes[place];
     } else if (const auto notice = Notice::in(record)) {
         notices_.push_back(*notice);
     }

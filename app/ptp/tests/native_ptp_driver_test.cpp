@@ -69,6 +69,27 @@ TEST_F(NativePtp, ShowsACameraLiveBeforeAndAfterAPhoto) {
     EXPECT_TRUE(nikon->isFree());
 }
 
+TEST_F(NativePtp, OffersTheSettingsInWordsOfPhotographers) {
+    struct {
+        const char *maker, *settings;
+    } const cameras[] = {{"nikon", "iso 200, av f/4, tv 1/125, wb 自动"}, {"sony", "iso 200"}};
+    for (const auto &[maker, settings] : cameras) {
+        const auto camera = plug(maker, {.serial = maker});
+        const auto key = [&] {
+            for (const CameraDescriptor &known : this->cameras())
+                if (known.id.endsWith(maker)) return known.id;
+            return QString();
+        };
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !key().isEmpty(); }, patience));
+        QStringList told;
+        for (const BrandParam &param : async::wait(driver_.parameters(key())))
+            for (const auto &option : param.options)
+                if (option.value == param.current) told << param.name + ' ' + option.label;
+        EXPECT_EQ(told.join(", ").toStdString(), settings);
+        EXPECT_EQ(async::wait(driver_.setParameter(key(), "iso", 400)).current, 400);
+    }
+}
+
 TEST_F(NativePtp, TellsTheOperatorWhatKeepsACameraFromShooting) {
     QSignalSpy obstacles(&driver_, &NativePtpDriver::obstacleFound);
     plug("sony", {.isCardReader = true});

@@ -14,8 +14,9 @@ static void logMemory() {
     writeOpLine(context, {}, "ok", {}, QStringLiteral("rss=%1MB").arg(megabytes, 0, 'f', 1));
 }
 
-CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty)
-    : config(core.paths.configurationFolder() + "/camera.cfg", core.writer), drivers(core.channels, webcams, registry),
+CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, BeautyRoom &beauty)
+    : config(core.paths.configurationFolder() + "/camera.cfg", core.writer),
+      drivers(core.channels, webcams, usb, registry),
       service(registry, core.paths.dataFolder() + "/captures", [&beauty] { return beauty.session.isRunning(); }),
       hub(service, leases, config), bright(core.preferences), live(hub, core.previewDisplay, bright) {
     core.installGuard.add([this] { return QString(service.isShooting() ? "update_busy_shooting" : ""); });
@@ -31,6 +32,8 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
     showLook();
     QObject::connect(&drivers, &PlatformCameraDrivers::packageRefused, &core.notices,
                      [&core](const QString &reason) { core.notices.problem(reason); });
+    QObject::connect(&drivers.otherMakers(), &NativePtpDriver::obstacleFound, &core.notices,
+                     [&core](const QString &text) { core.notices.warn("usb-camera", text); });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         registry.add(mock);

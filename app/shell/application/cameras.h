@@ -7,7 +7,7 @@
 
 // All cameras of the booth. Pages show one with `live`, and take photos with `hub`.
 struct CamerasRoom {
-    CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty);
+    CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, BeautyRoom &beauty);
 
     CameraConfigStore config;
     CameraDriverRegistry registry;

@@ -24,12 +24,13 @@ struct ApplicationTest : testing::Test {
     Channels channels;
     QQuickWindow window;
     SimulatedCaptureDevices webcams{QString()};
+    PtpPorts noCameras;
     std::unique_ptr<Application> application;
 
     ApplicationTest() { prepareSignedInBooth(folder.path()); }
 
     Core &start() {
-        application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
+        application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, noCameras, window);
         EXPECT_TRUE(
             QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }, 60'000));
         return application->core();

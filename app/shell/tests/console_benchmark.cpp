@@ -39,6 +39,7 @@ struct Booth {
     CameraMethodBridge bridge{channels.cameraMethods};
     QQuickWindow window;
     SimulatedCaptureDevices webcams{QString()};
+    PtpPorts noCameras;
     std::unique_ptr<Application> application;
 
     Booth() {
@@ -47,7 +48,7 @@ struct Booth {
         addEosCameraMethods(bridge, runner);
         window.resize(1280, 800);
         window.show();
-        application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, window);
+        application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, noCameras, window);
         while (core().navigator.currentRoute().isEmpty())
             rest(10);
         core().mode.set(AppMode::admin);

@@ -36,5 +36,5 @@ TEST_P(Gphoto2, SeesChangesAndShoots) {
     EXPECT_EQ(picture("photo.jpg").width(), 3000) << shot;
 }
 
-INSTANTIATE_TEST_SUITE_P(Camera, Gphoto2, testing::Values("nikon"),
+INSTANTIATE_TEST_SUITE_P(Camera, Gphoto2, testing::Values("nikon", "sony", "fujifilm", "panasonic", "powershot"),
                          [](const auto &maker) { return std::string(maker.param); });

@@ -1,0 +1,54 @@
+#include "ptp/ptp_settings.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr uint16_t aperture = 0x5007, exposureTime = 0x500D, exposureIndex = 0x500F, whiteBalance = 0x5005;
+constexpr uint16_t sonyIso = 0xD21E, sonyShutter = 0xD20D;
+
+QString timeOf(double seconds) {
+    return seconds >= 0.3 ? QString::number(seconds, 'g', 3) + " s" : "1/" + QString::number(std::round(1 / seconds));
+}
+
+} // namespace
+
+QList<PtpSetting> PtpSetting::of(PtpBrand brand) {
+    if (brand == PtpBrand::canon) return {};
+    const bool isSony = brand == PtpBrand::sony;
+    return {{"iso", isSony ? sonyIso : exposureIndex},
+            {"av", aperture},
+            {"tv", isSony ? sonyShutter : exposureTime},
+            {"wb", whiteBalance}};
+}
+
+QString PtpSetting::labelOf(qint64 value) const {
+    static const QHash<qint64, QString> lights{{1, "手动"},   {2, "自动"},   {4, "日光"},
+                                               {5, "荧光灯"}, {6, "钨丝灯"}, {7, "闪光灯"}};
+    const QString plain = QString::number(value);
+    switch (code) {
+    case aperture:
+        return "f/" + QString::number(double(value) / 100);
+    case exposureTime: // in tenths of a millisecond
+        return value > 0 && value < 0xFFFFFFF0 ? timeOf(double(value) / 10000) : plain;
+    case sonyShutter: { // a fraction
+        const auto above = double(value >> 16 & 0xFFFF), below = double(value & 0xFFFF);
+        return above > 0 && below > 0 ? timeOf(above / below) : "B";
+    }
+    case sonyIso:
+        return (value & 0xFFFFFF) == 0xFFFFFF ? "AUTO" : QString::number(value & 0xFFFFFF);
+    case exposureIndex:
+        return value == 0xFFFF ? "AUTO" : plain;
+    case whiteBalance:
+        return lights.value(value, "0x" + QString::number(value, 16));
+    default:
+        return plain;
+    }
+}
+
+BrandParam PtpSetting::describe(const PtpPropDesc &told) const {
+    BrandParam param{.name = name, .current = qint64(told.current), .isWritable = told.isWritable};
+    for (const uint64_t value : told.values)
+        param.options << BrandParam::Option{qint64(value), labelOf(qint64(value))};
+    return param;
+}

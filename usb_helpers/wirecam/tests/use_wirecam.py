@@ -1,0 +1,43 @@
+"""Uses libwirecam as a stranger would: opens the camera, looks through it and takes a picture."""
+import ctypes
+import json
+import sys
+
+lib = ctypes.CDLL(sys.argv[1])
+lib.bridge_usb_get_last_error.restype = ctypes.c_void_p
+lib.bridge_usb_free.argtypes = [ctypes.c_void_p]
+
+
+def check(result, step):
+    if result >= 0:
+        return result
+    text = lib.bridge_usb_get_last_error()
+    sys.exit(f"{step}: {ctypes.string_at(text).decode()}")
+
+
+check(lib.bridge_usb_init(), "init")
+text, count = ctypes.c_void_p(), ctypes.c_int32()
+check(lib.bridge_usb_list_cameras(ctypes.byref(text), ctypes.byref(count)), "list")
+cameras = json.loads(ctypes.string_at(text))
+lib.bridge_usb_free(text)
+assert len(cameras) == count.value == 1, cameras
+
+assert lib.bridge_usb_open_session(0, 1) == -1, "nothing is open yet"
+camera = check(lib.bridge_usb_open(cameras[0]["vid"], cameras[0]["pid"]), "open")
+assert lib.bridge_usb_open(cameras[0]["vid"], 1) == -1, "there is no such model"
+check(lib.bridge_usb_open_session(camera, 1), "session")
+assert lib.bridge_usb_ptp_probe(camera) == 0
+
+check(lib.bridge_usb_start_liveview(camera), "live view")
+buffer = ctypes.create_string_buffer(4 << 20)
+for _ in range(3):
+    size = check(lib.bridge_usb_pull_evf_frame(camera, buffer, len(buffer)), "frame")
+    assert buffer.raw[:3] == b"\xff\xd8\xff" and size > 1000
+assert lib.bridge_usb_pull_evf_frame(camera, buffer, 100) == -1, "no room"
+check(lib.bridge_usb_stop_liveview(camera), "end of live view")
+
+check(lib.bridge_usb_take_picture(camera, 0), "picture")
+check(lib.bridge_usb_close_session(camera), "end of session")
+lib.bridge_usb_close(camera)
+lib.bridge_usb_shutdown()
+print("all done")
