@@ -34,6 +34,7 @@ void PlatformCameraDrivers::start() {
     tethered_.startPolling();
     registry_.add(tethered_);
     addMakers();
+    registry_.add(wifi_);
     registry_.add(webcams_);
     if (watchesUsb_ && watcher_.start()) return note("✅ plug_watch 事件监听器已启动");
     note(watchesUsb_ ? "⚠️ plug_watch 启动失败，降级为轮询" : "模拟相机：不监听 USB，改为轮询");

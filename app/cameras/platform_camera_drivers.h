@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cameras/camera_driver_registry.h"
+#include "cameras/ccapi_driver.h"
 #include "cameras/makers/sdk_host_driver.h"
 #include "cameras/uvc_webcam_driver.h"
 #include "ptp/icc_ptp_driver.h"
@@ -16,6 +17,7 @@ public:
 
     void start();
     IccPtpDriver &tethered() { return tethered_; }
+    CanonCcapiDriver &wifi() { return wifi_; }
     UvcWebcamDriver &webcams() { return webcams_; }
 
 signals:
@@ -30,6 +32,7 @@ private:
     IccPtpDriver tethered_;
     MakerClaims claims_;
     std::vector<std::unique_ptr<SdkHostDriver>> makers_; // whose software stands beside the booth
+    CanonCcapiDriver wifi_;
     UvcWebcamDriver webcams_;
     const bool watchesUsb_; // simulated cameras don't leave with a real one
     UsbWatcherClient watcher_;

@@ -8,6 +8,7 @@ Rectangle {
 
     property string icon
     property string title
+    property string subtitle
     property int count: 0
     property bool resettable: false
     property bool expanded: false
@@ -65,8 +66,11 @@ Rectangle {
                     visible: section.count > 0
                     text: section.count
                 }
-                Item {
+                AppText {
                     Layout.fillWidth: true
+                    role: AppText.Small
+                    text: section.subtitle
+                    elide: Text.ElideRight
                 }
                 AppButton {
                     objectName: section.objectName + "Reset"

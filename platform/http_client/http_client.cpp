@@ -13,6 +13,28 @@
 
 using namespace std::chrono_literals;
 
+// A body that can be read only once. Qt sends a request anew when the connection breaks before the answer, but not
+// that.
+class ReadOnceBody : public QIODevice {
+public:
+    explicit ReadOnceBody(const QByteArray &bytes) : rest_(bytes) { open(ReadOnly | Unbuffered); }
+    bool isSequential() const override { return true; }
+    bool reset() override { return false; }
+    qint64 bytesAvailable() const override { return rest_.size(); }
+
+protected:
+    qint64 readData(char *to, qint64 most) override {
+        const qsizetype count = std::min<qsizetype>(most, rest_.size());
+        std::copy_n(rest_.begin(), count, to);
+        rest_.remove(0, count);
+        return count > 0 ? count : -1;
+    }
+    qint64 writeData(const char *, qint64) override { return -1; }
+
+private:
+    QByteArray rest_;
+};
+
 // Connections to each server, and the thread in which they are used.
 class HttpClient::Lane {
 public:
@@ -49,8 +71,14 @@ private:
         outgoing.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
         for (const auto &[name, value] : request.headers)
             outgoing.setRawHeader(name, value);
-        return request.method == "GET" ? manager_->get(outgoing)
-                                       : manager_->sendCustomRequest(outgoing, request.method, request.body);
+        if (request.method == "GET") return manager_->get(outgoing);
+        if (!request.once) return manager_->sendCustomRequest(outgoing, request.method, request.body);
+        outgoing.setAttribute(QNetworkRequest::DoNotBufferUploadDataAttribute, true);
+        outgoing.setHeader(QNetworkRequest::ContentLengthHeader, request.body.size());
+        auto *body = new ReadOnceBody(request.body);
+        QNetworkReply *reply = manager_->sendCustomRequest(outgoing, request.method, body);
+        body->setParent(reply);
+        return reply;
     }
 
     const QString authorities_;

@@ -14,7 +14,8 @@ struct HttpRequest {
     std::chrono::milliseconds limit = std::chrono::seconds(10); // for the whole call; 0: none
     std::chrono::milliseconds silence = {};                     // the longest pause between two pieces; 0: any
     qint64 mostBytes = 16 << 20;                                // of the answer's body
-    std::stop_token stop = {};                                  // ends it early, from any thread
+    bool once = false;         // else it may arrive twice when the connection breaks before the answer
+    std::stop_token stop = {}; // ends it early, from any thread
 };
 
 struct HttpAnswer {

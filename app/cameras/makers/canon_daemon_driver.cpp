@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "base/single_flight.h"
 #include "base/worker.h"
 #include "cameras/core/camera_op_log.h"
 

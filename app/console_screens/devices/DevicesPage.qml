@@ -174,6 +174,19 @@ PageColumn {
                 }
             }
         }
+        CollapsibleSection {
+            objectName: "wifiCameras"
+            radius: Theme.cardRadius
+            border.color: Theme.outline
+            icon: "access-point-network"
+            title: Texts.get("wifi_camera_tile")
+            subtitle: Texts.get("wifi_camera_tile_hint")
+
+            WifiCameraForm {
+                model: page.model.wifi
+                onRefreshAsked: page.model.rescan()
+            }
+        }
         SectionTitle {
             title: Texts.get("devices_printer")
             count: page.model.printers.length

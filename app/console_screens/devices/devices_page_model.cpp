@@ -44,10 +44,10 @@ QString gigabytes(int megabytes) { return QString::number(megabytes / 1024.0, 'f
 
 } // namespace
 
-DevicesPageModel::DevicesPageModel(const CameraControl &control, PrinterList &printers, NoticeService &notices,
-                                   Navigator &navigator, const PageHandle &page)
+DevicesPageModel::DevicesPageModel(const CameraControl &control, CanonCcapiDriver &wifiCameras, PrinterList &printers,
+                                   NoticeService &notices, Navigator &navigator, const PageHandle &page)
     : control_(control), printerList_(printers), navigator_(navigator), params_(control, notices),
-      calibration_(control.center, control.beauty, control.locale) {
+      calibration_(control.center, control.beauty, control.locale), wifi_(wifiCameras, control.locale) {
     CameraHub &hub = control_.center.hub();
     connect(&hub, &CameraHub::devicesChanged, this, &DevicesPageModel::showCamera);
     connect(&hub, &CameraHub::statusChanged, this, &DevicesPageModel::update);
@@ -57,6 +57,7 @@ DevicesPageModel::DevicesPageModel(const CameraControl &control, PrinterList &pr
     connect(&calibration_, &SceneCalibration::changed, this, &DevicesPageModel::changed);
     connect(&calibration_, &SceneCalibration::told, this, &DevicesPageModel::say);
     connect(&calibration_, &SceneCalibration::applied, &params_, &DeviceParamsModel::load);
+    connect(&wifi_, &WifiCameraModel::added, this, &DevicesPageModel::rescan);
     connect(&control_.live.bright(), &BrightPreviewStore::changed, this, &DevicesPageModel::changed);
     page.repeat(*this, 1s, [this] { update(); }); // a live picture tells nobody when it stops
     page.repeat(*this, 10s, [this] {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "camera_control/device_params_model.h"
+#include "console_screens/devices/wifi_camera_model.h"
 #include "core/navigator.h"
 #include "core/page_handle.h"
 #include "printing/printer_list.h"
@@ -51,13 +52,14 @@ class DevicesPageModel : public QObject {
     Q_PROPERTY(LiveCameras *live READ live CONSTANT)
     Q_PROPERTY(DeviceParamsModel *params READ params CONSTANT)
     Q_PROPERTY(SceneCalibration *calibration READ calibration CONSTANT)
+    Q_PROPERTY(WifiCameraModel *wifi READ wifi CONSTANT)
     Q_PROPERTY(QString status READ status NOTIFY changed)
     Q_PROPERTY(bool canBrighten READ canBrighten NOTIFY devicesChanged)
     Q_PROPERTY(bool brightened READ isBrightened NOTIFY changed)
 
 public:
-    DevicesPageModel(const CameraControl &control, PrinterList &printers, NoticeService &notices, Navigator &navigator,
-                     const PageHandle &page);
+    DevicesPageModel(const CameraControl &control, CanonCcapiDriver &wifiCameras, PrinterList &printers,
+                     NoticeService &notices, Navigator &navigator, const PageHandle &page);
 
     const QList<DeviceEntry> &cameras() const { return cameras_; }
     const QList<DeviceEntry> &printers() const { return printerEntries_; }
@@ -69,6 +71,7 @@ public:
     LiveCameras *live() const { return &control_.live; }
     DeviceParamsModel *params() { return &params_; }
     SceneCalibration *calibration() { return &calibration_; }
+    WifiCameraModel *wifi() { return &wifi_; }
     const QString &status() const { return status_; }
     bool canBrighten() const { return control_.live.kindOf(cameraId()) == LiveCameras::Frames; }
     bool isBrightened() const { return control_.live.bright().isOn(cameraId()); }
@@ -101,4 +104,5 @@ private:
     QString shown_;  // as the page knows it
     DeviceParamsModel params_;
     SceneCalibration calibration_;
+    WifiCameraModel wifi_;
 };

@@ -4,6 +4,7 @@
 #include "console_screens/devices/hardware_test_model.h"
 #include "console_screens/settings_model.h"
 #include "testing/page.h"
+#include "testing/wifi_camera.h"
 
 #include <gtest/gtest.h>
 
@@ -49,7 +50,7 @@ struct DevicesPage : testing::Test, ControlBooth {
     }
     ~DevicesPage() override { async::finishAll(30s); }
     std::unique_ptr<DevicesPageModel> open() {
-        return std::make_unique<DevicesPageModel>(control, printers, notices, navigator, *page);
+        return std::make_unique<DevicesPageModel>(control, drivers.wifi(), printers, notices, navigator, *page);
     }
 };
 
@@ -85,6 +86,37 @@ TEST_F(DevicesPage, ShowsAndSetsTheCamera) {
     EXPECT_EQ(model->params()->state(), DeviceParamsModel::NoCamera);
     usb.unplug(eos);
     EXPECT_TRUE(waitFor([&] { return model->cameras().size() == 1; }));
+}
+
+TEST_F(DevicesPage, AddsACanonOnTheWifi) {
+    WifiCamera canon;
+    ASSERT_TRUE(start());
+    const auto model = open();
+    ASSERT_TRUE(waitFor([&] { return !model->isScanning(); }));
+    QQuickView view;
+    ASSERT_TRUE(page::open(view, "ConsoleScreens/devices/DevicesPage", *model, {1015, 2600}));
+    ASSERT_TRUE(page::click(view, "wifiCamerasHeader"));
+    const auto fill = [&view](const char *field, const QString &text) {
+        view.rootObject()->findChild<QObject *>(field)->setProperty("text", text);
+    };
+    fill("wifiPort", "65536");
+    ASSERT_TRUE(page::click(view, "wifiAdd"));
+    EXPECT_EQ(model->wifi()->status(), "⚠️ 请输入 1–65535 之间的端口");
+    fill("wifiAddress", " 127.0.0.1 ");
+    fill("wifiPort", "1");
+    ASSERT_TRUE(page::click(view, "wifiAdd"));
+    ASSERT_TRUE(waitFor([&] { return !model->wifi()->isConnecting(); }));
+    EXPECT_EQ(model->wifi()->status(), "❌ 无法连接，请确认相机 WiFi 已打开且 IP 正确");
+    fill("wifiPort", QString::number(canon.port()));
+    ASSERT_TRUE(page::click(view, "wifiAdd"));
+    ASSERT_TRUE(waitFor([&] { return model->cameras().size() == 3; }));
+    EXPECT_EQ(model->wifi()->status(), "✅ 连接成功！已添加到设备列表");
+
+    ASSERT_TRUE(page::click(view, "device-" + canon.deviceKey()));
+    ASSERT_TRUE(waitFor([&] { return service.frames().isFresh(canon.deviceKey()); }));
+    QTest::qWait(300); // for the live picture
+    EXPECT_TRUE(page::savePicture(view, "devices_wifi"));
+    EXPECT_FALSE(async::wait(hub.capture(canon.deviceKey())).isEmpty());
 }
 
 // As one card of the settings page.

@@ -9,4 +9,5 @@ struct CameraControlRoom {
 
     DeviceCenter center;
     const CameraControl control;
+    CanonCcapiDriver &wifi; // takes new cameras by their address
 };

@@ -16,8 +16,8 @@ static QCoro::Task<Template> presentDesign(EventsRoom *events, TemplateService *
 DevicesRoom::DevicesRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CameraControlRoom &cameras,
                          PrintingRoom &printing) {
     core.routes.setPage("/device-center", "ConsoleScreens/devices/DevicesPage", [&](PageHandle &page) {
-        return std::make_unique<DevicesPageModel>(cameras.control, printing.printers, core.notices, core.navigator,
-                                                  page);
+        return std::make_unique<DevicesPageModel>(cameras.control, cameras.wifi, printing.printers, core.notices,
+                                                  core.navigator, page);
     });
     core.routes.setPage("/hardware-test", "ConsoleScreens/devices/HardwareTestPage", [&](PageHandle &) {
         const HardwareTestModel::Chain chain{

@@ -1,0 +1,196 @@
+#include "cameras/ccapi_camera.h"
+
+#include "cameras/ccapi_values.h"
+
+#include <QDebug>
+#include <QJsonArray>
+#include <QRegularExpression>
+
+using namespace std::chrono_literals;
+using camera::ErrorKind;
+
+namespace {
+
+const auto longestDownload = 30s;
+
+bool isJpeg(const QString &path) { return path.endsWith(".jpg", Qt::CaseInsensitive); }
+
+// Also of a whole address: a photo is always fetched from the camera that took it.
+QString photoPath(const QString &told) {
+    static const QRegularExpression version("^/ccapi/ver\\d+(?=/)");
+    return QUrl(told).path().remove(version);
+}
+
+// Their numbers grow. Of several, the last one is that of the last shot.
+QString newestJpeg(const QStringList &paths) {
+    QString newest;
+    for (const QString &path : paths)
+        if (isJpeg(path)) newest = std::max(newest, path);
+    return newest;
+}
+
+} // namespace
+
+CcapiCamera::CcapiCamera(HttpClient &http, const QString &deviceKey, const QString &host, int port)
+    : deviceKey_(deviceKey), client_(http, host, port) {}
+
+QCoro::Task<bool> CcapiCamera::look() {
+    std::optional<CameraDescriptor> found;
+    try {
+        auto asking = client_.read("/deviceinformation", 5s);
+        const QJsonObject told = co_await asking;
+        found.emplace();
+        found->id = deviceKey_;
+        found->name = told["productname"].toString(told["modelname"].toString("Canon CCAPI Camera"));
+        found->model = found->name;
+        found->manufacturer = "Canon";
+        found->transport = camera::Transport::wifi;
+        found->body = bodyOf(found->manufacturer, told["serialnumber"].toString(), {});
+        auto askingBattery = client_.read("/devicestatus/battery", 3s);
+        const QJsonObject battery = co_await askingBattery;
+        bool isNumber = false;
+        const int percent = battery["level"].toVariant().toString().toInt(&isNumber); // many say "half"
+        if (isNumber) found->batteryPercent = percent;
+    } catch (const Problem &) { // it is away, or doesn't tell its battery
+    }
+    const bool isNews = found != listed_;
+    listed_ = found;
+    if (found && missing_ && !isBusy_)
+        async::detach(this, photos_.run([this] { return fetchMissing(); }), [](const Problem &) {}); // tried again
+    co_return isNews;
+}
+
+QCoro::Task<> CcapiCamera::requireAnswer() {
+    QString problem;
+    try {
+        auto asking = client_.read("/deviceinformation", 8s);
+        co_await asking;
+        co_return;
+    } catch (const Problem &failure) {
+        problem = failure.logged();
+    }
+    throw CameraError("CAMERA_OFFLINE", ErrorKind::connectionLost, "open", true, "CCAPI 相机离线", problem);
+}
+
+QCoro::Task<QStringList> CcapiCamera::newPhotos() {
+    auto polling = client_.read("/event/polling", 10s);
+    const QJsonObject news = co_await polling;
+    QStringList paths;
+    for (const QJsonValue &told : news["addedcontents"].toArray())
+        paths << photoPath(told.toString());
+    co_return std::move(paths);
+}
+
+// What the camera has announced until now belongs to earlier shots.
+QCoro::Task<> CcapiCamera::fetchMissing() {
+    auto asking = newPhotos();
+    const QStringList told = co_await asking;
+    if (!missing_) co_return;
+    if (missing_->path.isEmpty()) missing_->path = newestJpeg(told);
+    const Missing wanted = *missing_;
+    if (wanted.path.isEmpty() && wanted.given.hasExpired()) missing_.reset();
+    if (wanted.path.isEmpty()) co_return;
+    QByteArray photo;
+    try {
+        auto reading = client_.readPicture(wanted.path, longestDownload);
+        photo = co_await reading;
+    } catch (const CameraError &problem) {
+        if (problem.code() != CcapiClient::refused) throw;
+        qWarning().noquote() << "[CanonCcapiDriver] a photo is gone:" << problem.logged();
+    }
+    missing_.reset();
+    if (photo.isEmpty()) co_return;
+    qInfo().noquote() << "[CanonCcapiDriver] late photo:" << wanted.path;
+    emit photoCameLate({deviceKey_, wanted.shotId, photo});
+}
+
+QCoro::Task<> CcapiCamera::fire(QString shotId) {
+    QElapsedTimer patience;
+    patience.start();
+    bool isAtWork = missing_.has_value();
+    for (;;) {
+        if (isAtWork) { // else the earlier photo may be announced when the new one is awaited
+            auto resting = liveView_.switchOn();
+            co_await resting;
+        }
+        auto clearing = fetchMissing();
+        co_await clearing;
+        const std::optional<Missing> before = std::exchange(missing_, Missing{shotId, {}});
+        try {
+            auto firing = client_.change("POST", "/shooting/control/shutterbutton", {{"af", true}});
+            co_await firing;
+            co_return;
+        } catch (const CameraError &problem) {
+            if (problem.category == ErrorKind::connectionLost) throw; // perhaps it has fired
+            missing_ = before;
+            if (problem.code() != CcapiClient::busy || patience.hasExpired(10'000)) throw;
+        }
+        isAtWork = true;
+    }
+}
+
+QCoro::Task<QString> CcapiCamera::awaitPhoto() {
+    QElapsedTimer patience;
+    patience.start();
+    bool hasRaw = false;
+    while (!patience.hasExpired(15'000)) {
+        auto asking = newPhotos();
+        const QStringList paths = co_await asking;
+        QString photo = newestJpeg(paths);
+        if (!photo.isEmpty()) co_return std::move(photo);
+        hasRaw = hasRaw || !paths.isEmpty();
+        const auto moment = 50ms;
+        co_await QCoro::sleepFor(moment);
+    }
+    if (hasRaw) throw Problem("相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG", "RAW_ONLY");
+    throw CameraError("NO_PHOTO", ErrorKind::timeout, "shutter", true, "拍照后等待新文件超时");
+}
+
+QCoro::Task<QByteArray> CcapiCamera::capture(ShotWish wish) {
+    auto shot = photos_.run([this, wish] { return captureNow(wish); });
+    co_return co_await shot;
+}
+
+QCoro::Task<QByteArray> CcapiCamera::captureNow(ShotWish wish) {
+    isBusy_ = true;
+    liveView_.pause(true);
+    const auto end = qScopeGuard([this] {
+        isBusy_ = false;
+        liveView_.pause(false);
+    });
+    auto firing = fire(wish.id);
+    co_await firing;
+    auto waiting = awaitPhoto();
+    const QString path = co_await waiting;
+    missing_->path = path;
+    auto reading = client_.readPicture(path, longestDownload);
+    QByteArray photo = co_await reading;
+    missing_.reset();
+    co_return std::move(photo);
+}
+
+QCoro::Task<BrandParam> CcapiCamera::readSetting(quint32 code) {
+    const QString name = ccapi::nameOf(code);
+    auto reading = client_.read("/shooting/settings/" + name, 10s);
+    const QJsonObject told = co_await reading;
+    BrandParam setting{name, ccapi::codeOf(code, told["value"].toString()).value_or(-1)};
+    for (const QJsonValue &word : told["ability"].toArray())
+        if (const auto value = ccapi::codeOf(code, word.toString()))
+            setting.options << BrandParam::Option{*value, word.toString()};
+    setting.isWritable = setting.options.size() > 1;
+    co_return std::move(setting);
+}
+
+// Bodies differ in how they write a value: each gets its own word back.
+QCoro::Task<> CcapiCamera::writeSetting(quint32 code, qint64 value) {
+    const QString path = "/shooting/settings/" + ccapi::nameOf(code);
+    auto reading = client_.read(path, 10s);
+    const QJsonObject told = co_await reading;
+    std::optional<QString> wanted = ccapi::wordFor(code, value);
+    for (const QJsonValue &word : told["ability"].toArray())
+        if (ccapi::codeOf(code, word.toString()) == value) wanted = word.toString();
+    const char *name = code == ccapi::whiteBalance ? "WB" : code == ccapi::aperture ? "Av" : "Tv";
+    if (!wanted) throw Problem(QString("无效的 %1 Eds 值: %2").arg(name).arg(value), "UNKNOWN_VALUE");
+    auto writing = client_.changeWhenFree("PUT", path, {{"value", *wanted}});
+    co_await writing;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "cameras/ccapi_client.h"
+#include "cameras/core/camera_driver.h"
+
+#include <QElapsedTimer>
+#include <QPointer>
+#include <QTimer>
+
+// The live picture of one Canon body on the Wi-Fi, for all who watch it. The camera gives one frame for each question:
+// the next one is asked when the last has come, at most 30 times a second.
+class CcapiLiveView : public QObject {
+public:
+    explicit CcapiLiveView(CcapiClient &camera);
+
+    std::unique_ptr<LiveFrames> watch();
+    void pause(bool on);      // while it takes a photo, it needs the Wi-Fi for that
+    QCoro::Task<> switchOn(); // ends when the camera has nothing else to do
+
+private:
+    void goOn();
+    QCoro::Task<> step();
+    QCoro::Task<> fetch();
+    QCoro::Task<> switchOff();
+    void fail(const Problem &problem);
+
+    CcapiClient &camera_;
+    std::vector<QPointer<LiveFrames>> listeners_;
+    QTimer next_;
+    QElapsedTimer sinceFrame_;
+    bool isAsking_ = false, isOn_ = false, isPaused_ = false;
+};

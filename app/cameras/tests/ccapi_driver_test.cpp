@@ -1,0 +1,144 @@
+#include "base/wait.h"
+#include "cameras/ccapi_driver.h"
+#include "cameras/ccapi_values.h"
+#include "testing/wifi_camera.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int patience = 60'000; // on a busy machine
+
+struct CanonOnTheWifi : testing::Test {
+    WifiCamera canon;
+    CanonCcapiDriver driver;
+    const QString key = canon.deviceKey();
+    std::vector<LatePhoto> late;
+
+    CanonOnTheWifi() {
+        canon.goWrong("storing 30");
+        QObject::connect(&driver, &CameraDriver::photoCameLate,
+                         [this](const LatePhoto &photo) { late.push_back(photo); });
+    }
+    ~CanonOnTheWifi() override { async::finishAll(60s); }
+
+    bool add() { return async::wait(driver.add("127.0.0.1", canon.port())); }
+    QByteArray shoot(const QString &id) { return async::wait(driver.capture(key, {.id = id})); }
+    bool showsItself() {
+        QByteArray frame;
+        const auto frames = driver.liveViewFrames(key);
+        QObject::connect(frames.get(), &LiveFrames::frame, [&](const QByteArray &jpeg) { frame = jpeg; });
+        return QTest::qWaitFor([&] { return !frame.isEmpty(); }, patience) && !QImage::fromData(frame).isNull();
+    }
+};
+
+} // namespace
+
+TEST(CcapiValues, StandForTheCamerasWords) {
+    using namespace ccapi;
+    const struct {
+        quint32 property;
+        const char *word;
+        std::optional<int> code;
+    } read[] = {{iso, "auto", -1},
+                {iso, "AUTO", {}},
+                {iso, "125", 72},
+                {iso, "16000", 10240},
+                {aperture, "f5.6", 28},
+                {aperture, "1.3", {}},
+                {shutterSpeed, "0\"5", 27},
+                {shutterSpeed, "1/125", 48},
+                {whiteBalance, "shade", 6},
+                {whiteBalance, "none", {}},
+                {0x407, "1", {}}};
+    for (const auto &[property, word, code] : read)
+        EXPECT_EQ(codeOf(property, word), code) << word;
+    EXPECT_EQ(wordFor(iso, 80), "auto");
+    EXPECT_EQ(wordFor(iso, 72), "125");
+    EXPECT_EQ(wordFor(shutterSpeed, 47), std::nullopt);
+    EXPECT_EQ(wordFor(whiteBalance, 8), std::nullopt);
+}
+
+TEST_F(CanonOnTheWifi, IsListedShowsItselfShootsAndIsSet) {
+    ASSERT_TRUE(add());
+    const CameraList cameras = async::wait(driver.listDevices());
+    ASSERT_EQ(cameras.size(), 1);
+    EXPECT_EQ(cameras[0].name, "Canon EOS R6");
+    EXPECT_EQ(cameras[0].body, "canon simulated-wifi");
+    EXPECT_EQ(cameras[0].batteryPercent, -1);
+
+    EXPECT_TRUE(showsItself());
+    const QByteArray photo = shoot("1");
+    EXPECT_EQ(QImage::fromData(photo).width(), 3000);
+    EXPECT_NE(shoot("2"), photo);
+    EXPECT_TRUE(showsItself());
+
+    async::wait(driver.setProperty(key, ccapi::aperture, 24)); // which it writes as "f4.0"
+    EXPECT_EQ(async::wait(driver.getProperty(key, ccapi::aperture)).current, 24);
+    EXPECT_EQ(async::wait(driver.getProperty(key, ccapi::iso)).options, (std::vector<qint64>{-1, 64, 93, 125, 10240}));
+}
+
+TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShot) {
+    ASSERT_TRUE(add());
+    const struct {
+        const char *fault;
+        const char *code; // of the failed shot; empty: it goes well
+        int shots;
+        bool isLate; // its photo comes later
+    } cases[] = {
+        {"shutterbutton lost", "CAMERA_UNREACHABLE", 1, true},
+        {"IMG_ short", "CAMERA_UNREACHABLE", 1, true},
+        {"IMG_ login", "FOREIGN_ANSWER", 1, true},
+        {"shutterbutton times 3 refuse 503 Device busy", "", 1, false},
+        {"shutterbutton refuse 503 Out of focus", "CAMERA_REFUSED", 0, false},
+        {"raw jpeg", "", 1, false},
+    };
+    QByteArray before;
+    for (const auto &[fault, code, shots, isLate] : cases) {
+        SCOPED_TRACE(fault);
+        late.clear();
+        const int fired = canon.shots();
+        canon.goWrong(fault);
+        QString problem;
+        QByteArray photo;
+        try {
+            photo = shoot("first");
+        } catch (const Problem &failure) {
+            problem = failure.code();
+        }
+        EXPECT_EQ(problem, code);
+        EXPECT_EQ(canon.shots() - fired, shots);
+        const QByteArray next = shoot("next");
+        EXPECT_NE(next, photo);
+        EXPECT_NE(next, before);
+        ASSERT_EQ(late.size(), isLate ? 1 : 0);
+        if (isLate) {
+            EXPECT_EQ(late[0].shotId, "first");
+            EXPECT_NE(late[0].jpeg, next);
+            EXPECT_NE(late[0].jpeg, before);
+        }
+        before = next;
+    }
+}
+
+TEST_F(CanonOnTheWifi, IsNoHotelsLoginPage) {
+    canon.goWrong("deviceinformation login");
+    EXPECT_FALSE(add());
+    EXPECT_TRUE(async::wait(driver.listDevices()).empty());
+}
+
+TEST_F(CanonOnTheWifi, ComesBackAfterItWasCarriedOut) {
+    ASSERT_TRUE(add());
+    const auto frames = driver.liveViewFrames(key);
+    bool hasFailed = false;
+    QObject::connect(frames.get(), &LiveFrames::failed, [&] { hasFailed = true; });
+    const auto isListed = [&] { return !async::wait(driver.discover()).empty(); };
+    canon.goWrong("away 2500");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hasFailed && !isListed(); }, patience));
+    EXPECT_TRUE(QTest::qWaitFor(isListed, patience));
+    EXPECT_TRUE(showsItself());
+    EXPECT_FALSE(shoot("1").isEmpty());
+}
