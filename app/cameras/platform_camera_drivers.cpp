@@ -34,10 +34,10 @@ PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices 
 void PlatformCameraDrivers::start() {
     tethered_.startPolling();
     registry_.add(tethered_);
+    addMakers(); // their own software goes first
     registry_.add(otherMakers_);
     otherMakers_.start();
     registry_.add(wifi_);
-    addMakers();
     registry_.add(webcams_);
     if (watchesUsb_ && watcher_.start()) return note("✅ plug_watch 事件监听器已启动");
     note(watchesUsb_ ? "⚠️ plug_watch 启动失败，降级为轮询" : "模拟相机：不监听 USB，改为轮询");

@@ -1,7 +1,7 @@
-// Plays the program that drives a Sony, Nikon or Fujifilm with its maker's library: a request on each line of standard
-// input, an answer on each of standard output. It is strict, as such a library is: whoever asks in the wrong order is
-// refused. BOOTH_CAMERA_PHOTOS, _COUNT, _LIGHT and _SCRIPT tell what it plays.
-#include "platform/fake_sdk_host/fake_sdk_camera.h"
+// Plays the program that drives a Sony, Nikon, Fujifilm or Canon with its maker's library: a request on each line of
+// standard input, an answer on each of standard output. It is strict, as such a library is: whoever asks in the wrong
+// order is refused. BOOTH_CAMERA_PHOTOS, _COUNT, _LIGHT and _SCRIPT tell what it plays.
+#include "platform/fake_sdk_host/fake_canon_daemon.h"
 #include "platform/fake_sdk_host/fake_sdk_memory.h"
 #include "platform/fake_sdk_host/fake_sdk_script.h"
 
@@ -94,6 +94,7 @@ private:
     bool isPlugged() const { return QDateTime::currentMSecsSinceEpoch() >= memory_.value("unplugged until"); }
 
     QJsonObject obey(const QString &command, const QJsonObject &request) {
+        if (maker_ == "canon") return daemon_.obey(command, request);
         if (command == "discover") return discover();
         if (!knowsCameras_) refuse("nobody has looked for cameras");
         if (!isPlugged()) close();
@@ -149,6 +150,7 @@ private:
     FakeSdkMemory memory_;
     const QList<FakeSdkFault> faults_;
     FakeSdkCamera camera_;
+    FakeCanonDaemon daemon_{camera_};
     bool knowsCameras_ = false, open_ = false, previews_ = false;
 };
 

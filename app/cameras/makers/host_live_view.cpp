@@ -4,28 +4,16 @@ HostLiveView::HostLiveView(Fetch fetch) : fetch_(std::move(fetch)) {
     next_.setSingleShot(true);
     next_.setTimerType(Qt::PreciseTimer);
     connect(&next_, &QTimer::timeout, this, [this] { async::detach(this, showNext(run_), [](const Problem &) {}); });
-    connect(&listeners_, &LiveListeners::lastLeft, this, &HostLiveView::stop);
-}
-
-std::unique_ptr<LiveFrames> HostLiveView::listen(const QString &deviceKey) {
-    if (std::exchange(deviceKey_, deviceKey) != deviceKey) {
-        stop();
-        listeners_.takeOver();
-    }
-    auto frames = listeners_.add();
-    start();
-    return frames;
+    connect(&audience_, &LiveAudience::wanted, this, &HostLiveView::start);
+    connect(&audience_, &LiveAudience::abandoned, this, &HostLiveView::stop);
 }
 
 void HostLiveView::start() {
-    if (isRunning_ || isPaused_ || listeners_.isEmpty()) return;
-    isRunning_ = true;
-    ++run_;
-    next_.start(0);
+    stop();
+    if (!isPaused_ && !audience_.deviceKey().isEmpty()) next_.start(0);
 }
 
 void HostLiveView::stop() {
-    isRunning_ = false;
     ++run_;
     next_.stop();
 }
@@ -42,7 +30,7 @@ void HostLiveView::resume() {
 
 void HostLiveView::end() {
     stop();
-    listeners_.end();
+    audience_.end();
 }
 
 QCoro::Task<> HostLiveView::showNext(int run) {
@@ -51,16 +39,16 @@ QCoro::Task<> HostLiveView::showNext(int run) {
     time.start();
     std::optional<Problem> problem;
     try {
-        auto fetching = fetch_(deviceKey_);
+        auto fetching = fetch_(audience_.deviceKey());
         const QByteArray jpeg = co_await fetching;
         if (run != run_) co_return;
-        listeners_.tellFrame(jpeg);
+        audience_.show(jpeg);
         if (run == run_) next_.start(std::max(0, interval - int(time.elapsed())));
     } catch (const std::exception &error) {
         problem = Problem::of(error);
     }
     if (!problem || run != run_) co_return;
     stop();
-    listeners_.fail(*problem);
+    audience_.fail(*problem);
     emit failed();
 }

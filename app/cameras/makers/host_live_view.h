@@ -1,8 +1,6 @@
 #pragma once
 
-#include "cameras/core/live_listeners.h"
-
-#include <QTimer>
+#include "ptp/live_audience.h"
 
 // Asks a host for one live picture after another, for one camera at a time, as long as somebody listens.
 class HostLiveView : public QObject {
@@ -13,8 +11,8 @@ public:
 
     explicit HostLiveView(Fetch fetch);
 
-    std::unique_ptr<LiveFrames> listen(const QString &deviceKey); // who listened to another camera has to give way
-    void pause();                                                 // while a photo is taken
+    std::unique_ptr<LiveFrames> listen(const QString &deviceKey) { return audience_.admit(deviceKey); }
+    void pause(); // while a photo is taken
     void resume();
     void end();
 
@@ -27,9 +25,8 @@ private:
     QCoro::Task<> showNext(int run);
 
     const Fetch fetch_;
-    LiveListeners listeners_;
-    QString deviceKey_;
+    LiveAudience audience_;
     QTimer next_;
-    bool isPaused_ = false, isRunning_ = false;
+    bool isPaused_ = false;
     int run_ = 0; // raised whenever it starts or stops: an older picture comes too late
 };
