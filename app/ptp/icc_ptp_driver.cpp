@@ -105,6 +105,12 @@ QCoro::Task<CameraList> IccPtpDriver::discoverNow() {
     co_return CameraList(devices_);
 }
 
+QCoro::Task<std::optional<bool>> IccPtpDriver::isEos(QString usbPort) {
+    auto question = call("iccIsEos", {{"usbPort", usbPort}}, lostAnswer);
+    const QVariant answer = co_await question;
+    co_return answer.isNull() ? std::nullopt : std::optional(answer.toBool());
+}
+
 QCoro::Task<> IccPtpDriver::connectCamera(QString deviceKey) {
     if (connectedDevice_ == deviceKey) co_return;
     if (connecting_.isRunning() && connectingDevice_ != deviceKey)

@@ -39,6 +39,9 @@ public:
     QCoro::Task<CameraProperty> getProperty(QString deviceKey, quint32 code) override;
     QCoro::Task<> setProperty(QString deviceKey, quint32 code, qint64 value) override;
 
+    // Whether the runner drives the Canon at this port. Nothing: it hasn't heard its name yet.
+    QCoro::Task<std::optional<bool>> isEos(QString usbPort);
+
     // What the USB bus tells.
     QCoro::Task<> handleUsbAttach();
     void handleUsbDetach();

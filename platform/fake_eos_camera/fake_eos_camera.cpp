@@ -105,16 +105,7 @@ void FakeEosCamera::clearTrace() {
 
 std::optional<FakeEosFault> FakeEosCamera::nextFault(quint32 step) {
     const std::lock_guard lock(mutex_);
-    for (qsizetype i = 0; i < faults_.size(); ++i) {
-        FakeEosFault &fault = faults_[i];
-        if (fault.step != step) continue;
-        if (fault.skip-- > 0) return {};
-        fault.skip = 0;
-        const FakeEosFault now = fault;
-        if (--fault.times <= 0) faults_.removeAt(i);
-        return now;
-    }
-    return {};
+    return takeFault(faults_, step);
 }
 
 void FakeEosCamera::pull(int replugAfterMs) {

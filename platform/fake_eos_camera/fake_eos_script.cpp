@@ -39,6 +39,19 @@ static FakeEosFault readFault(QStringList words) {
     return fault;
 }
 
+std::optional<FakeEosFault> takeFault(QList<FakeEosFault> &faults, quint32 step) {
+    for (qsizetype i = 0; i < faults.size(); ++i) {
+        FakeEosFault &fault = faults[i];
+        if (fault.step != step) continue;
+        if (fault.skip-- > 0) return {};
+        fault.skip = 0;
+        const FakeEosFault now = fault;
+        if (--fault.times <= 0) faults.removeAt(i);
+        return now;
+    }
+    return {};
+}
+
 QList<FakeEosFault> readFakeEosScript(const QString &text) {
     QList<FakeEosFault> faults;
     for (const QString &line : text.split('\n')) {

@@ -4,6 +4,7 @@
 
 #include <QList>
 #include <QString>
+#include <optional>
 
 // One thing that goes otherwise than usual with a scripted camera.
 struct FakeEosFault {
@@ -30,6 +31,9 @@ struct FakeEosFault {
     quint16 property = 0;
     FakeEosLight light = {};
 };
+
+// What goes wrong at this step now, if anything does. It has happened then.
+std::optional<FakeEosFault> takeFault(QList<FakeEosFault> &faults, quint32 step);
 
 // Reads lines such as
 //     0x9128 code 0x2019            the shutter is refused as busy, once

@@ -14,4 +14,5 @@ struct PtpDeviceInfo {
     std::string serial;
 
     static PtpDeviceInfo parse(PtpView bytes);
+    bool offers(uint16_t operation) const;
 };

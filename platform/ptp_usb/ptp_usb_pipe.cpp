@@ -146,6 +146,12 @@ void PtpUsbPipe::cancelTransaction(uint32_t transactionId) {
         ++transfers;
 }
 
+int PtpUsbPipe::request(PtpView bytes, Limit limit) {
+    constexpr uint8_t toInterface = 0x21;
+    return libusb_control_transfer(usb_->handle, toInterface, 0, 0, endpoints_.interfaceNumber,
+                                   const_cast<uint8_t *>(bytes.data()), uint16_t(bytes.size()), milliseconds(limit));
+}
+
 void PtpUsbPipe::clearHalts() {
     libusb_clear_halt(usb_->handle, endpoints_.bulkOut);
     libusb_clear_halt(usb_->handle, endpoints_.bulkIn);

@@ -44,6 +44,7 @@ public:
     int read(std::span<uint8_t> bytes, Limit limit) override;
     PtpBytes readEvent(Limit limit) override;
     void cancelTransaction(uint32_t transactionId) override;
+    int request(PtpView bytes, Limit limit); // over the control pipe, in place of a write
 
     const PtpUsbEndpoints &endpoints() const { return endpoints_; }
 

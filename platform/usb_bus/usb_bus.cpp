@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <fstream>
 #include <libudev.h>
 #include <poll.h>
 #include <stdexcept>
@@ -27,6 +28,22 @@ std::string text(const char *value) { return value ? value : ""; }
 
 unsigned number(const char *value, int base) { return value ? unsigned(std::strtoul(value, nullptr, base)) : 0; }
 
+// From the descriptors that the system has read already: nobody opens the device for that.
+std::vector<uint8_t> interfaceClassesOf(const std::string &path) {
+    std::ifstream file(path + "/descriptors", std::ios::binary);
+    const std::vector<uint8_t> bytes{std::istreambuf_iterator(file), {}};
+    std::vector<uint8_t> classes;
+    for (size_t start = 0; start + 2 <= bytes.size();) {
+        constexpr uint8_t interface = 4;
+        const size_t length = bytes[start];
+        if (length < 2 || start + length > bytes.size()) break;
+        const bool isFirstSetting = length >= 9 && bytes[start + 1] == interface && bytes[start + 3] == 0;
+        if (isFirstSetting) classes.push_back(bytes[start + 5]);
+        start += length;
+    }
+    return classes;
+}
+
 UsbDevice describe(udev_device *device) {
     const auto attribute = [device](const char *name) { return udev_device_get_sysattr_value(device, name); };
     return {.path = text(udev_device_get_syspath(device)),
@@ -37,7 +54,8 @@ UsbDevice describe(udev_device *device) {
             .serial = text(attribute("serial")),
             .port = text(udev_device_get_sysname(device)),
             .busNumber = uint8_t(number(attribute("busnum"), 10)),
-            .deviceAddress = uint8_t(number(attribute("devnum"), 10))};
+            .deviceAddress = uint8_t(number(attribute("devnum"), 10)),
+            .interfaceClasses = interfaceClassesOf(text(udev_device_get_syspath(device)))};
 }
 
 } // namespace

@@ -18,6 +18,7 @@ struct UsbDevice {
     std::string port;   // where it is plugged in, such as "1-4.2"
     uint8_t busNumber = 0;
     uint8_t deviceAddress = 0;
+    std::vector<uint8_t> interfaceClasses = {}; // what it is for: 6 is a camera, 7 a printer
     bool operator==(const UsbDevice &) const = default;
 };
 

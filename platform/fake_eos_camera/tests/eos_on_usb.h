@@ -14,6 +14,7 @@ public:
 
     std::atomic<bool> silent = false;
     std::atomic<int> lastOperation = 0;
+    int photos() const { return int(body_.photos().size()); } // once nobody uses it any more
 
 private:
     void obey(const PtpBytes &bytes) {

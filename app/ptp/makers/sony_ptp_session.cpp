@@ -1,0 +1,186 @@
+#include "ptp/makers/sony_ptp_session.h"
+
+#include <algorithm>
+#include <array>
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr uint16_t connectStep = 0x9201, getAbilities = 0x9202, writeProperty = 0x9205, pressButton = 0x9207,
+                   getProperties = 0x9209;
+constexpr uint16_t halfPress = 0xD2C1, fullPress = 0xD2C2;
+constexpr uint16_t focusState = 0xD213, photosWaiting = 0xD215;
+constexpr uint64_t focused = 2, notFocused = 3, photoIsThere = 0x8000;
+constexpr uint32_t photoObject = 0xFFFFC001, liveObject = 0xFFFFC002;
+
+// These need a while after their handshake, or they refuse the first commands.
+bool settlesSlowly(const std::string &model) {
+    constexpr std::array names{"ILCE-7RM4", "ZV-1",      "DSC-RX0M2", "DSC-RX100M7", "ILCE-7C", "ILCE-7M4",
+                               "ILCE-7RM5", "ILCE-7SM3", "ILCE-9M3",  "ILCE-6600",   "ZV-E10",  "ILME-FX3"};
+    return std::ranges::any_of(names, [&](const char *name) {
+        return QString::fromStdString(model).contains(QLatin1String(name), Qt::CaseInsensitive);
+    });
+}
+
+void skipValue(PtpDataReader &reader, uint16_t type) {
+    constexpr uint16_t text = 0xFFFF, array = 0x4000;
+    if (type == text)
+        reader.readText();
+    else if (type & array)
+        reader.readBytes(reader.read32() * PtpType::size(type & 0xFF));
+    else
+        reader.readNumber(PtpType::size(type));
+}
+
+std::vector<uint64_t> readChoices(PtpDataReader &reader, size_t size) {
+    std::vector<uint64_t> values;
+    for (uint16_t count = reader.read16(); count > 0; --count)
+        values.push_back(reader.readNumber(size));
+    return values;
+}
+
+PtpPropDesc readProperty(PtpDataReader &reader) {
+    constexpr uint8_t range = 1, choices = 2;
+    PtpPropDesc property{.dataType = reader.read16()};
+    const bool isSettable = reader.read8() == 1, isEnabled = reader.read8() == 1;
+    property.isWritable = isSettable && isEnabled;
+    const bool isNumber = property.dataType >= 1 && property.dataType <= 8;
+    skipValue(reader, property.dataType); // the factory's
+    if (isNumber)
+        property.current = reader.readNumber(PtpType::size(property.dataType));
+    else
+        skipValue(reader, property.dataType);
+    const uint8_t form = reader.read8();
+    const size_t size = PtpType::size(property.dataType);
+    if (form == range) reader.readBytes(3 * size);
+    if (form != choices) return property;
+    property.values = readChoices(reader, size);
+    // Newer bodies tell a second list, of what can be set now. What follows else is a property's code, and those are
+    // larger than any list.
+    constexpr uint16_t smallestCode = 0x1000;
+    if (reader.left() >= 2 && PtpDataReader(reader).read16() < smallestCode)
+        property.values = readChoices(reader, size);
+    return property;
+}
+
+} // namespace
+
+SonyPtpSession::Properties SonyPtpSession::parse(PtpView bytes) {
+    Properties properties;
+    PtpDataReader reader(bytes);
+    try {
+        reader.readBytes(8); // their number
+        while (reader.left() > 0) {
+            const uint16_t code = reader.read16();
+            properties[code] = readProperty(reader);
+        }
+    } catch (const PtpDataReader::TooShort &) {
+    }
+    return properties;
+}
+
+void SonyPtpSession::takeControl() {
+    const auto step = [this](uint32_t number) {
+        require(transact({.code = connectStep, .parameters = {number, 0, 0}}),
+                QString("Sony SDIO connect(%1) failed").arg(number));
+    };
+    step(1);
+    step(2);
+    for (int attempt = 1;; ++attempt) {
+        const auto abilities = transact({.code = getAbilities, .parameters = {300, 1}, .limit = 2s});
+        if (abilities.code == PtpCode::Ok && !abilities.data.empty()) break;
+        if (attempt == 20) throw problemOf(abilities.code, "Sony SDIO ext-info failed/empty");
+        pause(50ms);
+    }
+    step(3);
+    if (settlesSlowly(info().model)) pause(3s);
+}
+
+SonyPtpSession::Properties SonyPtpSession::properties() {
+    const auto answer = transact({.code = getProperties});
+    require(answer, "读取参数");
+    return parse(answer.data);
+}
+
+uint64_t SonyPtpSession::current(uint16_t code) { return properties()[code].current; }
+
+SonyPtpSession::Object SonyPtpSession::fetch(uint32_t handle, Limit limit) {
+    // In this order: some bodies crash without the question before.
+    const auto about = transactOnce({.code = PtpCommand::GetObjectInfo, .parameters = {handle}, .limit = 1s});
+    if (about.code != PtpCode::Ok) return {{}, about};
+    return {PtpObjectInfo::parse(about.data),
+            transactOnce({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = limit})};
+}
+
+std::optional<PtpBytes> SonyPtpSession::liveFrame() {
+    if (!isLive_) return {};
+    return frameIn(fetch(liveObject, 2s).content);
+}
+
+void SonyPtpSession::press(uint16_t button, bool down) {
+    const PtpBytes state = PtpType::encode(PtpType::Uint16, down ? 2 : 1);
+    require(transact({.code = pressButton, .parameters = {button}, .data = state}), "按动快门");
+}
+
+uint64_t SonyPtpSession::awaitFocus() {
+    const auto deadline = Clock::now() + 2s;
+    for (;;) {
+        const uint64_t state = current(focusState);
+        if (state == focused || state == notFocused || Clock::now() > deadline) return state;
+        pause(30ms);
+    }
+}
+
+void SonyPtpSession::settle() {
+    while (nextEvent(0ms)) {
+    }
+    constexpr int most = 20;
+    for (int left = 0; left < most && current(photosWaiting) >= photoIsThere; ++left)
+        fetch(photoObject, 30s);
+}
+
+void SonyPtpSession::fire() {
+    press(halfPress, true);
+    isUnfocused_ = awaitFocus() == notFocused; // whether it shoots all the same is a setting of the camera
+    press(fullPress, true);
+    pause(100ms);
+    press(fullPress, false);
+    press(halfPress, false);
+}
+
+std::optional<PtpBytes> SonyPtpSession::awaitPhoto(Limit limit) {
+    const auto begun = Clock::now();
+    std::optional<Clock::time_point> rawAt;
+    for (;;) {
+        while (current(photosWaiting) >= photoIsThere) {
+            const Object object = fetch(photoObject, 30s);
+            if (!object.about.isJpeg()) {
+                rawAt = Clock::now();
+                continue;
+            }
+            const auto photo = frameIn(object.content);
+            if (!photo || object.content.data.size() < object.about.size) throw incomplete();
+            return photo;
+        }
+        const auto waited = Clock::now() - begun;
+        if (isUnfocused_ && !rawAt && waited > 3s) throw problemOf(noFocusCode, "拍摄");
+        if (rawAt && Clock::now() > *rawAt + 5s) throw rawOnly();
+        if (waited >= limit) return {};
+        nextEvent(std::clamp<Limit>(std::chrono::ceil<Limit>(limit - waited), 0ms, 200ms));
+    }
+}
+
+PtpPropDesc SonyPtpSession::property(uint16_t code) {
+    const auto all = properties();
+    const auto found = all.find(code);
+    if (found == all.end()) throw problemOf(PtpCode::OperationNotSupported, "读取参数");
+    return found->second;
+}
+
+void SonyPtpSession::setProperty(uint16_t code, int64_t value) {
+    const PtpBytes bytes = PtpType::encode(property(code).dataType, value);
+    require(transact({.code = writeProperty, .parameters = {code}, .data = bytes, .limit = 4s}),
+            QString("设置参数 0x%1").arg(code, 4, 16, QChar('0')));
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "ptp/ptp_session.h"
+
+// A Sony keeps its photos in one place of its memory until they are fetched, one after the other, and says by a
+// property that one lies there. What was left there by an earlier shot has to go first.
+class SonyPtpSession : public PtpSession {
+public:
+    explicit SonyPtpSession(Link link) : PtpSession(std::move(link)) {}
+
+    void startLiveView() override { isLive_ = true; }
+    void stopLiveView() override { isLive_ = false; }
+    std::optional<PtpBytes> liveFrame() override;
+
+    void settle() override;
+    void fire() override;
+    std::optional<PtpBytes> awaitPhoto(Limit limit) override;
+
+    bool remember(const std::set<uint32_t> &) override { return true; } // it says by itself what it still has
+
+    PtpPropDesc property(uint16_t code) override;
+    void setProperty(uint16_t code, int64_t value) override;
+
+    using Properties = std::map<uint16_t, PtpPropDesc>;
+    static Properties parse(PtpView bytes); // all that it has; of an answer cut short, what came before
+
+private:
+    void takeControl() override;
+
+    Properties properties();
+    uint64_t current(uint16_t code);
+    void press(uint16_t button, bool down);
+    uint64_t awaitFocus();
+    struct Object {
+        PtpObjectInfo about;
+        PtpAnswer content;
+    };
+    Object fetch(uint32_t handle, Limit limit);
+
+    bool isUnfocused_ = false; // when the shutter was pressed
+};

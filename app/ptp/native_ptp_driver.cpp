@@ -1,0 +1,346 @@
+#include "ptp/native_ptp_driver.h"
+
+#include "base/worker.h"
+#include "cameras/core/camera_op_log.h"
+#include "ptp/icc_ptp_driver.h"
+#include "ptp/libusb_transport.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr uint16_t canon = 0x04A9;
+
+void note(const QString &line) { qInfo().noquote() << "[NativePtpDriver]" << line; }
+void noteProblem(const Problem &problem) { note(problem.logged()); }
+
+std::unique_ptr<PtpTransport> claim(const PtpPorts &ports, const UsbDevice &device) {
+    QString problem;
+    const char *code = PtpProblem::silent;
+    try {
+        return std::make_unique<LibusbTransport>(ports.open(device));
+    } catch (const PtpCameraTaken &taken) {
+        problem = QString::fromUtf8(taken.what());
+        code = "CAMERA_TAKEN";
+    } catch (const std::runtime_error &error) {
+        problem = QString::fromUtf8(error.what());
+    }
+    throw Problem(problem, code);
+}
+
+// Nothing: it could not be asked now.
+std::optional<PtpDeviceInfo> askWhatItIs(const PtpPorts &ports, const UsbDevice &device) {
+    try {
+        return PtpSession::ask(*claim(ports, device), {});
+    } catch (const Problem &problem) {
+        noteProblem(problem);
+        return {};
+    }
+}
+
+// Makers write their name differently, and not all of them into the model's.
+QString nameOf(const PtpDeviceInfo &info) {
+    const QString model = QString::fromStdString(info.model).trimmed();
+    const QString maker = QString::fromStdString(info.manufacturer).section(' ', 0, 0);
+    return model.startsWith(maker, Qt::CaseInsensitive) ? model : maker + ' ' + model;
+}
+
+CameraProperty asCameraProperty(const PtpPropDesc &told) {
+    CameraProperty property{.current = qint64(told.current)};
+    if (told.isWritable) property.options.assign(told.values.begin(), told.values.end());
+    return property;
+}
+
+} // namespace
+
+NativePtpDriver::NativePtpDriver(PtpPorts &ports, IsEos isEos)
+    : ports_(ports), isEos_(std::move(isEos)), worker_(workerEvents()) {
+    connect(&audience_, &LiveAudience::wanted, this,
+            [this](const QString &deviceKey) { async::detach(this, showLive(deviceKey), noteProblem); });
+    connect(&audience_, &LiveAudience::abandoned, this, [this] {
+        const auto stop = [](NativePtpWorker &worker) { worker.stopLiveView(); };
+        async::detach(this, ask("stopLiveView", stop), noteProblem);
+    });
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
+        worker_.interrupt();
+        attached_.clear(); // nobody asks them any more
+    });
+}
+
+// On the worker's thread. Frames that wait for a busy page would only make it busier.
+NativePtpWorker::Events NativePtpDriver::workerEvents() {
+    const auto here = [this](auto work) { QMetaObject::invokeMethod(this, std::move(work), Qt::QueuedConnection); };
+    return {
+        .frame =
+            [this, here](const QByteArray &jpeg) {
+                constexpr int mostOnTheWay = 2;
+                if (framesOnTheWay_ >= mostOnTheWay) return;
+                ++framesOnTheWay_;
+                here([this, jpeg] {
+                    --framesOnTheWay_;
+                    if (audience_.deviceKey() == connectedKey_) audience_.show(jpeg);
+                });
+            },
+        .liveViewFailed = [this, here](const Problem &problem) { here([this, problem] { audience_.fail(problem); }); },
+        .photoCameLate =
+            [this, here](const QString &key, const QString &shotId, const QByteArray &photo) {
+                here([=, this] { emit photoCameLate({key, shotId, photo}); });
+            }};
+}
+
+CameraTimeouts NativePtpDriver::timeouts() const { return {.open = 20s}; }
+
+// What is there.
+
+void NativePtpDriver::start() {
+    ports_.watch([this] { lookAtPorts(); });
+    lookAtPorts();
+}
+
+void NativePtpDriver::lookAtPorts() {
+    const CameraList before = cameras();
+    std::set<std::string> there;
+    for (const UsbDevice &device : ports_.cameras()) {
+        there.insert(device.path);
+        // The same port may have another address, when a camera was pulled for a moment only.
+        const auto known = attached_.find(device.path);
+        if (known != attached_.end() && known->second.device == device) continue;
+        if (known != attached_.end() && known->second.camera) lose(known->second.camera->id);
+        attached_[device.path] = {.device = device};
+        async::detach(this, identify(device), noteProblem);
+    }
+    for (const auto &[path, gone] : std::map(attached_)) {
+        if (there.contains(path)) continue;
+        attached_.erase(path);
+        if (gone.camera) lose(gone.camera->id);
+    }
+    if (cameras() != before) emit devicesChanged(cameras());
+    if (attached_.empty()) emit obstacleFound({});
+}
+
+void NativePtpDriver::lose(const QString &deviceKey) {
+    if (deviceKey != connectedKey_ && !(connecting_.isRunning() && deviceKey == connectingKey_)) return;
+    worker_.interrupt();
+    connectedKey_.clear();
+    audience_.end();
+    async::detach(this, worker_.run([](NativePtpWorker &worker) { worker.close(); }), noteProblem);
+}
+
+// Asked until it answers: another program may have the camera, or the system is still giving out the right to open it.
+QCoro::Task<> NativePtpDriver::identify(UsbDevice device) {
+    const QPointer self = this;
+    const auto isThere = [self, device] {
+        if (!self) return false;
+        const auto known = self->attached_.find(device.path);
+        return known != self->attached_.end() && known->second.device == device;
+    };
+    auto asking = isOurs(device);
+    if (!co_await asking) co_return;
+    for (int attempt = 1; isThere(); ++attempt) {
+        const bool isInUse = connectedKey_ == keyOf(device) || connecting_.isRunning();
+        if (!isInUse) {
+            auto question = async::inOwnThread([&ports = ports_, device] { return askWhatItIs(ports, device); });
+            const auto info = co_await question;
+            if (!isThere()) co_return;
+            constexpr int patience = 5;
+            if (info || attempt == patience)
+                list(device, info); // then by its USB name: who chooses it reads the reason
+            if (info) co_return;
+        }
+        const auto moment = attempt < 5 ? 300ms : 3000ms;
+        co_await QCoro::sleepFor(moment);
+    }
+}
+
+QCoro::Task<bool> NativePtpDriver::isOurs(UsbDevice device) {
+    if (device.vendorId != canon || ports_.areScripted()) co_return true;
+    const QPointer self = this;
+    while (self && attached_.contains(device.path)) {
+        auto question = isEos_(QString::fromStdString(device.port));
+        const std::optional<bool> isEos = co_await question;
+        if (isEos) co_return !*isEos;
+        const auto moment = 250ms;
+        co_await QCoro::sleepFor(moment);
+    }
+    co_return false;
+}
+
+QString NativePtpDriver::keyOf(const UsbDevice &device) const {
+    const std::string &place = device.serial.empty() ? device.port : device.serial;
+    QString key =
+        QString("native_ptp:%1:%2:%3").arg(device.vendorId).arg(device.productId).arg(QString::fromStdString(place));
+    for (const auto &[path, other] : attached_) // some models have the same serial number in every body
+        if (path != device.path && other.camera && other.camera->id == key)
+            key += ':' + QString::fromStdString(device.port);
+    return key;
+}
+
+void NativePtpDriver::list(const UsbDevice &device, const std::optional<PtpDeviceInfo> &info) {
+    Attached &attached = attached_[device.path];
+    const CameraList before = cameras();
+    if (info) {
+        const QString obstacle = obstacleToShooting(*info);
+        emit obstacleFound(obstacle);
+        if (!obstacle.isEmpty()) {
+            note(obstacle);
+            attached.camera.reset();
+            if (cameras() != before) emit devicesChanged(cameras());
+            return;
+        }
+    }
+    const QString usbName = QString::fromStdString(device.name.empty() ? "USB 相机" : device.name);
+    CameraDescriptor camera{.id = attached.camera ? attached.camera->id : keyOf(device)};
+    camera.name = (info ? nameOf(*info) : usbName) + (ports_.areScripted() ? " 模拟" : "");
+    camera.model = info ? QString::fromStdString(info->model) : usbName;
+    camera.manufacturer = info ? QString::fromStdString(info->manufacturer) : "PTP";
+    const std::string &serial = info && !info->serial.empty() ? info->serial : device.serial;
+    camera.body = bodyOf(camera.manufacturer, QString::fromStdString(serial), QString::fromStdString(device.port));
+    attached.camera = camera;
+    if (cameras() != before) emit devicesChanged(cameras());
+}
+
+CameraList NativePtpDriver::cameras() const {
+    CameraList list;
+    for (const auto &[path, attached] : attached_)
+        if (attached.camera) list.push_back(*attached.camera);
+    return list;
+}
+
+QCoro::Task<CameraList> NativePtpDriver::listDevices() { co_return cameras(); }
+
+QCoro::Task<CameraList> NativePtpDriver::discover() {
+    lookAtPorts();
+    co_return cameras();
+}
+
+const NativePtpDriver::Attached *NativePtpDriver::find(const QString &deviceKey) const {
+    for (const auto &[path, attached] : attached_)
+        if (attached.camera && attached.camera->id == deviceKey) return &attached;
+    return nullptr;
+}
+
+// Working with one.
+
+// A camera that fell silent is connected anew by whoever commands it.
+template <class Work>
+QCoro::Task<std::invoke_result_t<Work, NativePtpWorker &>> NativePtpDriver::ask(QString step, Work work) {
+    std::optional<Problem> problem;
+    auto running = worker_.run(std::move(work));
+    try {
+        co_return co_await running;
+    } catch (const Problem &failure) {
+        problem = failure;
+    }
+    if (problem->code() != PtpProblem::silent) throw Problem(*problem);
+    connectedKey_.clear();
+    throw CameraError(problem->code(), camera::ErrorKind::connectionLost, step, true, problem->text());
+}
+
+QCoro::Task<> NativePtpDriver::connectCamera(QString deviceKey) {
+    if (connectedKey_ == deviceKey) co_return;
+    if (connecting_.isRunning() && connectingKey_ != deviceKey)
+        throw Problem("另一台相机正在连接，请稍候再试", deviceBusy, deviceKey);
+    connectingKey_ = deviceKey;
+    auto connection = connecting_.run([this, deviceKey] { return connectNow(deviceKey); });
+    co_await connection;
+}
+
+QCoro::Task<> NativePtpDriver::connectNow(QString deviceKey) {
+    const Attached *const attached = find(deviceKey);
+    if (!attached) throw Problem("相机已断开，请检查数据线", PtpProblem::silent, deviceKey);
+    connectedKey_.clear();
+    if (!audience_.deviceKey().isEmpty() && audience_.deviceKey() != deviceKey)
+        audience_.fail(Problem("预览已切换到另一台相机"));
+    worker_.interrupt(); // the one before
+    const auto open = [&ports = ports_, deviceKey, device = attached->device](NativePtpWorker &worker) {
+        worker.open(deviceKey, [&] { return claim(ports, device); });
+    };
+    auto opening = ask("open", open);
+    co_await opening;
+    connectedKey_ = deviceKey;
+    note("已连接 " + deviceKey);
+}
+
+QCoro::Task<> NativePtpDriver::disconnectCamera(QString deviceKey) {
+    if (connectedKey_ != deviceKey) co_return;
+    connectedKey_.clear();
+    audience_.end();
+    worker_.interrupt();
+    const auto close = [](NativePtpWorker &worker) { worker.close(); };
+    auto closing = ask("close", close);
+    co_await closing;
+}
+
+QCoro::Task<> NativePtpDriver::showLive(QString deviceKey) {
+    std::optional<Problem> problem;
+    try {
+        auto connection = connectCamera(deviceKey);
+        co_await connection;
+        if (audience_.deviceKey() != deviceKey) co_return;
+        const auto start = [](NativePtpWorker &worker) { worker.startLiveView(); };
+        auto starting = ask("startLiveView", start);
+        co_await starting;
+    } catch (const std::exception &error) {
+        problem = Problem::of(error);
+    }
+    if (!problem || audience_.deviceKey() != deviceKey) co_return;
+    note("startLiveView 失败: " + problem->logged());
+    audience_.fail(*problem);
+}
+
+QCoro::Task<QByteArray> NativePtpDriver::capture(QString deviceKey, ShotWish wish) {
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    const auto shoot = [id = wish.id](NativePtpWorker &worker) { return worker.capture(id); };
+    auto shot = ask("capture", shoot);
+    co_return co_await shot;
+}
+
+QCoro::Task<> NativePtpDriver::takeBack(QString, QString shotId) {
+    worker_.takeBack(shotId);
+    co_return;
+}
+
+QCoro::Task<> NativePtpDriver::prepareCapture(QString deviceKey) {
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    const auto focus = [](NativePtpWorker &worker) { return worker.autoFocus(); };
+    auto focusing = ask("autoFocus", focus);
+    co_await focusing;
+}
+
+bool NativePtpDriver::hasParamAccess(const QString &deviceKey) const {
+    const Attached *const attached = find(deviceKey);
+    return attached && attached->device.vendorId == canon;
+}
+
+QCoro::Task<CameraProperty> NativePtpDriver::getProperty(QString deviceKey, quint32 code) {
+    const auto canonCode = IccPtpDriver::toEosPropertyCode(code);
+    if (!canonCode || !hasParamAccess(deviceKey)) co_return CameraProperty();
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    const auto read = [number = uint16_t(*canonCode)](NativePtpWorker &worker) { return worker.property(number); };
+    auto reading = ask("getProperty", read);
+    co_return asCameraProperty(co_await reading);
+}
+
+QCoro::Task<> NativePtpDriver::setProperty(QString deviceKey, quint32 code, qint64 value) {
+    const auto canonCode = IccPtpDriver::toEosPropertyCode(code);
+    if (!canonCode || !hasParamAccess(deviceKey)) {
+        auto refusal = CameraDriver::setProperty(deviceKey, code, value);
+        co_await refusal;
+    }
+    auto connection = connectCamera(deviceKey);
+    co_await connection;
+    const auto write = [number = uint16_t(*canonCode), value](NativePtpWorker &worker) {
+        worker.setProperty(number, value);
+        return worker.property(number).current == uint64_t(value);
+    };
+    auto writing = ask("setProperty", write);
+    if (!co_await writing)
+        throw CameraError(notApplied, camera::ErrorKind::protocol, "setProperty", false,
+                          "相机未应用写入，请在相机上检查该参数");
+}

@@ -1,0 +1,305 @@
+#include "ptp/ptp_session.h"
+
+#include "cameras/core/camera_driver.h"
+#include "cameras/core/camera_op_log.h"
+#include "ptp/makers/canon_ptp_session.h"
+#include "ptp/makers/fuji_ptp_session.h"
+#include "ptp/makers/nikon_ptp_session.h"
+#include "ptp/makers/panasonic_ptp_session.h"
+#include "ptp/makers/sony_ptp_session.h"
+
+#include <QDebug>
+#include <algorithm>
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+Problem cancelled() { return Problem("相机会话已变化，操作已取消", PtpProblem::cancelled); }
+
+void sleepFor(PtpSession::Limit duration, const std::stop_token &stop) {
+    std::mutex mutex;
+    std::condition_variable_any never;
+    std::unique_lock lock(mutex);
+    never.wait_for(lock, stop, duration, [] { return false; });
+    if (stop.stop_requested()) throw cancelled();
+}
+
+Problem silence(const std::stop_token &stop) {
+    return stop.stop_requested() ? cancelled() : Problem("相机没有响应，请检查电源和数据线", PtpProblem::silent);
+}
+
+} // namespace
+
+void PtpSession::Close::operator()(PtpSession *session) const {
+    session->close();
+    delete session;
+}
+
+PtpDeviceInfo PtpSession::ask(PtpTransport &transport, const std::stop_token &stop) {
+    for (int attempt = 1;; ++attempt) {
+        const auto answer = transport.transact({.code = PtpCommand::GetDeviceInfo, .limit = 4s}, stop);
+        if (!answer.completed) throw silence(stop);
+        if (answer.code == PtpCode::Ok) return PtpDeviceInfo::parse(answer.data);
+        const bool isStarting = answer.code == PtpCode::GeneralError || answer.code == PtpCode::DeviceBusy;
+        if (!isStarting || attempt == 3) throw problemOf(answer.code, "读取相机信息");
+        sleepFor(500ms, stop);
+    }
+}
+
+PtpSession::Opened PtpSession::open(std::unique_ptr<PtpTransport> transport, std::stop_token stop) {
+    Link link{std::move(transport), {}, std::move(stop)};
+    link.info = ask(*link.transport, link.stop);
+    Opened session(make(std::move(link)));
+    session->connect();
+    return session;
+}
+
+PtpBrand brandOf(const PtpDeviceInfo &info) {
+    static const std::pair<const char *, PtpBrand> names[] = {{"canon", PtpBrand::canon},
+                                                              {"fuji", PtpBrand::fuji},
+                                                              {"nikon", PtpBrand::nikon},
+                                                              {"panasonic", PtpBrand::panasonic},
+                                                              {"sony", PtpBrand::sony}};
+    const QString maker = QString::fromStdString(info.manufacturer).toLower();
+    for (const auto &[name, brand] : names)
+        if (maker.startsWith(QLatin1String(name))) return brand;
+    return PtpBrand::generic;
+}
+
+QString obstacleToShooting(const PtpDeviceInfo &info) {
+    struct Way {
+        uint16_t shutter;
+        const char *toAllowIt; // null: its menus have nothing for that
+    };
+    static const std::map<PtpBrand, Way> ways{
+        {PtpBrand::canon, {0x9128, nullptr}},
+        {PtpBrand::fuji, {PtpCommand::InitiateCapture, "“连接模式”中的“USB联机拍摄自动”"}},
+        {PtpBrand::nikon, {PtpCommand::InitiateCapture, "“USB”中的“MTP/PTP”"}},
+        {PtpBrand::panasonic, {0x9404, "“USB模式”中的“PC(联机拍摄)”"}},
+        {PtpBrand::sony, {0x9207, "“USB连接”中的“电脑遥控”"}},
+        {PtpBrand::generic, {PtpCommand::InitiateCapture, "USB 连接方式中的遥控拍摄"}}};
+    const Way &way = ways.at(brandOf(info));
+    if (!info.operations || info.offers(way.shutter) || info.offers(PtpCommand::InitiateCapture)) return {};
+    const QString model = QString::fromStdString(info.model);
+    if (!way.toAllowIt) return QString("%1 不支持由电脑控制拍摄，请换一台相机").arg(model);
+    return QString("%1 现在不能由电脑控制拍摄：请在相机菜单中选择%2，然后重新插上数据线")
+        .arg(model, QString::fromUtf8(way.toAllowIt));
+}
+
+PtpSession *PtpSession::make(Link link) {
+    switch (brandOf(link.info)) {
+    case PtpBrand::canon:
+        return new CanonPtpSession(std::move(link));
+    case PtpBrand::fuji:
+        return new FujiPtpSession(std::move(link));
+    case PtpBrand::nikon:
+        return new NikonPtpSession(std::move(link));
+    case PtpBrand::panasonic:
+        return new PanasonicPtpSession(std::move(link));
+    case PtpBrand::sony:
+        return new SonyPtpSession(std::move(link));
+    case PtpBrand::generic:
+        break;
+    }
+    return new PtpSession(std::move(link));
+}
+
+PtpSession::PtpSession(Link link)
+    : transport_(std::move(link.transport)), info_(std::move(link.info)), stop_(std::move(link.stop)) {}
+
+void PtpSession::connect() {
+    if (const QString obstacle = obstacleToShooting(info_); !obstacle.isEmpty())
+        throw Problem(obstacle, PtpProblem::cannotShoot);
+    const auto openSession = [this] {
+        return transact({.code = PtpCommand::OpenSession, .parameters = {1}, .limit = 4s}).code;
+    };
+    uint16_t opened = openSession();
+    if (opened == PtpCode::SessionAlreadyOpen) { // by a program that was killed
+        transactOnce({.code = PtpCommand::CloseSession, .limit = 2s});
+        pause(200ms);
+        opened = openSession();
+    }
+    if (opened != PtpCode::Ok) throw problemOf(opened, "打开会话");
+    isOpen_ = true;
+    takeControl();
+}
+
+// The stop has ended whatever ran; these last words must still get through.
+void PtpSession::close() {
+    stop_ = {};
+    const auto attempt = [this](auto step) {
+        try {
+            step();
+        } catch (const Problem &problem) {
+            qInfo().noquote() << "[PtpSession] leaving the camera:" << problem.logged();
+        }
+    };
+    if (!std::exchange(isOpen_, false)) return;
+    if (isLive_) attempt([this] { stopLiveView(); });
+    attempt([this] { giveControlBack(); });
+    attempt([this] { transactOnce({.code = PtpCommand::CloseSession, .limit = 2s}); });
+}
+
+PtpAnswer PtpSession::transact(PtpOperation operation, int busyRetries) {
+    for (;;) {
+        if (stop_.stop_requested()) throw cancelled();
+        // Strict cameras want 0 until the session is open, and then each number once.
+        operation.transactionId = isOpen_ || transactionId_ ? ++transactionId_ : 0;
+        PtpAnswer answer = transport_->transact(operation, stop_);
+        if (!answer.completed) throw silence(stop_);
+        if (answer.code != PtpCode::DeviceBusy || busyRetries-- <= 0) return answer;
+        pause(250ms);
+    }
+}
+
+void PtpSession::require(const PtpAnswer &answer, const QString &step) {
+    if (answer.code != PtpCode::Ok) throw problemOf(answer.code, step);
+}
+
+Problem PtpSession::problemOf(uint16_t code, const QString &step) {
+    const QString reason = step + QString(": 0x%1").arg(code, 4, 16, QChar('0'));
+    switch (code) {
+    case 0x200C:
+        return Problem("相机的存储卡已满，请更换存储卡", PtpProblem::cardFull, reason);
+    case 0x200E:
+    case 0x2013:
+        return Problem("相机里没有可用的存储卡，请插入存储卡并检查写保护", PtpProblem::noCard, reason);
+    case noFocusCode:
+        return Problem("相机未能合焦，请检查镜头、光线和拍摄距离", PtpProblem::noFocus, reason);
+    case PtpCode::DeviceBusy:
+        return Problem("相机正忙，请稍候再试", deviceBusy, reason);
+    default:
+        return Problem("相机拒绝了操作，请检查相机后重试", PtpProblem::refused, reason);
+    }
+}
+
+Problem PtpSession::incomplete() { return Problem("照片没有完整传到电脑，请重拍", PtpProblem::incomplete); }
+
+Problem PtpSession::rawOnly() {
+    return Problem("相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG", PtpProblem::rawOnly);
+}
+
+void PtpSession::pause(Limit duration) const { sleepFor(duration, stop_); }
+
+std::optional<PtpEvent> PtpSession::nextEvent(Limit limit) {
+    auto event = transport_->nextEvent(limit, stop_);
+    if (stop_.stop_requested()) throw cancelled();
+    return event;
+}
+
+void PtpSession::startLiveView() {
+    throw Problem("这台相机没有实时画面，拍照不受影响", LiveFrames::unsupported,
+                  QString::fromStdString("LiveView not supported on " + info_.model));
+}
+
+std::optional<PtpBytes> PtpSession::frameIn(const PtpAnswer &answer) {
+    const PtpView jpeg = jpegIn(answer.data);
+    if (answer.code != PtpCode::Ok || jpeg.empty()) return {};
+    return PtpBytes(jpeg.begin(), jpeg.end());
+}
+
+std::vector<uint32_t> PtpSession::objectHandles() {
+    const auto list = [](const PtpAnswer &answer) -> std::vector<uint32_t> {
+        try {
+            if (answer.code == PtpCode::Ok) return PtpDataReader(answer.data).readList(4);
+        } catch (const PtpDataReader::TooShort &) {
+        }
+        return {};
+    };
+    auto storages = list(transact({.code = PtpCommand::GetStorageIds}));
+    if (storages.empty() || storages.size() > 16) storages = {0xFFFFFFFF};
+    std::vector<uint32_t> all;
+    for (const uint32_t storage : storages) {
+        const auto handles =
+            list(transact({.code = PtpCommand::GetObjectHandles, .parameters = {storage, 0, 0}, .limit = 5s}));
+        all.insert(all.end(), handles.begin(), handles.end());
+    }
+    return all;
+}
+
+void PtpSession::settle() {
+    while (nextEvent(0ms)) {
+    }
+    const auto handles = objectHandles();
+    known_ = {handles.begin(), handles.end()};
+    otherFileAt_.reset();
+}
+
+bool PtpSession::remember(const std::set<uint32_t> &known) {
+    const auto there = objectHandles();
+    if (!std::ranges::includes(std::set(there.begin(), there.end()), known)) return false;
+    known_ = known;
+    return true;
+}
+
+void PtpSession::fire() {
+    require(transact({.code = PtpCommand::InitiateCapture, .parameters = {0, 0}, .limit = 8s}), "释放快门");
+}
+
+std::optional<PtpBytes> PtpSession::awaitPhoto(Limit limit) {
+    const auto deadline = Clock::now() + limit;
+    for (;;) {
+        const auto left = std::chrono::ceil<Limit>(deadline - Clock::now());
+        if (auto photo = findPhoto(std::clamp<Limit>(left, 0ms, 1s))) return photo;
+        constexpr auto jpegFollows = 5s;
+        if (otherFileAt_ && Clock::now() > *otherFileAt_ + jpegFollows) throw rawOnly();
+        if (left <= 0ms) return {};
+    }
+}
+
+// Cameras announce a new photo. Only when nothing is said for a while, what lies there is compared.
+std::optional<PtpBytes> PtpSession::findPhoto(Limit limit) {
+    constexpr std::array<uint16_t, 4> newObject{0x4002, 0xC201, 0xC108, 0xC109};
+    constexpr uint16_t storeFull = 0x400A;
+    if (const auto event = nextEvent(limit)) {
+        if (event->code == storeFull) throw problemOf(0x200C, "事件");
+        const bool isNew = std::ranges::find(newObject, event->code) != newObject.end();
+        return isNew ? fetchPhoto(event->parameter(0)) : std::nullopt;
+    }
+    for (const uint32_t handle : objectHandles())
+        if (auto photo = fetchPhoto(handle)) return photo;
+    return {};
+}
+
+std::optional<PtpBytes> PtpSession::fetchPhoto(uint32_t handle) {
+    if (!handle || known_.contains(handle)) return {};
+    const auto described = transact({.code = PtpCommand::GetObjectInfo, .parameters = {handle}});
+    const auto about =
+        described.code == PtpCode::Ok ? std::optional(PtpObjectInfo::parse(described.data)) : std::nullopt;
+    if (about && !about->isJpeg()) {
+        known_.insert(handle);
+        if (about->format != PtpObjectInfo::folder && !otherFileAt_) otherFileAt_ = Clock::now();
+        return {};
+    }
+    const size_t size = about && about->size != 0xFFFFFFFF ? about->size : 0;
+    for (int attempt = 0; attempt < 3; ++attempt) {
+        const auto object = transact({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = 30s});
+        auto photo = frameIn(object);
+        if (!photo || object.data.size() < size) continue; // broken off by the camera
+        known_.insert(handle);
+        return photo;
+    }
+    known_.insert(handle);
+    throw incomplete();
+}
+
+PtpPropDesc PtpSession::property(uint16_t code) {
+    const auto answer = transact({.code = PtpCommand::GetPropDesc, .parameters = {code}});
+    require(answer, QString("读取参数 0x%1").arg(code, 4, 16, QChar('0')));
+    try {
+        const auto told = PtpPropDesc::parse(answer.data);
+        types_[code] = told.dataType;
+        return told;
+    } catch (const PtpDataReader::TooShort &) {
+        throw problemOf(PtpCode::GeneralError, "读取参数");
+    }
+}
+
+void PtpSession::setProperty(uint16_t code, int64_t value) {
+    if (!types_.contains(code)) property(code);
+    const PtpBytes bytes = PtpType::encode(types_[code], value);
+    require(transact({.code = PtpCommand::SetPropValue, .parameters = {code}, .data = bytes, .limit = 4s}),
+            QString("设置参数 0x%1").arg(code, 4, 16, QChar('0')));
+}

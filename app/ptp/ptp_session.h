@@ -1,0 +1,118 @@
+#pragma once
+
+#include "base/problem.h"
+#include "platform/ptp_usb/ptp_device_info.h"
+#include "ptp/ptp_transport.h"
+
+#include <map>
+#include <set>
+
+// The numbers that every PTP camera understands. Those of a maker stand beside its session.
+namespace PtpCommand {
+constexpr uint16_t GetDeviceInfo = 0x1001, OpenSession = 0x1002, CloseSession = 0x1003;
+constexpr uint16_t GetStorageIds = 0x1004, GetObjectHandles = 0x1007, GetObjectInfo = 0x1008, GetObject = 0x1009;
+constexpr uint16_t DeleteObject = 0x100B, InitiateCapture = 0x100E;
+constexpr uint16_t GetPropDesc = 0x1014, GetPropValue = 0x1015, SetPropValue = 0x1016;
+constexpr uint16_t TerminateOpenCapture = 0x1018, GetPartialObject = 0x101B, InitiateOpenCapture = 0x101C;
+} // namespace PtpCommand
+
+// The failures of a camera that programs tell apart.
+namespace PtpProblem {
+inline constexpr const char *silent = "CAMERA_SILENT";
+inline constexpr const char *cancelled = "SESSION_CHANGED";
+inline constexpr const char *cannotShoot = "CAMERA_CANNOT_SHOOT"; // as its menu stands now
+inline constexpr const char *noCard = "CARD_MISSING", *cardFull = "CARD_FULL";
+inline constexpr const char *noFocus = "FOCUS_FAILED";
+inline constexpr const char *rawOnly = "RAW_ONLY", *incomplete = "PHOTO_INCOMPLETE";
+inline constexpr const char *refused = "CAMERA_REFUSED";
+} // namespace PtpProblem
+
+// By what the camera says of itself, so that it is the same on every road.
+enum class PtpBrand { canon, sony, nikon, fuji, panasonic, generic };
+PtpBrand brandOf(const PtpDeviceInfo &info);
+
+// Which entry of its menu keeps the camera from shooting for a computer, for the operator. Empty: none does.
+QString obstacleToShooting(const PtpDeviceInfo &info);
+
+// One PTP camera under remote control: what all makers have in common. Plain blocking code for one thread; it throws a
+// Problem, and at once when the stop is asked for. Each maker's own ways are a class of their own.
+class PtpSession {
+public:
+    using Limit = PtpTransport::Limit;
+    struct Close {
+        void operator()(PtpSession *session) const; // leaves the camera free, whatever it was doing
+    };
+    using Opened = std::unique_ptr<PtpSession, Close>;
+
+    static PtpDeviceInfo ask(PtpTransport &transport, const std::stop_token &stop);
+    // Chooses the class by what the camera tells of itself.
+    static Opened open(std::unique_ptr<PtpTransport> transport, std::stop_token stop);
+
+    virtual ~PtpSession() = default;
+    const PtpDeviceInfo &info() const { return info_; }
+
+    virtual void startLiveView();
+    virtual void stopLiveView() {}
+    virtual std::optional<PtpBytes> liveFrame() { return {}; } // nothing: no new one yet
+    bool isLive() const { return isLive_; }
+
+    virtual bool autoFocus() { return false; } // false: it can't, or doesn't find its focus
+
+    // A shot is: settle() with what lies in the camera, fire(), awaitPhoto(). Who gave up waiting can go on later, also
+    // with a limit of 0, which takes a look.
+    virtual void settle();
+    virtual void fire();
+    virtual std::optional<PtpBytes> awaitPhoto(Limit limit); // the JPEG; nothing: it hasn't come
+
+    // What lay in the camera before the shot. A later session that remembers it finds a photo that the cable's end held
+    // up. False: the camera has counted anew, and nobody can tell.
+    const std::set<uint32_t> &known() const { return known_; }
+    virtual bool remember(const std::set<uint32_t> &known);
+
+    virtual PtpPropDesc property(uint16_t code);
+    virtual void setProperty(uint16_t code, int64_t value);
+
+protected:
+    struct Link {
+        std::unique_ptr<PtpTransport> transport;
+        PtpDeviceInfo info;
+        std::stop_token stop;
+    };
+    explicit PtpSession(Link link);
+
+    virtual void takeControl() {} // after the session has opened
+    virtual void giveControlBack() {}
+
+    // While the camera is busy, transact() tries again, for a second at most.
+    PtpAnswer transact(PtpOperation operation, int busyRetries = 4);
+    PtpAnswer transactOnce(PtpOperation operation) { return transact(std::move(operation), 0); }
+    static void require(const PtpAnswer &answer, const QString &step);
+    static Problem problemOf(uint16_t code, const QString &step);
+    static Problem incomplete();
+    static Problem rawOnly();
+    static constexpr uint16_t noFocusCode = 0xA002; // as Nikon says it
+    void pause(Limit duration) const;
+    std::optional<PtpEvent> nextEvent(Limit limit);
+    uint32_t lastTransaction() const { return transactionId_; }
+
+    std::vector<uint32_t> objectHandles();
+    std::optional<PtpBytes> fetchPhoto(uint32_t handle); // nothing: it is none, or not a new one
+    static std::optional<PtpBytes> frameIn(const PtpAnswer &answer);
+
+    bool isLive_ = false;
+
+private:
+    static PtpSession *make(Link link);
+    void connect();
+    void close();
+    std::optional<PtpBytes> findPhoto(Limit limit);
+
+    const std::unique_ptr<PtpTransport> transport_;
+    const PtpDeviceInfo info_;
+    std::stop_token stop_;
+    bool isOpen_ = false;
+    uint32_t transactionId_ = 0;
+    std::map<uint16_t, uint16_t> types_;                               // of properties that were written or read
+    std::set<uint32_t> known_;                                         // objects that are no answer to the next shot
+    std::optional<std::chrono::steady_clock::time_point> otherFileAt_; // a file that is no JPEG came with this shot
+};

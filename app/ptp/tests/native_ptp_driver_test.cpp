@@ -1,0 +1,132 @@
+#include "ptp/native_ptp_driver.h"
+
+#include "base/wait.h"
+#include "platform/scripted_cameras/scripted_ports.h"
+
+#include <QImage>
+#include <QSignalSpy>
+#include <QTest>
+#include <gtest/gtest.h>
+#include <random>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int patience = 30'000;
+
+class NativePtp : public testing::Test {
+protected:
+    ~NativePtp() override { async::finishAll(30s); }
+
+    std::shared_ptr<ScriptedCamera> plug(const std::string &maker, ScriptedCamera::Setup setup = {}) {
+        setup.pace = 0.1;
+        auto camera = makeScriptedCamera(maker, setup);
+        ports_.add(camera);
+        driver_.start();
+        return camera;
+    }
+    QString listed() {
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !cameras().empty(); }, patience));
+        return cameras().empty() ? QString() : cameras().front().id;
+    }
+    CameraList cameras() { return async::wait(driver_.listDevices()); }
+    QByteArray shoot(const QString &key, const QString &shotId = "shot") {
+        return async::wait(driver_.capture(key, {.id = shotId}));
+    }
+    bool givesItsPhoto(ScriptedCamera &camera, const QString &key, const QString &shotId = "shot") {
+        const QByteArray photo = shoot(key, shotId);
+        return photo == camera.latestPhoto();
+    }
+    std::string problemOf(const std::function<void()> &work) {
+        try {
+            work();
+            return "";
+        } catch (const Problem &problem) {
+            return problem.code().toStdString();
+        }
+    }
+    ScriptedPorts ports_;
+    NativePtpDriver driver_{ports_, [](QString) -> QCoro::Task<std::optional<bool>> { co_return false; }};
+};
+
+} // namespace
+
+TEST_F(NativePtp, ShowsACameraLiveBeforeAndAfterAPhoto) {
+    const auto nikon = plug("nikon");
+    const QString key = listed();
+    EXPECT_EQ(cameras().front().name, "Nikon Z 6 模拟");
+    auto frames = driver_.liveViewFrames(key);
+    QSignalSpy shown(frames.get(), &LiveFrames::frame);
+    ASSERT_TRUE(shown.wait(patience));
+    EXPECT_EQ(QImage::fromData(shown[0][0].toByteArray()).width(), 1024);
+    async::wait(driver_.prepareCapture(key));
+    EXPECT_TRUE(givesItsPhoto(*nikon, key));
+    shown.clear();
+    EXPECT_TRUE(shown.wait(patience));
+    frames.reset();
+    async::wait(driver_.disconnectCamera(key));
+    EXPECT_TRUE(nikon->isFree());
+}
+
+TEST_F(NativePtp, TellsTheOperatorWhatKeepsACameraFromShooting) {
+    QSignalSpy obstacles(&driver_, &NativePtpDriver::obstacleFound);
+    plug("sony", {.isCardReader = true});
+    ASSERT_TRUE(obstacles.wait(patience));
+    EXPECT_TRUE(obstacles[0][0].toString().contains("电脑遥控"));
+    EXPECT_TRUE(cameras().empty());
+}
+
+TEST_F(NativePtp, FindsThePhotoThatAPulledCableHeldUp) {
+    const auto nikon = plug("nikon");
+    const QString key = listed();
+    QSignalSpy late(&driver_, &CameraDriver::photoCameLate);
+    nikon->addFault({.step = 0x1008, .action = FakeEosFault::Unplug, .value = 100});
+    EXPECT_NE(problemOf([&] { shoot(key, "first"); }), "");
+    listed();
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return problemOf([&] { async::wait(driver_.connectCamera(key)); }).empty(); }, patience));
+    ASSERT_TRUE(late.count() || late.wait(patience));
+    const auto photo = late[0][0].value<LatePhoto>();
+    EXPECT_EQ(photo.shotId, "first");
+    EXPECT_TRUE(photo.jpeg == nikon->latestPhoto());
+    EXPECT_TRUE(givesItsPhoto(*nikon, key, "second"));
+}
+
+// Whatever goes wrong with whichever camera: each shot ends, with its own photo or with a reason, and the next may go
+// well.
+TEST_F(NativePtp, NeverTakesOnePhotoForAnother) {
+    std::mt19937 random(7);
+    for (const char *maker : {"nikon", "sony", "fujifilm", "panasonic", "powershot"}) {
+        const auto camera = plug(maker, {.serial = maker});
+        const auto isListed = [&] {
+            for (const CameraDescriptor &known : cameras())
+                if (known.id.endsWith(maker)) return true;
+            return false;
+        };
+        int taken = 0;
+        for (int round = 0; round < 6; ++round) {
+            ASSERT_TRUE(QTest::qWaitFor(isListed, patience)) << maker;
+            QString key;
+            for (const CameraDescriptor &known : cameras())
+                if (known.id.endsWith(maker)) key = known.id;
+            constexpr quint32 steps[] = {
+                0x1008, 0x1009, 0x100E, 0x9207, 0x9209, 0x9404, 0x9116, 0x9128, FakeEosFault::Focus};
+            constexpr FakeEosFault::Action actions[] = {FakeEosFault::Answer, FakeEosFault::Short,
+                                                        FakeEosFault::Unplug};
+            const auto action = actions[random() % std::size(actions)];
+            const int value = action == FakeEosFault::Unplug ? 50 : 0x2002;
+            if (round % 2)
+                camera->addFault({.step = steps[random() % std::size(steps)],
+                                  .action = action,
+                                  .value = value,
+                                  .skip = int(random() % 3)});
+            const std::string problem = problemOf([&] {
+                EXPECT_TRUE(givesItsPhoto(*camera, key, QString::number(round))) << maker << ' ' << round;
+                ++taken;
+            });
+            if (!problem.empty()) async::wait(driver_.disconnectCamera(key));
+        }
+        EXPECT_GE(taken, 3) << maker;
+    }
+}

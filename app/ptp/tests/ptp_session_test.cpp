@@ -1,0 +1,87 @@
+#include "ptp/ptp_session.h"
+
+#include "platform/scripted_cameras/scripted_pipe.h"
+#include "ptp/libusb_transport.h"
+
+#include <QImage>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+// One camera of each maker, as its session sees it.
+class PtpSessions : public testing::TestWithParam<const char *> {
+protected:
+    PtpSession::Opened open() {
+        auto pipe = std::make_unique<ScriptedPipe>(camera_, isPlugged_);
+        return PtpSession::open(std::make_unique<LibusbTransport>(std::move(pipe)), stop_.get_token());
+    }
+    static QImage imageOf(const std::optional<PtpBytes> &jpeg) {
+        return jpeg ? QImage::fromData(jpeg->data(), int(jpeg->size())) : QImage();
+    }
+    static QImage nextFrame(PtpSession &session) {
+        const auto deadline = std::chrono::steady_clock::now() + 20s;
+        while (std::chrono::steady_clock::now() < deadline)
+            if (const auto frame = session.liveFrame()) return imageOf(frame);
+        return {};
+    }
+    static std::string problemOf(const std::function<void()> &work) {
+        try {
+            work();
+            return "";
+        } catch (const Problem &problem) {
+            return problem.code().toStdString();
+        }
+    }
+
+    std::stop_source stop_;
+    std::shared_ptr<std::atomic<bool>> isPlugged_ = std::make_shared<std::atomic<bool>>(true);
+    std::shared_ptr<ScriptedCamera> camera_ = makeScriptedCamera(GetParam(), {.pace = 0.2});
+};
+
+TEST_P(PtpSessions, ShowLivePicturesAndShoot) {
+    auto session = open();
+    EXPECT_EQ(session->info().model, camera_->model());
+    session->startLiveView();
+    EXPECT_EQ(nextFrame(*session).width(), 1024);
+    session->stopLiveView();
+    for (int shot = 0; shot < 2; ++shot) {
+        session->settle();
+        session->fire();
+        EXPECT_EQ(imageOf(session->awaitPhoto(20s)).width(), 3000);
+    }
+    EXPECT_EQ(session->awaitPhoto(0ms), std::nullopt) << "each photo comes once";
+    session->startLiveView();
+    session.reset();
+    EXPECT_TRUE(camera_->isFree());
+}
+
+TEST_P(PtpSessions, EndTheirWaitsWhenTheyAreToldTo) {
+    auto session = open();
+    camera_->addFault({.step = FakeEosFault::Notice, .action = FakeEosFault::Silent});
+    session->fire();
+    std::jthread ending([this] {
+        std::this_thread::sleep_for(50ms);
+        stop_.request_stop();
+    });
+    EXPECT_EQ(problemOf([&] { session->awaitPhoto(1h); }), PtpProblem::cancelled);
+    session.reset();
+    EXPECT_TRUE(camera_->isFree());
+}
+
+TEST_P(PtpSessions, FailAtOnceWhenTheCableIsPulled) {
+    auto session = open();
+    session->fire();
+    *isPlugged_ = false;
+    EXPECT_EQ(problemOf([&] { session->awaitPhoto(1h); }), PtpProblem::silent);
+}
+
+TEST_P(PtpSessions, TakeTheJpegBesideARawFile) {
+    auto session = open();
+    camera_->addFault({.step = FakeEosFault::Notice, .action = FakeEosFault::Raw});
+    session->settle();
+    session->fire();
+    EXPECT_EQ(imageOf(session->awaitPhoto(20s)).width(), 3000);
+}
+
+INSTANTIATE_TEST_SUITE_P(Camera, PtpSessions, testing::Values("nikon", "sony", "fujifilm", "panasonic", "powershot"),
+                         [](const auto &maker) { return std::string(maker.param); });
