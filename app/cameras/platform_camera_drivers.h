@@ -4,6 +4,7 @@
 #include "cameras/ccapi_driver.h"
 #include "cameras/uvc_webcam_driver.h"
 #include "ptp/icc_ptp_driver.h"
+#include "ptp/ptpip_driver.h"
 #include "ptp/usb_watcher_client.h"
 
 // The drivers of this platform, and what comes and goes on its USB bus. Without the watcher program the cameras are
@@ -26,6 +27,7 @@ private:
     CameraDriverRegistry &registry_;
     IccPtpDriver tethered_;
     CanonCcapiDriver wifi_;
+    PtpIpDriver network_;
     UvcWebcamDriver webcams_;
     const bool watchesUsb_; // simulated cameras don't leave with a real one
     UsbWatcherClient watcher_;
