@@ -7,9 +7,13 @@ using namespace std::chrono_literals;
 
 MdnsCameraSearch::MdnsCameraSearch() {
     again_.setSingleShot(true);
-    connect(&again_, &QTimer::timeout, this, &MdnsCameraSearch::ask); // a question may get lost
+    connect(&again_, &QTimer::timeout, this, [this] { // a question may get lost, or come before the camera is ready
+        ask();
+        again_.start(1s);
+    });
     ending_.setSingleShot(true);
     connect(&ending_, &QTimer::timeout, this, [this] {
+        again_.stop();
         sockets_.clear();
         emit ended();
     });

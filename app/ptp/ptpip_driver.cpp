@@ -24,7 +24,7 @@ PtpIpDriver::PtpIpDriver() : guest_(thisBooth()) {
 
 void PtpIpDriver::start() {
     search_.start();
-    searching_.start(10s);
+    searching_.start(5s);
 }
 
 QCoro::Task<CameraList> PtpIpDriver::discover() {

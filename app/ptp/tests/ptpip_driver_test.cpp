@@ -3,7 +3,6 @@
 #include "testing/wifi_camera.h"
 
 #include <QImage>
-#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -99,15 +98,26 @@ TEST(PtpIp, ACameraOnTheNetworkAppearsShowsItselfAndShoots) {
     EXPECT_TRUE(listed()->name.startsWith("Nikon Z 6 模拟"));
     EXPECT_TRUE(listed()->body.isEmpty()); // nobody has connected it
 
-    const auto frames = driver.liveViewFrames(key);
-    QSignalSpy shown(frames.get(), &LiveFrames::frame);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return shown.size() > 2; }, patience));
-    EXPECT_FALSE(QImage::fromData(shown.last()[0].toByteArray()).isNull());
+    // As the booth does it: a live picture that fails is started anew.
+    const auto showsItself = [&] {
+        std::unique_ptr<LiveFrames> frames;
+        QByteArray frame;
+        bool isNeeded = true;
+        const auto hasFrame = [&] {
+            if (std::exchange(isNeeded, false)) {
+                frames = driver.liveViewFrames(key);
+                QObject::connect(frames.get(), &LiveFrames::frame, [&](const QByteArray &jpeg) { frame = jpeg; });
+                QObject::connect(frames.get(), &LiveFrames::failed, [&] { isNeeded = true; });
+            }
+            return !frame.isEmpty();
+        };
+        return QTest::qWaitFor(hasFrame, patience) && !QImage::fromData(frame).isNull();
+    };
+    EXPECT_TRUE(showsItself());
     const QByteArray first = async::wait(driver.capture(key, {.id = "1"}));
     EXPECT_EQ(QImage::fromData(first).width(), 3000);
     EXPECT_NE(async::wait(driver.capture(key, {.id = "2"})), first);
-    const auto before = shown.size();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.size() > before; }, patience));
+    EXPECT_TRUE(showsItself());
     EXPECT_TRUE(listed()->body.startsWith("nikon "));
     async::finishAll(30s);
 }
