@@ -2,9 +2,10 @@
 
 #include <QCoreApplication>
 
-WifiCamera::WifiCamera(const QString &photoFolder) {
+WifiCamera::WifiCamera(const QString &photoFolder, const QString &kind)
+    : scheme_(kind == "canon-wifi" ? "ccapi" : kind) {
     program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    program_.start(QCoreApplication::applicationDirPath() + "/fake_wifi_cameras", {photoFolder});
+    program_.start(QCoreApplication::applicationDirPath() + "/fake_wifi_cameras", {kind, photoFolder});
     port_ = readLine().trimmed().split(' ').last().toInt();
     if (port_ == 0) qFatal("the Wi-Fi camera does not start");
 }

@@ -2,14 +2,14 @@
 
 #include <QProcess>
 
-// A scripted Canon body on the Wi-Fi of this machine alone, as long as this object lives.
+// A scripted camera on the network of this machine alone, as long as this object lives: "canon-wifi" or "ptpip".
 class WifiCamera {
 public:
-    explicit WifiCamera(const QString &photoFolder = {});
+    explicit WifiCamera(const QString &photoFolder = {}, const QString &kind = "canon-wifi");
     ~WifiCamera();
 
     int port() const { return port_; }
-    QString deviceKey() const { return QString("ccapi:127.0.0.1:%1").arg(port_); }
+    QString deviceKey() const { return QString("%1:127.0.0.1:%2").arg(scheme_).arg(port_); }
 
     void goWrong(const QString &how); // see FakeCanonWifi::hear
     int shots();                      // how often its shutter has opened
@@ -17,6 +17,7 @@ public:
 private:
     QByteArray readLine();
 
+    const QString scheme_;
     QProcess program_;
     int port_ = 0, shots_ = 0;
 };

@@ -38,6 +38,8 @@ void PlatformCameraDrivers::start() {
     registry_.add(otherMakers_);
     otherMakers_.start();
     registry_.add(wifi_);
+    registry_.add(network_);
+    network_.start();
     registry_.add(webcams_);
     if (watchesUsb_ && watcher_.start()) return note("✅ plug_watch 事件监听器已启动");
     note(watchesUsb_ ? "⚠️ plug_watch 启动失败，降级为轮询" : "模拟相机：不监听 USB，改为轮询");

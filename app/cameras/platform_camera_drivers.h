@@ -6,6 +6,7 @@
 #include "cameras/uvc_webcam_driver.h"
 #include "ptp/icc_ptp_driver.h"
 #include "ptp/native_ptp_driver.h"
+#include "ptp/ptpip_driver.h"
 #include "ptp/usb_watcher_client.h"
 
 // The drivers of this platform, and what comes and goes on its USB bus. Without the watcher program the cameras are
@@ -34,6 +35,7 @@ private:
     IccPtpDriver tethered_;
     NativePtpDriver otherMakers_;
     CanonCcapiDriver wifi_;
+    PtpIpDriver network_;
     MakerClaims claims_;
     std::vector<std::unique_ptr<SdkHostDriver>> makers_; // whose software stands beside the booth
     UvcWebcamDriver webcams_;

@@ -15,8 +15,7 @@ namespace {
 
 constexpr uint16_t canon = 0x04A9;
 
-void note(const QString &line) { qInfo().noquote() << "[NativePtpDriver]" << line; }
-void noteProblem(const Problem &problem) { note(problem.logged()); }
+void noteProblem(const Problem &problem) { qInfo().noquote() << "[NativePtpDriver]" << problem.logged(); }
 
 std::unique_ptr<PtpTransport> claim(const PtpPorts &ports, const UsbDevice &device) {
     QString problem;
@@ -62,42 +61,9 @@ CameraProperty asCameraProperty(const PtpPropDesc &told) {
 
 } // namespace
 
-NativePtpDriver::NativePtpDriver(PtpPorts &ports, IsEos isEos)
-    : ports_(ports), isEos_(std::move(isEos)), worker_(workerEvents()) {
-    connect(&audience_, &LiveAudience::wanted, this,
-            [this](const QString &deviceKey) { async::detach(this, showLive(deviceKey), noteProblem); });
-    connect(&audience_, &LiveAudience::abandoned, this, [this] {
-        const auto stop = [](NativePtpWorker &worker) { worker.stopLiveView(); };
-        async::detach(this, ask("stopLiveView", stop), noteProblem);
-    });
-    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
-        worker_.interrupt();
-        attached_.clear(); // nobody asks them any more
-    });
+NativePtpDriver::NativePtpDriver(PtpPorts &ports, IsEos isEos) : ports_(ports), isEos_(std::move(isEos)) {
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { attached_.clear(); }); // nobody asks them any more
 }
-
-// On the worker's thread. Frames that wait for a busy page would only make it busier.
-NativePtpWorker::Events NativePtpDriver::workerEvents() {
-    const auto here = [this](auto work) { QMetaObject::invokeMethod(this, std::move(work), Qt::QueuedConnection); };
-    return {
-        .frame =
-            [this, here](const QByteArray &jpeg) {
-                constexpr int mostOnTheWay = 2;
-                if (framesOnTheWay_ >= mostOnTheWay) return;
-                ++framesOnTheWay_;
-                here([this, jpeg] {
-                    --framesOnTheWay_;
-                    if (audience_.deviceKey() == connectedKey_) audience_.show(jpeg);
-                });
-            },
-        .liveViewFailed = [this, here](const Problem &problem) { here([this, problem] { audience_.fail(problem); }); },
-        .photoCameLate =
-            [this, here](const QString &key, const QString &shotId, const QByteArray &photo) {
-                here([=, this] { emit photoCameLate({key, shotId, photo}); });
-            }};
-}
-
-CameraTimeouts NativePtpDriver::timeouts() const { return {.open = 20s}; }
 
 // What is there.
 
@@ -127,14 +93,6 @@ void NativePtpDriver::lookAtPorts() {
     if (attached_.empty()) emit obstacleFound({});
 }
 
-void NativePtpDriver::lose(const QString &deviceKey) {
-    if (deviceKey != connectedKey_ && !(connecting_.isRunning() && deviceKey == connectingKey_)) return;
-    worker_.interrupt();
-    connectedKey_.clear();
-    audience_.end();
-    async::detach(this, worker_.run([](NativePtpWorker &worker) { worker.close(); }), noteProblem);
-}
-
 // Asked until it answers: another program may have the camera, or the system is still giving out the right to open it.
 QCoro::Task<> NativePtpDriver::identify(UsbDevice device) {
     const QPointer self = this;
@@ -147,7 +105,7 @@ QCoro::Task<> NativePtpDriver::identify(UsbDevice device) {
     auto asking = isOurs(device);
     if (!co_await asking) co_return;
     for (int attempt = 1; isThere(); ++attempt) {
-        const bool isInUse = connectedKey_ == keyOf(device) || connecting_.isRunning();
+        const bool isInUse = isUsing(keyOf(device)) || isConnecting();
         if (!isInUse) {
             auto question = async::inOwnThread([&ports = ports_, device] { return askWhatItIs(ports, device); });
             const auto info = co_await question;
@@ -231,95 +189,16 @@ const NativePtpDriver::Attached *NativePtpDriver::find(const QString &deviceKey)
 
 // Working with one.
 
-// A camera that fell silent is connected anew by whoever commands it.
-template <class Work>
-QCoro::Task<std::invoke_result_t<Work, NativePtpWorker &>> NativePtpDriver::ask(QString step, Work work) {
-    std::optional<Problem> problem;
-    auto running = worker_.run(std::move(work));
-    try {
-        co_return co_await running;
-    } catch (const Problem &failure) {
-        problem = failure;
-    }
-    if (problem->code() != PtpProblem::silent) throw Problem(*problem);
-    if (!connectedKey_.isEmpty()) lose(QString(connectedKey_));
-    throw CameraError(problem->code(), camera::ErrorKind::connectionLost, step, true, problem->text());
-}
-
-QCoro::Task<> NativePtpDriver::connectCamera(QString deviceKey) {
-    if (connectedKey_ == deviceKey) co_return;
-    if (connecting_.isRunning() && connectingKey_ != deviceKey)
-        throw Problem("另一台相机正在连接，请稍候再试", deviceBusy, deviceKey);
-    connectingKey_ = deviceKey;
-    auto connection = connecting_.run([this, deviceKey] { return connectNow(deviceKey); });
-    co_await connection;
-}
-
-QCoro::Task<> NativePtpDriver::connectNow(QString deviceKey) {
+NativePtpWorker::Connect NativePtpDriver::roadTo(const QString &deviceKey) {
     const Attached *const attached = find(deviceKey);
     if (!attached) throw Problem("相机已断开，请检查数据线", PtpProblem::silent, deviceKey);
-    connectedKey_.clear();
-    if (!audience_.deviceKey().isEmpty() && audience_.deviceKey() != deviceKey)
-        audience_.fail(Problem("预览已切换到另一台相机"));
-    worker_.interrupt(); // the one before
-    const auto open = [&ports = ports_, deviceKey, device = attached->device](NativePtpWorker &worker) {
-        worker.open(deviceKey, [&] { return claim(ports, device); });
-        return PtpDeviceInfo(worker.info());
-    };
-    auto opening = ask("open", open);
-    const PtpDeviceInfo info = co_await opening;
-    connectedKey_ = deviceKey;
-    if (const Attached *const known = find(deviceKey); known && !hasToldWhatItIs(known->camera))
-        list(UsbDevice(known->device), info);
-    note("已连接 " + deviceKey);
+    return [&ports = ports_, device = attached->device] { return claim(ports, device); };
 }
 
-QCoro::Task<> NativePtpDriver::disconnectCamera(QString deviceKey) {
-    if (connectedKey_ != deviceKey) co_return;
-    connectedKey_.clear();
-    audience_.end();
-    worker_.interrupt();
-    const auto close = [](NativePtpWorker &worker) { worker.close(); };
-    auto closing = ask("close", close);
-    co_await closing;
-}
-
-QCoro::Task<> NativePtpDriver::showLive(QString deviceKey) {
-    std::optional<Problem> problem;
-    try {
-        auto connection = connectCamera(deviceKey);
-        co_await connection;
-        if (audience_.deviceKey() != deviceKey) co_return;
-        const auto start = [](NativePtpWorker &worker) { worker.startLiveView(); };
-        auto starting = ask("startLiveView", start);
-        co_await starting;
-    } catch (const std::exception &error) {
-        problem = Problem::of(error);
-    }
-    if (!problem || audience_.deviceKey() != deviceKey) co_return;
-    note("startLiveView 失败: " + problem->logged());
-    audience_.fail(*problem);
-}
-
-QCoro::Task<QByteArray> NativePtpDriver::capture(QString deviceKey, ShotWish wish) {
-    auto connection = connectCamera(deviceKey);
-    co_await connection;
-    const auto shoot = [id = wish.id](NativePtpWorker &worker) { return worker.capture(id); };
-    auto shot = ask("capture", shoot);
-    co_return co_await shot;
-}
-
-QCoro::Task<> NativePtpDriver::takeBack(QString, QString shotId) {
-    worker_.takeBack(shotId);
-    co_return;
-}
-
-QCoro::Task<> NativePtpDriver::prepareCapture(QString deviceKey) {
-    auto connection = connectCamera(deviceKey);
-    co_await connection;
-    const auto focus = [](NativePtpWorker &worker) { return worker.autoFocus(); };
-    auto focusing = ask("autoFocus", focus);
-    co_await focusing;
+// A camera that was listed by its USB name only.
+void NativePtpDriver::learn(const QString &deviceKey, const PtpDeviceInfo &info) {
+    const Attached *const known = find(deviceKey);
+    if (known && !hasToldWhatItIs(known->camera)) list(UsbDevice(known->device), info);
 }
 
 // Settings.

@@ -1,15 +1,11 @@
 #pragma once
 
-#include "base/single_flight.h"
 #include "platform/ptp_cameras/ptp_ports.h"
-#include "ptp/live_audience.h"
-#include "ptp/native_ptp_worker.h"
-
-#include <atomic>
+#include "ptp/ptp_camera_driver.h"
 
 // The USB cameras that the runner doesn't drive: those of other makers, and Canon's that are no EOS. It sees them come
 // and go by itself, and works with one at a time.
-class NativePtpDriver : public CameraDriver, public BrandParamAccess {
+class NativePtpDriver : public PtpCameraDriver, public BrandParamAccess {
     Q_OBJECT
 
 public:
@@ -20,18 +16,10 @@ public:
 
     QString id() const override { return "native_ptp"; }
     QString displayName() const override { return "PTP/USB 相机（其他品牌）"; }
-    CameraTimeouts timeouts() const override;
 
     void start();
     QCoro::Task<CameraList> listDevices() override;
     QCoro::Task<CameraList> discover() override;
-
-    QCoro::Task<> connectCamera(QString deviceKey) override;
-    QCoro::Task<> disconnectCamera(QString deviceKey) override;
-    std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override { return audience_.admit(deviceKey); }
-    QCoro::Task<QByteArray> capture(QString deviceKey, ShotWish wish) override;
-    QCoro::Task<> takeBack(QString deviceKey, QString shotId) override;
-    QCoro::Task<> prepareCapture(QString deviceKey) override;
 
     // The other makers' settings, with words of their own. While a PowerShot is there, its page is the common one.
     BrandParamAccess *brandParams() override;
@@ -60,19 +48,10 @@ private:
     CameraList cameras() const;
     const Attached *find(const QString &deviceKey) const;
 
-    QCoro::Task<> connectNow(QString deviceKey);
-    QCoro::Task<> showLive(QString deviceKey);
-    void lose(const QString &deviceKey);
-    NativePtpWorker::Events workerEvents();
-    template <class Work>
-    QCoro::Task<std::invoke_result_t<Work, NativePtpWorker &>> ask(QString step, Work work);
+    NativePtpWorker::Connect roadTo(const QString &deviceKey) override;
+    void learn(const QString &deviceKey, const PtpDeviceInfo &info) override;
 
     PtpPorts &ports_;
     const IsEos isEos_;
     std::map<std::string, Attached> attached_; // by the device's path
-    LiveAudience audience_;
-    SingleFlight<void> connecting_;
-    QString connectingKey_, connectedKey_;
-    std::atomic<int> framesOnTheWay_ = 0;
-    NativePtpWorker worker_; // ends first
 };

@@ -87,9 +87,11 @@ const CameraDescriptor *pickSessionCamera(const CameraList &cameras, const QStri
         const CameraDescriptor *wanted = findWanted(ofKind, config);
         return findCamera(cameras, wanted ? wanted->id : ofKind.front().id);
     }
-    const bool isFree = config.cameraName.isEmpty() && !cameras.empty();
     const CameraDescriptor *wanted = findWanted(cameras, config);
-    return wanted || !isFree ? wanted : &cameras.front();
+    if (wanted || !config.cameraName.isEmpty()) return wanted;
+    // Anything on the network may call itself a camera: such a one serves only after somebody has chosen it.
+    const auto free = std::ranges::find_if(cameras, [](const auto &camera) { return !camera.id.startsWith("ptpip:"); });
+    return free == cameras.end() ? nullptr : &*free;
 }
 
 QCoro::Task<CameraConfig> CameraConfigStore::load() {

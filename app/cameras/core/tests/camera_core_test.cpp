@@ -78,6 +78,7 @@ TEST(PickSessionCamera, PrefersTheAskedOneThenTheKindThenTheOperatorsChoiceThenT
     const CameraList webcams{listed("webcam:1", "LOGI"), listed("webcam:2", "Logi")};
     CameraList bodies{listed("iccptp:1", "EOS"), listed("iccptp:2", "EOS"), listed("webcam:1", "Logi")};
     bodies[1].body = "canon 7";
+    const CameraList network{listed("ptpip:1", "EOS"), listed("webcam:1", "Logi")}; // anybody may call himself so
     const struct {
         const CameraList &cameras;
         QString preferred;
@@ -95,6 +96,8 @@ TEST(PickSessionCamera, PrefersTheAskedOneThenTheKindThenTheOperatorsChoiceThenT
         {bodies, "", {.cameraName = "EOS", .cameraId = "iccptp:2"}, "iccptp:2"},
         {bodies, "", {.cameraName = "EOS", .cameraId = "iccptp:of another port", .cameraBody = "canon 7"}, "iccptp:2"},
         {bodies, "", {.cameraName = "Logi", .cameraId = "webcam:1"}, "iccptp:1"},
+        {network, "", {}, "webcam:1"},
+        {network, "", {.cameraName = "EOS"}, "ptpip:1"},
     };
     for (const auto &one : cases) {
         const auto *picked = pickSessionCamera(one.cameras, one.preferred, one.config);
