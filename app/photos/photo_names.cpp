@@ -53,8 +53,9 @@ std::optional<QDateTime> batchTime(const BatchId &batch) {
     static const auto form = whole("(\\d{4})(\\d\\d)(\\d\\d)_(\\d\\d)(\\d\\d)(\\d\\d)");
     const QRegularExpressionMatch match = form.match(batch);
     const auto part = [&](int index) { return match.capturedView(index).toInt(); };
-    const QDateTime time(QDate(part(1), part(2), part(3)), QTime(part(4), part(5), part(6)));
-    return time.isValid() ? std::optional(time) : std::nullopt;
+    const QTime clock(part(4), part(5), part(6)); // QDateTime would take an invalid one for midnight
+    const QDateTime time(QDate(part(1), part(2), part(3)), clock);
+    return clock.isValid() && time.isValid() ? std::optional(time) : std::nullopt;
 }
 
 QString sha256Hex(const QString &text) {
