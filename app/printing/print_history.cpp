@@ -2,9 +2,98 @@
 
 #include "base/json.h"
 
+#include <QByteArrayMatcher>
 #include <QJsonDocument>
 
 namespace {
+
+constexpr QLatin1String profileKey("submittedProfile");
+
+// A history's file with a number in the place of each record's profile.
+struct ShortenedFile {
+    QByteArray text;
+    QList<QJsonObject> profiles;
+    qsizetype replaced = 0;
+};
+
+// How long the JSON object is with which the text begins; the whole text if it doesn't end.
+qsizetype lengthOfObject(QByteArrayView text) {
+    int depth = 0;
+    bool isQuoted = false;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const char sign = text[i];
+        if (isQuoted && sign == '\\')
+            ++i;
+        else if (sign == '"')
+            isQuoted = !isQuoted;
+        else if (!isQuoted && sign == '{')
+            ++depth;
+        else if (!isQuoted && sign == '}' && --depth == 0)
+            return i + 1;
+    }
+    return text.size();
+}
+
+// Most of a year's file are the same few profiles again and again; each is parsed once. Nothing if one is damaged.
+std::optional<ShortenedFile> shortened(const QByteArray &file) {
+    const QByteArray key = QByteArray("\"") + profileKey.data() + "\":";
+    const QByteArrayMatcher matcher(key + '{');
+    ShortenedFile result;
+    QHash<QByteArrayView, QByteArray> numbers;
+    QByteArrayView profile; // the latest: neighbours mostly have the same one
+    QByteArray number;
+    qsizetype done = 0;
+    for (qsizetype found; (found = matcher.indexIn(file, done)) >= 0; ++result.replaced) {
+        const qsizetype start = found + key.size();
+        const QByteArrayView rest = QByteArrayView(file).sliced(start);
+        if (profile.isEmpty() || !rest.startsWith(profile)) {
+            profile = rest.first(lengthOfObject(rest));
+            number = numbers.value(profile);
+            if (number.isEmpty()) {
+                const auto parsed = json::parseObject(profile.toByteArray());
+                if (!parsed) return {};
+                number = numbers[profile] = QByteArray::number(result.profiles.size());
+                result.profiles << *parsed;
+            }
+        }
+        result.text.append(file.constData() + done, start - done).append(number);
+        done = start + profile.size();
+    }
+    result.text.append(file.constData() + done, file.size() - done);
+    return result;
+}
+
+// Nothing if the file is damaged, or has numbers elsewhere.
+std::optional<PrintHistory> readHistory(const ShortenedFile &file) {
+    const QJsonDocument document = QJsonDocument::fromJson(file.text);
+    if (document.isNull()) return {};
+    PrintHistory history;
+    const QJsonObject object = document.object();
+    for (const QJsonValue &key : object["dismissedQueueIds"].toArray()) {
+        if (!key.isString()) return {};
+        history.dismiss(key.toString());
+    }
+    const QJsonObject baselines = object["baselines"].toObject();
+    for (auto entry = baselines.begin(); entry != baselines.end(); ++entry) {
+        if (!entry.value().isDouble()) return {};
+        history.setBaseline(entry.key(), int(entry.value().toDouble()));
+    }
+    const QJsonArray records = document.isArray() ? document.array() : object["records"].toArray(); // newest first
+    RecordedProfiles profiles;
+    qsizetype restored = 0;
+    for (qsizetype i = records.size() - 1; i >= 0; --i) {
+        QJsonObject record = records[i].toObject();
+        const qint64 number = record[profileKey].toInteger(-1);
+        if (number < 0 || number >= file.profiles.size()) {
+            history.put(records[i], profiles);
+            continue;
+        }
+        record[profileKey] = file.profiles[number];
+        history.put(record, profiles);
+        ++restored;
+    }
+    return restored == file.replaced ? std::optional(std::move(history)) : std::nullopt;
+}
 
 QString keyOf(const PrintJob &job, PrintHistory::Subject subject) {
     switch (subject) {
@@ -115,25 +204,9 @@ std::optional<int> PrintHistory::baseline(const QString &eventId) const {
 }
 
 std::optional<PrintHistory> PrintHistory::fromJson(const QByteArray &file) {
-    const QJsonDocument document = QJsonDocument::fromJson(file);
-    if (document.isNull()) return {};
-    PrintHistory history;
-    const QJsonObject object = document.object();
-    for (const QJsonValue &key : object["dismissedQueueIds"].toArray()) {
-        if (!key.isString()) return {};
-        history.dismiss(key.toString());
-    }
-    const QJsonObject baselines = object["baselines"].toObject();
-    for (auto entry = baselines.begin(); entry != baselines.end(); ++entry) {
-        if (!entry.value().isDouble()) return {};
-        history.setBaseline(entry.key(), int(entry.value().toDouble()));
-    }
-    const QJsonArray records = document.isArray() ? document.array() : object["records"].toArray(); // newest first
-    history.records_.reserve(size_t(records.size()));
-    RecordedProfiles profiles;
-    for (qsizetype i = records.size() - 1; i >= 0; --i)
-        history.put(records[i], profiles);
-    return history;
+    if (const auto shorter = shortened(file))
+        if (auto history = readHistory(*shorter)) return history;
+    return readHistory({file, {}}); // damaged, or not as toJson() writes it
 }
 
 // Record by record: the whole history as one JSON tree would need several times its size.

@@ -162,8 +162,30 @@ TEST(PrintHistory, FindsPrintsByWhatPeopleAskFor) {
     EXPECT_EQ(found(Event, "wedding"), "c b a");
 }
 
+TEST(PrintHistory, GivesEachRecordItsOwnProfile) {
+    const QStringList names{"4R", "a \\\"}{\" b", "4R", "\\", "a \\\"}{\" b"};
+    PrintHistory history;
+    for (const QString &name : names) {
+        PrintJob print = job(QString::number(history.records().size()));
+        PrinterProfile profile;
+        profile.displayName = name;
+        print.submittedProfile = std::make_shared<PrinterProfile>(profile);
+        history.put(std::make_shared<PrintJob>(print));
+    }
+    QByteArray file = history.toJson();
+    for (int i = 0; i < 2; ++i) {
+        QStringList read;
+        const std::optional<PrintHistory> again = PrintHistory::fromJson(file);
+        ASSERT_TRUE(again);
+        for (const PrintJobRef &print : again->records())
+            read << print->submittedProfile->displayName;
+        EXPECT_EQ(read, names);
+        file.replace("\"baselines\"", "\"submittedProfile\":{},\"baselines\""); // where no record is
+    }
+}
+
 TEST(PrintHistory, KeepsRecordsThatItCannotRead) {
-    const QByteArray file = R"({"records":[{"id":"new","copies":{"of":"it"}},"odd"]})";
+    const QByteArray file = R"({"records":[{"id":"new","copies":{"of":"it"},"submittedProfile":{"id":"pp"}},"odd"]})";
     const QByteArray again = PrintHistory::fromJson(file)->toJson();
     const auto records = json::parseObject(again)->value("records").toArray();
     EXPECT_EQ(records, QJsonArray({"odd", json::parseObject(file)->value("records")[0]}));
