@@ -1,7 +1,7 @@
 #include "engine/beauty_pipeline.h"
 
 #include "engine/face_detection.h"
-#include "engine/image_codec.h"
+#include "platform/image_codec/image_codec.h"
 
 namespace {
 

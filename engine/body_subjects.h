@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/face_list.h"
-#include "engine/image_buffer.h"
 #include "platform/body_pose/body_pose.h"
+#include "platform/image_codec/image_buffer.h"
 
 #include <optional>
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/image_buffer.h"
 #include "engine/kernel_maths.h"
 #include "engine/plane.h"
 #include "engine/plane_filters.h"
+#include "platform/image_codec/image_buffer.h"
 
 // What changes slowly over a picture, such as wide blurs and weights, is kept as one value for 4 × 4 pixels. That costs
 // a sixteenth and differs from full size by less than the eye can see.

@@ -2,8 +2,8 @@
 
 #include "engine/coarse_fields.h"
 #include "engine/face_list.h"
-#include "engine/image_buffer.h"
 #include "engine/plane.h"
+#include "platform/image_codec/image_buffer.h"
 
 // Brows, eyes, nose and lips of all faces, which skin kernels leave alone: 1 inside, fading outwards over `feather`
 // pixels.

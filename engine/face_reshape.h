@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/face_list.h"
-#include "engine/image_buffer.h"
+#include "platform/image_codec/image_buffer.h"
 
 struct ReshapeStrengths {
     float thin = 0, eyes = 0, neck = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/image_buffer.h"
+#include "platform/image_codec/image_buffer.h"
 
 #include <algorithm>
 #include <cmath>

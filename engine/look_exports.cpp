@@ -1,7 +1,7 @@
 #include "engine/beauty_pipeline.h"
 #include "engine/engine_table.h"
-#include "engine/image_codec.h"
 #include "platform/film_look/film_look.h"
+#include "platform/image_codec/image_codec.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "engine/engine_table.h"
 #include "engine/face_detection.h"
-#include "engine/image_codec.h"
+#include "platform/image_codec/image_codec.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/image_buffer.h"
 #include "engine/plane.h"
+#include "platform/image_codec/image_buffer.h"
 #include "platform/worker_pool/worker_pool.h"
 
 template <class Function>

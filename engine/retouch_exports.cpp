@@ -1,6 +1,6 @@
 #include "engine/beauty_pipeline.h"
 #include "engine/engine_table.h"
-#include "engine/image_codec.h"
+#include "platform/image_codec/image_codec.h"
 
 #include <cstring>
 #include <stdexcept>

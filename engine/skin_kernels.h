@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/face_list.h"
-#include "engine/image_buffer.h"
 #include "engine/plane.h"
+#include "platform/image_codec/image_buffer.h"
 
 // Retouching of skin. Every kernel changes the picture in place, takes its strength as 0 to 1 and leaves brows, eyes,
 // nose and lips alone. `skin` is the mask of build_skin_mask.

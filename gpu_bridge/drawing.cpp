@@ -123,6 +123,12 @@ void Texture::draw_into() const {
     glViewport(0, 0, width_, height_);
 }
 
+void Texture::clear(float level) const {
+    draw_into();
+    glClearColor(level, level, level, level);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
 void Texture::show(const Program &program, const char *name, int unit) const {
     glActiveTexture(GLenum(GL_TEXTURE0 + unit));
     glBindTexture(GL_TEXTURE_2D, id_);

@@ -46,6 +46,7 @@ public:
     void write(const uint8_t *pixels);
     void read(uint8_t *pixels) const;
 
+    void clear(float level) const;                                       // and draw into it
     void draw_into() const;                                              // from here on everything goes there
     void show(const Program &program, const char *name, int unit) const; // to a program that reads it
     void swap_red_and_blue() const;                                      // for whoever reads it

@@ -2,7 +2,7 @@
 
 #include "gpu_bridge/graphics_chip.h"
 #include "gpu_bridge/retouch_chain.h"
-#include "platform/photo_jpeg/photo_jpeg.h"
+#include "platform/image_codec/image_codec.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,10 @@
 namespace {
 
 using photo_jpeg::Bytes;
-using photo_jpeg::Picture;
+
+struct NoPhoto : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 // The chip and what it keeps, from the first photo on. A failure throws them away, and the next photo begins anew.
 class Retoucher {
@@ -29,12 +32,12 @@ public:
 
     const std::string &chip() const { return chip_.name(); }
 
-    void retouch(Picture &picture, const std::vector<FaceShape> &faces, const ChainSettings &settings) {
+    void retouch(ImageBuffer &picture, const std::vector<FaceShape> &faces, const ChainSettings &settings) {
         const GraphicsChip::Turn turn(chip_);
         if (!chain_) chain_.emplace();
-        chain_->put(picture.pixels.data(), picture.width, picture.height);
+        chain_->put(picture.bytes.data(), picture.width, picture.height);
         chain_->retouch(faces, settings);
-        chain_->take(picture.pixels.data());
+        chain_->take(picture.bytes.data());
         check_drawing();
     }
 
@@ -64,7 +67,7 @@ int32_t answer(Work work) {
     try {
         work();
         return BRIDGE_DONE;
-    } catch (const photo_jpeg::Error &) {
+    } catch (const NoPhoto &) {
         return BRIDGE_REFUSED;
     } catch (const NoGraphicsChip &) {
         return BRIDGE_NO_CHIP;
@@ -74,10 +77,16 @@ int32_t answer(Work work) {
     }
 }
 
-std::vector<FaceLandmarks> find_faces(const Picture &picture) {
+ImageBuffer read(const uint8_t *file, int32_t length, int32_t max_side) {
+    std::optional<ImageBuffer> picture = decode_image({file, size_t(length)}, max_side);
+    if (!picture) throw NoPhoto("no photo that can be read");
+    return std::move(*picture);
+}
+
+std::vector<FaceLandmarks> find_faces(const ImageBuffer &picture) {
     const int side = std::clamp(std::max(picture.width, picture.height), 1600, 2560);
     return largest_faces(
-        detect_face_landmarks(picture.pixels.data(), picture.width, picture.height, picture.stride(), side));
+        detect_face_landmarks(picture.bytes.data(), picture.width, picture.height, size_t(picture.stride()), side));
 }
 
 // Weak strengths are as good as none.
@@ -113,8 +122,7 @@ struct Request {
 
 Bytes retouched(const Request &request) {
     const std::scoped_lock turn(bridge().lock);
-    Picture picture =
-        photo_jpeg::decode({request.jpeg, size_t(request.length)}, {.max_side = std::max(request.max_side, 0)});
+    ImageBuffer picture = read(request.jpeg, request.length, request.max_side);
     Retoucher &retoucher = bridge().open();
     std::vector<FaceShape> faces;
     for (const FaceLandmarks &face : find_faces(picture))
@@ -131,7 +139,9 @@ Bytes retouched(const Request &request) {
         bridge().retoucher.reset();
         throw;
     }
-    return photo_jpeg::encode(picture, {.quality = request.max_side > 0 ? 90 : 92});
+    Bytes photo = encode_jpeg(picture, request.max_side > 0 ? 90 : 92);
+    if (photo.empty()) throw std::runtime_error("the photo can't be written as a JPEG");
+    return photo;
 }
 
 int32_t apply(const Request &request, uint8_t **out_jpeg, int32_t *out_length) {
@@ -201,7 +211,7 @@ int32_t bridge_detect_face_landmarks(const uint8_t *jpeg, int32_t length, int32_
     *out_record = nullptr;
     answer([&] { // what is no photo has no face
         const std::scoped_lock turn(bridge().lock);
-        const Picture picture = photo_jpeg::decode({jpeg, size_t(length)});
+        const ImageBuffer picture = read(jpeg, length, 0);
         const std::vector<FaceLandmarks> faces = find_faces(picture);
         if (faces.empty()) return;
         const std::array<float, 10> record = landmark_record(faces.front(), picture.width, picture.height);

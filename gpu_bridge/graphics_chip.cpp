@@ -69,7 +69,8 @@ bool GraphicsChip::open(void *device, bool software) {
     if (eglChooseConfig(display_, wanted, &config, 1, &configs) && configs == 1)
         context_ = eglCreateContext(display_, config, EGL_NO_CONTEXT, version);
     if (context_ && eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, context_)) {
-        name_ = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
+        const GLubyte *name = glGetString(GL_RENDERER);
+        name_ = name ? reinterpret_cast<const char *>(name) : "";
         eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
         if (software || !is_software(name_) || may_draw_without_chip()) return true;
     }

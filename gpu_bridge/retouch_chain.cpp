@@ -8,9 +8,15 @@
 
 namespace {
 
-constexpr int cell = 16;         // pixels; shapes are bent from corner to corner
-constexpr int coarse = 4;        // pixels of the photo on one of the blurred skin
-constexpr int noise_side = 1024; // three times as large it covers a photo without repeating
+constexpr int coarse = 4; // pixels of the photo on one of the blurred skin
+constexpr int noise_side = 1024;
+
+void draw(GLenum kind, const std::vector<float> &corners) {
+    glEnableVertexAttribArray(0);
+    glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, 0, corners.data());
+    glDrawArrays(kind, 0, GLsizei(corners.size() / 2));
+    glDisableVertexAttribArray(0);
+}
 
 void fill(const std::vector<PixelRect> &rects) {
     std::vector<float> corners;
@@ -19,10 +25,24 @@ void fill(const std::vector<PixelRect> &rects) {
         const float left = float(r.left), top = float(r.top), right = float(r.right), bottom = float(r.bottom);
         corners.insert(corners.end(), {left, top, right, top, left, bottom, left, bottom, right, top, right, bottom});
     }
-    glEnableVertexAttribArray(0);
-    glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, 0, corners.data());
-    glDrawArrays(GL_TRIANGLES, 0, GLsizei(corners.size() / 2));
-    glDisableVertexAttribArray(0);
+    draw(GL_TRIANGLES, corners);
+}
+
+// With corners in between, for what a program works out at corners only. One rectangle leads into the next by triangles
+// without an area.
+void fill_bendable(const std::vector<PixelRect> &rects) {
+    constexpr int step = 16;
+    std::vector<float> corners;
+    for (const PixelRect &r : rects) {
+        const float top = float(r.top), bottom = float(r.bottom);
+        corners.insert(corners.end(), {float(r.left), top});
+        for (int x = r.left; x < r.right + step; x += step) {
+            const float at = float(std::min(x, r.right));
+            corners.insert(corners.end(), {at, top, at, bottom});
+        }
+        corners.insert(corners.end(), {float(r.right), bottom});
+    }
+    draw(GL_TRIANGLE_STRIP, corners);
 }
 
 void fill_all() { glDrawArrays(GL_TRIANGLE_STRIP, 0, 4); }
@@ -35,83 +55,35 @@ float nearness(const std::vector<FaceShape> &faces) {
     return std::clamp(widths / float(faces.size()) / 600, 0.2f, 1.f);
 }
 
-std::vector<uint8_t> make_noise() { // around 128, as three dice fall
+// Around 128, in grains of three pixels. Its edges fit together.
+std::vector<uint8_t> make_noise() {
     std::mt19937 random(1);
-    std::vector<uint8_t> noise(size_t(noise_side) * noise_side);
-    for (uint8_t &value : noise) {
-        const uint32_t dice = random();
-        value = uint8_t(((dice & 255) + (dice >> 8 & 255) + (dice >> 16 & 255)) / 3);
+    std::vector<uint32_t> dice(size_t(noise_side) * noise_side);
+    for (uint32_t &value : dice)
+        value = random() & 255;
+    const auto row = [&](int y) { return dice.data() + (y & (noise_side - 1)) * noise_side; };
+    std::vector<uint8_t> noise(dice.size());
+    for (int y = 0; y < noise_side; ++y) {
+        const uint32_t *rows[] = {row(y - 1), row(y), row(y + 1)};
+        for (int x = 0; x < noise_side; ++x) {
+            uint32_t sum = 0;
+            for (const uint32_t *values : rows)
+                sum += values[(x - 1) & (noise_side - 1)] + values[x] + values[(x + 1) & (noise_side - 1)];
+            noise[size_t(y * noise_side + x)] = uint8_t(sum / 9);
+        }
     }
     return noise;
 }
 
-// Where faces change the picture. Everything else is only finished.
-struct Areas {
-    Areas(const std::vector<FaceShape> &faces, int w, int h)
-        : width(w), height(h), columns((w + cell - 1) / cell), rows((h + cell - 1) / cell),
-          changed(size_t(columns) * size_t(rows)), whole{w, h, 0, 0} {
-        for (const FaceShape &face : faces)
-            add(face);
-    }
-
-    // With a border, for what is sharpened beside them.
-    std::vector<PixelRect> cells() const {
-        std::vector<PixelRect> found;
-        for (int y = 0; y < rows; ++y) {
-            for (int x = 0; x < columns; ++x) {
-                if (has_near(x, y)) found.push_back(rect(x, y, x + 1));
-            }
-        }
-        return found;
-    }
-
-    std::vector<PixelRect> runs(bool of_faces) const {
-        std::vector<PixelRect> found;
-        for (int y = 0; y < rows; ++y) {
-            for (int x = 0, end; x < columns; x = end) {
-                for (end = x + 1; end < columns && has(end, y) == has(x, y);)
-                    ++end;
-                if (has(x, y) == of_faces) found.push_back(rect(x, y, end));
-            }
-        }
-        return found;
-    }
-
-    const int width, height, columns, rows;
-    std::vector<bool> changed;
-    PixelRect whole; // around all cells()
-
-private:
-    void add(const FaceShape &face) {
-        constexpr float blurred = 40;
-        const float side = face.width + blurred, above = 0.9f * face.height + blurred,
-                    below = 1.35f * face.height + blurred;
-        const float across = std::abs(face.right.x), tilt = std::abs(face.right.y);
-        const float x = across * side + tilt * std::max(above, below), up = across * above + tilt * side,
-                    down = across * below + tilt * side;
-        const int left = std::clamp(int((face.middle.x - x) / cell), 0, columns - 1);
-        const int right = std::clamp(int((face.middle.x + x) / cell), left, columns - 1);
-        const int top = std::clamp(int((face.middle.y - up) / cell), 0, rows - 1);
-        const int bottom = std::clamp(int((face.middle.y + down) / cell), top, rows - 1);
-        for (int row = top; row <= bottom; ++row)
-            std::fill_n(changed.begin() + row * columns + left, right - left + 1, true);
-        whole = {std::min(whole.left, (left - 2) * cell), std::min(whole.top, (top - 2) * cell),
-                 std::max(whole.right, (right + 3) * cell), std::max(whole.bottom, (bottom + 3) * cell)};
-    }
-
-    bool has(int x, int y) const { return changed[size_t(y * columns + x)]; }
-    bool has_near(int x, int y) const {
-        for (int row = std::max(y - 1, 0); row <= std::min(y + 1, rows - 1); ++row) {
-            for (int column = std::max(x - 1, 0); column <= std::min(x + 1, columns - 1); ++column) {
-                if (has(column, row)) return true;
-            }
-        }
-        return false;
-    }
-    PixelRect rect(int x, int y, int end) const {
-        return {x * cell, y * cell, std::min(end * cell, width), std::min((y + 1) * cell, height)};
-    }
-};
+// A rectangle in the frame of a face: left, top, right and bottom, seen from `middle`.
+void fill_tilted(const Program &program, const Texture &small, const FaceShape &face, Place middle,
+                 const float (&extent)[4]) {
+    program.set("size", float(small.width() * coarse), float(small.height() * coarse))
+        .set("middle", middle.x, middle.y)
+        .set("right", face.right.x, face.right.y)
+        .set("extent", extent[0], extent[1], extent[2], extent[3]);
+    fill_all();
+}
 
 } // namespace
 
@@ -124,66 +96,46 @@ RetouchChain::RetouchChain() {
 void RetouchChain::put(const uint8_t *pixels, int width, int height) {
     for (Texture *texture : {&photo_, &shaped_, &result_})
         texture->resize(width, height);
-    for (Texture *texture : {&small_, &skin_, &blurred_})
+    for (Texture *texture : {&small_, &skin_, &blurred_, &open_})
         texture->resize((width + coarse - 1) / coarse, (height + coarse - 1) / coarse);
     photo_.swap_red_and_blue();
     photo_.write(pixels);
 }
 
 void RetouchChain::retouch(const std::vector<FaceShape> &faces, const ChainSettings &settings) {
-    const Areas areas(faces, photo_.width(), photo_.height());
+    const FaceAreas areas(faces, photo_.width(), photo_.height());
     if (!faces.empty()) {
-        const auto [left, top, right, bottom] = areas.whole;
-        glEnable(GL_SCISSOR_TEST);
-        glScissor(left / coarse, top / coarse, (right - left) / coarse, (bottom - top) / coarse);
-        find_skin(faces);
-        blur_skin((4 + 10 * settings.smooth) / coarse * nearness(faces));
-        glDisable(GL_SCISSOR_TEST);
-        draw_faces(faces, settings, areas.cells());
-        finish(shaped_, settings, true, areas.runs(true));
+        const std::vector<PixelRect> around = areas.around();
+        find_skin(faces, around);
+        blur_skin((4 + 10 * settings.smooth) / coarse * nearness(faces), around);
+        find_features(faces);
+        draw_faces(faces, settings, around);
+        finish(shaped_, settings, true, areas.changed());
     }
-    finish(photo_, settings, !faces.empty(), areas.runs(false));
+    finish(photo_, settings, !faces.empty(), areas.elsewhere());
     check_drawing();
 }
 
-void RetouchChain::find_skin(const std::vector<FaceShape> &faces) {
+void RetouchChain::find_skin(const std::vector<FaceShape> &faces, const std::vector<PixelRect> &around) {
+    const float width = float(small_.width() * coarse), height = float(small_.height() * coarse);
     small_.draw_into();
-    photo_.show(shrink_.use(), "picture", 0);
-    fill_all();
+    photo_.show(shrink_.use().set("size", width, height), "picture", 0);
+    fill(around);
 
-    skin_.draw_into();
-    glClearColor(0, 0, 0, 0);
-    glClear(GL_COLOR_BUFFER_BIT);
+    skin_.clear(0);
     glEnable(GL_BLEND);
-    const auto draw = [&](const Program &program, const FaceShape &face, Place middle, const float(&extent)[4]) {
-        program.set("size", float(small_.width() * coarse), float(small_.height() * coarse))
-            .set("middle", middle.x, middle.y)
-            .set("right", face.right.x, face.right.y)
-            .set("extent", extent[0], extent[1], extent[2], extent[3]);
-        fill_all();
-    };
     small_.show(find_.use(), "picture", 0);
     glBlendEquation(GL_MAX);
     for (const FaceShape &face : faces) {
         find_.set("face", face.width, face.height).set_pairs("cheeks", {&face.skin[0].x, 2 * face.skin.size()});
-        draw(find_, face, face.middle, {-face.width, -0.8f * face.height, face.width, 1.4f * face.height});
-    }
-    small_.show(cut_.use(), "picture", 0);
-    glBlendEquation(GL_FUNC_ADD);
-    glBlendFunc(GL_ZERO, GL_SRC_COLOR);
-    for (const FaceShape &face : faces) {
-        const float margin = std::max(0.02f * face.width, 1.f);
-        for (const FaceShape::Feature &feature : face.features) {
-            const float width = 1.1f * feature.width + margin, height = 1.1f * feature.height + margin;
-            cut_.set("face", width, height);
-            draw(cut_, face, feature.middle, {-1.5f * width, -1.5f * height, 1.5f * width, 1.5f * height});
-        }
+        fill_tilted(find_, small_, face, face.middle,
+                    {-face.width, -0.8f * face.height, face.width, 1.4f * face.height});
     }
     glDisable(GL_BLEND);
 }
 
 // `reach` is the standard deviation in pixels of the small picture.
-void RetouchChain::blur_skin(float reach) {
+void RetouchChain::blur_skin(float reach, const std::vector<PixelRect> &around) {
     std::array<float, 16> places{}; // two pixels at once, except for the first
     const auto weight = [&](int away) { return std::exp(-0.5f * float(away * away) / (reach * reach)); };
     places[1] = weight(0);
@@ -197,17 +149,39 @@ void RetouchChain::blur_skin(float reach) {
     }
     for (size_t i = 1; i < places.size(); i += 2)
         places[i] /= sum;
-    blur_.use().set("taps", taps).set_pairs("places", places);
-    blurred_.draw_into();
+    blur_.use()
+        .set("size", float(small_.width() * coarse), float(small_.height() * coarse))
+        .set("taps", taps)
+        .set_pairs("places", places);
+    blurred_.clear(0);
     skin_.show(blur_.set("direction", 1.f, 0.f), "picture", 0);
-    fill_all();
+    fill(around);
     skin_.draw_into();
     blurred_.show(blur_.set("direction", 0.f, 1.f), "picture", 0);
-    fill_all();
+    fill(around);
+}
+
+// Eyes, brows and lips get the light of the skin around them, but stay sharp.
+void RetouchChain::find_features(const std::vector<FaceShape> &faces) {
+    open_.clear(1);
+    small_.show(cut_.use(), "picture", 0);
+    glEnable(GL_BLEND);
+    glBlendEquation(GL_FUNC_ADD);
+    glBlendFunc(GL_ZERO, GL_SRC_COLOR);
+    for (const FaceShape &face : faces) {
+        const float margin = std::max(0.02f * face.width, 1.f);
+        for (const FaceShape::Feature &feature : face.features) {
+            const float width = 1.1f * feature.width + margin, height = 1.1f * feature.height + margin;
+            cut_.set("face", width, height);
+            fill_tilted(cut_, small_, face, feature.middle,
+                        {-1.5f * width, -1.5f * height, 1.5f * width, 1.5f * height});
+        }
+    }
+    glDisable(GL_BLEND);
 }
 
 void RetouchChain::draw_faces(const std::vector<FaceShape> &faces, const ChainSettings &s,
-                              const std::vector<PixelRect> &cells) {
+                              const std::vector<PixelRect> &around) {
     std::vector<float> frames, sizes, eyes;
     for (const FaceShape &face : faces) {
         frames.insert(frames.end(), {face.middle.x, face.middle.y, face.right.x, face.right.y});
@@ -232,8 +206,9 @@ void RetouchChain::draw_faces(const std::vector<FaceShape> &faces, const ChainSe
         .set("tone", contrast * exposure, lift * exposure, colour, 0);
     photo_.show(face_, "picture", 0);
     skin_.show(face_, "skin", 1);
+    open_.show(face_, "open", 2);
     shaped_.draw_into();
-    fill(cells);
+    fill_bendable(around);
 }
 
 void RetouchChain::finish(const Texture &picture, const ChainSettings &settings, bool sharpen,
@@ -243,7 +218,7 @@ void RetouchChain::finish(const Texture &picture, const ChainSettings &settings,
     finish_.use()
         .set("size", float(photo_.width()), float(photo_.height()))
         .set("sharpness", sharpen ? 0.35f : 0)
-        .set("grain", 0.8f * settings.grain)
+        .set("grain", 1.3f * settings.grain)
         .set_matrix("mixing", {m[0], m[1], m[2], m[5], m[6], m[7], m[10], m[11], m[12]})
         .set("offset", m[3] + m[4] / 255, m[8] + m[9] / 255, m[13] + m[14] / 255);
     picture.show(finish_, "picture", 0);

@@ -1,13 +1,9 @@
 #pragma once
 
 #include "gpu_bridge/drawing.h"
-#include "gpu_bridge/face_shape.h"
+#include "gpu_bridge/face_areas.h"
 
 #include <optional>
-
-struct PixelRect {
-    int left, top, right, bottom;
-};
 
 // What one run does. 0 leaves each as it is.
 struct ChainSettings {
@@ -29,15 +25,16 @@ public:
     void take(uint8_t *pixels) const { result_.read(pixels); }
 
 private:
-    void find_skin(const std::vector<FaceShape> &faces);
-    void blur_skin(float reach);
+    void find_skin(const std::vector<FaceShape> &faces, const std::vector<PixelRect> &around);
+    void blur_skin(float reach, const std::vector<PixelRect> &around);
+    void find_features(const std::vector<FaceShape> &faces);
     void draw_faces(const std::vector<FaceShape> &faces, const ChainSettings &settings,
-                    const std::vector<PixelRect> &cells);
+                    const std::vector<PixelRect> &around);
     void finish(const Texture &picture, const ChainSettings &settings, bool sharpen,
                 const std::vector<PixelRect> &rects);
 
     const Program shrink_{shaders::shrink}, find_{shaders::skin}, cut_{shaders::cut}, blur_{shaders::blur},
         face_{shaders::face}, finish_{shaders::finish};
-    Texture photo_, shaped_, result_, small_, skin_, blurred_;
+    Texture photo_, shaped_, result_, small_, skin_, blurred_, open_;
     Texture noise_{Texture::grey};
 };

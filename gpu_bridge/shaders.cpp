@@ -7,8 +7,10 @@
 
 namespace {
 
-constexpr char everywhere[] = HEAD R"(
-void main() { gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0 - 1.0, 0, 1); }
+constexpr char upright[] = HEAD R"(
+uniform vec2 size;
+in vec2 at;
+void main() { gl_Position = vec4(at / size * 2.0 - 1.0, 0, 1); }
 )";
 
 // A rectangle that is tilted like a face. `place` tells pixels from its middle.
@@ -121,7 +123,7 @@ void main() {
 // The blurred skin holds skin only, so neither hair nor background shine into its edges. Strong differences are a
 // face's own and stay.
 constexpr char retouch_skin[] = HEAD R"(
-uniform sampler2D picture, skin;
+uniform sampler2D picture, skin, open;
 uniform vec2 size, skin_size;
 uniform float smoothing;
 uniform vec4 tone; // brightness = light * x + y; saturation
@@ -133,7 +135,7 @@ void main() {
     if (around.a > 0.004) {
         vec3 soft = around.rgb / around.a;
         float usual = light(soft);
-        c += (soft - c) * smoothing * around.a * (1.0 - smoothstep(0.04, 0.14, abs(light(c) - usual)));
+        c += (soft - c) * smoothing * around.a * texture(open, from / skin_size).r * (1.0 - smoothstep(0.04, 0.14, abs(light(c) - usual)));
         // Light skin gains less, so that nothing blows out, and hair over the skin stays dark.
         float l = light(c), share = around.a * smoothstep(0.3, 0.8, l / max(usual, 0.02));
         float more = max(l * tone.x + tone.y - l, 0.0) * share;
@@ -144,41 +146,31 @@ void main() {
 }
 )";
 
-constexpr char whole_pixels[] = HEAD R"(
-uniform vec2 size;
-in vec2 at;
-void main() { gl_Position = vec4(at / size * 2.0 - 1.0, 0, 1); }
-)";
-
+// The grain's texture holds a place for each pixel, again and again.
 constexpr char finish_photo[] = HEAD R"(
 uniform sampler2D picture, noise;
-uniform vec2 size;
 uniform float sharpness, grain;
 uniform mat3 mixing;
 uniform vec3 offset;
 out vec4 colour;
+vec3 at(ivec2 place) { return texelFetch(picture, place, 0).rgb; }
 void main() {
-    vec3 c = texelFetch(picture, ivec2(gl_FragCoord.xy), 0).rgb;
-    if (sharpness > 0.0) {
-        vec2 pixel = 1.0 / size, at = gl_FragCoord.xy * pixel, a = vec2(1.1, 0.45) * pixel, b = vec2(-0.45, 1.1) * pixel;
-        vec3 around = texture(picture, at + a).rgb + texture(picture, at - a).rgb + texture(picture, at + b).rgb
-                    + texture(picture, at - b).rgb;
-        c += sharpness * light(c - 0.25 * around);
-    }
-    c = mixing * c + offset;
-    if (grain > 0.0) {
-        c = clamp(c, 0.0, 1.0);
-        c += grain * (texture(noise, gl_FragCoord.xy / (3.0 * vec2(textureSize(noise, 0)))).r - 0.5) * c * (1.0 - c);
-    }
+    ivec2 place = ivec2(gl_FragCoord.xy), low = max(place - 1, 0), high = min(place + 1, textureSize(picture, 0) - 1);
+    vec3 c = at(place);
+    vec3 around = at(ivec2(low.x, place.y)) + at(ivec2(high.x, place.y)) + at(ivec2(place.x, low.y))
+                + at(ivec2(place.x, high.y));
+    c += sharpness * light(c - 0.25 * around);
+    c = clamp(mixing * c + offset, 0.0, 1.0);
+    c += grain * (texelFetch(noise, place & (textureSize(noise, 0) - 1), 0).r - 0.5) * c * (1.0 - c);
     colour = vec4(c.bgr, 1);
 }
 )";
 
 } // namespace
 
-const shaders::Source shaders::shrink{everywhere, shrink_colours};
+const shaders::Source shaders::shrink{upright, shrink_colours};
 const shaders::Source shaders::skin{tilted, find_skin};
 const shaders::Source shaders::cut{tilted, cut_feature};
-const shaders::Source shaders::blur{everywhere, blur_colours};
+const shaders::Source shaders::blur{upright, blur_colours};
 const shaders::Source shaders::face{shape_faces, retouch_skin};
-const shaders::Source shaders::finish{whole_pixels, finish_photo};
+const shaders::Source shaders::finish{upright, finish_photo};

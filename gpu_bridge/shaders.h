@@ -9,7 +9,7 @@ struct Source {
 
 extern const Source shrink; // to a quarter of the size
 extern const Source skin;   // what has the colour of a face's skin, on the face and its neck
-extern const Source cut;    // takes eyes, brows and lips out of it
+extern const Source cut;    // eyes, brows and lips, which stay sharp
 extern const Source blur;
 extern const Source face;   // shape, smoothing and tone, at full size
 extern const Source finish; // sharpness, colours and grain, at full size

@@ -14,10 +14,10 @@ from pathlib import Path
 
 from aiohttp import web
 
-from . import accounts, certificates, events, faults, machines, prints
+from . import accounts, certificates, events, faults, machines, prints, releases, support
 from .server import Server, Transaction
 
-SUBJECTS = [accounts, machines, events, prints]
+SUBJECTS = [accounts, machines, events, prints, support, releases]
 PHONE = "13800138000"
 
 
@@ -117,6 +117,8 @@ parser.add_argument("command", nargs="*")
 options = parser.parse_args()
 folder = options.folder.resolve()
 if options.command:
+    if options.command[0] == "publish":  # the server runs in another folder
+        options.command[1:2] = [str(Path(path).resolve()) for path in options.command[1:2]]
     ask(folder, options.command)
 elif options.fresh:
     with tempfile.TemporaryDirectory() as fresh:

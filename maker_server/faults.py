@@ -13,7 +13,7 @@ def add(server):
 
     @server.command
     def fault(path, kind, times="1", target=""):
-        """The next answers to requests whose path begins so: silence, half, cut, lost, redirect, login-page or a status."""
+        """The next answers to requests whose path begins so: silence, half, cut, changed, lost, redirect, login-page or a status."""
         orders.append({"path": path, "kind": kind, "left": int(times), "target": target})
 
     @server.command
@@ -48,7 +48,9 @@ def add(server):
         return await broken(request, await handler(request), kind)
 
     async def broken(request, answer, kind):
-        body = answer.body
+        body = answer.body if isinstance(answer, web.Response) else answer._path.read_bytes()  # or of a file
+        if kind == "changed":
+            return web.Response(body=body[:-1] + bytes([body[-1] ^ 1]))
         half = web.StreamResponse(status=answer.status, headers={"Content-Type": answer.content_type})
         half.content_length = len(body)
         await half.prepare(request)

@@ -5,6 +5,7 @@
 #include "runner/camera_method_bridge/webcam_methods.h"
 
 #include <QCoreApplication>
+#include <QFile>
 
 using namespace std::chrono_literals;
 
@@ -13,22 +14,37 @@ static std::unique_ptr<CaptureDevices> captureDevices(bool simulate) {
     return std::make_unique<SimulatedCaptureDevices>(qEnvironmentVariable("BOOTH_CAMERA_PHOTOS"));
 }
 
-AppDelegate::AppDelegate(Channels &channels, const QString &dataFolder, bool simulate)
-    : printing_(channels.printer), simulate_(simulate),
-      eos_(channels, dataFolder, simulate ? std::optional(EosSimulation::fromEnvironment()) : std::nullopt),
-      captureDevices_(captureDevices(simulate)), webcams_(channels, *captureDevices_, dataFolder),
+static std::optional<EosSimulation> eosSimulation(const std::optional<QStringList> &cameras) {
+    if (!cameras) return {};
+    EosSimulation simulation = EosSimulation::fromEnvironment();
+    if (!cameras->contains("eos")) simulation.cameras = 0;
+    return simulation;
+}
+
+// "sony-sdk" is a Sony with its maker's software: the application finds the scripted host of the build in the place of
+// whatever the owner has.
+static void playMakersHosts(const QStringList &cameras) {
+    const QString hosts = QCoreApplication::applicationDirPath() + "/../simulated_hosts/";
+    for (const QString maker : {"sony", "nikon", "fujifilm"})
+        qputenv(("QINGLAN_" + maker.toUpper() + "_HOST_ROOT").toUtf8(),
+                cameras.contains(maker + "-sdk") ? QFile::encodeName(hosts + maker) : "none");
+}
+
+AppDelegate::AppDelegate(Channels &channels, const QString &dataFolder,
+                         const std::optional<QStringList> &simulatedCameras)
+    : simulated_(simulatedCameras.value_or(QStringList())), printing_(channels.printer),
+      eos_(channels, dataFolder, eosSimulation(simulatedCameras)),
+      captureDevices_(captureDevices(simulatedCameras.has_value())), webcams_(channels, *captureDevices_, dataFolder),
       cameraMethods_(channels.cameraMethods) {
     addEosCameraMethods(cameraMethods_, eos_.driver());
     addWebcamMethods(cameraMethods_, webcams_.manager());
-    if (simulate)
-        simulated_ << "Canon EOS"
-                   << "webcam";
+    if (!simulatedCameras) return;
+    playMakersHosts(*simulatedCameras);
+    simulated_ << "webcam";
 }
 
 void AppDelegate::tellWhatIsSimulated() const {
-    if (!simulate_) return;
-    const QString names = simulated_.isEmpty() ? "none, no device has a simulation yet" : simulated_.join(", ");
-    qWarning().noquote() << "[runner] SIMULATED DEVICES:" << names;
+    if (!simulated_.isEmpty()) qWarning().noquote() << "[runner] SIMULATED DEVICES:" << simulated_.join(", ");
 }
 
 void AppDelegate::terminate() {

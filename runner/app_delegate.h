@@ -11,13 +11,13 @@
 // program ends.
 //
 // A service comes from its own room (runner_eos, runner_webcam, runner_printing) as a class that takes the channels. It
-// stands here as a member; if it holds a device, its release() is added to releaseDevices(). With `simulate` a person
-// has asked for scripted devices in place of the real ones: the service's name goes into simulated_, for the log.
+// stands here as a member; if it holds a device, its release() is added to releaseDevices(). With `simulatedCameras`
+// a person has asked for scripted devices in place of the real ones: their names go into simulated_, for the log.
 class AppDelegate : public QObject {
     Q_OBJECT
 
 public:
-    AppDelegate(Channels &channels, const QString &dataFolder, bool simulate);
+    AppDelegate(Channels &channels, const QString &dataFolder, const std::optional<QStringList> &simulatedCameras);
 
     CaptureDevices &webcams() { return *captureDevices_; } // the application opens them, too
 
@@ -29,9 +29,8 @@ public:
 private:
     QCoro::Task<> releaseDevices();
 
-    PrinterChannel printing_;
-    const bool simulate_;
     QStringList simulated_;
+    PrinterChannel printing_;
     EosCameras eos_;
     const std::unique_ptr<CaptureDevices> captureDevices_;
     Webcams webcams_;

@@ -40,6 +40,14 @@ void onEndSignals(const std::function<void()> &end) {
             std::signal(signal, [](int) { ::eventfd_write(endSignal, 1); });
 }
 
+// "--simulate" plays an EOS, "--simulate nikon,sony" these in its place. Nothing: the machine's own devices are used.
+std::optional<QStringList> simulatedCameras(const QStringList &arguments) {
+    const qsizetype place = arguments.indexOf("--simulate");
+    if (place < 0) return {};
+    const QString names = arguments.value(place + 1);
+    return names.isEmpty() || names.startsWith('-') ? QStringList{"eos"} : names.split(',');
+}
+
 } // namespace
 
 int main(int argc, char **argv) {
@@ -60,7 +68,7 @@ int main(int argc, char **argv) {
     }
 
     Channels channels;
-    AppDelegate delegate(channels, paths.dataFolder(), QGuiApplication::arguments().contains("--simulate"));
+    AppDelegate delegate(channels, paths.dataFolder(), simulatedCameras(QGuiApplication::arguments()));
     QQuickWindow window;
     QObject::connect(&gui, &QGuiApplication::lastWindowClosed, &delegate, &AppDelegate::terminate);
     const StartedApp app = startApp(paths, channels, delegate.webcams(), window);

@@ -7,6 +7,14 @@ using namespace std::chrono_literals;
 static void note(const QString &line) { qInfo().noquote() << "[PlatformCameraDriverRegistry]" << line; }
 static void noteProblem(const Problem &problem) { note(problem.logged()); }
 
+// A simulated camera is no device of this machine.
+static std::vector<UsbDevice> simulatedDevices() {
+    std::vector<UsbDevice> devices;
+    for (const SdkMaker &maker : SdkHostPackage::makers())
+        devices.push_back({.path = "simulated", .vendorId = maker.usbVendor, .serial = "SIMULATED", .port = "1-1"});
+    return devices;
+}
+
 PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams,
                                              CameraDriverRegistry &registry)
     : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames), webcams_(webcams),
@@ -28,13 +36,27 @@ void PlatformCameraDrivers::start() {
     registry_.add(wifi_);
     registry_.add(network_);
     network_.start();
+    addMakers();
     registry_.add(webcams_);
     if (watchesUsb_ && watcher_.start()) return note("✅ plug_watch 事件监听器已启动");
     note(watchesUsb_ ? "⚠️ plug_watch 启动失败，降级为轮询" : "模拟相机：不监听 USB，改为轮询");
     polling_.start();
 }
 
+void PlatformCameraDrivers::addMakers() {
+    const auto devices = watchesUsb_ ? [] { return UsbBus().devices(); } : simulatedDevices;
+    for (const SdkMaker &maker : SdkHostPackage::makers()) {
+        const auto package = SdkHostPackage::locate(maker);
+        if (!package) continue;
+        SdkHostDriver &driver = *makers_.emplace_back(std::make_unique<SdkHostDriver>(*package, claims_, devices));
+        connect(&driver, &SdkHostDriver::packageRefused, this, &PlatformCameraDrivers::packageRefused);
+        registry_.add(driver);
+    }
+}
+
 void PlatformCameraDrivers::onUsbEvent(UsbWatcherClient::UsbEvent event) {
+    for (const auto &maker : makers_)
+        async::detach(this, discarded(maker->listDevices()), [](const Problem &) {}); // it has noted them
     if (event == UsbWatcherClient::UsbEvent::detached) {
         note("🔌 USB 事件: 相机拔出");
         return tethered_.handleUsbDetach();

@@ -2,6 +2,7 @@
 
 #include "cameras/camera_driver_registry.h"
 #include "cameras/ccapi_driver.h"
+#include "cameras/makers/sdk_host_driver.h"
 #include "cameras/uvc_webcam_driver.h"
 #include "ptp/icc_ptp_driver.h"
 #include "ptp/ptpip_driver.h"
@@ -20,7 +21,11 @@ public:
     CanonCcapiDriver &wifi() { return wifi_; }
     UvcWebcamDriver &webcams() { return webcams_; }
 
+signals:
+    void packageRefused(const QString &reason); // of a maker's camera software; for the operator
+
 private:
+    void addMakers();
     void onUsbEvent(UsbWatcherClient::UsbEvent event);
     QCoro::Task<> lookAtOnce();
 
@@ -28,6 +33,8 @@ private:
     IccPtpDriver tethered_;
     CanonCcapiDriver wifi_;
     PtpIpDriver network_;
+    MakerClaims claims_;
+    std::vector<std::unique_ptr<SdkHostDriver>> makers_; // whose software stands beside the booth
     UvcWebcamDriver webcams_;
     const bool watchesUsb_; // simulated cameras don't leave with a real one
     UsbWatcherClient watcher_;

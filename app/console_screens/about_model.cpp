@@ -4,7 +4,7 @@
 #include "core/legal_documents.h"
 #include "templates/font_licences.h"
 
-QString AboutModel::version() const { return build::versionLabel; }
+QString AboutModel::version() const { return build::versionLabel(); }
 
 QString AboutModel::documentText(const QString &id) const { return legalDocument(id, locale_.displayLocale()); }
 

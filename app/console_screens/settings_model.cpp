@@ -2,4 +2,4 @@
 
 #include "core/build_info.h"
 
-QString SettingsModel::version() const { return build::versionLabel; }
+QString SettingsModel::version() const { return build::versionLabel(); }

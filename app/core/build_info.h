@@ -2,9 +2,11 @@
 
 #include <QString>
 
-// Which build of the booth this is.
+// Which build of the booth this is. The build system says it: BOOTH_VERSION and its companions.
 namespace build {
 
-inline const QString versionLabel = QStringLiteral("v1.035测试版"); // as the operator sees it
+QString version();      // "4.7.149"
+QString number();       // "1045"
+QString versionLabel(); // as the operator sees it
 
 } // namespace build

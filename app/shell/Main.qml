@@ -10,6 +10,7 @@ Rectangle {
     required property RootView view
     required property NoticeService notices
     required property EntryModel entry
+    required property UpdateModel updates
 
     color: Theme.page
 
@@ -42,6 +43,11 @@ Rectangle {
                 anchors.fill: parent
                 Component.onCompleted: root.view.showPages(pages)
             }
+        }
+        UpdateNotice {
+            anchors.fill: parent
+            model: root.updates
+            barBelow: frame.barBelow
         }
         Loader {
             anchors.fill: parent

@@ -59,7 +59,8 @@ void Application::showRootView() {
     root_ = makeItem(engine_, "Shell/Main",
                      {{"view", QVariant::fromValue(&rootView_)},
                       {"notices", QVariant::fromValue(&core_.notices)},
-                      {"entry", QVariant::fromValue(&account_.entry)}});
+                      {"entry", QVariant::fromValue(&account_.entry)},
+                      {"updates", QVariant::fromValue(&updates_.notice)}});
     root_->setParentItem(window_.contentItem());
     core_.stability.setPictures([this] { return picturesBelow(*window_.contentItem()); });
     const auto fit = [this] { root_->setSize(window_.contentItem()->size()); };

@@ -5,7 +5,9 @@
 #include "shell/application/devices.h"
 #include "shell/application/event_pages.h"
 #include "shell/application/gallery.h"
+#include "shell/application/support.h"
 #include "shell/application/template_screens.h"
+#include "shell/application/updates.h"
 #include "shell/root_view.h"
 
 #include <QQmlEngine>
@@ -31,12 +33,14 @@ private:
     // The rooms, each below those it uses.
     EventsRoom events_{core_};
     AccountRoom account_{core_, events_};
+    UpdatesRoom updates_{core_, account_};
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};
     TemplateRoom templates_{core_, events_, printing_};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_};
     TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
+    SupportRoom support_{core_, account_, beauty_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};

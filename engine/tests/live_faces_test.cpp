@@ -1,6 +1,6 @@
 #include "engine/beauty_context.h"
-#include "engine/image_codec.h"
 #include "engine/tests/face_photo.h"
+#include "platform/image_codec/image_codec.h"
 
 #include <gtest/gtest.h>
 

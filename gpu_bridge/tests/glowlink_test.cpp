@@ -224,6 +224,16 @@ TEST(Glowlink, SeveralThreadsTakeTurns) {
         thread.join();
 }
 
+// Too long for most chips, as a lost one would fail as well.
+TEST(Glowlink, AFailureCostsOnlyItsOwnPhoto) {
+    const Picture strip{32768, 64, photo_jpeg::PixelFormat::bgra, KeptVector<uint8_t>(32768 * 64 * 4, 90)};
+    const Bytes photo = face_photo("2008_002506.jpg");
+    Picture picture;
+    ASSERT_EQ(apply(photo, {}, picture), BRIDGE_DONE);
+    EXPECT_NE(apply(photo_jpeg::encode(strip), {}, picture), BRIDGE_REFUSED);
+    EXPECT_EQ(apply(photo, {}, picture), BRIDGE_DONE);
+}
+
 // A processor that draws is no graphics chip.
 TEST(Glowlink, DrawsWithoutAChipOnlyWhenAsked) {
     const std::string device = GraphicsChip().name();

@@ -112,3 +112,5 @@ bool isCameraMaker(uint16_t vendorId) {
     constexpr std::array<uint16_t, 5> makers{0x04A9, 0x04B0, 0x04CB, 0x04DA, 0x054C};
     return std::ranges::find(makers, vendorId) != makers.end();
 }
+
+bool isPrinter(const UsbDevice &device) { return std::ranges::count(device.interfaceClasses, 7) > 0; }

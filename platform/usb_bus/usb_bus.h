@@ -50,3 +50,6 @@ private:
 
 // Canon, Nikon, Fujifilm, Panasonic and Sony.
 bool isCameraMaker(uint16_t vendorId);
+
+// They also make photo printers.
+bool isPrinter(const UsbDevice &device);

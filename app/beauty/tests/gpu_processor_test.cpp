@@ -1,11 +1,11 @@
 #include "beauty/beauty_preset.h"
-#include "beauty/engine_processor.h"
-#include "beauty/gpu_processor.h"
+#include "beauty/beauty_service.h"
 
 #include "base/files.h"
 #include "base/wait.h"
 
 #include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -39,6 +39,17 @@ TEST(GpuProcessorTest, GivesPhotosTheEnginesColours) {
         EXPECT_NEAR(colour.green(), wanted.green(), 4);
         EXPECT_NEAR(colour.blue(), wanted.blue(), 4);
     }
+}
+
+TEST(GpuProcessorTest, StandsInBeforeThePlainRetouch) {
+    qputenv("BOOTH_GPU", "software");
+    EngineBinding broken = *async::wait(EngineProcessor().engine());
+    broken.beauty_context_create = [](const BeautyEngineConfig *) { return uint64_t(0); };
+    BeautyService service(std::make_shared<EngineBinding>(broken), 1min);
+    const PhotoLook natural{.retouch = systemPresets()[1].beauty};
+    const QByteArray wanted = async::wait(GpuProcessor({}, {}, 1min).process(natural, photo));
+    // On a busy machine the first ones may take longer than a guest waits.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return async::wait(service.processImage(natural, photo)) == wanted; }, 60000));
 }
 
 TEST(GpuProcessorTest, RestsForOneRunAfterItTookTheBoothDown) {

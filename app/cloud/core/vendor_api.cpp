@@ -130,6 +130,30 @@ QCoro::Task<QJsonObject> VendorApi::askMachine(VendorCall call) {
     co_return co_await reading;
 }
 
+QCoro::Task<> VendorApi::listen(QString path, std::function<void(QByteArray)> heard, std::stop_token stop) {
+    const HttpRequest request{.address = resolved(path),
+                              .headers = {{"Accept", "text/event-stream"}, {"Cache-Control", "no-cache"}},
+                              .limit = {},
+                              .silence = 45s,
+                              .mostBytes = 8192,
+                              .stop = stop};
+    auto listening = http_.listen(request, heard);
+    co_await listening;
+}
+
+QCoro::Task<> VendorApi::download(QString path, QString file, qint64 bytes, std::function<void(qint64)> progress,
+                                  std::stop_token stop) {
+    const HttpRequest request{.address = resolved(path),
+                              .headers = {{"Accept-Encoding", "identity"}},
+                              .limit = {},
+                              .silence = 30s,
+                              .mostBytes = bytes,
+                              .stop = stop};
+    auto receiving = http_.download(request, file, progress);
+    const HttpAnswer answer = co_await receiving;
+    if (answer.status != 200) throw refusal(answer.status, QStringLiteral("请求失败 (%1)").arg(answer.status));
+}
+
 HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers) const {
     QUrl address(base() + call.path);
     if (!call.query.isEmpty()) address.setQuery(call.query);

@@ -50,6 +50,11 @@ public:
     QCoro::Task<QJsonObject> askAsMachine(VendorCall call);
     QCoro::Task<QJsonObject> introduceMachine(VendorCall call); // the same with its secret, to get a token
 
+    // What everybody may have, so no token goes along: lines as they come, and files. The path is the server's own.
+    QCoro::Task<> listen(QString path, std::function<void(QByteArray)> heard, std::stop_token stop);
+    QCoro::Task<> download(QString path, QString file, qint64 bytes, std::function<void(qint64)> progress,
+                           std::stop_token stop);
+
     // The status with which the server has refused, or 0 if it was something else.
     static int refusalStatus(const Problem &problem);
 

@@ -12,6 +12,8 @@ BeautyRoom::BeautyRoom(Core &core, EventsRoom &events, TemplateRoom &templates)
     : filters(AppPaths::shipped("assets/filters/didur"), core.paths.dataFolder() + "/filters"),
       settings(core.preferences, filters), service(core.paths.dataFolder() + "/graphics_chip_at_work"),
       composer_(templates.composer) {
+    core.installGuard.add(
+        [this] { return QString(session.isRunning() || composer_.isBusy() ? "update_busy_photos" : ""); });
     core.startup.add(StartupStep::Configuration, [this] { return settings.load(); });
     core.startup.add(StartupStep::FilmLooks, [this] { return filters.loadFilms(); });
     core.startup.add(StartupStep::CustomLooks, [this] { return filters.custom().load(); });

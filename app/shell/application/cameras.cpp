@@ -18,6 +18,7 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
     : config(core.paths.configurationFolder() + "/camera.cfg", core.writer), drivers(core.channels, webcams, registry),
       service(registry, core.paths.dataFolder() + "/captures", [&beauty] { return beauty.session.isRunning(); }),
       hub(service, leases, config), bright(core.preferences), live(hub, core.previewDisplay, bright) {
+    core.installGuard.add([this] { return QString(service.isShooting() ? "update_busy_shooting" : ""); });
     service.setLiveRetouch(beauty.liveRetouch());
     beauty.restCameras = [this](bool rest) {
         rest ? service.suspendPreviewDecoding() : service.resumePreviewDecoding();
@@ -28,6 +29,8 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, BeautyRoom &beauty
     };
     QObject::connect(&beauty.follow, &PreviewFollow::colorsChanged, &live, showLook);
     showLook();
+    QObject::connect(&drivers, &PlatformCameraDrivers::packageRefused, &core.notices,
+                     [&core](const QString &reason) { core.notices.problem(reason); });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         registry.add(mock);

@@ -4,6 +4,7 @@
 #include "core/app_config.h"
 #include "core/app_log.h"
 #include "core/factory_reset.h"
+#include "core/install_guard.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
 #include "core/preview_display_settings.h"
@@ -31,11 +32,13 @@
 //         core.startup.add(StartupStep::EventStore, [this] { return events.load(); });
 //         core.exit.add([this] { return events.save(); });                // if something must be saved at the end
 //         core.factoryReset.add([this] { return settings.reset(); });     // if it has settings of its own
+//         core.installGuard.add([this] { return … ? "update_busy_photos" : ""; }); // if it may not be closed at times
 //   - then give it one line in application.h, below the rooms it uses, and its door in CMakeLists.txt.
 struct Core {
     Core(const AppPaths &appPaths, Channels &runner, QWindow &window)
         : paths(appPaths), channels(runner), log(paths.logs()), preferences(paths.preferences()),
           windowTrace(paths.home()), windowControl(window) {
+        installGuard.add([this] { return QString(mode.isKiosk() ? "update_busy_guests" : ""); });
         notices.setGuestsPresent(mode.isKiosk());
         QObject::connect(&mode, &AppModeHolder::changed, &notices,
                          [this] { notices.setGuestsPresent(mode.isKiosk()); });
@@ -54,6 +57,7 @@ struct Core {
     ScreenLayoutService screenLayout{preferences};
     PreviewDisplaySettings previewDisplay{preferences};
     FactoryReset factoryReset;
+    InstallGuard installGuard;
     NoticeService notices;
     AppModeHolder mode;
     RouteTable routes;

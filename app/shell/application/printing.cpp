@@ -28,6 +28,11 @@ PrinterService::Event eventOf(const EventService &events, const QString &id) {
     return {event->id, event->name, int(event->printedCount)};
 }
 
+bool hasOpenJobs(const PrinterService &service) {
+    const auto jobs = service.jobs();
+    return std::any_of(jobs.begin(), jobs.end(), [](const PrintJobRef &job) { return !job->isOver(); });
+}
+
 } // namespace
 
 PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
@@ -39,6 +44,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
               {.event = [&events](const QString &id) { return eventOf(events.events, id); },
                .identify = [&events](QByteArray image,
                                      QString eventId) { return numberForPrint(events.numbering, image, eventId); },
+               .refuseDuringUpdate = [&core] { core.installGuard.refuseWork(); },
                .iccFolder = core.paths.dataFolder() + "/print_icc"}),
       photos(service, events.tasks), paper(core.paths.dataFolder() + "/printer_paper", history) {
     core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core, &events](PageHandle &page) {
@@ -46,6 +52,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
             {service, profiles, core.notices, core.locale}, paper, events.events, latestPrint};
         return std::make_unique<PrintCentreViewModel>(booth, page);
     });
+    core.installGuard.add([this] { return QString(hasOpenJobs(service) ? "update_busy_printing" : ""); });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
     service.setHoldsKnown(false);
     core.startup.add(StartupStep::PrintPath, [this] {

@@ -1,4 +1,4 @@
-#include "engine/image_codec.h"
+#include "platform/image_codec/image_codec.h"
 
 #include "platform/worker_pool/worker_pool.h"
 

@@ -1,0 +1,304 @@
+#include "cameras/makers/sdk_host_driver.h"
+
+#include "base/json.h"
+#include "base/worker.h"
+
+#include <QDebug>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto photoLimit = 45s;
+constexpr auto afterFailure = 10s, afterNone = 30s; // until the maker's software is started for nothing again
+
+QByteArray wholePicture(const SdkHostProcess::Answer &answer) {
+    if (answer.jpeg.isEmpty()) throw Problem("SDK未返回完整JPEG照片", "NO_PHOTO");
+    return answer.jpeg;
+}
+
+// Where the system tells nothing about its devices, there may be a camera.
+std::vector<UsbDevice> bodiesOf(quint16 vendor, const SdkHostDriver::UsbDevices &devices) try {
+    std::vector<UsbDevice> bodies = devices();
+    std::erase_if(bodies, [=](const UsbDevice &device) { return device.vendorId != vendor || isPrinter(device); });
+    return bodies;
+} catch (const std::runtime_error &) {
+    return {{.vendorId = vendor}};
+}
+
+BrandParam readParam(const QJsonObject &fields) {
+    BrandParam param{json::text(fields, u"name"), json::integer(fields, u"current"), json::flag(fields, u"writable")};
+    for (const QJsonValue &option : json::array(fields, u"options"))
+        param.options << BrandParam::Option{json::integer(option.toObject(), u"value"),
+                                            json::text(option.toObject(), u"label")};
+    return param;
+}
+
+} // namespace
+
+SdkHostDriver::SdkHostDriver(const SdkHostPackage &package, MakerClaims &claims, UsbDevices usbDevices)
+    : package_(package), claims_(claims), usbDevices_(std::move(usbDevices)), host_(package.program()),
+      live_([this](QString deviceKey) { return fetchFrame(deviceKey); }) {
+    connect(&searching_, &QTimer::timeout, this, [this] { async::detach(this, search(), [](const Problem &) {}); });
+    searching_.start(3s);
+    connect(&live_, &HostLiveView::failed, this, [this] {
+        if (knowsCameras_)
+            async::detach(this, leaveHost(), [](const Problem &) {}); // it runs on, and yet sends nothing
+    });
+}
+
+void SdkHostDriver::note(const QString &line) const { qInfo().noquote() << "[SdkHostDriver]" << id() + ":" << line; }
+
+// Each operation may have to wait for the host's end, or open the camera first.
+CameraTimeouts SdkHostDriver::timeouts() const {
+    return {.open = 40s, .prepare = 20s, .capture = photoLimit + 15s, .listing = 40s};
+}
+
+// Talking to the host
+
+QCoro::Task<SdkHostProcess::Answer> SdkHostDriver::ask(QString command, QJsonObject parameters,
+                                                       std::chrono::milliseconds limit) {
+    const auto start = command == "discover" ? SdkHostProcess::IfNeeded : SdkHostProcess::Never;
+    try {
+        auto asking = host_.request(command, parameters, limit, start);
+        co_return co_await asking;
+    } catch (const Problem &problem) {
+        note(command + ": " + problem.logged());
+        if (problem.code() != SdkHostProcess::refused) forgetHost();
+        throw;
+    }
+}
+
+QCoro::Task<SdkHostProcess::Answer> SdkHostDriver::askAbout(QString deviceKey, QString command,
+                                                            QJsonObject parameters) {
+    auto opening = connectCamera(deviceKey);
+    co_await opening;
+    auto asking = ask(command, parameters);
+    co_return co_await asking;
+}
+
+void SdkHostDriver::forgetHost() {
+    knowsCameras_ = sendsFrames_ = false;
+    openDevice_.clear();
+    openBody_.reset();
+}
+
+QCoro::Task<> SdkHostDriver::leaveHost() {
+    forgetHost();
+    auto ending = host_.resetSession();
+    co_await ending;
+    claims_.release(package_.maker().name, id());
+}
+
+QCoro::Task<> SdkHostDriver::validated() {
+    if (!validation_) {
+        validation_.emplace(async::inWorker([package = package_] { package.validate(); }));
+        const QFuture<void> outcome = validation_->future();
+        try {
+            co_await outcome;
+        } catch (const std::exception &error) {
+            searching_.stop();
+            emit packageRefused(Problem::of(error).text());
+        }
+    }
+    const QFuture<void> outcome = validation_->future();
+    co_await outcome;
+}
+
+// The list
+
+QCoro::Task<CameraList> SdkHostDriver::listDevices() {
+    auto searching = search();
+    co_await searching;
+    co_return CameraList(devices_);
+}
+
+QCoro::Task<CameraList> SdkHostDriver::discover() {
+    auto leaving = leaveHost();
+    co_await leaving;
+    shot_ = Shot::None;
+    askedInVain_.clear();
+    setList({});
+    auto listing = listDevices();
+    co_return co_await listing;
+}
+
+QCoro::Task<> SdkHostDriver::search() {
+    auto turn = turns_.run([this] { return searchNow(); });
+    co_await turn;
+}
+
+QCoro::Task<> SdkHostDriver::searchNow() {
+    auto looking = async::inWorker(
+        [devices = usbDevices_, vendor = package_.maker().usbVendor] { return bodiesOf(vendor, devices); });
+    bodies_ = co_await looking;
+    if (shot_ == Shot::Sent) co_return; // the host itself tells how it ends
+    const bool isGone = bodies_.empty() || (openBody_ && std::ranges::find(bodies_, *openBody_) == bodies_.end());
+    if (isGone && knowsCameras_) {
+        auto leaving = leaveHost();
+        co_await leaving;
+        live_.end();
+    }
+    if (bodies_.empty()) co_return setList({});
+    const bool isInVain = bodies_ == askedInVain_ && !asksAgain_.hasExpired();
+    if (isInVain || !openDevice_.isEmpty()) co_return; // the host serves one thing at a time
+    auto asking = askForCameras();
+    co_await asking;
+}
+
+QCoro::Task<> SdkHostDriver::askForCameras() {
+    CameraList found;
+    std::exception_ptr failure;
+    try {
+        claims_.claim(package_.maker().name, id());
+        auto validating = validated();
+        co_await validating;
+        auto asking = ask("discover");
+        const Answer answer = co_await asking;
+        claims_.claim(package_.maker().name, id()); // an earlier host's end may have given it back meanwhile
+        found = readCameras(answer.result);
+        knowsCameras_ = true;
+    } catch (const std::exception &) {
+        failure = std::current_exception();
+    }
+    askedInVain_ = found.empty() ? bodies_ : Bodies();
+    asksAgain_.setRemainingTime(failure ? afterFailure : afterNone);
+    if (found.empty()) {
+        auto leaving = leaveHost();
+        co_await leaving;
+    }
+    if (failure) std::rethrow_exception(failure);
+    setList(found);
+}
+
+CameraList SdkHostDriver::readCameras(const QJsonObject &answer) const {
+    const SdkMaker &maker = package_.maker();
+    CameraList cameras;
+    for (const QJsonValue &entry : json::array(answer, u"devices")) {
+        const QJsonObject fields = entry.toObject();
+        const QString model = json::text(fields, u"model");
+        if (!json::flag(fields, u"available") || (maker.name == "Nikon" && isNikonDModel(model))) continue;
+        CameraDescriptor camera;
+        camera.id = id() + ':' + QString::number(json::integer(fields, u"id"));
+        camera.name = camera.model = model;
+        camera.manufacturer = maker.name;
+        cameras.push_back(camera);
+    }
+    if (cameras.size() == 1 && bodies_.size() == 1) // the host tells no serial numbers
+        cameras[0].body =
+            bodyOf(maker.name, QString::fromStdString(bodies_[0].serial), QString::fromStdString(bodies_[0].port));
+    return cameras;
+}
+
+void SdkHostDriver::setList(const CameraList &cameras) {
+    if (std::exchange(devices_, cameras) != cameras) emit devicesChanged(cameras);
+}
+
+// The session
+
+QCoro::Task<> SdkHostDriver::connectCamera(QString deviceKey) {
+    if (!serves(deviceKey)) throw Problem("设备不属于此SDK驱动");
+    if (openDevice_ == deviceKey) co_return;
+    auto turn = turns_.run([this, deviceKey] { return openNow(deviceKey); });
+    co_await turn;
+}
+
+QCoro::Task<> SdkHostDriver::openNow(QString deviceKey) {
+    if (openDevice_ == deviceKey) co_return;
+    if (!knowsCameras_ && !bodies_.empty()) {
+        auto asking = askForCameras();
+        co_await asking;
+    }
+    if (!findCamera(devices_, deviceKey)) throw Problem("相机没有连接，请检查电源和数据线", "DEVICE_LOST", deviceKey);
+    std::exception_ptr failure;
+    try {
+        if (!openDevice_.isEmpty()) {
+            openDevice_.clear();
+            sendsFrames_ = false;
+            auto closing = ask("close");
+            co_await closing;
+        }
+        auto opening = ask("open", {{"device", deviceKey.section(':', 1).toInt()}});
+        co_await opening;
+        openDevice_ = deviceKey;
+        if (bodies_.size() == 1) openBody_ = bodies_[0];
+    } catch (const std::exception &) {
+        failure = std::current_exception();
+    }
+    if (!failure) co_return;
+    auto leaving = leaveHost();
+    co_await leaving;
+    std::rethrow_exception(failure);
+}
+
+QCoro::Task<> SdkHostDriver::disconnectCamera(QString deviceKey) {
+    if (openDevice_ != deviceKey) co_return;
+    auto leaving = leaveHost();
+    co_await leaving;
+    live_.end();
+}
+
+QCoro::Task<> SdkHostDriver::rebuild(QString) { return leaveHost(); }
+
+// The live picture
+
+std::unique_ptr<LiveFrames> SdkHostDriver::liveViewFrames(const QString &deviceKey) { return live_.listen(deviceKey); }
+
+QCoro::Task<QByteArray> SdkHostDriver::fetchFrame(QString deviceKey) {
+    auto opening = connectCamera(deviceKey);
+    co_await opening;
+    auto asking = ask(std::exchange(sendsFrames_, true) ? "frame" : "startPreview");
+    const Answer answer = co_await asking;
+    co_return wholePicture(answer);
+}
+
+// The shot
+
+QCoro::Task<> SdkHostDriver::prepareCapture(QString deviceKey) { return discarded(askAbout(deviceKey, "prepare")); }
+
+QCoro::Task<QByteArray> SdkHostDriver::capture(QString deviceKey, ShotWish) {
+    if (shot_ != Shot::None)
+        throw Problem("上一张照片尚未确认完成，请核对照片后手动刷新设备；未重复触发快门", "PHOTO_UNCONFIRMED");
+    shot_ = Shot::Opening;
+    live_.pause();
+    const auto end = qScopeGuard([this] {
+        sendsFrames_ = false; // the shot has ended its live view
+        live_.resume();
+    });
+    try {
+        auto opening = connectCamera(deviceKey);
+        co_await opening;
+        shot_ = Shot::Sent;
+        auto shooting = ask("capture", {}, photoLimit);
+        const Answer answer = co_await shooting;
+        QByteArray photo = wholePicture(answer);
+        shot_ = Shot::None;
+        co_return std::move(photo);
+    } catch (const std::exception &error) {
+        const bool mayHaveFired = shot_ == Shot::Sent && Problem::of(error).code() != SdkHostProcess::notSent;
+        shot_ = mayHaveFired ? Shot::Unconfirmed : Shot::None;
+        throw;
+    }
+}
+
+// The settings
+
+QCoro::Task<QList<BrandParam>> SdkHostDriver::parameters(QString deviceKey) {
+    auto asking = askAbout(deviceKey, "parameters");
+    const Answer answer = co_await asking;
+    QList<BrandParam> params;
+    for (const QJsonValue &param : json::array(answer.result, u"parameters"))
+        params << readParam(param.toObject());
+    co_return std::move(params);
+}
+
+QCoro::Task<BrandParam> SdkHostDriver::setParameter(QString deviceKey, QString name, qint64 value) {
+    auto reading = parameters(deviceKey);
+    const QList<BrandParam> params = co_await reading;
+    if (std::ranges::find(params, name, &BrandParam::name) == params.end()) throw Problem("相机未提供此参数");
+    auto writing = askAbout(deviceKey, "setParameter", {{"name", name}, {"value", value}});
+    const Answer answer = co_await writing;
+    BrandParam now = readParam(answer.result);
+    if (now.current != value) throw Problem("相机参数写入未通过读回确认", notApplied);
+    co_return std::move(now);
+}

@@ -1,0 +1,195 @@
+#include "cameras/makers/sdk_host_process.h"
+
+#include "base/json.h"
+
+#include <QProcess>
+#include <QtConcurrent>
+#include <csignal>
+#include <fcntl.h>
+#include <sys/prctl.h>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr qsizetype longestLine = 64 << 20;
+
+Problem unreadable(const QByteArray &line) {
+    return Problem("相机SDK响应格式无效", "SDK_UNREADABLE", QString::fromUtf8(line.left(100)));
+}
+
+// Only whole pictures are any good: a library that fails half-way delivers half of them.
+QByteArray takePicture(QJsonObject &result) {
+    const QByteArray text = result.take("jpeg").toString().toLatin1();
+    auto decoded = QByteArray::fromBase64Encoding(text, QByteArray::AbortOnBase64DecodingErrors);
+    const QByteArray &jpeg = decoded.decoded;
+    const bool isWhole = decoded && jpeg.size() >= 6 && jpeg.startsWith("\xFF\xD8") && jpeg.endsWith("\xFF\xD9");
+    return isWhole ? std::move(decoded.decoded) : QByteArray();
+}
+
+} // namespace
+
+// The program, from its start to its end.
+class SdkHostProcess::Run {
+public:
+    explicit Run(const SdkHostProgram &program) {
+        process_.setProgram(program.path);
+        process_.setArguments(program.arguments);
+        process_.setWorkingDirectory(program.folder);
+        process_.setStandardErrorFile(QProcess::nullDevice());
+        process_.setChildProcessModifier([booth = ::getpid()] {
+            ::prctl(PR_SET_PDEATHSIG, SIGKILL); // an orphan would keep the camera
+            if (::getppid() != booth) ::_exit(EXIT_FAILURE);
+            ::fcntl(STDOUT_FILENO, F_SETPIPE_SZ, 1 << 20); // a photo needs fewer turns
+        });
+        QObject::connect(&process_, &QProcess::readChannelFinished, [this] { isClosed_ = true; });
+        process_.start();
+        if (!process_.waitForStarted()) throw Problem("相机SDK无法启动", "SDK_NOT_STARTED", process_.errorString());
+    }
+    ~Run() {
+        if (process_.state() == QProcess::NotRunning) return;
+        process_.terminate();
+        if (process_.waitForFinished(1000)) return;
+        process_.kill();
+        process_.waitForFinished(2000);
+    }
+
+    void endGently() {
+        process_.closeWriteChannel();
+        process_.waitForFinished(1000);
+    }
+
+    // It may have ended since the last request, or said what is no answer.
+    bool isWell() {
+        try {
+            process_.waitForReadyRead(0);
+            while (const auto line = takeLine())
+                readAnswer(*line);
+        } catch (const Problem &) {
+            return false;
+        }
+        return process_.state() == QProcess::Running && !isClosed_;
+    }
+
+    void write(const QByteArray &line) { process_.write(line); }
+
+    // What it answers to this request, once it does. Nothing: it has not yet.
+    std::optional<QJsonObject> answerTo(int id) {
+        while (const auto line = takeLine()) {
+            QJsonObject answer = readAnswer(*line);
+            if (json::integer(answer, u"id") == id) return answer; // the others were asked for too long ago
+        }
+        if (isClosed_ || process_.state() != QProcess::Running) throwEnd();
+        process_.waitForReadyRead(50);
+        return {};
+    }
+
+private:
+    static QJsonObject readAnswer(const QByteArray &line) {
+        const auto answer = json::parseObject(line);
+        if (!answer || json::integer(*answer, u"id", -1) < 0) throw unreadable(line);
+        return *answer;
+    }
+
+    std::optional<QByteArray> takeLine() {
+        for (;;) {
+            qsizetype end = buffer_.indexOf('\n', searched_);
+            while (end < 0 && process_.bytesAvailable() > 0) {
+                searched_ = buffer_.size();
+                buffer_ += process_.readAllStandardOutput();
+                if (buffer_.size() > longestLine) throw Problem("相机SDK响应超出大小限制", "SDK_UNREADABLE");
+                end = buffer_.indexOf('\n', searched_);
+            }
+            searched_ = end < 0 ? buffer_.size() : 0;
+            if (end < 0) return {};
+            QByteArray line = std::exchange(buffer_, buffer_.mid(end + 1)); // a copy of the short rest only
+            line.truncate(end);
+            if (!line.isEmpty()) return line;
+        }
+    }
+
+    [[noreturn]] void throwEnd() {
+        process_.waitForFinished(100); // the pipe closes a little earlier
+        if (process_.state() == QProcess::Running) throw Problem("相机SDK输出通道已关闭", "SDK_ENDED");
+        throw Problem(QString("相机SDK进程退出：%1").arg(process_.exitCode()), "SDK_ENDED");
+    }
+
+    QProcess process_;
+    bool isClosed_ = false;
+    QByteArray buffer_;
+    qsizetype searched_ = 0; // so much of it has no end of a line
+};
+
+SdkHostProcess::SdkHostProcess(SdkHostProgram program) : program_(std::move(program)) {
+    thread_.setMaxThreadCount(1);
+    thread_.setExpiryTimeout(-1);
+}
+
+SdkHostProcess::~SdkHostProcess() {
+    ++session_;
+    thread_.start([this] {
+        if (run_) run_->endGently();
+        run_.reset();
+    });
+    thread_.waitForDone();
+}
+
+template <class Work>
+QCoro::Task<std::invoke_result_t<Work>> SdkHostProcess::inThread(Work work) {
+    const auto result = QtConcurrent::run(&thread_, std::move(work));
+    try {
+        co_return co_await result;
+    } catch (const QUnhandledException &wrapped) {
+        std::rethrow_exception(wrapped.exception());
+    }
+}
+
+QCoro::Task<SdkHostProcess::Answer> SdkHostProcess::request(QString command, QJsonObject parameters,
+                                                            std::chrono::milliseconds limit, Start start) {
+    if (limit <= 0ms) throw Problem("SDK超时必须大于零", notSent);
+    if (parameters.contains("id") || parameters.contains("cmd"))
+        throw Problem("相机请求参数不能覆盖命令或请求编号", notSent);
+    auto answering =
+        inThread([this, request = Request{command, parameters, limit, start, session_}] { return send(request); });
+    co_return co_await answering;
+}
+
+QCoro::Task<> SdkHostProcess::resetSession() {
+    ++session_;
+    auto ending = inThread([this] {
+        if (run_) run_->endGently();
+        run_.reset();
+    });
+    co_await ending;
+}
+
+SdkHostProcess::Answer SdkHostProcess::send(const Request &request) {
+    const auto isReset = [&] { return request.session != session_; };
+    const QString reset = "相机会话已手动重置";
+    if (isReset()) throw Problem(reset, notSent);
+    if (run_ && !run_->isWell()) run_.reset();
+    if (!run_ && request.start == Never) throw Problem("相机刚刚重新连接，请再试一次", notSent);
+    if (!run_) run_ = std::make_unique<Run>(program_);
+
+    const int id = ++requests_;
+    const QByteArray parameters = json::compact(request.parameters).mid(1);
+    run_->write("{\"id\":" + QByteArray::number(id) + ",\"cmd\":\"" + request.command.toUtf8() + '"' +
+                (request.parameters.isEmpty() ? "" : ",") + parameters + '\n');
+    std::optional<QJsonObject> answer;
+    try {
+        const QDeadlineTimer deadline(request.limit);
+        while (!(answer = run_->answerTo(id))) {
+            if (isReset()) throw Problem(reset, "SDK_RESET");
+            if (deadline.hasExpired())
+                throw async::TimedOut("相机SDK操作超时：" + request.command + "；未重发拍摄命令");
+        }
+    } catch (const Problem &) {
+        if (!isReset()) run_.reset(); // a reset ends it more gently
+        throw;
+    }
+    if (!json::flag(*answer, u"ok")) throw Problem(json::text(*answer, u"error", "相机SDK操作失败"), refused);
+    Answer result{json::object(*answer, u"result")};
+    result.jpeg = takePicture(result.result);
+    return result;
+}

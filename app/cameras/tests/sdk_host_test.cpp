@@ -1,0 +1,230 @@
+#include "base/files.h"
+#include "base/json.h"
+#include "base/wait.h"
+#include "booth_cameras.h"
+#include "cameras/makers/sdk_host_driver.h"
+
+#include <QDirIterator>
+#include <QProcess>
+#include <QSignalSpy>
+#include <QTest>
+#include <csignal>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QString simulatedHost(const QString &maker) {
+    return QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../simulated_hosts/" + maker);
+}
+const SdkMaker &sony() { return SdkHostPackage::makers()[0]; }
+
+template <class T>
+QString failureOf(QCoro::Task<T> task) {
+    try {
+        async::wait(std::move(task));
+    } catch (const Problem &problem) {
+        return problem.text();
+    }
+    return {};
+}
+
+// Whatever a scripted host shall do wrong, and the USB bus that its camera is on.
+struct SdkHostTest : testing::Test {
+    QTemporaryDir folder;
+    int scripts = 0;
+    MakerClaims claims;
+    std::mutex mutex;
+    std::vector<UsbDevice> usb{{.path = "a", .vendorId = 0x054C, .serial = "77", .port = "1-4"}};
+
+    void play(const QByteArray &script) {
+        const QString path = folder.filePath(QString("script %1").arg(++scripts));
+        replaceFile(path, script);
+        qputenv("BOOTH_CAMERA_SCRIPT", path.toUtf8());
+    }
+    SdkHostTest() { qunsetenv("BOOTH_CAMERA_SCRIPT"); }
+    ~SdkHostTest() override { async::finishAll(20s); }
+
+    std::vector<std::unique_ptr<SdkHostDriver>> drivers; // they die after their work
+    SdkHostDriver &makeDriver(const SdkHostPackage &package = {sony(), simulatedHost("sony")}) {
+        return *drivers.emplace_back(std::make_unique<SdkHostDriver>(package, claims, [this] {
+            const std::lock_guard lock(mutex);
+            return usb;
+        }));
+    }
+    void plug(const std::vector<UsbDevice> &devices) {
+        const std::lock_guard lock(mutex);
+        usb = devices;
+    }
+};
+
+} // namespace
+
+TEST_F(SdkHostTest, ASonyIsListedSeenLiveSetAndShot) {
+    SdkHostDriver &driver = makeDriver();
+    const CameraList cameras = async::wait(driver.listDevices());
+    ASSERT_EQ(idsOf(cameras), QStringList("sony_sdk:0"));
+    EXPECT_EQ(cameras[0].body, "sony 77");
+
+    const auto live = driver.liveViewFrames("sony_sdk:0");
+    QSignalSpy frames(live.get(), &LiveFrames::frame);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return frames.size() > 3; }, 20000));
+
+    const QList<BrandParam> params = async::wait(driver.parameters("sony_sdk:0"));
+    ASSERT_EQ(params[0].name, "iso");
+    EXPECT_EQ(async::wait(driver.setParameter("sony_sdk:0", "iso", 1600)).current, 1600);
+    EXPECT_EQ(failureOf(driver.setParameter("sony_sdk:0", "iso", 1601)), "相机参数写入未通过读回确认");
+    EXPECT_EQ(failureOf(driver.setParameter("sony_sdk:0", "tone", 1)), "相机未提供此参数");
+
+    const QImage photo = QImage::fromData(async::wait(driver.capture("sony_sdk:0", {})));
+    EXPECT_EQ(photo.size(), QSize(3000, 2000));
+    frames.clear();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frames.size() > 3; }, 20000));
+
+    plug({{.path = "b", .vendorId = 0x054C, .interfaceClasses = {7}}}); // a photo printer
+    EXPECT_TRUE(async::wait(driver.listDevices()).empty());
+}
+
+TEST_F(SdkHostTest, SurvivesWhatAHostDoesWrong) {
+    const struct {
+        const char *script, *problem;
+        bool endsIt = true;
+    } cases[] = {
+        {"prepare silent", "相机SDK操作超时：prepare；未重发拍摄命令"},
+        {"prepare die", "相机SDK进程退出：6"},
+        {"prepare banner", "相机SDK响应格式无效"},
+        {"prepare endless", "相机SDK响应超出大小限制"},
+        {"prepare refuse", "the camera is busy", false},
+        {"prepare old", "", false},
+    };
+    for (const auto &one : cases) {
+        play(one.script);
+        SdkHostProcess host(SdkHostPackage(sony(), simulatedHost("sony")).program());
+        const auto ask = [&host](const char *command, std::chrono::milliseconds limit = 20s) {
+            return failureOf(
+                host.request(command, {}, limit,
+                             command == QByteArray("discover") ? SdkHostProcess::IfNeeded : SdkHostProcess::Never));
+        };
+        const auto open = [&] {
+            const QString problem = ask("discover");
+            return problem + failureOf(host.request("open", {{"device", 0}}));
+        };
+        ASSERT_EQ(open(), "");
+        EXPECT_EQ(ask("prepare", one.script == QByteArray("prepare silent") ? 500ms : 20s), one.problem);
+        EXPECT_EQ(ask("prepare"), one.endsIt ? "相机刚刚重新连接，请再试一次" : "") << one.script;
+        if (one.endsIt) open();
+        EXPECT_EQ(ask("prepare"), "") << one.script;
+    }
+}
+
+TEST_F(SdkHostTest, ThePictureComesBackAfterACrashWithoutATouch) {
+    play("frame skip 5 die");
+    SdkHostDriver &driver = makeDriver();
+    BoothCameras booth;
+    booth.registry.add(driver);
+    DriverPreview &preview = booth.service.previewSession("sony_sdk:0", driver);
+    preview.acquire();
+    QSignalSpy shown(&preview, &DriverPreview::pictureChanged);
+    const auto shows = [&] { return QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000); };
+    ASSERT_TRUE(shows());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return preview.picture().isNull(); }, 20000));
+    ASSERT_TRUE(shows());
+    EXPECT_NE(findCamera(booth.service.devices(), "sony_sdk:0"), nullptr);
+    EXPECT_FALSE(async::wait(booth.hub.capture("sony_sdk:0")).isEmpty());
+    preview.release();
+    async::finishAll(20s);
+}
+
+TEST_F(SdkHostTest, APhotoThatNeverCameIsAPersonsMatter) {
+    for (const char *script : {"capture die", "capture half", "capture refuse"}) {
+        play(script);
+        SdkHostDriver &driver = makeDriver();
+        async::wait(driver.listDevices());
+        EXPECT_NE(failureOf(driver.capture("sony_sdk:0", {})), "");
+        async::wait(driver.rebuild("sony_sdk:0")); // the booth's own recovery
+        EXPECT_EQ(failureOf(driver.capture("sony_sdk:0", {})),
+                  "上一张照片尚未确认完成，请核对照片后手动刷新设备；未重复触发快门");
+        async::wait(driver.discover());
+        EXPECT_EQ(failureOf(driver.capture("sony_sdk:0", {})), "") << script;
+    }
+    play("open refuse"); // nothing was fired
+    SdkHostDriver &driver = makeDriver();
+    async::wait(driver.listDevices());
+    EXPECT_EQ(failureOf(driver.capture("sony_sdk:0", {})), "the camera is busy");
+    EXPECT_EQ(failureOf(driver.capture("sony_sdk:0", {})), "");
+}
+
+TEST_F(SdkHostTest, RunsNothingOfADamagedPackage) {
+    const QString manifest = "Resources/qinglan-sdk-manifest.json", library = "MacOS/libCr_Core.so";
+    const struct {
+        QString file;
+        std::function<QByteArray(QByteArray)> damage;
+        QString problem;
+    } cases[] = {
+        {library, [](QByteArray bytes) { return bytes + " "; }, "索尼SDK文件校验失败：libCr_Core.so"},
+        {manifest, [](QByteArray text) { return text.replace("sion\": 1", "sion\": 2"); },
+         "索尼SDK来源记录或辅助程序版本无效"},
+        {manifest, [](QByteArray text) { return text.left(text.indexOf("[") + 1) + "]}"; }, "索尼SDK校验清单为空"},
+        {manifest, [](QByteArray text) { return text.replace("MacOS/lib", "../lib"); }, "索尼SDK清单路径超出运行目录"},
+        {manifest, [](QByteArray text) { return text.replace("MacOS/lib", "/etc/lib"); },
+         "索尼SDK清单路径超出运行目录"},
+        {manifest, [](QByteArray text) { return text.replace("MacOS/libCr_Core.so", "passwd"); },
+         "索尼SDK依赖指向运行目录之外"},
+    };
+    for (const auto &one : cases) {
+        const QTemporaryDir copy;
+        ASSERT_EQ(QProcess::execute("cp", {"-r", simulatedHost("sony") + "/Contents", copy.path()}), 0);
+        ASSERT_TRUE(QFile::link("/etc/passwd", copy.filePath("Contents/passwd")));
+        const QString file = copy.filePath("Contents/" + one.file);
+        replaceFile(file, one.damage(readFile(file)));
+        SdkHostDriver &driver = makeDriver({sony(), copy.path()});
+        QSignalSpy refused(&driver, &SdkHostDriver::packageRefused);
+        for (int again = 0; again < 2; ++again)
+            EXPECT_EQ(failureOf(driver.discover()), one.problem);
+        EXPECT_EQ(refused.size(), 1);
+    }
+}
+
+TEST_F(SdkHostTest, NikonsConfigurationIsPlacedButNeverReplaced) {
+    const SdkMaker &nikon = SdkHostPackage::makers()[1];
+    const QTemporaryDir copy;
+    ASSERT_EQ(QProcess::execute("cp", {"-r", simulatedHost("nikon") + "/Contents", copy.path()}), 0);
+    const QString shipped = copy.filePath("Contents/Resources/NikonSDK/Config/"), home = qEnvironmentVariable("HOME");
+    const QString users = folder.filePath("Library/Preferences/Nikon/NXTether/");
+    ASSERT_TRUE(QDir().mkpath(shipped) && QDir().mkpath(users));
+    for (const char *name : {"MaidLayer.config", "RangeValue.config", "DC_PTP_Config.config"})
+        replaceFile(shipped + name, name);
+    replaceFile(users + "RangeValue.config", "another version");
+    qputenv("HOME", folder.path().toUtf8());
+    const SdkHostPackage package(nikon, copy.path());
+    EXPECT_THROW(package.validate(), Problem);
+    EXPECT_EQ(QDir(users).entryList(QDir::Files).size(), 1);
+    replaceFile(users + "RangeValue.config", "RangeValue.config");
+    package.validate();
+    EXPECT_EQ(readFile(users + "MaidLayer.config"), "MaidLayer.config");
+    qputenv("HOME", home.toUtf8());
+
+    for (const char *model : {"D850", "NIKON D 750", "Df"})
+        EXPECT_TRUE(isNikonDModel(model)) << model;
+    EXPECT_FALSE(isNikonDModel("Z 6"));
+}
+
+// Started by the next test. Tells its hosts, and is killed.
+TEST_F(SdkHostTest, DISABLED_Booth) {
+    SdkHostDriver &driver = makeDriver();
+    async::wait(driver.listDevices());
+    QProcess::execute("pgrep", {"-P", QString::number(QCoreApplication::applicationPid()), "sony"});
+    std::raise(SIGKILL);
+}
+
+TEST_F(SdkHostTest, AHostDiesWithTheBooth) {
+    QProcess booth;
+    booth.start(QCoreApplication::applicationFilePath(),
+                {"--gtest_filter=SdkHostTest.DISABLED_Booth", "--gtest_also_run_disabled_tests"});
+    ASSERT_TRUE(booth.waitForFinished(60000));
+    const auto host = QRegularExpression("^\\d+$", QRegularExpression::MultilineOption).match(booth.readAll());
+    ASSERT_TRUE(host.hasMatch());
+    const QString commandLine = "/proc/" + host.captured() + "/cmdline"; // empty: nobody has asked how it ended
+    EXPECT_TRUE(QTest::qWaitFor([&] { return readFile(commandLine).isEmpty(); }, 20000));
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "cloud/update_model.h"
+#include "shell/application/account.h"
+
+// New releases of this program, from their announcement to their installation.
+struct UpdatesRoom {
+    UpdatesRoom(Core &core, AccountRoom &account);
+
+    UpdateChecker checker;
+    UpdateInstaller installer;
+    UpdateModel notice; // over the console's pages
+
+private:
+    QCoro::Task<> start(Core *core);
+};

@@ -1,0 +1,83 @@
+#include "platform/package_installer/package_installer.h"
+
+#include "base/files.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QFileInfo>
+#include <QProcess>
+#include <fcntl.h>
+#include <memory>
+#include <openssl/evp.h>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+static QString outcomeFile(const QString &folder) { return folder + "/outcome"; }
+
+QCoro::Task<bool> PackageInstaller::isSigned(QString package) const {
+    QProcess check;
+    check.setProgram("debsig-verify");
+    check.setArguments(
+        {"--quiet", "--policies-dir", keys_ + "/policies", "--keyrings-dir", keys_ + "/keyrings", package});
+    QPromise<void> ended;
+    ended.start();
+    QObject::connect(&check, &QProcess::finished, &check, [&ended] { ended.finish(); });
+    QObject::connect(&check, &QProcess::errorOccurred, &check, [&ended](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart) ended.finish();
+    });
+    QFuture<void> end = ended.future();
+    check.start();
+    co_await end;
+    const QString said = QString::fromUtf8(check.readAllStandardError()).trimmed();
+    if (!said.isEmpty()) qWarning().noquote() << "[软件更新]" << said;
+    co_return check.error() == QProcess::UnknownError &&check.exitStatus() == QProcess::NormalExit &&check.exitCode() ==
+        0;
+}
+
+QCoro::Task<> PackageInstaller::handOver(QString package, QByteArray sha256) const {
+    const QString outcome = outcomeFile(QFileInfo(package).path());
+    QFile::remove(outcome);
+    const QString program = QCoreApplication::applicationFilePath();
+    const QStringList arguments{
+        QString::number(QCoreApplication::applicationPid()), package, sha256, keys_, outcome, program};
+    const bool isStarted = QProcess::startDetached(QCoreApplication::applicationDirPath() + "/install-update",
+                                                   arguments + QCoreApplication::arguments().mid(1));
+    if (!isStarted) throw Problem("更新助手无法启动", "no_helper");
+    QElapsedTimer waited;
+    for (waited.start(); !QFile::exists(outcome);) {
+        if (waited.hasExpired(20'000)) throw Problem("助手就绪超时", "helper_silent");
+        QTimer pause;
+        pause.start(50ms);
+        co_await pause;
+    }
+}
+
+QString PackageInstaller::takeOutcome(const QString &folder) {
+    QFile file(outcomeFile(folder));
+    if (!file.open(QFile::ReadOnly)) return {};
+    const QString outcome = QString::fromUtf8(file.readAll()).trimmed();
+    const QString said = QString::fromUtf8(readFile(file.fileName() + ".log")).trimmed();
+    qInfo().noquote() << "[软件更新] 上次安装:" << outcome << said.right(2000); // by the system
+    file.remove();
+    QFile::remove(file.fileName() + ".log");
+    return outcome;
+}
+
+// With the processor's own instructions for it, which Qt doesn't use.
+QByteArray sha256OfFile(const QString &path) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly | QFile::Unbuffered)) return {};
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    EVP_DigestInit_ex(context.get(), EVP_sha256(), nullptr);
+    QByteArray piece(1 << 20, Qt::Uninitialized);
+    qint64 read = 0;
+    while ((read = file.read(piece.data(), piece.size())) > 0)
+        EVP_DigestUpdate(context.get(), piece.constData(), size_t(read));
+    if (read < 0) return {};
+    QByteArray digest(32, Qt::Uninitialized);
+    EVP_DigestFinal_ex(context.get(), reinterpret_cast<unsigned char *>(digest.data()), nullptr);
+    return digest.toHex();
+}
