@@ -13,7 +13,7 @@ Rectangle {
     property bool gridShown
     property bool guidesShown
     property bool snapping
-    property bool narrow: false
+    property bool narrow
 
     signal libraryAsked
     signal panelAsked
