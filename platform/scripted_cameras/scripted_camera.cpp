@@ -5,7 +5,7 @@
 namespace {
 
 constexpr uint32_t storage = 0x00010001;
-constexpr uint16_t sessionNotOpen = 0x2003, invalidTransaction = 0x2004, propertyNotSupported = 0x200A;
+constexpr uint16_t invalidTransaction = 0x2004, propertyNotSupported = 0x200A;
 
 void append(PtpBytes &bytes, const PtpBytes &more) { bytes.insert(bytes.end(), more.begin(), more.end()); }
 
@@ -114,11 +114,11 @@ ScriptedCamera::Answer ScriptedCamera::handle(const Request &request) {
         lastTransaction_ = 0;
         return {};
     }
-    if (!isOpen_) return {sessionNotOpen};
+    if (!isOpen_) return {PtpCode::SessionNotOpen};
     if (request.transactionId <= lastTransaction_) return {invalidTransaction};
     lastTransaction_ = request.transactionId;
     if (request.operation == closeSession) {
-        isOpen_ = false;
+        isOpen_ = isLive_ = false;
         endSession();
         return {};
     }

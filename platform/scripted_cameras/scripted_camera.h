@@ -79,7 +79,7 @@ protected:
         uint16_t format = jpeg;
         std::string name = {};
     };
-    static constexpr uint16_t jpeg = 0x3801, invalidObject = 0x2009, storeFull = 0x200C, invalidParameter = 0x201D;
+    static constexpr uint16_t jpeg = 0x3801, invalidObject = 0x2009, invalidParameter = 0x201D;
 
     ScriptedCamera(About about, Setup setup);
 

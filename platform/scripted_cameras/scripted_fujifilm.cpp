@@ -86,7 +86,4 @@ ScriptedCamera::Answer ScriptedFujifilm::press() {
     return {};
 }
 
-void ScriptedFujifilm::endSession() {
-    isLive_ = false;
-    frame_.clear();
-}
+void ScriptedFujifilm::endSession() { frame_.clear(); }

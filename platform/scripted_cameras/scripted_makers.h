@@ -26,7 +26,6 @@ private:
     Answer obey(const Request &request) override;
     Answer press(uint16_t button, PtpView state);
     void shoot() override;
-    void endSession() override { isLive_ = false; }
     PtpBytes allProperties() const;
 
     std::deque<File> memory_;
@@ -56,7 +55,6 @@ public:
 
 private:
     Answer obey(const Request &request) override;
-    void endSession() override { isLive_ = false; }
 };
 
 // Speaks the dialect of the EOS bodies, with numbers of its own.

@@ -52,4 +52,4 @@ ScriptedCamera::Answer ScriptedNikon::obey(const Request &request) {
     }
 }
 
-void ScriptedNikon::endSession() { isLive_ = isBusy_ = false; }
+void ScriptedNikon::endSession() { isBusy_ = false; }

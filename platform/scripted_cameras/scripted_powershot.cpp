@@ -135,6 +135,6 @@ void ScriptedPowerShot::queue(uint32_t type, const std::vector<uint32_t> &words,
 }
 
 void ScriptedPowerShot::endSession() {
-    isLive_ = isRemote_ = false;
+    isRemote_ = false;
     records_.clear();
 }

@@ -27,7 +27,6 @@ ScriptedSony::ScriptedSony(Setup setup)
                    {focusState, {PtpType::Uint8, 1}},
                    {photosWaiting, {PtpType::Uint16, 0}},
                    {iso, {PtpType::Uint32, 200, {100, 200, 400, 800}}}};
-    isLive_ = false;
 }
 
 bool ScriptedSony::takesData(uint16_t operation) const {
