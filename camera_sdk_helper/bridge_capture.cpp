@@ -25,7 +25,7 @@ void choose_where_photos_go(SessionState &session) {
     session.has_card = has_card(session.camera.get());
     say("[CAP] 物理存储卡: %s\n", session.has_card ? "有" : "无（走 Host 直传，需容量通告）");
     session.set(eds::save_to, session.has_card ? eds::to_both : eds::to_computer);
-    if (sdk().EdsSetCapacity) session.heard(sdk().EdsSetCapacity(session.camera.get(), {0x0FFFFFFF, 4096, 1}));
+    session.announce_capacity();
 }
 
 // Many bodies count their free shots anew after a change of place, and refuse the shutter until they have.

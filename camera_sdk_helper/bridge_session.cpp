@@ -63,7 +63,7 @@ void ask_for_events(SessionState &session) {
 
 void configure(SessionState &session, uint32_t save_to) {
     say("[DBG] bridge_configure_capture: SaveTo=%u set result=0x%X\n", save_to, session.set(eds::save_to, save_to));
-    if (sdk().EdsSetCapacity) session.heard(sdk().EdsSetCapacity(session.camera.get(), {0x0FFFFFFF, 4096, 1}));
+    session.announce_capacity();
     edsdk_dispatch::pause(150ms);
     int32_t value = 0;
     session.get(eds::available_shots, &value, sizeof value); // wakes the counter

@@ -85,6 +85,10 @@ uint32_t SessionState::command(uint32_t command, int32_t parameter) {
     return heard(sdk().EdsSendCommand(camera.get(), command, parameter));
 }
 
+void SessionState::announce_capacity() {
+    if (sdk().EdsSetCapacity) heard(sdk().EdsSetCapacity(camera.get(), {0x0FFFFFFF, 4096, 1}));
+}
+
 uint32_t SessionState::stop_live_view() {
     live_view_active = false;
     return sdk().EdsStopLiveView ? heard(sdk().EdsStopLiveView(camera.get())) : set(eds::evf_mode, 0);

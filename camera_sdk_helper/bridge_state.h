@@ -33,6 +33,7 @@ struct SessionState {
     uint32_t set(uint32_t property, const void *data, uint32_t size);
     uint32_t get(uint32_t property, void *data, uint32_t size);
     uint32_t command(uint32_t command, int32_t parameter);
+    void announce_capacity(); // of the computer: room enough
     uint32_t stop_live_view();
     void release_button();
     void close(); // also one that isn't open

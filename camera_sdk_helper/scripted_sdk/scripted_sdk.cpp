@@ -205,7 +205,7 @@ uint32_t EdsGetPropertySize(EdsRef object, uint32_t property, int32_t, uint32_t 
     ENTER;
     if (const uint32_t code = reach(as<Camera>(object, __func__), __func__, false)) return code;
     *type = 2;
-    *size = property == eds::serial_text ? 13 : property == eds::port_text ? 4 : 4;
+    *size = property == eds::serial_text ? 13 : 4;
     return eds::ok;
 }
 
