@@ -65,6 +65,22 @@ function(room name)
   endif()
 endfunction()
 
+# A library that programs load when they run: a room's code, of which only what exported_symbols.txt names can be seen.
+function(loaded_library name room)
+  add_library(${name} SHARED $<TARGET_OBJECTS:${room}>)
+  target_link_libraries(${name} PRIVATE ${room})
+  target_link_options(${name} PRIVATE -Wl,--no-undefined)
+  set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+  export_only_named(${name})
+endfunction()
+
+# The same for a room that is SHARED itself.
+function(export_only_named name)
+  set(named ${CMAKE_CURRENT_SOURCE_DIR}/exported_symbols.txt)
+  target_link_options(${name} PRIVATE -Wl,--version-script=${named})
+  set_target_properties(${name} PROPERTIES LINK_DEPENDS ${named})
+endfunction()
+
 # Warnings are errors in what we write, not in what moc and the QML tools write into the same target.
 # Fields left out of {.a = 1} have their defaults: that is no mistake.
 function(own_code)
