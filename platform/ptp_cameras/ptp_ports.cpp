@@ -2,13 +2,6 @@
 
 #include <QDebug>
 #include <QSocketNotifier>
-#include <algorithm>
-
-static bool isCamera(const UsbDevice &device) {
-    constexpr uint8_t stillImage = 6, printer = 7;
-    const auto has = [&](uint8_t kind) { return std::ranges::count(device.interfaceClasses, kind) > 0; };
-    return has(stillImage) && !has(printer);
-}
 
 UsbPtpPorts::UsbPtpPorts() {
     try {
@@ -34,7 +27,7 @@ void UsbPtpPorts::watch(std::function<void()> changed) {
 std::vector<UsbDevice> UsbPtpPorts::cameras() {
     if (!bus_) return {};
     std::vector<UsbDevice> devices = bus_->devices();
-    std::erase_if(devices, [](const UsbDevice &device) { return !isCamera(device); });
+    std::erase_if(devices, [](const UsbDevice &device) { return !isPtpCamera(device); });
     return devices;
 }
 

@@ -19,8 +19,7 @@ public:
     virtual std::unique_ptr<PtpPipe> open(const UsbDevice &) const { throw std::runtime_error("相机已断开"); }
 };
 
-// The USB bus of this machine. What is a camera is read from its interfaces, without opening it: the makers of cameras
-// build printers, too.
+// The USB bus of this machine.
 class UsbPtpPorts : public PtpPorts {
 public:
     UsbPtpPorts();

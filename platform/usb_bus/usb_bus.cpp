@@ -113,4 +113,10 @@ bool isCameraMaker(uint16_t vendorId) {
     return std::ranges::find(makers, vendorId) != makers.end();
 }
 
-bool isPrinter(const UsbDevice &device) { return std::ranges::count(device.interfaceClasses, 7) > 0; }
+static bool hasInterface(const UsbDevice &device, uint8_t kind) {
+    return std::ranges::count(device.interfaceClasses, kind) > 0;
+}
+
+bool isPrinter(const UsbDevice &device) { return hasInterface(device, 7); }
+
+bool isPtpCamera(const UsbDevice &device) { return hasInterface(device, 6) && !isPrinter(device); }

@@ -51,5 +51,6 @@ private:
 // Canon, Nikon, Fujifilm, Panasonic and Sony.
 bool isCameraMaker(uint16_t vendorId);
 
-// They also make photo printers.
+// They also make photo printers. Told by the interfaces, without opening the device.
 bool isPrinter(const UsbDevice &device);
+bool isPtpCamera(const UsbDevice &device);

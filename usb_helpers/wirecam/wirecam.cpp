@@ -55,10 +55,7 @@ Camera &camera_of(int32_t handle) {
 
 std::vector<UsbDevice> attached_cameras() {
     std::vector<UsbDevice> devices = UsbBus().devices();
-    std::erase_if(devices, [](const UsbDevice &device) {
-        constexpr uint8_t still_image = 6; // Canon builds printers, too
-        return device.vendorId != canon || std::ranges::count(device.interfaceClasses, still_image) == 0;
-    });
+    std::erase_if(devices, [](const UsbDevice &device) { return device.vendorId != canon || !isPtpCamera(device); });
     return devices;
 }
 
