@@ -72,9 +72,8 @@ SectionCard {
                 text: Texts.get("legal_" + entry.modelData[0])
                 subtitle: Texts.get("legal_" + entry.modelData[0] + "_hint")
                 onClicked: {
-                    viewer.active = true;
                     const id = entry.modelData[0];
-                    const dialog = viewer.item as DocumentDialog;
+                    const dialog = viewer.make() as DocumentDialog;
                     dialog.openLegal(id, id === "licences" ? card.model.licences() : card.model.documentText(id));
                 }
             }
@@ -88,11 +87,9 @@ SectionCard {
         subtitle: Texts.get("settings_logs_hint")
         onClicked: card.model.openLog()
     }
-    Loader { // dialogs come when they are wanted: the settings open faster without them
+    DialogOnDemand {
         id: viewer
 
-        active: false
-        visible: false // has no place in the card
         sourceComponent: DocumentDialog {}
     }
 }

@@ -84,18 +84,13 @@ SectionCard {
                 kind: AppButton.Outlined
                 icon.name: "volume-high"
                 text: Texts.get("settings_audio_open")
-                onClicked: {
-                    listening.active = true;
-                    (listening.item as ListenDialog).open();
-                }
+                onClicked: (listening.make() as ListenDialog).open()
             }
         }
     }
-    Loader {
+    DialogOnDemand {
         id: listening
 
-        active: false
-        visible: false // has no place in the card
         sourceComponent: ListenDialog {
             model: card.model
         }

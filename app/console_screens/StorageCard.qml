@@ -31,10 +31,7 @@ SectionCard {
             kind: AppButton.Outlined
             icon.name: "tag"
             text: Texts.get("prefix_set")
-            onClicked: {
-                prefixDialog.active = true;
-                (prefixDialog.item as PhotoPrefixDialog).open();
-            }
+            onClicked: (prefixDialog.make() as PhotoPrefixDialog).open()
         }
     }
     Line {}
@@ -54,10 +51,7 @@ SectionCard {
             objectName: "changeStorage"
             kind: AppButton.Outlined
             text: Texts.get("common_change")
-            onClicked: {
-                folders.active = true;
-                (folders.item as FileChooser).ask();
-            }
+            onClicked: (folders.make() as FileChooser).ask()
         }
         AppButton {
             enabled: card.storage.problem === ""
@@ -145,20 +139,16 @@ SectionCard {
             onClicked: clearDialog.open()
         }
     }
-    Loader {
+    DialogOnDemand {
         id: prefixDialog
 
-        active: false
-        visible: false // has no place in the card
         sourceComponent: PhotoPrefixDialog {
             model: card.model.prefixes
         }
     }
-    Loader {
+    DialogOnDemand {
         id: folders
 
-        active: false
-        visible: false // has no place in the card
         sourceComponent: FileChooser {
             title: Texts.get("settings_original_path")
             wanted: FileChooserModel.Folder

@@ -17,10 +17,7 @@ T.AbstractButton {
     implicitHeight: 48
     leftPadding: 12
     rightPadding: 8
-    onClicked: {
-        dialog.active = true;
-        (dialog.item as DateTimeDialog).ask(isSet ? value : new Date());
-    }
+    onClicked: (dialog.make() as DateTimeDialog).ask(isSet ? value : new Date())
 
     background: Rectangle {
         radius: 10
@@ -52,10 +49,9 @@ T.AbstractButton {
         }
     }
 
-    Loader { // its calendar and clock have more parts than the rest of the editor
+    DialogOnDemand { // its calendar and clock have more parts than the rest of the editor
         id: dialog
 
-        active: false
         sourceComponent: DateTimeDialog {
             onChosen: time => row.chosen(time)
         }

@@ -19,7 +19,7 @@ T.AbstractButton {
     bottomInset: 5
     opacity: enabled ? 1 : 0.5
     text: Texts.get("event_status_" + status)
-    onClicked: choices.open()
+    onClicked: (choices.make() as MenuPopup).open()
 
     background: Rectangle {
         radius: 17
@@ -58,15 +58,9 @@ T.AbstractButton {
         }
     }
 
-    Loader { // a list has many cards, and few of them are asked
+    DialogOnDemand { // a list has many cards, and few of them are asked
         id: choices
 
-        function open(): void {
-            active = true;
-            (item as MenuPopup).open();
-        }
-
-        active: false
         sourceComponent: MenuPopup {
             id: popup
 
