@@ -140,6 +140,7 @@ QCoro::Task<QByteArray> CameraHub::takeTestShot(QString deviceKey) {
 }
 
 QCoro::Task<QByteArray> CameraHub::shoot(QString deviceKey, ShotWish wish) {
+    beforeShot_();
     service_.shotBegins();
     const auto end = qScopeGuard([this] { service_.shotEnds(); });
     auto connection = connectedActor(deviceKey);

@@ -36,6 +36,7 @@ public:
     // A photo that is no guest's: if it comes late, nobody gets it. It also tries whether this camera can keep a copy
     // of each photo on its card, if the operator wants that.
     QCoro::Task<QByteArray> takeTestShot(QString deviceKey);
+    void setBeforeShot(std::function<void()> check) { beforeShot_ = std::move(check); } // throws if none may begin
     bool keepsCopyOnCard(const QString &deviceKey) const; // of the guests' photos: a test shot has shown that it works
 
 signals:
@@ -56,4 +57,5 @@ private:
     std::map<QString, std::unique_ptr<CameraDevice>> devices_;
     std::map<QString, std::unique_ptr<CameraCommandActor>> actors_;
     QString lastUsed_;
+    std::function<void()> beforeShot_ = [] {};
 };

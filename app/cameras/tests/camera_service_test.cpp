@@ -168,6 +168,10 @@ TEST(MockCamera, ShootsButIsNeverListed) {
     booth.registry.add(mock);
     EXPECT_NE(async::wait(booth.hub.capture(MockCameraDriver::deviceKey)),
               async::wait(booth.hub.capture(MockCameraDriver::deviceKey)));
+
+    booth.hub.setBeforeShot([] { throw Problem("正在安装更新"); });
+    EXPECT_EQ(failureOf(booth.hub.capture(MockCameraDriver::deviceKey)), "正在安装更新");
+    EXPECT_FALSE(booth.service.isShooting());
     for (const QString &id : idsOf(async::wait(booth.service.listDevices())))
         EXPECT_FALSE(id.startsWith("mock"));
 }

@@ -19,6 +19,7 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, Bea
       drivers(core.channels, webcams, usb, registry),
       service(registry, core.paths.dataFolder() + "/captures", [&beauty] { return beauty.session.isRunning(); }),
       hub(service, leases, config), bright(core.preferences), live(hub, core.previewDisplay, bright) {
+    hub.setBeforeShot([&core] { core.installGuard.refuseWork(); });
     core.installGuard.add([this] { return QString(service.isShooting() ? "update_busy_shooting" : ""); });
     service.setLiveRetouch(beauty.liveRetouch());
     beauty.restCameras = [this](bool rest) {
