@@ -43,7 +43,7 @@ private:
 
     const QString deviceKey_;
     CcapiClient client_;
-    CcapiLiveView liveView_{client_};
+    CcapiLiveView liveView_{client_, deviceKey_};
     std::optional<CameraDescriptor> listed_;
     async::Chain photos_; // whatever hears what the camera has taken
     std::optional<Missing> missing_;

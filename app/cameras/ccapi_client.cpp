@@ -1,7 +1,8 @@
 #include "cameras/ccapi_client.h"
 
+#include "base/json.h"
+
 #include <QElapsedTimer>
-#include <QJsonDocument>
 
 using namespace std::chrono_literals;
 using camera::ErrorKind;
@@ -70,9 +71,9 @@ QCoro::Task<QJsonObject> CcapiClient::read(QString path, std::chrono::millisecon
     const HttpRequest request{.headers = {{"Accept", "application/json"}}, .limit = limit};
     auto reading = send(request, path);
     const HttpAnswer answer = co_await reading;
-    const QJsonDocument document = QJsonDocument::fromJson(answer.body);
-    if (!document.isObject()) throw foreignAnswer(path, answer.body);
-    co_return document.object();
+    const auto told = json::parseObject(answer.body);
+    if (!told) throw foreignAnswer(path, answer.body);
+    co_return QJsonObject(*told);
 }
 
 QCoro::Task<QByteArray> CcapiClient::readPicture(QString path, std::chrono::milliseconds limit) {
@@ -87,7 +88,7 @@ QCoro::Task<QByteArray> CcapiClient::readPicture(QString path, std::chrono::mill
 QCoro::Task<> CcapiClient::change(QByteArray method, QString path, QJsonObject wish) {
     const HttpRequest request{.method = method,
                               .headers = {{"Content-Type", "application/json"}, {"Accept", "application/json"}},
-                              .body = QJsonDocument(wish).toJson(QJsonDocument::Compact),
+                              .body = json::compact(wish),
                               .limit = method == "PUT" ? 10s : 15s,
                               .once = true};
     auto sending = send(request, path);

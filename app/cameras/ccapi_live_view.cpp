@@ -14,20 +14,14 @@ QJsonObject sized(const QString &size, const QString &display) {
 
 } // namespace
 
-CcapiLiveView::CcapiLiveView(CcapiClient &camera) : camera_(camera) {
+CcapiLiveView::CcapiLiveView(CcapiClient &camera, const QString &deviceKey) : camera_(camera), deviceKey_(deviceKey) {
     next_.setSingleShot(true);
     next_.setTimerType(Qt::PreciseTimer);
     connect(&next_, &QTimer::timeout, this, [this] {
         if (!isAsking_) async::detach(this, step(), [this](const Problem &problem) { fail(problem); });
     });
-}
-
-std::unique_ptr<LiveFrames> CcapiLiveView::watch() {
-    auto frames = std::make_unique<LiveFrames>();
-    connect(frames.get(), &QObject::destroyed, this, &CcapiLiveView::goOn); // the last one turns it off
-    listeners_.emplace_back(frames.get());
-    goOn();
-    return frames;
+    connect(&audience_, &LiveAudience::wanted, this, &CcapiLiveView::goOn);
+    connect(&audience_, &LiveAudience::abandoned, this, &CcapiLiveView::goOn); // turns it off
 }
 
 void CcapiLiveView::pause(bool on) {
@@ -45,12 +39,12 @@ QCoro::Task<> CcapiLiveView::step() {
     const auto end = qScopeGuard([this] { isAsking_ = false; });
     QElapsedTimer asked;
     asked.start();
-    std::erase_if(listeners_, [](const auto &listener) { return !listener; });
-    if (listeners_.empty()) {
+    const auto isWatched = [this] { return !audience_.deviceKey().isEmpty(); };
+    if (!isWatched()) {
         if (!std::exchange(isOn_, false)) co_return;
         auto switching = switchOff();
         co_await switching;
-        if (!listeners_.empty()) next_.start(0); // somebody came in meanwhile
+        if (isWatched()) next_.start(0); // somebody came in meanwhile
         co_return;
     }
     if (isPaused_) co_return;
@@ -86,9 +80,7 @@ QCoro::Task<> CcapiLiveView::fetch() {
         throw Problem(*problem);
     }
     sinceFrame_.start();
-    const auto listeners = listeners_; // one may leave while it is told
-    for (const auto &listener : listeners)
-        if (listener) emit listener->frame(frame);
+    audience_.show(frame);
 }
 
 QCoro::Task<> CcapiLiveView::switchOff() {
@@ -102,6 +94,5 @@ QCoro::Task<> CcapiLiveView::switchOff() {
 
 void CcapiLiveView::fail(const Problem &problem) {
     qInfo().noquote() << "[CanonCcapiDriver] LV 拉帧失败:" << problem.logged();
-    for (const auto &listener : std::exchange(listeners_, {}))
-        if (listener) emit listener->failed(problem);
+    audience_.fail(problem);
 }

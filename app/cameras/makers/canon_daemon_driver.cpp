@@ -79,8 +79,7 @@ QCoro::Task<QByteArray> CanonDaemonDriver::fetchFrame() {
     }
     auto asking = ask("frame");
     const SdkHostProcess::Answer answer = co_await asking;
-    if (answer.jpeg.isEmpty()) throw Problem("SDK未返回完整JPEG照片", "NO_PHOTO");
-    co_return QByteArray(answer.jpeg);
+    co_return QByteArray(answer.picture());
 }
 
 QCoro::Task<> CanonDaemonDriver::resumeLiveView(QString) {
@@ -100,8 +99,7 @@ QCoro::Task<QByteArray> CanonDaemonDriver::capture(QString, ShotWish wish) {
     co_await configuring;
     auto shooting = ask("capture", {}, 45s);
     const SdkHostProcess::Answer answer = co_await shooting;
-    if (answer.jpeg.isEmpty()) throw Problem("SDK未返回完整JPEG照片", "NO_PHOTO");
-    co_return QByteArray(answer.jpeg);
+    co_return QByteArray(answer.picture());
 }
 
 // Movies

@@ -12,11 +12,6 @@ namespace {
 constexpr auto photoLimit = 45s;
 constexpr auto afterFailure = 10s, afterNone = 30s; // until the maker's software is started for nothing again
 
-QByteArray wholePicture(const SdkHostProcess::Answer &answer) {
-    if (answer.jpeg.isEmpty()) throw Problem("SDK未返回完整JPEG照片", "NO_PHOTO");
-    return answer.jpeg;
-}
-
 // Where the system tells nothing about its devices, there may be a camera.
 std::vector<UsbDevice> bodiesOf(quint16 vendor, const SdkHostDriver::UsbDevices &devices) try {
     std::vector<UsbDevice> bodies = devices();
@@ -249,7 +244,7 @@ QCoro::Task<QByteArray> SdkHostDriver::fetchFrame(QString deviceKey) {
     co_await opening;
     auto asking = ask(std::exchange(sendsFrames_, true) ? "frame" : "startPreview");
     const Answer answer = co_await asking;
-    co_return wholePicture(answer);
+    co_return QByteArray(answer.picture());
 }
 
 // The shot
@@ -271,7 +266,7 @@ QCoro::Task<QByteArray> SdkHostDriver::capture(QString deviceKey, ShotWish) {
         shot_ = Shot::Sent;
         auto shooting = ask("capture", {}, photoLimit);
         const Answer answer = co_await shooting;
-        QByteArray photo = wholePicture(answer);
+        QByteArray photo = answer.picture();
         shot_ = Shot::None;
         co_return std::move(photo);
     } catch (const std::exception &error) {

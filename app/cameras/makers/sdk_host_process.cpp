@@ -121,6 +121,11 @@ private:
     qsizetype searched_ = 0; // so much of it has no end of a line
 };
 
+const QByteArray &SdkHostProcess::Answer::picture() const {
+    if (jpeg.isEmpty()) throw Problem("SDK未返回完整JPEG照片", "NO_PHOTO");
+    return jpeg;
+}
+
 SdkHostProcess::SdkHostProcess(SdkHostProgram program) : program_(std::move(program)) {
     thread_.setMaxThreadCount(1);
     thread_.setExpiryTimeout(-1);

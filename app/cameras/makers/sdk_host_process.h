@@ -24,6 +24,8 @@ public:
     struct Answer {
         QJsonObject result;
         QByteArray jpeg; // the picture in it, decoded; empty: there was none, or not a whole one
+
+        const QByteArray &picture() const; // throws when it should have had one
     };
     enum Start { IfNeeded, Never }; // what follows on an opened camera means nothing to a fresh program
 

@@ -113,11 +113,14 @@ PtpPropDesc CanonPtpSession::property(uint16_t code) {
 }
 
 void CanonPtpSession::setProperty(uint16_t code, int64_t value) {
+    require(write(code, value), QString("设置参数 0x%1").arg(code, 4, 16, QChar('0')));
+}
+
+PtpAnswer CanonPtpSession::write(uint16_t code, int64_t value, int busyRetries) {
     PtpBytes block;
     for (const uint32_t word : {uint32_t(12), uint32_t(code), uint32_t(value)})
         ptpAppend32(block, word);
-    require(transact({.code = writeProperty, .data = block, .limit = 4s}),
-            QString("设置参数 0x%1").arg(code, 4, 16, QChar('0')));
+    return transact({.code = writeProperty, .data = block, .limit = 4s}, busyRetries);
 }
 
 void CanonPtpSession::startLiveView() {
@@ -159,10 +162,7 @@ bool CanonPtpSession::halfPress() {
 
 void CanonPtpSession::directPhotosToComputer() {
     constexpr int busyRetries = 12;
-    PtpBytes block;
-    for (const uint32_t word : {uint32_t(12), uint32_t(destination), uint32_t(toComputer)})
-        ptpAppend32(block, word);
-    require(transact({.code = writeProperty, .data = block, .limit = 4s}, busyRetries), "照片传输到电脑");
+    require(write(destination, toComputer, busyRetries), "照片传输到电脑");
     require(transact({.code = announceCapacity, .parameters = {0x0FFFFFFF, 0x1000, 1}, .limit = 4s}), "通告存储容量");
 }
 

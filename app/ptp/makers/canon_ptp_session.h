@@ -59,6 +59,7 @@ private:
 
     void readEvents();
     void keep(const CanonRecord &record);
+    PtpAnswer write(uint16_t code, int64_t value, int busyRetries = 4);
     void directPhotosToComputer();
     bool halfPress(); // false: it has found no focus
     void release(uint32_t button);
