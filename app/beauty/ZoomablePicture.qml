@@ -7,47 +7,21 @@ Item {
 
     property var picture // QImage
     property string label
-    property real zoom: 1
-
-    // What lies at this place of the view stays there.
-    function zoomTo(wanted: real, x: real, y: real) {
-        const before = Math.max(1, zoom);
-        zoom = Math.max(0.5, Math.min(8, wanted));
-        const grown = Math.max(1, zoom) / before;
-        pane.contentX = Math.max(0, Math.min(pane.contentWidth - width, (pane.contentX + x) * grown - x));
-        pane.contentY = Math.max(0, Math.min(pane.contentHeight - height, (pane.contentY + y) * grown - y));
-    }
 
     function zoomBy(factor: real) {
-        zoomTo(zoom * factor, width / 2, height / 2);
+        pane.zoomTo(pane.zoom * factor, width / 2, height / 2);
     }
 
-    clip: true
-
-    Flickable {
+    ZoomPane {
         id: pane
 
         anchors.fill: parent
-        contentWidth: Math.max(width, width * view.zoom)
-        contentHeight: Math.max(height, height * view.zoom)
-        boundsBehavior: Flickable.StopAtBounds
+        least: 0.5
 
         PictureView {
-            anchors.centerIn: parent
-            width: pane.width * view.zoom
-            height: pane.height * view.zoom
+            anchors.fill: parent
             picture: view.picture
         }
-    }
-    PinchHandler {
-        property real before: 1
-
-        target: null
-        onActiveChanged: before = view.zoom
-        onActiveScaleChanged: view.zoomTo(before * activeScale, centroid.position.x, centroid.position.y)
-    }
-    WheelHandler {
-        onWheel: event => view.zoomTo(view.zoom * (event.angleDelta.y > 0 ? 1.2 : 0.85), event.x, event.y)
     }
     CompareLabel {
         x: 16
@@ -78,7 +52,7 @@ Item {
                 anchors.verticalCenter: parent.verticalCenter
                 width: 48
                 role: AppText.Label
-                text: Math.round(view.zoom * 100) + "%"
+                text: Math.round(pane.zoom * 100) + "%"
                 color: Theme.guestText
                 horizontalAlignment: Text.AlignHCenter
             }
@@ -92,7 +66,7 @@ Item {
                 objectName: view.objectName + "Whole"
                 icon.name: "fullscreen-exit"
                 color: Theme.guestText
-                onClicked: view.zoomTo(1, 0, 0)
+                onClicked: pane.zoomTo(1, 0, 0)
             }
         }
     }

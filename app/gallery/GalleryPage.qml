@@ -21,10 +21,8 @@ Rectangle {
         PageHeader {
             title: Texts.get("gallery_title")
             subtitle: Texts.get("gallery_subtitle")
-            leading: IconButton {
+            leading: BackButton {
                 objectName: "galleryBack"
-                icon.name: "arrow-left"
-                text: Texts.get("action_back")
                 onClicked: page.model.leave()
             }
 

@@ -30,10 +30,8 @@ Rectangle {
             Layout.fillWidth: true
             spacing: 12
 
-            IconButton {
+            BackButton {
                 objectName: "groupBack"
-                icon.name: "arrow-left"
-                text: Texts.get("action_back")
                 onClicked: page.model.close()
             }
             Column {

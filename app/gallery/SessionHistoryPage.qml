@@ -39,10 +39,8 @@ Rectangle {
             PageHeader {
                 title: Texts.get("history_title")
                 subtitle: Texts.get("history_title_en")
-                leading: IconButton {
+                leading: BackButton {
                     objectName: "historyBack"
-                    icon.name: "arrow-left"
-                    text: Texts.get("action_back")
                     onClicked: page.model.open("/dashboard")
                 }
 

@@ -17,4 +17,8 @@ struct PrintDesk {
         if (originOf(job.sessionRef) == PrintOrigin::TestPage) return text("job_test_page");
         return job.photoNumber.isEmpty() ? text("job_number_pending") : job.photoNumber;
     }
+    QString eventNameOf(const PrintJob &job) const {
+        const QString name = job.eventName.trimmed();
+        return name.isEmpty() ? text("job_event_none") : name;
+    }
 };

@@ -41,7 +41,6 @@ public:
     // While a job's fate is unknown its printer gets no other.
     void block(const QString &printer) { blocked_.insert(printer); }
     void unblock(const QString &printer);
-    const QSet<QString> &blocked() const { return blocked_; }
     int jobsAt(const QString &printer) const { return load_.value(printer); }
 
     bool isWaiting(const QString &job) const;

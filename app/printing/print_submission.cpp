@@ -403,7 +403,7 @@ void PrintSubmission::hold(const QString &printer, const QString &reason) {
 void PrintSubmission::release(const QString &printer, const QString &reason) {
     holds_[printer].removeOne(reason);
     gate_.release(printer);
-    if (!gate_.isHeld(printer)) dispatcher_.unblock(printer);
+    if (holdOf(printer).isEmpty()) dispatcher_.unblock(printer);
     applyPrinters();
 }
 

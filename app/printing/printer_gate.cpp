@@ -26,11 +26,6 @@ void PrinterGate::release(const QString &printer) {
     letNextThrough(printer);
 }
 
-bool PrinterGate::isHeld(const QString &printer) const {
-    const auto line = lines_.find(printer);
-    return line != lines_.end() && line->second.holds > 0;
-}
-
 void PrinterGate::letNextThrough(const QString &printer) {
     const Line &line = lines_[printer];
     if (line.holds == 0 && !line.places.empty()) line.places.front()->wake();

@@ -30,7 +30,6 @@ public:
     // Nothing is handed to a printer while it is unknown what it did with the last job.
     void hold(const QString &printer) { ++lines_[printer].holds; }
     void release(const QString &printer);
-    bool isHeld(const QString &printer) const;
 
 private:
     struct Line {

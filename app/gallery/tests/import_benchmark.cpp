@@ -1,3 +1,4 @@
+#include "core/process_status.h"
 #include "gallery/tests/gallery_booth.h"
 #include "gallery/tests/large_photo.h"
 
@@ -24,11 +25,7 @@ void waitFor(const std::function<bool()> &isDone) {
 
 // MB that this process has held at most, since the last call of forget().
 struct Memory {
-    static double most() {
-        for (const QByteArray &line : readFile("/proc/self/status").split('\n'))
-            if (line.startsWith("VmHWM:")) return line.mid(6).trimmed().split(' ').first().toDouble() / 1024;
-        return 0;
-    }
+    static double most() { return double(readProcessMemory()->peak) / (1 << 20); }
     static void forget() {
         QFile file("/proc/self/clear_refs");
         if (file.open(QIODevice::WriteOnly)) file.write("5");

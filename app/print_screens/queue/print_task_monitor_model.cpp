@@ -51,8 +51,7 @@ PrintTaskMonitorModel::PrintTaskMonitorModel(const PrintDesk &desk, EventService
 }
 
 PrintTaskMonitorModel::KnownEvent PrintTaskMonitorModel::eventOf(const PrintJob &job) const {
-    const QString name = job.eventName.trimmed();
-    return {job.eventId, name.isEmpty() ? desk_.text("job_event_none") : name, job.eventId.isEmpty()};
+    return {job.eventId, desk_.eventNameOf(job), job.eventId.isEmpty()};
 }
 
 // The booth's events, and those that only the records know any more.

@@ -51,11 +51,6 @@ QString PrintRecordsModel::describe(const PrintJob &job) const {
     return lines.join('\n');
 }
 
-QString PrintRecordsModel::nameOf(const PrintJob &job) const {
-    const QString name = job.eventName.trimmed();
-    return name.isEmpty() ? desk_.text("job_event_none") : name;
-}
-
 void PrintRecordsModel::listEvents() {
     const PrintHistory &history = service_.history().history();
     QList<std::pair<QDateTime, QString>> events;
@@ -96,7 +91,7 @@ PrintRecordsModel::Row PrintRecordsModel::rowOf(const QString &eventId) const {
     const std::vector<PrintJobRef> jobs = byPhotoNumber(history.of(Subject::Event, eventId));
     Row row{.id = eventId, .before = history.baseline(eventId).value_or(0)};
     if (jobs.empty()) return row;
-    row.name = nameOf(*jobs.front());
+    row.name = desk_.eventNameOf(*jobs.front());
     int done = row.before, waiting = 0;
     QStringList printers;
     for (const PrinterTotal &printer : printerTotals(jobs)) {
@@ -160,7 +155,8 @@ QList<PhotoRecord> PrintRecordsModel::photosOf(const std::vector<PrintJobRef> &j
 QStringList PrintRecordsModel::events() const {
     QStringList names{desk_.text("records_all_events")};
     for (const QString &id : eventIds_)
-        if (const PrintJobRef job = service_.history().history().latestOf(Subject::Event, id)) names << nameOf(*job);
+        if (const PrintJobRef job = service_.history().history().latestOf(Subject::Event, id))
+            names << desk_.eventNameOf(*job);
     return names;
 }
 

@@ -86,7 +86,6 @@ private:
     QString stateOf(const PrintJob &job) const;
     QString printerOf(const PrintJob &job) const;
     QString describe(const PrintJob &job) const;
-    QString nameOf(const PrintJob &job) const; // of its event
 
     const PrintDesk desk_;
     PrinterService &service_;

@@ -4,24 +4,19 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "panorama_booth.h"
+#include "timing.h"
 
 #include <QDir>
-#include <QElapsedTimer>
 #include <QGuiApplication>
-#include <cstdio>
 
 namespace {
 
-void tell(const char *name, qint64 value, int goal) {
-    std::printf("printing %s %lld ms %d %s\n", name, value, goal, value <= goal ? "met" : "missed");
-}
-
 // When tintpress first said so, in ms since 1970.
-qint64 timeOf(const QString &events, const QString &word) {
+double timeOf(const QString &events, const QString &word) {
     for (const QByteArray &line : readFile(events).split('\n')) {
         const QJsonObject event = json::parseObject(line).value_or(QJsonObject());
         if (line.contains(word.toUtf8()))
-            return QDateTime::fromString(json::text(event, u"at"), Qt::ISODateWithMs).toMSecsSinceEpoch();
+            return double(QDateTime::fromString(json::text(event, u"at"), Qt::ISODateWithMs).toMSecsSinceEpoch());
     }
     qFatal("the panorama was not printed");
 }
@@ -42,12 +37,10 @@ int main(int argc, char **argv) {
     ticks.setTimerType(Qt::PreciseTimer);
     QObject::connect(&ticks, &QTimer::timeout, [&] { longestPause = std::max(longestPause, sinceTick.restart() - 1); });
 
-    QElapsedTimer reading;
-    reading.start();
-    async::wait(readPaperOfDs620(booth.service, booth.paper, ds620, "DS620"));
-    tell("panorama_paper_read", reading.elapsed(), 300);
+    const auto ask = [&] { async::wait(readPaperOfDs620(booth.service, booth.paper, ds620, "DS620")); };
+    tell("panorama_paper_read", timeOf(ask), 300);
 
-    const qint64 ordered = QDateTime::currentMSecsSinceEpoch();
+    const auto ordered = double(QDateTime::currentMSecsSinceEpoch());
     sinceTick.start();
     ticks.start(1);
     const QString first = booth.order("ds620_panorama_3", picture), second = booth.order("ds620_panorama_3", picture);
@@ -60,7 +53,7 @@ int main(int argc, char **argv) {
         events << folder + "/panoramas/" + job + "/events.jsonl";
     tell("panorama_first_byte", timeOf(events[0], "\"sending\"") - ordered, 1'000);
     tell("panorama_next_copy", timeOf(events[1], "\"sending\"") - timeOf(events[0], "cutVerified"), 3'000);
-    tell("panorama_gui_pause", longestPause, 4);
+    tell("panorama_gui_pause", double(longestPause), 4);
     booth.service.stop();
     async::finishAll(std::chrono::seconds(5));
 }
