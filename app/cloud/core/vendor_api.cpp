@@ -55,7 +55,7 @@ VendorApi::VendorApi(HttpClient &http, const AppConfig &config)
 QString VendorApi::base() const {
     if (!baseOfThisRun_.isEmpty()) return baseOfThisRun_;
     const QString &chosen = config_.settings().vendorApiBase;
-    return withoutSlash(chosen.isEmpty() ? MakerServer().apiBase : chosen);
+    return withoutSlash(chosen.isEmpty() ? makerServerBase : chosen);
 }
 
 QUrl VendorApi::resolved(const QString &path) const {
