@@ -17,8 +17,8 @@ public:
     const QString &password() const { return password_; }
 
     // The next answers to requests whose path begins so: "silence", "half" (and then silence), "cut" (in the middle),
-    // "changed" (the last byte),    // "lost" (all is done, but nobody hears of it), "login-page" (of a hotel),
-    // "redirect" to the target, or a status such as "503".
+    // "changed" (the last byte), "lost" (all is done, but nobody hears of it), "login-page" (of a hotel), "redirect" to
+    // the target, or a status such as "503".
     void fault(const QString &path, const QString &kind, int times = 1, const QString &target = {});
     void heal() { call({"well"}); }
 
