@@ -78,9 +78,7 @@ def add(server):
         copy = folder / Path(package).name
         shutil.copyfile(package, copy)
         with copy.open("rb") as content:
-            digest = hashlib.sha256()
-            while piece := content.read(1 << 20):
-                digest.update(piece)
+            digest = hashlib.file_digest(content, "sha256")
         server.run("INSERT OR REPLACE INTO releases VALUES (?, ?, ?, ?, ?, ?, ?)", copy.name, version, build,
                    " ".join(notes), digest.hexdigest(), copy.stat().st_size, time.time())
         for news in listeners:

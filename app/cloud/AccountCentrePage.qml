@@ -36,9 +36,7 @@ PageColumn {
 
     PageHeader {
         title: Texts.get("account_title")
-        leading: IconButton {
-            objectName: "back"
-            icon.name: "arrow-left"
+        leading: BackButton {
             text: Texts.get("account_back")
             onClicked: page.model.back()
         }

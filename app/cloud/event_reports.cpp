@@ -87,15 +87,11 @@ QCoro::Task<bool> EventReports::report(QString eventId) {
     const Event event = *found;
     stateOf(eventId).isRunning = true;
     const auto end = qScopeGuard([this, eventId] { stateOf(eventId).isRunning = false; });
-    std::optional<Problem> problem;
     auto exchanging = exchange(event);
     try {
         co_await exchanging;
     } catch (const std::exception &error) {
-        problem = Problem::of(error);
-    }
-    if (problem) {
-        noteFailure(eventId, *problem);
+        noteFailure(eventId, Problem::of(error));
         co_return false;
     }
     stateOf(eventId).failures = 0;
@@ -105,10 +101,7 @@ QCoro::Task<bool> EventReports::report(QString eventId) {
 
 QCoro::Task<> EventReports::exchange(Event event) {
     const int connection = api_.connection();
-    const auto check = [this, connection] {
-        if (api_.connection() != connection) throw Problem("云端连接已切换", "connection_changed");
-    };
-    auto telling = tellCounters(event, check);
+    auto telling = tellCounters(event, connection);
     co_await telling;
 
     co_await history_.load();
@@ -124,22 +117,22 @@ QCoro::Task<> EventReports::exchange(Event event) {
     auto comparing = async::inWorker(compare);
     PrintNews news = co_await comparing;
 
-    auto sending = send(event.id, news, check);
+    auto sending = send(event.id, news, connection);
     co_await sending;
-    auto taking = takeOver(event, news, check);
+    auto taking = takeOver(event, news, connection);
     news.revision = co_await taking;
     const auto remember = [known, file, news] { rememberPrints(*known, file, news); };
     auto remembering = async::inWorker(remember);
     co_await remembering;
 }
 
-QCoro::Task<> EventReports::tellCounters(Event event, std::function<void()> check) {
+QCoro::Task<> EventReports::tellCounters(Event event, int connection) {
     const QJsonObject counters = countersOf(event);
     if (stateOf(event.id).told == counters) co_return;
     auto telling =
         api_.askAsMachine({.method = "POST", .path = "/api/machine/counters", .body = counters, .limit = 15s});
     const QJsonObject answer = co_await telling;
-    check();
+    api_.checkConnection(connection);
     if (!json::flag(answer, u"ok")) throw Problem("活动计数响应异常", "bad_answer");
     stateOf(event.id).told = counters;
     qInfo().noquote() << QStringLiteral("[CloudUpload] 📊 计数已上报: %1 (拍%2/印%3)")
@@ -148,7 +141,7 @@ QCoro::Task<> EventReports::tellCounters(Event event, std::function<void()> chec
                              .arg(event.printedCount);
 }
 
-QCoro::Task<> EventReports::send(QString eventId, PrintNews news, std::function<void()> check) {
+QCoro::Task<> EventReports::send(QString eventId, PrintNews news, int connection) {
     QJsonObject body{{"eventId", eventId},
                      {"completedCopies", news.completedCopies},
                      {"legacyBaseline", history_.history().baseline(eventId).value_or(0)}};
@@ -160,7 +153,7 @@ QCoro::Task<> EventReports::send(QString eventId, PrintNews news, std::function<
         auto sending =
             api_.askAsMachine({.method = "POST", .path = "/api/machine/print-records", .body = body, .limit = 20s});
         co_await sending;
-        check();
+        api_.checkConnection(connection);
     }
 }
 
@@ -175,13 +168,13 @@ QList<PrintJob> EventReports::newOnes(const QJsonArray &records, qsizetype first
 }
 
 // What other booths have printed. Ours come back as well, and are known.
-QCoro::Task<qint64> EventReports::takeOver(Event event, PrintNews news, std::function<void()> check) {
+QCoro::Task<qint64> EventReports::takeOver(Event event, PrintNews news, int connection) {
     QUrlQuery query;
     query.addQueryItem("eventId", event.id);
     query.addQueryItem("after", QString::number(news.revision));
     auto reading = api_.askAsMachine({.path = "/api/machine/print-records", .query = query, .limit = 20s});
     const QJsonObject answer = co_await reading;
-    check();
+    api_.checkConnection(connection);
     const QJsonArray entries = json::array(answer, u"events");
     for (const QJsonValue &value : entries) {
         const QJsonObject entry = value.toObject();
@@ -199,7 +192,7 @@ QCoro::Task<qint64> EventReports::takeOver(Event event, PrintNews news, std::fun
 
 // What the server refuses, it refuses until somebody has changed the store, the booth or the account.
 void EventReports::noteFailure(const QString &eventId, const Problem &problem) {
-    if (problem.code() == "connection_changed" || problem.code() == HttpClient::stopped) return;
+    if (problem.code() == VendorApi::connectionChanged || problem.code() == HttpClient::stopped) return;
     State &state = stateOf(eventId);
     const int status = VendorApi::refusalStatus(problem);
     state.isRefused = status == 400 || status == 401 || status == 403;
@@ -208,7 +201,7 @@ void EventReports::noteFailure(const QString &eventId, const Problem &problem) {
                              << "计数同步已暂停（归属/授权错误不再重试）:" << problem.logged();
         return;
     }
-    const auto pause = std::chrono::seconds(std::min(5 << std::min(++state.failures, 6), 300));
+    const auto pause = pauseAfter(++state.failures + 1);
     state.next = Clock::now() + pause;
     wanted_ << eventId;
     if (!soon_.isActive()) soon_.start(pause);

@@ -36,9 +36,9 @@ private:
     State &stateOf(const QString &eventId);
     QCoro::Task<> reportAll();
     QCoro::Task<> exchange(Event event);
-    QCoro::Task<> tellCounters(Event event, std::function<void()> check);
-    QCoro::Task<> send(QString eventId, PrintNews news, std::function<void()> check);
-    QCoro::Task<qint64> takeOver(Event event, PrintNews news, std::function<void()> check); // its revision
+    QCoro::Task<> tellCounters(Event event, int connection);
+    QCoro::Task<> send(QString eventId, PrintNews news, int connection);
+    QCoro::Task<qint64> takeOver(Event event, PrintNews news, int connection); // its revision
     QList<PrintJob> newOnes(const QJsonArray &records, qsizetype first, const Event &event) const;
     void noteFailure(const QString &eventId, const Problem &problem);
     QString snapshotOf(const QString &eventId) const;

@@ -73,17 +73,14 @@ QCoro::Task<> EventSync::exchange() {
     co_await events_.load();
     if (!api_.isCloudReady()) co_return;
     const int connection = api_.connection();
-    const auto checkConnection = [this, connection] {
-        if (api_.connection() != connection) throw Problem("云端连接已切换", "connection_changed");
-    };
     auto reading = api_.askAsMachine({.path = "/api/events", .limit = 15s});
     const QJsonObject answer = co_await reading;
-    checkConnection();
+    api_.checkConnection(connection);
     auto merging = events_.merge(sharedFrom(answer));
     const bool isNews = co_await merging;
     if (!isNews && sentOver_ == connection) co_return;
 
-    checkConnection();
+    api_.checkConnection(connection);
     sentOver_ = connection; // unless it changes meanwhile
     auto writing =
         api_.askAsMachine({.method = "POST", .path = "/api/events", .body = bodyFor(events_, answer), .limit = 15s});

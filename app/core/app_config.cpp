@@ -5,6 +5,16 @@
 
 using namespace std::chrono_literals;
 
+// Once for each booth: whoever chooses otherwise later keeps that.
+static QCoro::Task<> changeOnce(PreferencesStore &store, Settings &settings, QString mark, void (*edit)(Settings &)) {
+    if (store.contains(mark)) co_return;
+    const Settings before = settings;
+    edit(settings);
+    PreferencesStore::Changes changes = settingsDifference(before, settings);
+    changes[mark] = true;
+    co_await store.writeAll(changes);
+}
+
 AppConfig::AppConfig(PreferencesStore &store) : store_(store) {
     notification_.setSingleShot(true);
     connect(&notification_, &QTimer::timeout, this, [this] {
@@ -21,23 +31,12 @@ QCoro::Task<> AppConfig::loadNow() {
     co_await store_.load();
     settings_ = readSettings(store_, [](const QString &line) { qWarning().noquote() << line; });
 
-    // The old "classic" voice became "natural" once; whoever chooses "classic" after that keeps it.
-    const char *const migrated = "cfg.naturalVoicePackMigrated";
-    if (!store_.contains(migrated)) {
-        PreferencesStore::Changes changes{{migrated, true}};
-        if (settings_.voicePack == "classic") changes["cfg.voicePack"] = settings_.voicePack = "natural";
-        co_await store_.writeAll(changes);
-    }
-
-    // Once for each booth: whoever switches the cloud off later keeps that.
-    const char *const factoryCloud = "cfg.cloudPresetApplied";
-    if (!store_.contains(factoryCloud)) {
-        const Settings before = settings_;
-        applyFactoryCloud(settings_);
-        PreferencesStore::Changes changes = settingsDifference(before, settings_);
-        changes[factoryCloud] = true;
-        co_await store_.writeAll(changes);
-    }
+    auto renaming = changeOnce(store_, settings_, "cfg.naturalVoicePackMigrated", [](Settings &settings) {
+        if (settings.voicePack == "classic") settings.voicePack = "natural";
+    });
+    co_await renaming;
+    auto sharing = changeOnce(store_, settings_, "cfg.cloudPresetApplied", applyFactoryCloud);
+    co_await sharing;
     auto cleaning = changeNow([](Settings &settings) {
         settings.vendorApiBase = canonicalServerAddress(settings.vendorApiBase);
         settings.vendorPublicBase = canonicalServerAddress(settings.vendorPublicBase);

@@ -12,18 +12,16 @@ bool isOrigin(const QUrl &url) {
 
 } // namespace
 
-bool isMakerServerBase(const QString &text, const MakerServer &maker) {
-    if (text == maker.apiBase || text == maker.apiBase + "/") return true;
+bool isMakerServerBase(const QString &text) {
+    if (text == makerServerBase || text == makerServerBase + "/") return true;
     const QUrl url(text, QUrl::StrictMode);
     if (!isOrigin(url)) return false;
     const bool http = url.scheme() == "http" && url.port(80) == 80;
     const bool https = url.scheme() == "https" && url.port(443) == 443;
-    return (url.host() == maker.webHost && (http || https)) || (url.host() == maker.address && http);
+    return (url.host() == "snapkiosk.example" && (http || https)) || (url.host() == "192.0.2.10" && http);
 }
 
-QString canonicalServerAddress(const QString &text, const MakerServer &maker) {
-    return isMakerServerBase(text, maker) ? maker.apiBase : text;
-}
+QString canonicalServerAddress(const QString &text) { return isMakerServerBase(text) ? makerServerBase : text; }
 
 bool isValidApiBase(const QString &text) {
     const QUrl url(text, QUrl::StrictMode);

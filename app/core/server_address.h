@@ -2,18 +2,13 @@
 
 #include <QUrl>
 
-// The maker's server, by the names under which settings may know it.
-struct MakerServer {
-    QString apiBase = "https://192.0.2.10";
-    QString address = "192.0.2.10";
-    QString webHost = "snapkiosk.example";
-};
+inline const QString makerServerBase = "https://192.0.2.10";
 
 // Whether the text is the maker's server, in its present form or one of its older ones.
-bool isMakerServerBase(const QString &text, const MakerServer &maker = {});
+bool isMakerServerBase(const QString &text);
 
 // The maker's server in its present form; any other address stays as it is.
-QString canonicalServerAddress(const QString &text, const MakerServer &maker = {});
+QString canonicalServerAddress(const QString &text);
 
 // Whether the operator's address can serve as the API's base: https, or http on this machine.
 bool isValidApiBase(const QString &text);

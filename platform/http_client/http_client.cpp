@@ -103,35 +103,31 @@ QCoro::Task<HttpAnswer> HttpClient::send(HttpRequest request) { return calls_->r
 
 QCoro::Task<HttpAnswer> HttpClient::download(HttpRequest request, QString path, std::function<void(qint64)> progress) {
     const auto file = std::make_shared<QFile>(path);
-    const auto write = [this, file, progress, told = QElapsedTimer()](const QByteArray &piece) mutable {
-        const bool isOpen = file->isOpen() || file->open(QIODevice::WriteOnly | QIODevice::Unbuffered);
-        if (!isOpen || file->write(piece) != piece.size())
-            throw Problem(QStringLiteral("无法保存 %1：%2").arg(file->fileName(), fileProblem(errno)), "disk");
+    const auto require = [path](bool isDone) {
+        if (!isDone) throw Problem(QStringLiteral("无法保存 %1：%2").arg(path, fileProblem(errno)), "disk");
+    };
+    const auto write = [this, file, require, progress, told = QElapsedTimer()](const QByteArray &piece) mutable {
+        require(file->isOpen() || file->open(QIODevice::WriteOnly | QIODevice::Unbuffered));
+        require(file->write(piece) == piece.size());
         if (!progress || (told.isValid() && !told.hasExpired(50))) return;
         told.start();
         QMetaObject::invokeMethod(
             this, [progress, size = file->pos()] { progress(size); }, Qt::QueuedConnection);
     };
     auto receiving = streams_->run(request, closing_.get_token(), write);
-    std::exception_ptr failure;
-    HttpAnswer answer;
     try {
-        answer = co_await receiving;
-        const auto sync = [file] {
-            if (file->isOpen() && ::fsync(file->handle()) != 0)
-                throw Problem(QStringLiteral("无法保存 %1：%2").arg(file->fileName(), fileProblem(errno)), "disk");
+        const HttpAnswer answer = co_await receiving;
+        const auto sync = [file, require] {
+            require(!file->isOpen() || ::fsync(file->handle()) == 0);
             file->close();
         };
         auto syncing = async::inWorker(sync);
         co_await syncing;
+        co_return answer;
     } catch (...) {
-        failure = std::current_exception();
-    }
-    if (failure) {
         file->remove();
-        std::rethrow_exception(failure);
+        throw;
     }
-    co_return answer;
 }
 
 QCoro::Task<HttpAnswer> HttpClient::listen(HttpRequest request, std::function<void(QByteArray)> heard) {

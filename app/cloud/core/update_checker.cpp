@@ -10,12 +10,8 @@ UpdateChecker::UpdateChecker(VendorApi &api, PreferencesStore &preferences, Pres
     : api_(api), preferences_(preferences), present_(std::move(present)) {
     for (QTimer *once : {&soon_, &delayEnds_, &reconnect_})
         once->setSingleShot(true);
-    const auto look = [this] {
-        async::detach(this, check(), [](const Problem &) {});
-        keepListening();
-    };
-    connect(&soon_, &QTimer::timeout, this, look);
-    connect(&often_, &QTimer::timeout, this, look);
+    connect(&soon_, &QTimer::timeout, this, &UpdateChecker::look);
+    connect(&often_, &QTimer::timeout, this, &UpdateChecker::look);
     connect(&delayEnds_, &QTimer::timeout, this, &UpdateChecker::changed);
     connect(&reconnect_, &QTimer::timeout, this, &UpdateChecker::keepListening);
 }
@@ -29,6 +25,10 @@ void UpdateChecker::start() {
 void UpdateChecker::checkIfDue() {
     if (askedBase_ == api_.base() && sinceDue_.isValid() && !sinceDue_.hasExpired(30'000)) return;
     sinceDue_.start();
+    look();
+}
+
+void UpdateChecker::look() {
     async::detach(this, check(), [](const Problem &) {});
     keepListening();
 }

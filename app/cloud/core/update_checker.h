@@ -33,6 +33,7 @@ private:
         QDateTime until;
     };
 
+    void look();
     QCoro::Task<> checkNow();
     QCoro::Task<> loadDelay();
     void wakeAfterDelay();

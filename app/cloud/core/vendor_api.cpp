@@ -55,7 +55,7 @@ VendorApi::VendorApi(HttpClient &http, const AppConfig &config)
 QString VendorApi::base() const {
     if (!baseOfThisRun_.isEmpty()) return baseOfThisRun_;
     const QString &chosen = config_.settings().vendorApiBase;
-    return withoutSlash(chosen.isEmpty() ? MakerServer().apiBase : chosen);
+    return withoutSlash(chosen.isEmpty() ? makerServerBase : chosen);
 }
 
 QUrl VendorApi::resolved(const QString &path) const {
@@ -103,15 +103,13 @@ QCoro::Task<QJsonObject> VendorApi::askWith(Secret token, VendorCall call) {
     co_return objectOf(answer, "会员服务器");
 }
 
-QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) { return askMachine(std::move(call)); }
-
 QCoro::Task<QJsonObject> VendorApi::introduceMachine(VendorCall call) {
     call.body["deviceSecret"] = machine_.secret.reveal();
-    return askMachine(std::move(call));
+    return askAsMachine(std::move(call));
 }
 
 // Who asks stands in the headers and, as the server has it, also beside the fields.
-QCoro::Task<QJsonObject> VendorApi::askMachine(VendorCall call) {
+QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
     Headers headers;
     const Secret session = sessionToken(), token = machineToken();
     if (!session.isEmpty()) headers << std::pair("Authorization", "Bearer " + session.reveal().toUtf8());
@@ -173,11 +171,15 @@ const Secret &VendorApi::machineToken() const { return machine_.base == base() ?
 
 bool VendorApi::isCloudReady() const {
     const Settings &settings = config_.settings();
-    return settings.vendorCloudEnabled && !settings.vendorStoreId.isEmpty() && hasMachineToken();
+    return settings.vendorCloudEnabled && !settings.vendorStoreId.isEmpty() && !machineToken().isEmpty();
 }
 
 int VendorApi::connection() {
     const std::tuple now(base(), config_.settings().vendorStoreId, machine_.id, machineToken());
     if (std::exchange(connected_, now) != now) ++connection_;
     return connection_;
+}
+
+void VendorApi::checkConnection(int expected) {
+    if (connection() != expected) throw Problem("云端连接已切换", connectionChanged);
 }

@@ -63,13 +63,14 @@ public:
     void setMachine(const MachineKeys &machine) { machine_ = machine; }
     const QString &machineId() const { return machine_.id; }
     const QString &storeId() const { return config_.settings().vendorStoreId; } // the booth's
-    bool hasMachineToken() const { return !machineToken().isEmpty(); }
 
     // The store's booths can share events, prints and photos.
     bool isCloudReady() const;
 
-    // Changes with server, store, machine and its token. Whoever works for long asks again before it uses an answer.
+    // Changes with server, store, machine and its token. Whoever works for long checks it before it uses an answer.
     int connection();
+    void checkConnection(int expected); // throws `connectionChanged`
+    static constexpr const char *connectionChanged = "connection_changed";
 
     VendorGate gate;
 
@@ -81,7 +82,6 @@ private:
 
     const Secret &sessionToken() const;
     const Secret &machineToken() const;
-    QCoro::Task<QJsonObject> askMachine(VendorCall call);
     HttpRequest requestFor(const VendorCall &call, const Headers &headers) const;
 
     HttpClient &http_;

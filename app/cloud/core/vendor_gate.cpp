@@ -31,17 +31,13 @@ QCoro::Task<HttpAnswer> VendorGate::pass(QString server, std::function<QCoro::Ta
     const auto end = qScopeGuard([&trial] { trial.finish(); });
     if (!health.hasAnswered || health.failures > 0) health.trial = trial.future();
 
-    std::optional<Problem> problem;
     HttpAnswer answer;
     auto sending = send();
     try {
         answer = co_await sending;
-    } catch (const Problem &caught) {
-        problem = caught;
-    }
-    if (problem && !isAway(*problem)) throw *problem;
-    if (problem) {
-        countFailure(server, health, *problem);
+    } catch (const Problem &problem) {
+        if (!isAway(problem)) throw;
+        countFailure(server, health, problem);
         throw awayProblem(server);
     }
     health.hasAnswered = true;

@@ -1,15 +1,12 @@
-#include "base/wait.h"
 #include "cloud/account_model.h"
+#include "cloud/core/tests/booth.h"
 #include "cloud/entry_model.h"
 #include "platform/app_paths/app_paths.h"
-#include "testing/maker_server.h"
 #include "testing/page.h"
 
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -22,14 +19,8 @@ protected:
     }
     static void TearDownTestSuite() { server_.reset(); }
 
-    AccountPagesTest() {
-        async::wait(config_.load());
-        async::wait(locale_.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
-    }
-    ~AccountPagesTest() override {
-        http_.close();
-        EXPECT_TRUE(async::finishAll(30s));
-    }
+    AccountPagesTest() { async::wait(locale_.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN"))); }
+    ~AccountPagesTest() override { booth_.end(); }
 
     void type(const QString &field, const QString &text) {
         ASSERT_TRUE(page::click(view_, field + "Input"));
@@ -47,21 +38,12 @@ protected:
 
     static inline std::unique_ptr<MakerServer> server_;
     QTemporaryDir folder_;
-    PreferencesStore preferences_{folder_.filePath("preferences.sqlite")};
-    AppConfig config_{preferences_};
-    LocaleService locale_{preferences_, AppPaths::shipped("lib/l10n")};
+    Booth booth_{*server_, folder_.path()};
+    LocaleService locale_{booth_.preferences, AppPaths::shipped("lib/l10n")};
     AppModeHolder mode_;
     Navigator navigator_{mode_};
     NoticeService notices_;
-    SecureStore secrets_;
-    HttpClient http_{server_->authority()};
-    VendorApi api_{http_, config_};
-    AccountService account_{api_, secrets_, preferences_};
-    MachineService machine_{
-        api_, account_, secrets_, config_, preferences_, [] {
-            return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
-        }};
-    const LoginModel::Services services_{account_, machine_, locale_};
+    const LoginModel::Services services_{booth_.account, booth_.machine, locale_};
     std::unique_ptr<QObject> model_;
     QQuickView view_; // dies before its model
 };
@@ -93,11 +75,11 @@ TEST_F(AccountPagesTest, ANewBoothOpensWhenSomebodySignsIn) {
     type("loginPassword", server_->password());
     QTest::keyClick(&view_, Qt::Key_Return);
     EXPECT_TRUE(waitFor([&] { return entry.state() == EntryModel::Open; }));
-    EXPECT_TRUE(waitFor([&] { return api_.isCloudReady(); }));
+    EXPECT_TRUE(waitFor([&] { return booth_.api.isCloudReady(); }));
 }
 
 TEST_F(AccountPagesTest, TheAccountPageTellsWhichStoreIsSignedIn) {
-    AccountModel &model = keep(std::make_unique<AccountModel>(services_, api_, notices_, navigator_));
+    AccountModel &model = keep(std::make_unique<AccountModel>(services_, booth_.api, notices_, navigator_));
     ASSERT_TRUE(page::open(view_, "Cloud/AccountCentrePage", model, {1280, 800}));
     EXPECT_TRUE(page::savePicture(view_, "account_nobody"));
     ASSERT_TRUE(page::click(view_, "accountSignIn"));
@@ -112,7 +94,7 @@ TEST_F(AccountPagesTest, TheAccountPageTellsWhichStoreIsSignedIn) {
     ASSERT_TRUE(page::click(view_, "accountSignOut"));
     ASSERT_TRUE(page::click(view_, "dialogConfirm"));
     EXPECT_TRUE(waitFor([&] { return !model.isSignedIn(); }));
-    EXPECT_TRUE(account_.isSetUp());
+    EXPECT_TRUE(booth_.account.isSetUp());
 }
 
 } // namespace

@@ -1,48 +1,20 @@
-#include "base/wait.h"
-#include "cloud/core/machine_service.h"
-#include "testing/maker_server.h"
+#include "cloud/core/tests/booth.h"
 
 #include <QDirIterator>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 QString logged;
-
-// A booth from its start to its end. The next one finds what this one has kept.
-struct Booth {
-    explicit Booth(const QString &folder, const QString &authority = {})
-        : preferences(folder + "/preferences.sqlite"), http(authority) {
-        async::wait(config.load());
-        async::wait(config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
-    }
-    ~Booth() {
-        http.close();
-        EXPECT_TRUE(async::finishAll(30s));
-    }
-
-    PreferencesStore preferences;
-    AppConfig config{preferences};
-    SecureStore secrets;
-    HttpClient http;
-    VendorApi api{http, config};
-    AccountService account{api, secrets, preferences};
-    MachineService machine{
-        api, account, secrets, config, preferences, [] {
-            return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
-        }};
-};
 
 class AccountTest : public testing::Test {
 protected:
     AccountTest() { qputenv("BOOTH_SERVER", server_.address().toUtf8()); }
     ~AccountTest() override { qunsetenv("BOOTH_SERVER"); }
 
-    std::unique_ptr<Booth> start() { return std::make_unique<Booth>(folder_.path(), server_.authority()); }
+    std::unique_ptr<Booth> start() { return std::make_unique<Booth>(server_, folder_.path()); }
     void signIn(Booth &booth) { async::wait(booth.account.signIn(server_.phone(), Secret(server_.password()))); }
 
     template <class T>

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "base/wait.h"
+#include "cloud/core/machine_service.h"
+#include "testing/maker_server.h"
+
+#include <gtest/gtest.h>
+
+// What a booth speaks to the maker's server with, from its start to its end. The next one finds what this one has kept.
+// It asks the server that BOOTH_SERVER names.
+struct Booth {
+    Booth(const MakerServer &server, const QString &folder)
+        : preferences(folder + "/preferences.sqlite"), http(server.authority()) {
+        async::wait(config.load());
+    }
+    ~Booth() { end(); }
+
+    // Whatever is on its way ends. Whoever adds to the booth calls it before that dies.
+    void end() {
+        http.close();
+        EXPECT_TRUE(async::finishAll(std::chrono::minutes(1)));
+    }
+
+    PreferencesStore preferences;
+    AppConfig config{preferences};
+    SecureStore secrets;
+    HttpClient http;
+    VendorApi api{http, config};
+    AccountService account{api, secrets, preferences};
+    MachineService machine{
+        api, account, secrets, config, preferences, [] {
+            return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
+        }};
+};
