@@ -23,6 +23,3 @@ public:
 private:
     const QString keys_;
 };
-
-// Of a whole file, in hexadecimal digits; empty if it can't be read. Blocks.
-QByteArray sha256OfFile(const QString &path);

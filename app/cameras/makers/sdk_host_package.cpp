@@ -2,9 +2,9 @@
 
 #include "base/files.h"
 #include "base/json.h"
+#include "platform/file_digest/file_digest.h"
 
 #include <QCoreApplication>
-#include <QCryptographicHash>
 #include <QDir>
 #include <QRegularExpression>
 
@@ -53,10 +53,8 @@ void SdkHostPackage::checkFile(const QString &path, const QString &digest) const
     const QString contents = QFileInfo(pathOf("")).canonicalFilePath();
     const QString real = QFileInfo(pathOf(clean)).canonicalFilePath(); // empty: it is missing
     if (!real.isEmpty() && !real.startsWith(contents + '/')) fail("SDK依赖指向运行目录之外");
-    QFile file(real);
-    QCryptographicHash hash(QCryptographicHash::Sha256);
-    if (!file.open(QIODevice::ReadOnly) || !hash.addData(&file) || hash.result().toHex() != digest.toUtf8())
-        fail("SDK文件校验失败：" + QFileInfo(clean).fileName());
+    const QByteArray found = sha256OfFile(real);
+    if (found.isEmpty() || found != digest.toUtf8()) fail("SDK文件校验失败：" + QFileInfo(clean).fileName());
 }
 
 void SdkHostPackage::fail(const QString &problem) const {

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/worker.h"
+#include "platform/file_digest/file_digest.h"
 
 #include <sys/statvfs.h>
 

@@ -2,26 +2,15 @@
 
 #include "base/json.h"
 #include "base/problem.h"
+#include "platform/file_digest/file_digest.h"
 #include "printing/print_driver.h"
 
 #include <QCoreApplication>
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <unistd.h>
 
 using namespace std::chrono_literals;
-
-namespace {
-
-QString sha256(const QString &path) {
-    QFile file(path);
-    QCryptographicHash hash(QCryptographicHash::Sha256);
-    return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? QString::fromLatin1(hash.result().toHex())
-                                                                 : QString();
-}
-
-} // namespace
 
 Tintpress Tintpress::installed(const QStringList &environment) {
     const QString folder = QCoreApplication::applicationDirPath();
@@ -38,14 +27,14 @@ void Tintpress::verify() const {
         throw Problem("DNP SDK 架构或机型不匹配");
     const QJsonObject files = json::object(*manifest, u"files");
     if (files.size() < 3) throw Problem("DNP SDK 文件清单不完整");
-    if (sha256(program) != json::text(*manifest, u"workerSha256")) throw Problem("Mac 全景打印组件校验失败");
+    if (sha256OfFile(program) != json::text(*manifest, u"workerSha256")) throw Problem("Mac 全景打印组件校验失败");
     for (auto file = files.begin(); file != files.end(); ++file) {
         const QString name = QString(file.key()).replace('\\', '/'), path = data + "/" + name;
         const QJsonObject known = file->toObject();
         if (name.startsWith('/') || name.split('/').contains("..")) throw Problem("DNP SDK 文件清单路径无效");
         if (!QFileInfo(path).isFile() || QFileInfo(path).size() != json::integer(known, u"size", -1))
             throw Problem("DNP SDK 文件缺失或大小改变：" + name);
-        if (sha256(path) != json::text(known, u"sha256")) throw Problem("DNP SDK 文件校验失败：" + name);
+        if (sha256OfFile(path) != json::text(known, u"sha256")) throw Problem("DNP SDK 文件校验失败：" + name);
     }
 }
 

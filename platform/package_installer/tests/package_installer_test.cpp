@@ -1,3 +1,4 @@
+#include "platform/file_digest/file_digest.h"
 #include "platform/package_installer/package_installer.h"
 
 #include "base/files.h"
