@@ -81,7 +81,8 @@ private:
         }
         if (*pulledFor == 0 || now() - *pulledAt_ < std::chrono::milliseconds(*pulledFor)) return;
         pulledAt_.reset();
-        const auto old = std::move(device_); // the bus goes with its last device
+        device_->leaveBus();
+        pulled_.push_back(std::move(device_)); // a slow program may still have it open
         {
             const std::lock_guard lock(mutex_);
             body_.plug(now());
@@ -97,6 +98,7 @@ private:
     Ds620Body body_;
     std::optional<Ds620Body::Time> pulledAt_;
     std::unique_ptr<PlayedUsbDevice> device_;
+    std::vector<std::unique_ptr<PlayedUsbDevice>> pulled_;
 };
 
 bool read(const std::string &argument, Ds620Body::Setup &setup) {

@@ -133,11 +133,17 @@ PlayedUsbDevice::PlayedUsbDevice(UsbDescription description, uint8_t wish)
 
 PlayedUsbDevice::~PlayedUsbDevice() {
     umockdev_testbed_detach_ioctl(bed_.get(), nodeOf(address).c_str(), nullptr);
-    umockdev_testbed_uevent(bed_.get(), pathOf(address).c_str(), "remove");
-    umockdev_testbed_remove_device(bed_.get(), pathOf(address).c_str());
+    leaveBus();
     g_object_unref(kernel_);
     const std::lock_guard lock(busMutex);
     addresses.erase(address);
+}
+
+void PlayedUsbDevice::leaveBus() {
+    set(&PlayedUsbDevice::unplugged);
+    if (std::exchange(hasLeft_, true)) return;
+    umockdev_testbed_uevent(bed_.get(), pathOf(address).c_str(), "remove");
+    umockdev_testbed_remove_device(bed_.get(), pathOf(address).c_str());
 }
 
 void PlayedUsbDevice::send(uint8_t endpoint, const Bytes &bytes, bool endsWithEmptyPacket) {

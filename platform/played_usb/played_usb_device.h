@@ -60,6 +60,10 @@ public:
     bool busy = false; // takes no bytes for now
     void set(bool PlayedUsbDevice::*state, bool value = true);
 
+    // Unplugged, and no longer listed. A program that has it open dies when this object goes, and until then is told
+    // that the device has gone.
+    void leaveBus();
+
 private:
     struct Transfer;
     static gboolean handle(UMockdevIoctlBase *, UMockdevIoctlClient *client, gpointer self);
@@ -80,6 +84,7 @@ private:
     UMockdevIoctlClient *program_ = nullptr; // the one that is served now
     std::map<UMockdevIoctlClient *, int> claims_;
     bool letGo_ = false; // by the kernel's driver
+    bool hasLeft_ = false;
     std::shared_ptr<UMockdevTestbed> bed_;
     UMockdevIoctlBase *kernel_ = nullptr;
 };
