@@ -12,6 +12,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
                core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config),
+      gif(flow, folder, composition, events.archive),
       entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
