@@ -8,4 +8,7 @@ struct AlbumRoom {
     AlbumRoom(Core &core, EventsRoom &events);
 
     CloudAlbum album;
+
+private:
+    QCoro::Task<> start(const AppConfig *config);
 };
