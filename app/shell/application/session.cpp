@@ -34,7 +34,10 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     core.routes.setPage("/print-result", "PrintScreens/output/PrintOutputPage", [this, &core, &printing](PageHandle &) {
         const auto say = [this](const QString &cue) { flow.cues().say(cue); };
         return std::make_unique<PrintOutputModel>(
-            PrintOutputModel::Booth{printing.service, core.navigator, printing.latestPrint, say});
+            PrintOutputModel::Booth{{printing.service, printing.profiles, core.notices, core.locale},
+                                    core.navigator,
+                                    printing.latestPrint,
+                                    say});
     });
     QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup, &FilterPageState::clearGroup);
     core.routes.setPage("/enhance", "GuestScreens/enhance/EnhancePage", [&core, &beauty](PageHandle &) {
