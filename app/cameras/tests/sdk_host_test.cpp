@@ -38,7 +38,7 @@ struct SdkHostTest : testing::Test {
     int scripts = 0;
     MakerClaims claims;
     std::mutex mutex;
-    const UsbDevice aSony{.path = "a", .vendorId = 0x054C, .serial = "77", .port = "1-4"};
+    const UsbDevice aSony{.path = "a", .vendorId = 0x054C, .serial = "77", .port = "1-4", .interfaceClasses = {6}};
     std::vector<UsbDevice> usb{aSony};
 
     void play(const QByteArray &script) {
@@ -88,7 +88,7 @@ TEST_F(SdkHostTest, ASonyIsListedSeenLiveSetAndShot) {
     frames.clear();
     EXPECT_TRUE(QTest::qWaitFor([&] { return frames.size() > 3; }, 20000));
 
-    plug({{.path = "b", .vendorId = 0x054C, .interfaceClasses = {7}}}); // a photo printer
+    plug({{.path = "b", .vendorId = 0x054C, .interfaceClasses = {255}}}); // a photo printer
     EXPECT_TRUE(async::wait(driver.listDevices()).empty());
 }
 
