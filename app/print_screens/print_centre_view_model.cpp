@@ -21,6 +21,7 @@ PrintCentreViewModel::PrintCentreViewModel(Booth booth, const PageHandle &page)
 void PrintCentreViewModel::setSection(int section) {
     section_ = section;
     if (section == Records && !records_) records_ = std::make_unique<PrintRecordsModel>(booth_.desk, booth_.events);
+    if (records_) records_->setShown(section == Records);
     emit sectionChanged();
 }
 

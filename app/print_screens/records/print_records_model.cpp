@@ -27,7 +27,8 @@ PrintRecordsModel::PrintRecordsModel(const PrintDesk &desk, EventService &events
     sorting_.setInterval(200ms); // many jobs may change at once
     connect(&sorting_, &QTimer::timeout, this, &PrintRecordsModel::listEvents);
     connect(&service_, &PrinterService::jobsChanged, this, [this] {
-        if (!sorting_.isActive()) sorting_.start();
+        isBehind_ = true;
+        if (isShown_ && !sorting_.isActive()) sorting_.start();
     });
     listEvents();
 }
@@ -51,7 +52,13 @@ QString PrintRecordsModel::describe(const PrintJob &job) const {
     return lines.join('\n');
 }
 
+void PrintRecordsModel::setShown(bool shown) {
+    isShown_ = shown;
+    if (shown && isBehind_) listEvents();
+}
+
 void PrintRecordsModel::listEvents() {
+    isBehind_ = false;
     const PrintHistory &history = service_.history().history();
     QList<std::pair<QDateTime, QString>> events;
     const QStringList known = history.events() + QStringList{{}}; // test pages belong to none

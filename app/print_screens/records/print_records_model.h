@@ -52,6 +52,8 @@ public:
     bool isAnyOpen() const { return !open_.isEmpty(); }
     bool hasMore() const { return shown().size() > visible_; }
 
+    void setShown(bool shown); // what changes while they are not on the screen is read when they are again
+
     Q_INVOKABLE void showMore();
     Q_INVOKABLE void setAllOpen(bool open);
     Q_INVOKABLE void toggle(const QString &eventId);
@@ -104,6 +106,6 @@ private:
     QSet<QString> ordering_;
     QStringList ticked_; // record keys, in the order in which they will print
     int filter_ = 0, visible_ = 10;
-    bool exporting_ = false;
+    bool exporting_ = false, isShown_ = true, isBehind_ = false;
     QTimer sorting_;
 };
