@@ -19,12 +19,44 @@ Problem unreadable(const QByteArray &line) {
     return Problem("相机SDK响应格式无效", "SDK_UNREADABLE", QString::fromUtf8(line.left(100)));
 }
 
+// Qt's reader of Base64 decides letter by letter, which takes five times as long for a photo. Empty: it is none.
+QByteArray fromBase64(const QByteArray &text) {
+    static constexpr uint32_t wrong = 1u << 31;
+    static const auto values = [] {
+        std::array<uint32_t, 256> values;
+        values.fill(wrong);
+        uint32_t next = 0;
+        for (const char letter : std::string_view("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"))
+            values[uint8_t(letter)] = next++;
+        return values;
+    }();
+    if (text.isEmpty() || text.size() % 4 != 0) return {};
+    const int padding = text.endsWith("==") ? 2 : text.endsWith('=') ? 1 : 0;
+    const QByteArray last = text.last(4).chopped(padding) + QByteArray(padding, 'A');
+    QByteArray bytes(text.size() / 4 * 3, Qt::Uninitialized);
+    char *out = bytes.data();
+    uint32_t all = 0;
+    const auto add = [&](const char *four) {
+        const auto value = [four](int place) { return values[uint8_t(four[place])]; };
+        all |= value(0) | value(1) | value(2) | value(3);
+        const uint32_t three = value(0) << 18 | value(1) << 12 | value(2) << 6 | value(3);
+        *out++ = char(three >> 16);
+        *out++ = char(three >> 8);
+        *out++ = char(three);
+    };
+    const char *const end = text.constData() + text.size() - 4;
+    for (const char *four = text.constData(); four < end; four += 4)
+        add(four);
+    add(last.constData());
+    bytes.chop(padding);
+    return all & wrong ? QByteArray() : bytes;
+}
+
 // Only whole pictures are any good: a library that fails half-way delivers half of them.
 QByteArray wholePicture(const QByteArray &base64) {
-    auto decoded = QByteArray::fromBase64Encoding(base64, QByteArray::AbortOnBase64DecodingErrors);
-    const QByteArray &jpeg = decoded.decoded;
-    const bool isWhole = decoded && jpeg.size() >= 6 && jpeg.startsWith("\xFF\xD8") && jpeg.endsWith("\xFF\xD9");
-    return isWhole ? std::move(decoded.decoded) : QByteArray();
+    QByteArray jpeg = fromBase64(base64);
+    const bool isWhole = jpeg.size() >= 6 && jpeg.startsWith("\xFF\xD8") && jpeg.endsWith("\xFF\xD9");
+    return isWhole ? jpeg : QByteArray();
 }
 
 // A photo is nearly all of its line, and reading JSON copies each text several times: so it is cut out before. One that
