@@ -91,6 +91,7 @@ protected:
     static Problem incomplete();
     static Problem rawOnly();
     static constexpr uint16_t noFocusCode = 0xA002; // as Nikon says it
+    static constexpr Limit afterLiveView{150};      // a body takes so long until it can shoot
     void pause(Limit duration) const;
     std::optional<PtpEvent> nextEvent(Limit limit);
     uint32_t lastTransaction() const { return transactionId_; }

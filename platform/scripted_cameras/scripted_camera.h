@@ -25,6 +25,7 @@ public:
         int firstNumber = 1;
         double pace = 1;           // tests shorten every delay
         bool isCardReader = false; // as its USB menu may have it: it gives files and can't shoot
+        bool isOld = false;        // an earlier body, with other numbers for some things
     };
     struct Request {
         uint16_t operation = 0;
@@ -46,6 +47,7 @@ public:
     uint16_t productId() const { return about_.productId; }
     const std::string &model() const { return about_.model; }
     const std::string &serial() const { return setup_.serial; }
+    bool isOld() const { return setup_.isOld; }
 
     virtual bool takesData(uint16_t operation) const; // from the computer
     Answer handle(const Request &request);
@@ -56,6 +58,7 @@ public:
     std::vector<uint16_t> trace(); // all operations since the last call
     bool isFree();                 // no session, no live view
     QByteArray latestPhoto();      // the JPEG of the latest shot, whether it was fetched or not
+    int shots();
     Clock::time_point announcedAt();
 
     // Called when the script pulls the cable; plugged in again after so many ms, or never (0).

@@ -19,6 +19,7 @@ void NikonPtpSession::startLiveView() {
 void NikonPtpSession::stopLiveView() {
     if (!std::exchange(isLive_, false)) return;
     transactOnce({.code = liveViewOff});
+    pause(afterLiveView);
 }
 
 std::optional<PtpBytes> NikonPtpSession::liveFrame() {
