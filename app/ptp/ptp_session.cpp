@@ -196,10 +196,11 @@ void PtpSession::startLiveView() {
                   QString::fromStdString("LiveView not supported on " + info_.model));
 }
 
-std::optional<PtpBytes> PtpSession::frameIn(const PtpAnswer &answer) {
+std::optional<PtpBytes> PtpSession::frameIn(PtpAnswer answer) {
     const PtpView jpeg = jpegIn(answer.data);
     if (answer.code != PtpCode::Ok || jpeg.empty()) return {};
-    return PtpBytes(jpeg.begin(), jpeg.end());
+    answer.data.erase(answer.data.begin(), answer.data.end() - ptrdiff_t(jpeg.size()));
+    return std::move(answer.data);
 }
 
 std::vector<uint32_t> PtpSession::objectHandles() {
@@ -281,9 +282,10 @@ std::optional<PtpBytes> PtpSession::fetchPhoto(uint32_t handle) {
     }
     const size_t size = about && about->size != 0xFFFFFFFF ? about->size : 0;
     for (int attempt = 0; attempt < 3; ++attempt) {
-        const auto object = transact({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = 30s});
-        auto photo = frameIn(object);
-        if (!photo || object.data.size() < size) continue; // broken off by the camera
+        auto object = transact({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = 30s});
+        const bool isWhole = object.data.size() >= size;
+        auto photo = frameIn(std::move(object));
+        if (!photo || !isWhole) continue; // broken off by the camera
         known_.insert(handle);
         return photo;
     }

@@ -98,7 +98,7 @@ protected:
 
     std::vector<uint32_t> objectHandles();
     std::optional<PtpBytes> fetchPhoto(uint32_t handle); // nothing: it is none, or not a new one
-    static std::optional<PtpBytes> frameIn(const PtpAnswer &answer);
+    static std::optional<PtpBytes> frameIn(PtpAnswer answer);
 
     bool isLive_ = false;
 

@@ -93,7 +93,10 @@ protected:
     QByteArray liveFrame();                                                  // empty: there is no new one yet
     QByteArray awaitedLiveFrame() { return nextFrameAt_ = {}, liveFrame(); } // of a camera that lets the computer wait
     Answer giveLiveFrame(qsizetype headerSize, uint16_t notYet = PtpCode::DeviceBusy); // behind the maker's own header
-    static Answer give(const QByteArray &bytes) { return {PtpCode::Ok, PtpBytes(bytes.begin(), bytes.end())}; }
+    static Answer give(const QByteArray &bytes) {
+        const auto *begin = reinterpret_cast<const uint8_t *>(bytes.constData());
+        return {PtpCode::Ok, PtpBytes(begin, begin + bytes.size())};
+    }
     void later(int ms, std::function<void()> happening);
     void tell(PtpEvent event);
     std::vector<File> expose(); // what the next shot gives, as its fault wants it

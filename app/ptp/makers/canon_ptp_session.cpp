@@ -155,7 +155,7 @@ std::optional<PtpBytes> CanonPtpSession::liveFrame() {
         const PtpView jpeg = isPicture ? jpegIn(record.bytes) : PtpView();
         if (!jpeg.empty()) return PtpBytes(jpeg.begin(), jpeg.end());
     }
-    return frameIn(answer);
+    return frameIn(std::move(answer));
 }
 
 void CanonPtpSession::release(uint32_t button) { transactOnce({.code = releaseShutter, .parameters = {button}}); }
@@ -209,9 +209,10 @@ void CanonPtpSession::confirm(const Notice &notice) {
 
 PtpBytes CanonPtpSession::download(const Notice &notice) {
     for (int attempt = 0; attempt < 3; ++attempt) {
-        const auto object = transact({.code = PtpCommand::GetObject, .parameters = {notice.handle}, .limit = 30s});
-        const auto photo = frameIn(object);
-        if (photo && object.data.size() >= notice.size) return *photo;
+        auto object = transact({.code = PtpCommand::GetObject, .parameters = {notice.handle}, .limit = 30s});
+        const bool isWhole = object.data.size() >= notice.size;
+        auto photo = frameIn(std::move(object));
+        if (photo && isWhole) return std::move(*photo);
     }
     throw incomplete();
 }

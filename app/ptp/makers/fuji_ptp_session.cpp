@@ -45,9 +45,9 @@ std::optional<PtpBytes> FujiPtpSession::liveFrame() {
         fetching = {.code = PtpCommand::GetPartialObject,
                     .parameters = {liveObject, 0, PtpObjectInfo::parse(about.data).size},
                     .limit = 2s};
-    const auto object = transactOnce(fetching);
+    auto object = transactOnce(fetching);
     transactOnce({.code = PtpCommand::DeleteObject, .parameters = {liveObject}}); // makes room for the next one
-    return frameIn(object);
+    return frameIn(std::move(object));
 }
 
 void FujiPtpSession::press(uint16_t how) {

@@ -158,13 +158,14 @@ std::optional<PtpBytes> SonyPtpSession::awaitPhoto(Limit limit) {
     std::optional<Clock::time_point> rawAt;
     for (;;) {
         while (current(photosWaiting) >= photoIsThere) {
-            const Object object = fetch(photoObject, 30s);
+            Object object = fetch(photoObject, 30s);
             if (!object.about.isJpeg()) {
                 rawAt = Clock::now();
                 continue;
             }
-            const auto photo = frameIn(object.content);
-            if (!photo || object.content.data.size() < object.about.size) throw incomplete();
+            const bool isWhole = object.content.data.size() >= object.about.size;
+            auto photo = frameIn(std::move(object.content));
+            if (!photo || !isWhole) throw incomplete();
             return photo;
         }
         const auto waited = Clock::now() - begun;
