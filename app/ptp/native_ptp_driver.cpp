@@ -39,19 +39,23 @@ void reset(const PtpPorts &ports, const UsbDevice &device) {
     }
 }
 
-// Nothing: it could not be asked now.
-std::optional<PtpDeviceInfo> askWhatItIs(const PtpPorts &ports, const UsbDevice &device, bool mayReset) {
+struct Identity {
+    std::optional<PtpDeviceInfo> info; // nothing: it could not be asked now
+    QString problem;
+};
+Identity askWhatItIs(const PtpPorts &ports, const UsbDevice &device, bool mayReset) {
+    Identity told;
     std::unique_ptr<PtpTransport> camera;
     try {
         camera = claim(ports, device);
-        return PtpSession::ask(*camera, {});
+        told.info = PtpSession::ask(*camera, {});
     } catch (const Problem &problem) {
-        noteProblem(problem);
+        told.problem = problem.logged();
         mayReset = mayReset && camera && problem.code() == PtpProblem::silent;
     }
     camera.reset();
-    if (mayReset) reset(ports, device);
-    return {};
+    if (!told.info && mayReset) reset(ports, device);
+    return told;
 }
 
 // Makers write their name differently, and not all of them into the model's.
@@ -111,14 +115,16 @@ QCoro::Task<> NativePtpDriver::identify(UsbDevice device) {
     };
     auto asking = isOurs(device);
     if (!co_await asking) co_return;
+    QString problem; // another program may have it for days
     for (int attempt = 1; isThere(); ++attempt) {
         const bool isInUse = isUsing(keyOf(device)) || isConnecting();
         if (!isInUse) {
             const bool isFirst = attempt == 1; // a camera that a reset doesn't help would only be disturbed by more
             auto question =
                 async::inOwnThread([&ports = ports_, device, isFirst] { return askWhatItIs(ports, device, isFirst); });
-            const auto info = co_await question;
+            const auto [info, reason] = co_await question;
             if (!isThere()) co_return;
+            if (std::exchange(problem, reason) != reason && !reason.isEmpty()) note(reason);
             constexpr int patience = 5;
             if (info || attempt == patience)
                 list(device, info); // then by its USB name: who chooses it reads the reason
