@@ -14,6 +14,7 @@ public:
     int read(std::span<uint8_t> bytes, Limit limit) override { return pipe_->read(bytes, limit); }
     PtpBytes readEvent(Limit limit) override { return pipe_->readEvent(limit); }
     void cancelTransaction(uint32_t transactionId) override { pipe_->cancelTransaction(transactionId); }
+    void reset() override { pipe_->reset(); }
 
 private:
     const MakerClaims::Claim claim_; // ends last
