@@ -14,10 +14,10 @@ from pathlib import Path
 
 from aiohttp import web
 
-from . import accounts, certificates, events, faults, machines, prints, releases, support
+from . import accounts, animations, certificates, events, faults, machines, prints, releases, support, videos
 from .server import Server, Transaction
 
-SUBJECTS = [accounts, machines, events, prints, support, releases]
+SUBJECTS = [accounts, machines, events, prints, support, releases, animations, videos]
 PHONE = "13800138000"
 
 
