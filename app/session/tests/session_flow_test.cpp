@@ -364,7 +364,7 @@ TEST_F(SessionFlowTest, KeepsPhotosUntilTheDiskHasRoomAgain) {
 
 TEST_F(SessionFlowTest, GuestsReadWhatHelpsThemAndTheOperatorTheReason) {
     NoticeService notices;
-    SessionAlarms alarms(sessionFolder, folders, notices);
+    SessionAlarms alarms(sessionFolder, folders, notices, locale);
     const PrintJob failed{.sessionRef = "PB1", .status = PrintJobStatus::Error, .outputMessage = "卡纸"};
     alarms.hearOfPrint(failed); // nothing was printed yet: it will be tried again
     EXPECT_EQ(notices.text(), QString());

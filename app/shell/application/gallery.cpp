@@ -43,6 +43,8 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {
         if (!job.reprintOf.isEmpty()) async::detach(&service, service.countReprint(job), logProblem);
     });
+    core.installGuard.add(
+        [this] { return QString(import.total() > 0 || rebeauty.isRunning() ? "update_busy_photos" : ""); });
     core.startup.add(StartupStep::PrintPath,
                      [this] { async::detach(&service, discarded(imports.repair()), logProblem); });
 }

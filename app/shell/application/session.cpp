@@ -12,8 +12,8 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
                core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config),
-      gif(flow, folder, composition, events.archive),
-      entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices) {
+      gif(flow, folder, composition, events.archive), entrance(flow, events.events, templates.templates),
+      alarms(folder, events.folders, core.notices, core.locale) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
     // A disk that hangs must leave some time for what comes last, the log.
@@ -55,10 +55,12 @@ static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
 }
 
 void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest) {
-    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices};
+    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices,
+                                                   core.locale};
     core.routes.setPage(
         "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, &latest, services](PageHandle &) {
-            const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, core.notices);
+            const auto print =
+                std::make_shared<GuestPrint>(flow, folder, composition, variants, core.notices, core.locale);
             QObject::connect(print.get(), &GuestPrint::changed, &latest,
                              [&latest, print = print.get()] { keepLatest(*print, latest); });
             return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);
