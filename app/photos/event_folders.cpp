@@ -181,6 +181,8 @@ QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
         else
             album.missing << roots[i];
     album.folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
+    std::stable_sort(album.folders.begin(), album.folders.end(),
+                     [](const auto &a, const auto &b) { return a.date > b.date; });
     co_return album;
 }
 
