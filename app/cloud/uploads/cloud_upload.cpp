@@ -6,7 +6,7 @@ namespace {
 
 using Status = UploadStatus;
 
-constexpr size_t mostAtOnce = 2;
+constexpr size_t mostAtOnce = 3; // two on their way, and one that gets ready
 constexpr int mostTries = 3;
 
 void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
