@@ -12,8 +12,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-using Digests = QMap<QString, QString>;
-
 class UploadsTest : public testing::Test {
 protected:
     UploadsTest() {
@@ -88,6 +86,18 @@ TEST_F(UploadsTest, WhatTheQueueHasMissedIsFound) {
     change([](Settings &settings) { settings.vendorUploadKinds << "original"; });
     EXPECT_TRUE(comes([this] { return count(UploadStatus::Success) == 2; }));
     EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Beauty, PhotoKind::Original}));
+}
+
+TEST_F(UploadsTest, APulledDiskIsWaitedFor) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    server_.fault("/api/oss/presign", "503");
+    booth_->shoot(guest, "photo");
+    const QString disk = folder_.filePath("photos");
+    ASSERT_TRUE(QDir().rename(disk, disk + " elsewhere"));
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Failed) == 1; }));
+    ASSERT_TRUE(QDir().rename(disk + " elsewhere", disk));
+    reopen(); // looks at once, and then twice a minute
+    expectAllThere();
 }
 
 TEST_F(UploadsTest, ARefusedGroupWaitsForPeopleAndTheOthersGoOn) {

@@ -38,7 +38,8 @@ CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig
     rest_.setInterval(5s);
     connect(&rest_, &QTimer::timeout, this, &CloudUpload::wake);
     connect(&everyHalfMinute_, &QTimer::timeout, this, [this] {
-        async::detach(this, watchNetwork(), [](const Problem &problem) { log("⚠️ " + problem.logged()); });
+        for (QCoro::Task<> (CloudUpload::*work)() : {&CloudUpload::watchNetwork, &CloudUpload::fold})
+            async::detach(this, (this->*work)(), [](const Problem &problem) { log("⚠️ " + problem.logged()); });
     });
     connect(&config, &AppConfig::changed, this, &CloudUpload::wake);
     followEvents();
@@ -209,6 +210,7 @@ void CloudUpload::retryFailedUploads() {
     };
     keepAll(choose, waitAgain);
     wake();
+    emit retried();
 }
 
 bool CloudUpload::isBlocked(const BatchId &batch) const {
