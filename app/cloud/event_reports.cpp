@@ -46,6 +46,11 @@ void EventReports::reportSoon(const QString &eventId) {
     if (!soon_.isActive()) soon_.start(3s);
 }
 
+void EventReports::retryRefused() {
+    for (auto &[eventId, state] : states_)
+        if (std::exchange(state.isRefused, false)) reportSoon(eventId);
+}
+
 void EventReports::reportRecent() {
     if (!api_.isCloudReady()) return;
     const QDateTime now = QDateTime::currentDateTime();

@@ -20,6 +20,7 @@ public:
 
     // In 3 s, so that changes which follow each other make one report.
     void reportSoon(const QString &eventId);
+    void retryRefused(); // people have seen to it
     void reportRecent(); // what has changed in the last 30 days, and all that is going on
 
     // False: it failed and comes again later, or there is nothing to report to.
