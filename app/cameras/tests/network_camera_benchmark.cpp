@@ -3,6 +3,7 @@
 #include "ptp/ptpip_driver.h"
 #include "testing/wifi_camera.h"
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QTest>
 #include <benchmark/benchmark.h>
@@ -10,8 +11,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-constexpr int patience = 60'000;
 
 struct Application {
     int count = 0;
@@ -40,7 +39,11 @@ void report(benchmark::State &state, double value, double goal) {
     state.counters["goal"] = goal;
 }
 void waitFor(const std::function<bool()> &condition) {
-    if (!QTest::qWaitFor(condition, patience)) qFatal("the camera is not there");
+    QDeadlineTimer patience(60'000);
+    while (!condition()) { // QTest's waiting sleeps in between
+        if (patience.hasExpired()) qFatal("the camera is not there");
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
 }
 
 // From the question to the camera in the list.
