@@ -7,7 +7,7 @@
     const twoDigits = number => String(number).padStart(2, '0');
 
     function addresses(session, [kind, name]) {
-        const path = [session, kind, name].map(encodeURIComponent).join('/');
+        const path = `${session}/${kind}/${encodeURIComponent(name)}`;
         return {file: album.files + path, thumbnail: album.thumbnails && album.thumbnails + path};
     }
 
@@ -19,19 +19,20 @@
             card.href = event.address;
             card.querySelector('h2').textContent = '📷 ' + (event.name || event.time);
             card.querySelector('.facts').textContent =
-                (event.name ? event.time + ' · ' : '') + event.count + ' 张电子版';
-            const cover = addresses(...event.cover);
+                (event.name ? event.time + ' · ' : '') + event.count + '\u00a0张电子版';
+            const [session, photo] = event.cover;
+            const cover = addresses(encodeURIComponent(session), photo);
             loader.add(card.querySelector('img'), cover.thumbnail, cover.file);
         }
     }
 
     // Saved photos have names that tell guests and kinds apart: g02_composed_01.jpg.
     function photosOf(session, place) {
-        const counts = {};
+        const counts = {}, id = encodeURIComponent(session.id);
         return session.photos.map(photo => {
             const [kind, name] = photo;
             counts[kind] = (counts[kind] || 0) + 1;
-            return Object.assign(addresses(session.id, photo), {
+            return Object.assign(addresses(id, photo), {
                 kind,
                 label: (album.isEvent ? session.time + ' ' : '') + kindLabel(kind),
                 name: (album.isEvent ? `g${twoDigits(place)}_` : '') + `${kind}_${twoDigits(counts[kind])}` +
@@ -53,6 +54,11 @@
         if (!album.isEvent) all.href = album.archives + encodeURIComponent(album.sessions[0].id);
     }
 
+    // A slow phone takes a second to lay out the page. The first row is on its way by then.
+    function fetchEarly(photo) {
+        if (photo.thumbnail) new Image().src = photo.thumbnail;
+    }
+
     function showPhotos() {
         const viewer = new Viewer(document.querySelector('.viewer'), loader,
             (photo, place, count) => `${photo.label} · ${place}/${count}`);
@@ -67,6 +73,7 @@
         sessions.forEach((session, index) => {
             const part = page.appendChild(copyOf('session'));
             const photos = photosOf(session, index + 1);
+            if (index === 0) photos.slice(0, 3).forEach(fetchEarly);
             part.querySelector('.section').hidden = !album.isEvent;
             part.querySelector('h3').textContent = `📷 ${session.time} · ${photos.length} 张`;
             part.querySelector('a').href = album.archives + encodeURIComponent(session.id);
