@@ -18,7 +18,7 @@ bool isMakerServerBase(const QString &text) {
     if (!isOrigin(url)) return false;
     const bool http = url.scheme() == "http" && url.port(80) == 80;
     const bool https = url.scheme() == "https" && url.port(443) == 443;
-    return (url.host() == "snapkiosk.example" && (http || https)) || (url.host() == "192.0.2.10" && http);
+    return (url.host() == makerWebHost && (http || https)) || (url.host() == "192.0.2.10" && http);
 }
 
 QString canonicalServerAddress(const QString &text) { return isMakerServerBase(text) ? makerServerBase : text; }

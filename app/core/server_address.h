@@ -2,7 +2,7 @@
 
 #include <QUrl>
 
-inline const QString makerServerBase = "https://192.0.2.10";
+inline const QString makerServerBase = "https://192.0.2.10", makerWebHost = "snapkiosk.example";
 
 // Whether the text is the maker's server, in its present form or one of its older ones.
 bool isMakerServerBase(const QString &text);

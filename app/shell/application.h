@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/album_screens.h"
 #include "shell/application/cloud.h"
 #include "shell/application/console.h"
 #include "shell/application/devices.h"
@@ -38,6 +39,7 @@ private:
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};
     TemplateRoom templates_{core_, events_, printing_};
+    AlbumScreensRoom albumScreens_{core_, account_, templates_};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_};
     TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};

@@ -1,7 +1,7 @@
 #include "templates/element_painter.h"
 
+#include "pictures/qr_code.h"
 #include "templates/canvas_geometry.h"
-#include "templates/inside/qr_code.h"
 #include "templates/slot_images.h"
 #include "templates/text_painter.h"
 

@@ -1,7 +1,7 @@
 #include "templates/inside/preview_painter.h"
 
+#include "pictures/qr_code.h"
 #include "templates/canvas_geometry.h"
-#include "templates/inside/qr_code.h"
 #include "templates/text_painter.h"
 
 #include <QPainter>

@@ -1,0 +1,30 @@
+#include "cloud/core/album_links.h"
+
+#include "core/server_address.h"
+
+namespace {
+
+bool isOnlyHere(const QString &host) {
+    return host == "localhost" || host.endsWith(".localhost") || host.startsWith("127.") || host == "0.0.0.0" ||
+           host == "::1" || host == "::" || host.startsWith("::ffff:");
+}
+
+} // namespace
+
+QUrl publicOrigin(const QString &base) {
+    const QUrl url(base.trimmed(), QUrl::StrictMode);
+    const QString host = url.host();
+    if (!url.isValid() || (url.scheme() != "http" && url.scheme() != "https")) return {};
+    if (host.isEmpty() || !url.userInfo().isEmpty() || url.hasQuery() || url.hasFragment()) return {};
+    if (isOnlyHere(host)) return {};
+    if (host == QUrl(makerServerBase).host() || host == makerWebHost || host == "www." + makerWebHost)
+        return QUrl("https://" + makerWebHost);
+    return url.adjusted(QUrl::RemovePath);
+}
+
+QUrl AlbumLinks::link(const char *page, const QString &id) const {
+    const QString &own = config_.settings().vendorPublicBase;
+    const QUrl origin = publicOrigin(own.isEmpty() ? api_.base() : own);
+    if (!api_.isCloudReady() || origin.isEmpty() || id.isEmpty()) return {};
+    return QUrl::fromEncoded(origin.toEncoded() + page + QUrl::toPercentEncoding(id));
+}
