@@ -34,7 +34,7 @@ HttpExchange::HttpExchange(QNetworkReply *reply, const HttpRequest &request, con
     reply->setReadBufferSize(4 << 20); // a slow disk slows the server, and takes no memory
     connect(reply, &QNetworkReply::uploadProgress, this, [this, progress](qint64 sent, qint64) {
         if (silence_.isActive()) silence_.start();
-        if (progress) progress(sent);
+        if (progress && sent > 0) progress(sent); // Qt says 0 once more at the end
     });
     connect(reply, &QNetworkReply::readyRead, this, [this] { read(); });
     connect(
