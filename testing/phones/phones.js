@@ -54,36 +54,42 @@ class Phone {
     }
 }
 
-// Lets each phone do something: `visit` gets a Phone. Options: isWeChat; isWeak, for the line of a crowded venue and a
-// slow processor; rules, by which names are found ("MAP album.example 127.0.0.1").
-exports.onEachPhone = async ({isWeChat = false, isWeak = false, rules = ''}, visit) => {
-    for (const [name, program] of Object.entries(browsers)) {
-        const browser = await puppeteer.launch({
-            executablePath: program(),
-            ignoreHTTPSErrors: true,
-            args: ['--no-sandbox', '--headless', '--disable-gpu', '--disable-dev-shm-usage', '--host-resolver-rules=' + rules],
-        });
-        try {
-            const page = await browser.newPage();
-            await page.setViewport({width: 390, height: 844, deviceScaleFactor: 2, isMobile: true, hasTouch: true});
-            await page.setUserAgent('Mozilla/5.0 (Linux; Android 8.1; MI 6) AppleWebKit/537.36 (KHTML, like Gecko) ' +
-                'Version/4.0 Chrome/67.0 Mobile Safari/537.36' + (isWeChat ? ' MicroMessenger/7.0.4 NetType/WIFI' : ''));
+// Lets one of the phones do something: `visit` gets a Phone. Options: isWeChat; isWeak, for the line of a crowded venue
+// and a slow processor; rules, by which names are found ("MAP album.example 127.0.0.1").
+async function onPhone(name, {isWeChat = false, isWeak = false, rules = ''}, visit) {
+    const browser = await puppeteer.launch({
+        executablePath: browsers[name](),
+        ignoreHTTPSErrors: true,
+        args: ['--no-sandbox', '--headless', '--disable-gpu', '--disable-dev-shm-usage', '--host-resolver-rules=' + rules],
+    });
+    try {
+        const page = await browser.newPage();
+        await page.setViewport({width: 390, height: 844, deviceScaleFactor: 2, isMobile: true, hasTouch: true});
+        await page.setUserAgent('Mozilla/5.0 (Linux; Android 8.1; MI 6) AppleWebKit/537.36 (KHTML, like Gecko) ' +
+            'Version/4.0 Chrome/67.0 Mobile Safari/537.36' + (isWeChat ? ' MicroMessenger/7.0.4 NetType/WIFI' : ''));
+        if (isWeak) {
             const line = await page.target().createCDPSession();
-            if (isWeak) {
-                await line.send('Network.enable');
-                await line.send('Network.emulateNetworkConditions',
-                    {offline: false, latency: 150, downloadThroughput: 200000, uploadThroughput: 90000});
-                await line.send('Emulation.setCPUThrottlingRate', {rate: 4});
-            }
-            await visit(new Phone(name, page));
-        } finally {
-            await browser.close();
+            await line.send('Network.enable');
+            await line.send('Network.emulateNetworkConditions',
+                {offline: false, latency: 150, downloadThroughput: 200000, uploadThroughput: 90000});
+            await line.send('Emulation.setCPUThrottlingRate', {rate: 4});
         }
+        await visit(new Phone(name, page));
+    } finally {
+        await browser.close();
     }
-};
+}
 
-// For programs that consist of such visits.
-exports.run = visits => visits.catch(error => {
-    console.error(error);
-    process.exit(1);
-});
+async function onEachPhone(options, visit) {
+    for (const name of Object.keys(browsers)) await onPhone(name, options, visit);
+}
+
+// A program that consists of such visits.
+function run(visits) {
+    visits.catch(error => {
+        console.error(error);
+        process.exit(1);
+    });
+}
+
+module.exports = {onPhone, onEachPhone, run};
