@@ -14,11 +14,11 @@ from pathlib import Path
 
 from aiohttp import web
 
-from . import accounts, albums, certificates, events, faults, machines, prints, releases, support
+from . import accounts, albums, animations, certificates, events, faults, guests, machines, prints, releases, support, videos
 from .server import Server, Transaction
 from .storage import Storage
 
-SUBJECTS = [accounts, machines, events, prints, support, releases, albums]
+SUBJECTS = [accounts, machines, events, prints, support, releases, albums, guests, animations, videos]
 PHONE = "13800138000"
 
 
