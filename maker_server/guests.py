@@ -3,7 +3,11 @@ import mimetypes
 
 from aiohttp import web
 
+from .albums import PHOTO
 from .pages import ALBUM, page
+from .server import Refused
+
+KINDS = ["composed", "aistyle", "gif", "beauty", "original"]  # prints first
 
 
 def add(server):
@@ -13,7 +17,7 @@ def add(server):
     def session(call):
         group = call.request.match_info["group"]
         if not server.one("SELECT 1 FROM groups WHERE id = ?", group):
-            return page("album", "事件不存在", {}, ALBUM)
+            raise Refused(404, "没有这个相册")
         return web.Response(status=302, headers={"Location": f"{storage.address}/events/{group}/index.html"})
 
     @server.route("GET", "/a/{event}")
@@ -23,15 +27,21 @@ def add(server):
         groups = server.all("SELECT * FROM groups WHERE event = ? ORDER BY id DESC", call.request.match_info["event"])
         photos = await albums.photos([group["id"] for group in groups])
         title = next((group["name"] for group in groups if group["name"]), "活动相册")
-        sessions = [{"id": id, "time": time_of(id), "photos": [key.split("/")[2:] for key in keys]}
+        sessions = [{"id": id, "time": time_of(id), "photos": sorted([key.split("/")[2:] for key in keys], key=order)}
                     for id, keys in photos.items() if keys]
         return page("album", title + " · 云相册", {"isEvent": True, "title": title, "sessions": sessions, "files": "/p/"}, ALBUM)
 
     @server.route("GET", "/p/{photo:.+}")
     async def photo(call):
         key = "events/" + call.request.match_info["photo"]
-        albums.check_photo(key)
+        if not PHOTO.fullmatch(key):
+            raise Refused(404, "没有这张照片")
         return web.Response(body=await storage.ask("GET", key), content_type=mimetypes.guess_type(key)[0])
+
+
+def order(photo):
+    kind, name = photo
+    return KINDS.index(kind) if kind in KINDS else len(KINDS), name
 
 
 def time_of(group):

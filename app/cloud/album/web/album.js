@@ -76,6 +76,7 @@
             if (index === 0) photos.slice(0, 3).forEach(fetchEarly);
             part.querySelector('.section').hidden = !album.isEvent;
             part.querySelector('h3').textContent = `📷 ${session.time} · ${photos.length} 张`;
+            part.querySelector('a').hidden = !album.archives;
             part.querySelector('a').href = album.archives + encodeURIComponent(session.id);
             for (let first = 0; first < photos.length; first += 30)
                 addGrid(part, photos.slice(first, first + 30), viewer);
@@ -108,6 +109,11 @@
         near.observe(grid);
     }
 
+    function showNothing(reason) {
+        const back = page.appendChild(copyOf(reason)).querySelector('a');
+        if (back) back.hidden = !album.back;
+    }
+
     function explainDownloads() {
         const outside = document.querySelector('.outside');
         outside.onclick = () => { outside.hidden = true; };
@@ -121,5 +127,5 @@
     if (isWeChat) explainDownloads();
     if (album.events && album.events.length) showEvents();
     else if (album.sessions && album.sessions.length) showPhotos();
-    else page.appendChild(copyOf(album.events ? 'no-events' : album.isEvent ? 'no-photos' : 'unknown'));
+    else showNothing(album.events ? 'no-events' : album.isEvent ? 'no-photos' : 'unknown');
 })();
