@@ -10,7 +10,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto gathering = 3s; // photos that follow each other make one list
-constexpr auto pauseAfterFailure = 30s;
 const QString openPages = QStringLiteral("open_live_pages");
 
 void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
@@ -48,9 +47,11 @@ LivePage::LivePage(CloudUpload &uploads, ObjectStorage &storage, VendorApi &api,
     connect(&uploads, &CloudUpload::restored, this, [this] {
         open_ += preferences_.readTextList(openPages).value_or(QStringList());
         open_.removeDuplicates();
-        for (const BatchId &batch : std::as_const(open_))
-            if (isComplete(batch)) publish(batch, 0s);
+        finishNext();
     });
+    pause_.setSingleShot(true);
+    pause_.setInterval(30s);
+    connect(&pause_, &QTimer::timeout, this, &LivePage::finishNext);
 }
 
 void LivePage::begin(const PhotoGroup &group) {
@@ -84,6 +85,12 @@ bool LivePage::isComplete(const BatchId &batch) const {
            std::all_of(tasks.begin(), tasks.end(), isSettled);
 }
 
+// One after the other: while the line is down, only one of them finds that out.
+void LivePage::finishNext() {
+    for (const BatchId &batch : std::as_const(open_))
+        if (isComplete(batch) && mayWrite(batch)) return publish(batch, 0s);
+}
+
 void LivePage::publish(const BatchId &batch, std::chrono::milliseconds delay) {
     if (std::exchange(pages_[batch].isDue, true)) return;
     QTimer::singleShot(delay, this, [this, batch] {
@@ -93,11 +100,15 @@ void LivePage::publish(const BatchId &batch, std::chrono::milliseconds delay) {
     });
 }
 
-QCoro::Task<> LivePage::write(BatchId batch) {
+bool LivePage::mayWrite(const BatchId &batch) const {
     const QList<UploadTaskRef> tasks = uploads_.tasksOf(batch);
     const QString event = tasks.isEmpty() ? guest_.event.eventId : tasks.first()->eventId;
-    if (uploads_.isBlocked(batch) || events_.isDeleted(event)) co_return;
-    if (!api_.isCloudReady()) co_return publish(batch, pauseAfterFailure);
+    return !uploads_.isBlocked(batch) && !events_.isDeleted(event);
+}
+
+QCoro::Task<> LivePage::write(BatchId batch) {
+    if (!mayWrite(batch)) co_return;
+    if (!api_.isCloudReady()) co_return pause_.start();
     std::optional<Problem> problem;
     try {
         if (!pages_[batch].isWritten) co_await writePage(batch);
@@ -105,11 +116,11 @@ QCoro::Task<> LivePage::write(BatchId batch) {
     } catch (const std::exception &error) {
         problem = Problem::of(error);
     }
-    if (!problem) co_return;
+    if (!problem) co_return finishNext();
     log("⚠️ 直播清单刷新失败: " + problem->logged());
     const int status = VendorApi::refusalStatus(*problem);
-    if (status == 401 || status == 403) co_return uploads_.refuse(batch, problem->text());
-    publish(batch, pauseAfterFailure);
+    if (status == 401 || status == 403) uploads_.refuse(batch, problem->text());
+    pause_.start();
 }
 
 QCoro::Task<> LivePage::writePage(BatchId batch) {

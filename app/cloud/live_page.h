@@ -29,7 +29,9 @@ private:
         async::Chain writing;
     };
 
+    bool mayWrite(const BatchId &batch) const;
     bool isComplete(const BatchId &batch) const;
+    void finishNext();
     void publish(const BatchId &batch, std::chrono::milliseconds delay);
     QCoro::Task<> write(BatchId batch);
     QCoro::Task<> writePage(BatchId batch);
@@ -47,4 +49,5 @@ private:
     PhotoGroup guest_;
     std::map<BatchId, Page> pages_; // of this run
     QStringList open_;              // groups whose last list isn't out yet, also from earlier runs
+    QTimer pause_;                  // after a failure
 };
