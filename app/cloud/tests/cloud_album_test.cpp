@@ -134,7 +134,7 @@ TEST(AlbumZip, IsWholeWhateverBecomesOfThePhotos) {
     EXPECT_EQ(zip.read(piece.data(), piece.size()), -1) << "its length was known before";
     file.close();
     QProcess python;
-    python.start("python3",
+    python.start("/usr/bin/python3",
                  {"-c",
                   "import sys, zipfile\n"
                   "zip = zipfile.ZipFile(sys.argv[1])\n"
