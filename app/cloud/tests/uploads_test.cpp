@@ -133,7 +133,9 @@ TEST_F(UploadsTest, UploadsRestWithTheirEvent) {
 }
 
 TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
-    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const Event wedding = booth_->add("婚礼");
+    async::wait(booth_->owners.claim({wedding.id}, booth_->api.storeId()));
+    const PhotoGroup guest = booth_->guest(wedding);
     server_.fault("/api/oss/presign", "503", 1000);
     booth_->shoot(guest, "of the first store");
     server_.call({"account", "13900000002", "another", "别家门店"});
@@ -142,8 +144,10 @@ TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
     server_.heal();
     ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
     EXPECT_EQ(booth_->uploads.tasks().first()->pauseReason, pause_reason::accountChanged);
+    booth_->shoot(booth_->guest(wedding), "taken while the other store's people are signed in");
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 2; }));
     booth_->uploads.retryFailedUploads();
-    EXPECT_EQ(count(UploadStatus::Paused), 1);
+    EXPECT_EQ(count(UploadStatus::Paused), 2);
     EXPECT_TRUE(photosIn(server_).isEmpty());
 
     async::wait(booth_->account.signIn(server_.phone(), Secret(server_.password())));
