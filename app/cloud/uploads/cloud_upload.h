@@ -70,6 +70,7 @@ private:
     void conclude(const QString &key, const Problem &problem);
     void leave(const QString &key);
     QCoro::Task<> watchNetwork();
+    void tryServer();
 
     ObjectStorage &storage_;
     VendorApi &api_;
