@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud/core/event_owners.h"
 #include "cloud/core/vendor_api.h"
 #include "cloud/print_comparison.h"
 #include "events/event_service.h"
@@ -14,7 +15,8 @@ class EventReports : public QObject {
 
 public:
     // The folder keeps what the server has, for each event and server.
-    EventReports(VendorApi &api, EventService &events, PrintHistoryStore &history, QString folder);
+    EventReports(VendorApi &api, EventService &events, const EventOwners &owners, PrintHistoryStore &history,
+                 QString folder);
 
     // In 3 s, so that changes which follow each other make one report.
     void reportSoon(const QString &eventId);
@@ -46,6 +48,7 @@ private:
 
     VendorApi &api_;
     EventService &events_;
+    const EventOwners &owners_;
     PrintHistoryStore &history_;
     const QString folder_;
     std::map<QString, State> states_;
