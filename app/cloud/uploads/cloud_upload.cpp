@@ -28,9 +28,9 @@ std::function<void(UploadTask &)> pausedFor(const QString &reason, const QString
 } // namespace
 
 CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
-                         const QString &dataFolder)
-    : storage_(storage), api_(api), config_(config), events_(events), sender_(storage, api, config, events),
-      store_(dataFolder) {
+                         EventOwners &owners, const QString &dataFolder)
+    : storage_(storage), api_(api), config_(config), events_(events), owners_(owners),
+      sender_(storage, api, config, events, owners), store_(dataFolder) {
     news_.setSingleShot(true);
     news_.setInterval(100ms);
     connect(&news_, &QTimer::timeout, this, &CloudUpload::changed);
@@ -168,12 +168,17 @@ QCoro::Task<> CloudUpload::save() {
     }
 }
 
+bool CloudUpload::takesPhotosOf(const QString &eventId) const {
+    return config_.settings().vendorCloudEnabled && !events_.isDeleted(eventId) &&
+           owners_.isOf(eventId, api_.storeId());
+}
+
 void CloudUpload::add(const SavedPhoto &photo) {
     enqueueUpload({photo.group.batch, photoKindKey(photo.kind), photo.path, photo.group.event.eventId});
 }
 
 void CloudUpload::enqueueUpload(const Photo &photo) {
-    if (!isRestored_ || !config_.settings().vendorCloudEnabled || events_.isDeleted(photo.eventId)) return;
+    if (!isRestored_ || !takesPhotosOf(photo.eventId)) return;
     const QString key = uploadKey(photo.batch, photo.kind, photo.path);
     const UploadTaskRef known = uploads_.find(key);
     if (!known) {
@@ -246,9 +251,9 @@ void CloudUpload::wake() {
 
 QCoro::Task<> CloudUpload::upload(QString key) {
     const QString store = api_.storeId();
-    show(key, [&store](UploadTask &task) {
+    show(key, [&store, this](UploadTask &task) {
         task.status = Status::Uploading;
-        if (task.storeId.isEmpty()) task.storeId = store;
+        if (task.storeId.isEmpty() && owners_.isOf(task.eventId, store)) task.storeId = store;
     });
     const UploadTask task = *uploads_.find(key);
     const QList<UploadTaskRef> group = tasksOf(task.batch);

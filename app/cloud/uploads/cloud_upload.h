@@ -11,13 +11,15 @@ class CloudUpload : public QObject, public UploadSink {
 
 public:
     CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
-                const QString &dataFolder);
+                EventOwners &owners, const QString &dataFolder);
 
     // Goes on with what earlier runs left. Photos that come before that are only on the disk, where UploadBackfill
     // finds them.
     QCoro::Task<> restore();
     bool isRestored() const { return isRestored_; }
 
+    // Not those of another store's events: their photos go up when its people are back.
+    bool takesPhotosOf(const QString &eventId) const;
     void add(const SavedPhoto &photo) override;
 
     // A photo whose file is new, or new again.
@@ -76,6 +78,7 @@ private:
     VendorApi &api_;
     const AppConfig &config_;
     EventService &events_;
+    const EventOwners &owners_;
     PhotoSender sender_;
     UploadStore store_;
     UploadList uploads_;

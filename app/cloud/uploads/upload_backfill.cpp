@@ -78,7 +78,9 @@ QCoro::Task<> UploadBackfill::run() {
         for (const QString &key : self->config_.settings().vendorUploadKinds)
             if (const auto kind = photoKindFromKey(key)) kinds << *kind;
         auto listing = self->folders_.album({});
-        const EventFolders::Album album = co_await listing;
+        EventFolders::Album album = co_await listing;
+        album.folders.removeIf(
+            [self](const AlbumFolder &folder) { return !self->uploads_.takesPhotosOf(folder.event.eventId); });
         const auto find = [folders = album.folders, kinds, tasks = self->uploads_.tasks()] {
             return findMissed(folders, kinds, tasks);
         };
