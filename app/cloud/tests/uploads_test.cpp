@@ -133,7 +133,9 @@ TEST_F(UploadsTest, UploadsRestWithTheirEvent) {
 }
 
 TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
-    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const Event wedding = booth_->add("婚礼");
+    async::wait(booth_->owners.claim({wedding.id}, booth_->api.storeId()));
+    const PhotoGroup guest = booth_->guest(wedding);
     server_.fault("/api/oss/presign", "503", 1000);
     booth_->shoot(guest, "of the first store");
     ASSERT_TRUE(comes([this] { return booth_->uploads.tasks().first()->retries > 0; }));
@@ -142,10 +144,10 @@ TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
     server_.heal();
     ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
     EXPECT_EQ(booth_->uploads.tasks().first()->pauseReason, pause_reason::accountChanged);
+    booth_->shoot(booth_->guest(wedding), "taken while the other store's people are signed in");
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 2; }));
     booth_->uploads.retryFailedUploads();
-    booth_->shoot(guest, "of its event, too", 2);
-    async::wait(booth_->backfill.run());
-    EXPECT_EQ(booth_->uploads.tasks().size(), 1);
+    EXPECT_EQ(count(UploadStatus::Paused), 2);
     EXPECT_TRUE(photosIn(server_).isEmpty());
 
     booth_->signIn(server_.phone(), server_.password());

@@ -168,21 +168,16 @@ QCoro::Task<> CloudUpload::save() {
     }
 }
 
-bool CloudUpload::takesPhotosOf(const QString &eventId) const {
-    return config_.settings().vendorCloudEnabled && !events_.isDeleted(eventId) &&
-           owners_.isOf(eventId, api_.storeId());
-}
-
 void CloudUpload::add(const SavedPhoto &photo) {
     enqueueUpload({photo.group.batch, photoKindKey(photo.kind), photo.path, photo.group.event.eventId});
 }
 
 void CloudUpload::enqueueUpload(const Photo &photo) {
-    if (!isRestored_ || !takesPhotosOf(photo.eventId)) return;
+    if (!isRestored_ || !config_.settings().vendorCloudEnabled || events_.isDeleted(photo.eventId)) return;
     const QString key = uploadKey(photo.batch, photo.kind, photo.path);
     const UploadTaskRef known = uploads_.find(key);
     if (!known) {
-        UploadTask task{photo.batch, photo.kind, photo.path, key, photo.eventId, api_.storeId()};
+        UploadTask task{photo.batch, photo.kind, photo.path, key, photo.eventId, storeFor(photo.eventId)};
         if (isBlocked(photo.batch))
             pausedFor(pause_reason::permission,
                       refused_.value(photo.batch, "该拍摄组云端归属不匹配，请检查原账号"))(task);
@@ -251,9 +246,9 @@ void CloudUpload::wake() {
 
 QCoro::Task<> CloudUpload::upload(QString key) {
     const QString store = api_.storeId();
-    show(key, [&store, this](UploadTask &task) {
+    show(key, [this](UploadTask &task) {
         task.status = Status::Uploading;
-        if (task.storeId.isEmpty() && owners_.isOf(task.eventId, store)) task.storeId = store;
+        if (task.storeId.isEmpty()) task.storeId = storeFor(task.eventId);
     });
     const UploadTask task = *uploads_.find(key);
     const QList<UploadTaskRef> group = tasksOf(task.batch);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud/core/event_owners.h"
 #include "cloud/uploads/photo_sender.h"
 #include "cloud/uploads/upload_store.h"
 #include "photos/photo_archive.h"
@@ -18,8 +19,6 @@ public:
     QCoro::Task<> restore();
     bool isRestored() const { return isRestored_; }
 
-    // Not those of another store's events: their photos go up when its people are back.
-    bool takesPhotosOf(const QString &eventId) const;
     void add(const SavedPhoto &photo) override;
 
     // A photo whose file is new, or new again.
@@ -43,6 +42,8 @@ public:
 
     // The cloud has refused this group's photos, or they belong to another store.
     bool isBlocked(const BatchId &batch) const;
+    // Whose photos an event's are: never another store's that signs in on this booth later.
+    QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
     void refuse(const BatchId &batch, const QString &reason);
 
     GroupManifests &manifests() { return sender_.manifests(); }

@@ -79,8 +79,10 @@ QCoro::Task<> UploadBackfill::run() {
             if (const auto kind = photoKindFromKey(key)) kinds << *kind;
         auto listing = self->folders_.album({});
         EventFolders::Album album = co_await listing;
-        album.folders.removeIf(
-            [self](const AlbumFolder &folder) { return !self->uploads_.takesPhotosOf(folder.event.eventId); });
+        const auto isOthers = [self](const AlbumFolder &folder) { // these wait until their store is back
+            return self->uploads_.storeFor(folder.event.eventId) != self->api_.storeId();
+        };
+        album.folders.removeIf(isOthers);
         const auto find = [folders = album.folders, kinds, tasks = self->uploads_.tasks()] {
             return findMissed(folders, kinds, tasks);
         };

@@ -6,7 +6,8 @@ CloudRoom::CloudRoom(Core &core, AccountRoom &account, EventsRoom &events, Print
               core.paths.dataFolder() + "/print_history/ledger"),
       storage(account.api, account.http),
       uploads(storage, account.api, core.config, events.events, account.owners, core.paths.dataFolder()),
-      backfill(uploads, events.folders, storage, account.api, core.config), marks(uploads, events.tasks) {
+      backfill(uploads, events.folders, storage, account.api, core.config), marks(uploads, events.tasks),
+      livePage(uploads, storage, account.api, core.config, events.events, core.preferences) {
     addUploads(core, account, events);
     QObject::connect(&account.machine, &MachineService::cloudReady, &sync, [this] {
         async::detach(&sync, sync.sync(), [](const Problem &) {});
