@@ -138,9 +138,9 @@ TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
     const PhotoGroup guest = booth_->guest(wedding);
     server_.fault("/api/oss/presign", "503", 1000);
     booth_->shoot(guest, "of the first store");
+    ASSERT_TRUE(comes([this] { return booth_->uploads.tasks().first()->retries > 0; }));
     server_.call({"account", "13900000002", "another", "别家门店"});
-    async::wait(booth_->account.signIn("13900000002", Secret("another")));
-    async::wait(booth_->machine.heartbeatAfterSignIn());
+    booth_->signIn("13900000002", "another");
     server_.heal();
     ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
     EXPECT_EQ(booth_->uploads.tasks().first()->pauseReason, pause_reason::accountChanged);
@@ -150,10 +150,11 @@ TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
     EXPECT_EQ(count(UploadStatus::Paused), 2);
     EXPECT_TRUE(photosIn(server_).isEmpty());
 
-    async::wait(booth_->account.signIn(server_.phone(), Secret(server_.password())));
-    async::wait(booth_->machine.heartbeatAfterSignIn());
+    booth_->signIn(server_.phone(), server_.password());
+    async::wait(booth_->backfill.run());
     booth_->uploads.retryFailedUploads();
     expectAllThere();
+    EXPECT_EQ(photosIn(server_).size(), 2);
 }
 
 TEST_F(UploadsTest, TroubleWithTheQueuesFileCostsNoPhoto) {

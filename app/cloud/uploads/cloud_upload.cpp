@@ -28,9 +28,9 @@ std::function<void(UploadTask &)> pausedFor(const QString &reason, const QString
 } // namespace
 
 CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
-                         const EventOwners &owners, const QString &dataFolder)
+                         EventOwners &owners, const QString &dataFolder)
     : storage_(storage), api_(api), config_(config), events_(events), owners_(owners),
-      sender_(storage, api, config, events), store_(dataFolder) {
+      sender_(storage, api, config, events, owners), store_(dataFolder) {
     news_.setSingleShot(true);
     news_.setInterval(100ms);
     connect(&news_, &QTimer::timeout, this, &CloudUpload::changed);

@@ -12,7 +12,7 @@ class CloudUpload : public QObject, public UploadSink {
 
 public:
     CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
-                const EventOwners &owners, const QString &dataFolder);
+                EventOwners &owners, const QString &dataFolder);
 
     // Goes on with what earlier runs left. Photos that come before that are only on the disk, where UploadBackfill
     // finds them.

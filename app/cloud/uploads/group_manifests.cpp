@@ -43,6 +43,8 @@ QCoro::Task<> GroupManifests::send(BatchId batch, QString photo) {
     const bool isOurs = events_.find(event) && (owner.isEmpty() || owner == settings.vendorStoreId);
     if (!isOurs) throw Problem("活动云相册归属尚未同步", "no_manifest");
 
+    auto claiming = owners_.claim({event}, settings.vendorStoreId);
+    co_await claiming;
     const auto add = [&manifest](const char *name, const QString &value) {
         QJsonValueRef member = manifest[QLatin1String(name)];
         if (member.isNull() || member.isUndefined()) member = value;

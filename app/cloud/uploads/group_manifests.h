@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/once.h"
+#include "cloud/core/event_owners.h"
 #include "cloud/core/object_storage.h"
 #include "events/event_service.h"
 #include "photos/photo_names.h"
@@ -10,8 +11,9 @@
 // Brings each group's event.json to the storage before its first photo: from it the server learns whose they are.
 class GroupManifests {
 public:
-    GroupManifests(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events)
-        : storage_(storage), api_(api), config_(config), events_(events) {}
+    GroupManifests(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
+                   EventOwners &owners)
+        : storage_(storage), api_(api), config_(config), events_(events), owners_(owners) {}
 
     // Whoever asks meanwhile waits for the same upload. Throws while the group can't get one. The photo is any of it.
     QCoro::Task<> ensure(BatchId batch, QString photo);
@@ -23,5 +25,6 @@ private:
     VendorApi &api_;
     const AppConfig &config_;
     EventService &events_;
+    EventOwners &owners_;
     std::map<std::pair<BatchId, QString>, async::Once> sent_; // by group and store
 };

@@ -10,8 +10,9 @@ class PhotoSender {
 public:
     static constexpr const char *noFile = "no_file";
 
-    PhotoSender(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events)
-        : storage_(storage), api_(api), events_(events), manifests_(storage, api, config, events) {}
+    PhotoSender(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
+                EventOwners &owners)
+        : storage_(storage), api_(api), events_(events), manifests_(storage, api, config, events, owners) {}
 
     struct Sent {
         qint64 fileTime = 0;     // of the file that the storage has now

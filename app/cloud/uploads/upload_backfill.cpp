@@ -78,7 +78,11 @@ QCoro::Task<> UploadBackfill::run() {
         for (const QString &key : self->config_.settings().vendorUploadKinds)
             if (const auto kind = photoKindFromKey(key)) kinds << *kind;
         auto listing = self->folders_.album({});
-        const EventFolders::Album album = co_await listing;
+        EventFolders::Album album = co_await listing;
+        const auto isOthers = [self](const AlbumFolder &folder) { // these wait until their store is back
+            return self->uploads_.storeFor(folder.event.eventId) != self->api_.storeId();
+        };
+        album.folders.removeIf(isOthers);
         const auto find = [folders = album.folders, kinds, tasks = self->uploads_.tasks()] {
             return findMissed(folders, kinds, tasks);
         };
