@@ -78,6 +78,14 @@ std::optional<PhotoName> PhotoName::parse(const QString &fileName) {
                      match.captured(4)};
 }
 
+QString publishedName(const QString &fileName) {
+    const auto name = PhotoName::parse(fileName);
+    if (!name) return fileName;
+    const QString stem = fileName.chopped(name->extension.size());
+    return stem + (name->sheet >= 2 ? "-" + QString::number(name->sheet) : QString()) +
+           (name->effect.isEmpty() ? QString() : "-" + name->effect) + name->extension;
+}
+
 QString effectCode(const QString &variant) { return variant.isEmpty() ? QString() : sha256Hex(variant).first(16); }
 
 QString nameWithoutNumber(const BatchId &batch, PhotoKind kind, int index, const QString &variant,

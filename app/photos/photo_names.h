@@ -40,6 +40,9 @@ struct PhotoName {
     static std::optional<PhotoName> parse(const QString &fileName);
 };
 
+// How guests and the cloud know the photo. It tells the photo's place in its batch once more, as it always did.
+QString publishedName(const QString &fileName);
+
 QString effectCode(const QString &variant); // 16 hex digits; empty for no variant
 
 // Where no number could be given, a photo still gets a name of its own: 20240815_101010_original_01.jpg

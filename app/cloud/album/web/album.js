@@ -1,0 +1,118 @@
+'use strict';
+// Lays out what the booth says in #data: its events, the photos of one, or those of one guest's session.
+(() => {
+    const album = JSON.parse(document.getElementById('data').textContent);
+    const page = document.querySelector('main');
+    const loader = new PictureLoader(4);
+    const twoDigits = number => String(number).padStart(2, '0');
+
+    function addresses(session, [kind, name]) {
+        const path = [session, kind, name].map(encodeURIComponent).join('/');
+        return {file: album.files + path, thumbnail: album.thumbnails && album.thumbnails + path};
+    }
+
+    function showEvents() {
+        const list = page.appendChild(document.createElement('div'));
+        list.className = 'events';
+        for (const event of album.events) {
+            const card = list.appendChild(copyOf('event'));
+            card.href = event.address;
+            card.querySelector('h2').textContent = '📷 ' + (event.name || event.time);
+            card.querySelector('.facts').textContent =
+                (event.name ? event.time + ' · ' : '') + event.count + ' 张电子版';
+            const cover = addresses(...event.cover);
+            loader.add(card.querySelector('img'), cover.thumbnail, cover.file);
+        }
+    }
+
+    // Saved photos have names that tell guests and kinds apart: g02_composed_01.jpg.
+    function photosOf(session, place) {
+        const counts = {};
+        return session.photos.map(photo => {
+            const [kind, name] = photo;
+            counts[kind] = (counts[kind] || 0) + 1;
+            return Object.assign(addresses(session.id, photo), {
+                kind,
+                label: (album.isEvent ? session.time + ' ' : '') + kindLabel(kind),
+                name: (album.isEvent ? `g${twoDigits(place)}_` : '') + `${kind}_${twoDigits(counts[kind])}` +
+                    name.slice(name.lastIndexOf('.')).toLowerCase(),
+            });
+        });
+    }
+
+    function showHead(count) {
+        const head = document.querySelector('.head');
+        head.hidden = false;
+        head.querySelector('.back').href = album.back;
+        head.querySelector('.back').hidden = !album.back;
+        head.querySelector('h2').textContent = album.title;
+        head.querySelector('p').textContent =
+            (album.isEvent ? album.sessions.length + ' 场拍摄 · ' : '') + count + ' 张电子版照片';
+        const all = head.querySelector('.all');
+        all.hidden = album.isEvent;
+        if (!album.isEvent) all.href = album.archives + encodeURIComponent(album.sessions[0].id);
+    }
+
+    function showPhotos() {
+        const viewer = new Viewer(document.querySelector('.viewer'), loader,
+            (photo, place, count) => `${photo.label} · ${place}/${count}`);
+
+        // The code on a print leads to its photo, and behind that to its guest's others.
+        const number = new URLSearchParams(location.search).get('photoNumber');
+        const isWanted = ([, name]) => number && name.split(/[-.]/)[0] === number;
+        const isGuests = session => session.photos.some(isWanted);
+        const sessions = [...album.sessions.filter(isGuests), ...album.sessions.filter(one => !isGuests(one))];
+
+        const all = [];
+        sessions.forEach((session, index) => {
+            const part = page.appendChild(copyOf('session'));
+            const photos = photosOf(session, index + 1);
+            part.querySelector('.section').hidden = !album.isEvent;
+            part.querySelector('h3').textContent = `📷 ${session.time} · ${photos.length} 张`;
+            part.querySelector('a').href = album.archives + encodeURIComponent(session.id);
+            for (let first = 0; first < photos.length; first += 30)
+                addGrid(part, photos.slice(first, first + 30), viewer);
+            all.push(...photos);
+        });
+        viewer.setPhotos(all);
+        showHead(all.length);
+        if (sessions.some(isGuests)) viewer.open(all[sessions[0].photos.findIndex(isWanted)]);
+    }
+
+    // A thousand cards would keep a slow phone busy for seconds: each grid has its height from the beginning, and its
+    // cards when it comes near.
+    const near = new IntersectionObserver(changes => {
+        for (const {target, isIntersecting} of changes) {
+            if (!isIntersecting) continue;
+            near.unobserve(target);
+            target.fill();
+        }
+    }, {rootMargin: '500px 0px'});
+
+    function addGrid(part, photos, viewer) {
+        const grid = part.appendChild(document.createElement('div'));
+        const rows = Math.ceil(photos.length / 3);
+        grid.className = 'grid';
+        grid.style.paddingTop = `calc(${rows * 100 / 3}% + ${rows * 2 - 6}px)`;
+        grid.fill = () => {
+            grid.style.paddingTop = '';
+            for (const photo of photos) grid.appendChild(photoCard(photo, loader)).onclick = () => viewer.open(photo);
+        };
+        near.observe(grid);
+    }
+
+    function explainDownloads() {
+        const outside = document.querySelector('.outside');
+        outside.onclick = () => { outside.hidden = true; };
+        document.addEventListener('click', event => {
+            if (!event.target.closest('a[download]:not(.save)')) return;
+            event.preventDefault();
+            outside.hidden = false;
+        });
+    }
+
+    if (isWeChat) explainDownloads();
+    if (album.events && album.events.length) showEvents();
+    else if (album.sessions && album.sessions.length) showPhotos();
+    else page.appendChild(copyOf(album.events ? 'no-events' : album.isEvent ? 'no-photos' : 'unknown'));
+})();

@@ -1,0 +1,90 @@
+'use strict';
+// What all pages of the album share: cards of photos, whose pictures are loaded as they come into view.
+
+const kindLabels = {composed: '合成图', aistyle: 'AI特效', beauty: '美颜成片', gif: '动图', original: '原图', videos: '录像'};
+const kindLabel = kind => kindLabels[kind] || kind;
+
+// WeChat saves nothing from a link, but whatever a finger is held on.
+const isWeChat = /MicroMessenger/i.test(navigator.userAgent);
+
+const after = milliseconds => new Promise(resolve => setTimeout(resolve, milliseconds));
+
+function load(image, address) {
+    return new Promise((resolve, reject) => {
+        image.onload = resolve;
+        image.onerror = reject;
+        image.src = address;
+    });
+}
+
+// Few pictures at a time: on a weak line the first row shall be there before the next one begins, and a tunnel refuses
+// all phones while they ask for too much.
+class PictureLoader {
+    constructor(atOnce) {
+        this.free = atOnce;
+        this.isPaused = false;
+        this.pictures = new Map(); // by the element that holds it: one without an address may have no size
+        this.inView = new Set();
+        this.view = new IntersectionObserver(changes => {
+            for (const change of changes) {
+                if (change.isIntersecting) this.inView.add(change.target);
+                else this.inView.delete(change.target);
+            }
+            this.next();
+        }, {rootMargin: '120px 0px'});
+    }
+
+    // The second address is tried once if the first one fails.
+    add(image, ...addresses) {
+        this.pictures.set(image.parentNode, {image, addresses});
+        this.view.observe(image.parentNode);
+    }
+
+    pause(isPaused) {
+        this.isPaused = isPaused;
+        this.next();
+    }
+
+    next() {
+        for (const holder of this.inView) {
+            if (!this.free || this.isPaused) return;
+            this.inView.delete(holder);
+            this.view.unobserve(holder);
+            this.free--;
+            // One that hangs keeps its place for a while only.
+            Promise.race([this.fetch(holder), after(20000)]).then(() => {
+                this.free++;
+                this.next();
+            });
+        }
+    }
+
+    async fetch(holder) {
+        const {image, addresses} = this.pictures.get(holder);
+        for (const address of addresses) {
+            try {
+                await load(image, address);
+                image.classList.add('there');
+                return;
+            } catch (error) {
+                continue;
+            }
+        }
+        after(10000).then(() => this.view.observe(holder)); // the line may be back by then
+    }
+}
+
+// importNode and not cloneNode: old phones never tell when an element comes into view that was made outside the page.
+const copyOf = name => document.importNode(document.getElementById(name).content.firstElementChild, true);
+
+// A photo: {kind, label, name, file, thumbnail}, where the thumbnail may be missing.
+function photoCard(photo, loader) {
+    const card = copyOf('photo');
+    const tag = card.querySelector('.tag');
+    tag.textContent = photo.kind === 'gif' ? 'GIF' : kindLabel(photo.kind);
+    tag.classList.add(photo.kind);
+    card.querySelector('.play').hidden = photo.kind !== 'videos';
+    const isPicture = photo.kind !== 'videos';
+    loader.add(card.querySelector('img'), ...[photo.thumbnail, isPicture && photo.file].filter(Boolean));
+    return card;
+}
