@@ -11,6 +11,7 @@ Rectangle {
     required property NoticeService notices
     required property EntryModel entry
     required property UpdateModel updates
+    required property AlbumQrModel codes
 
     color: Theme.page
 
@@ -57,6 +58,12 @@ Rectangle {
                 onMinimize: root.view.minimize()
                 onExit: exitDialog.open()
             }
+        }
+    }
+    Loader {
+        active: root.codes.shown
+        sourceComponent: AlbumQrDialog {
+            model: root.codes
         }
     }
     NoticeHost {

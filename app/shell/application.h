@@ -1,7 +1,6 @@
 #pragma once
 
 #include "shell/application/album_screens.h"
-#include "shell/application/cloud.h"
 #include "shell/application/console.h"
 #include "shell/application/devices.h"
 #include "shell/application/event_pages.h"
@@ -39,7 +38,9 @@ private:
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};
     TemplateRoom templates_{core_, events_, printing_};
-    AlbumScreensRoom albumScreens_{core_, account_, templates_};
+    AlbumRoom album_{core_, events_};
+    SoundRoom sounds_{core_};
+    AlbumScreensRoom albumScreens_{core_, {account_, events_, printing_, cloud_, album_, templates_, sounds_}};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_};
     TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
@@ -47,7 +48,6 @@ private:
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
-    SoundRoom sounds_{core_};
     SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
