@@ -14,16 +14,17 @@ from pathlib import Path
 
 from aiohttp import web
 
-from . import accounts, certificates, events, faults, machines, prints, releases, support
+from . import accounts, albums, certificates, events, faults, machines, prints, releases, support
 from .server import Server, Transaction
+from .storage import Storage
 
-SUBJECTS = [accounts, machines, events, prints, support, releases]
+SUBJECTS = [accounts, machines, events, prints, support, releases, albums]
 PHONE = "13800138000"
 
 
-def listen(folder, host):
+def listen(folder, host, name):
     """At the same port as the last time, if it is free: booths remember where they are signed in."""
-    known = folder / "port"
+    known = folder / name
     try:
         return socket.create_server((host, int(known.read_text())))
     except OSError:
@@ -37,8 +38,7 @@ async def answer_commands(server, reader, writer):
     while line := await reader.readline():
         try:
             name, *arguments = json.loads(line)
-            with Transaction(server.database):
-                answer = {"result": server.commands[name](*arguments)}
+            answer = {"result": await server.complete(server.commands[name], *arguments)}
         except Exception as problem:  # whoever asked gets to know it
             answer = {"problem": f"{type(problem).__name__}: {problem}"}
         writer.write(json.dumps(answer).encode() + b"\n")
@@ -49,9 +49,13 @@ async def answer_commands(server, reader, writer):
 async def serve(folder, options):
     folder.mkdir(parents=True, exist_ok=True)
     folder.chmod(0o700)
-    listener = listen(folder, options.listen)
+    listener, storage_listener = listen(folder, options.listen, "port"), listen(folder, options.listen, "storage-port")
     port, lan = listener.getsockname()[1], certificates.lan_address()
-    server = Server(folder, f"https://{lan}:{port}")
+    storage_port, storage_host = storage_listener.getsockname()[1], options.listen if options.listen == "127.0.0.1" else lan
+    if options.faults:
+        storage_listener = await faults.relay(storage_listener)
+    storage = Storage(folder / "storage", storage_listener, storage_port, storage_host)
+    server = Server(folder, f"https://{lan}:{port}", storage)
     for subject in SUBJECTS + [faults] * options.faults:
         subject.add(server)
     encryption = ssl.create_default_context(ssl.Purpose.CLIENT_AUTH)
@@ -67,7 +71,7 @@ async def serve(folder, options):
     with Transaction(server.database):
         server.commands["account"](PHONE, password, "晴岚测试门店")
     told = {"BOOTH_SERVER": f"https://127.0.0.1:{port}", "BOOTH_SERVER_CA": str(folder / "authority.pem"),
-            "BOOTH_PHONE": PHONE, "BOOTH_PASSWORD": password, "MAKER_SERVER": str(folder)}
+            "BOOTH_STORAGE": storage.address, "BOOTH_PHONE": PHONE, "BOOTH_PASSWORD": password, "MAKER_SERVER": str(folder)}
     if not options.quiet:
         print(f"The maker's server answers at {told['BOOTH_SERVER']}, its certificate authority is "
               f"{told['BOOTH_SERVER_CA']}\nSign in with phone number {PHONE} and password {password}", flush=True)
@@ -77,6 +81,7 @@ async def serve(folder, options):
         asyncio.get_running_loop().add_signal_handler(number, ended.set)
     result = await run_beside(options.run, told, ended) if options.run else await ended.wait() and 0
     await runner.cleanup()
+    storage.stop()
     return result
 
 

@@ -2,14 +2,60 @@
 import asyncio
 import contextlib
 import json
+import socket
 
 from aiohttp import web
 
 LOGIN_PAGE = "<!DOCTYPE html><title>Hotel Wi-Fi</title><form>Room number <input name=room></form>"
 
 
+class Line:
+    """The line between booths and the storage, which can be bad, too."""
+    kind, amount = "good", 0
+
+
+async def relay(listener):
+    """Lets the line end at this socket, and returns the one behind it for the storage."""
+    behind = socket.create_server(("127.0.0.1", 0))
+    listener.setsockopt(socket.SOL_SOCKET, socket.SO_RCVBUF, 1 << 16)  # or a slow line would swallow whole photos
+
+    async def carry(reader, writer, far):
+        passed = 0
+        with contextlib.suppress(ConnectionError):
+            while piece := await reader.read(1 << 14):
+                if Line.kind == "slow":
+                    await asyncio.sleep(len(piece) / Line.amount)
+                passed += len(piece)
+                if Line.kind == "down" or (Line.kind == "cut" and passed > Line.amount):
+                    far.transport.abort()
+                    return writer.transport.abort()
+                writer.write(piece)
+                await writer.drain()
+        writer.close()
+
+    async def connected(reader, writer):
+        if Line.kind == "login-page":
+            await reader.readuntil(b"\r\n\r\n")
+            writer.write(b"HTTP/1.1 200 OK\r\nContent-Type: text/html\r\nContent-Length: %d\r\nConnection: close\r\n\r\n%s" %
+                         (len(LOGIN_PAGE), LOGIN_PAGE.encode()))
+            with contextlib.suppress(ConnectionError):
+                while await reader.read(1 << 16):
+                    pass
+            return writer.close()
+        far_reader, far_writer = await asyncio.open_connection(*behind.getsockname())
+        await asyncio.gather(carry(reader, far_writer, writer), carry(far_reader, writer, far_writer))
+
+    Line.server = await asyncio.start_server(connected, sock=listener)
+    return behind
+
+
 def add(server):
     orders, seen = [], []
+
+    @server.command
+    def line(kind, amount="0"):
+        """To the storage: good, down, login-page, slow (bytes a second for each connection), or cut (after so many)."""
+        Line.kind, Line.amount = kind, int(amount)
 
     @server.command
     def fault(path, kind, times="1", target=""):

@@ -6,9 +6,11 @@ A subject is a file with add(server), which makes its tables and its routes:
     def me(call):
         return {"store": store_record(server, call.store())}
 
-A route runs in one transaction and returns the answer's JSON object. What it doesn't like it refuses.
+A route runs in one transaction and returns the answer's JSON object. What it doesn't like it refuses. What takes time,
+such as a talk with the storage, it returns as a coroutine, which runs when the transaction has ended.
 """
 import hashlib
+import inspect
 import json
 import sqlite3
 
@@ -84,8 +86,8 @@ class Call:
 
 
 class Server:
-    def __init__(self, folder, public_address):
-        self.folder, self.public_address = folder, public_address
+    def __init__(self, folder, public_address, storage):
+        self.folder, self.public_address, self.storage = folder, public_address, storage
         self.commands = {}  # what scripts/maker-server may ask the running server
         self.app = web.Application(client_max_size=16 << 20)
         self.database = sqlite3.connect(folder / "maker.sqlite", isolation_level=None)
@@ -109,8 +111,8 @@ class Server:
             async def handle(request):
                 try:
                     body = await self.read(request)
-                    with Transaction(self.database):
-                        return web.json_response(answer(Call(self, request, body)))
+                    found = await self.complete(answer, Call(self, request, body))
+                    return found if isinstance(found, web.Response) else web.json_response(found)
                 except Refused as refused:
                     return web.json_response({"error": refused.error}, status=refused.status)
 
@@ -118,6 +120,11 @@ class Server:
             return answer
 
         return add
+
+    async def complete(self, answer, *arguments):
+        with Transaction(self.database):
+            found = answer(*arguments)
+        return await found if inspect.isawaitable(found) else found
 
     def command(self, answer):
         """A function of texts that people and tests may call while the server runs, by its name."""

@@ -10,20 +10,26 @@ MakerServer::~MakerServer() { stop(); }
 
 void MakerServer::start() {
     const QString script = QCoreApplication::applicationDirPath() + "/../../scripts/maker-server";
-    const QString tell = "echo $BOOTH_SERVER $BOOTH_SERVER_CA $BOOTH_PHONE $BOOTH_PASSWORD; cat >/dev/null";
+    const QString tell =
+        "echo $BOOTH_SERVER $BOOTH_SERVER_CA $BOOTH_STORAGE $BOOTH_PHONE $BOOTH_PASSWORD; cat >/dev/null";
     server_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     server_.start(script, {"--folder", folder_.path(), "--faults", "--quiet", "--run", "sh", "-c", tell});
     while (!server_.canReadLine() && server_.waitForReadyRead()) {
     }
-    const QStringList told = QString::fromUtf8(server_.readLine()).split(' ');
-    if (told.size() != 4) qFatal("the maker's server does not start");
+    learn(QString::fromUtf8(server_.readLine()).trimmed().split(' '));
+}
+
+void MakerServer::learn(const QStringList &told) {
+    if (told.size() != 5) qFatal("the maker's server does not start");
     address_ = told[0];
     authority_ = told[1];
-    phone_ = told[2];
-    password_ = told[3].trimmed();
+    storage_ = told[2];
+    phone_ = told[3];
+    password_ = told[4];
 }
 
 void MakerServer::stop() {
+    if (server_.state() == QProcess::NotRunning) return;
     server_.closeWriteChannel(); // its command ends, and it with that
     server_.waitForFinished();
 }

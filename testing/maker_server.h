@@ -9,10 +9,15 @@
 class MakerServer {
 public:
     MakerServer();
+    // One that another process runs, by what that one was told().
+    explicit MakerServer(const QStringList &told) { learn(told); }
     ~MakerServer();
+
+    QStringList told() const { return {address_, authority_, storage_, phone_, password_}; }
 
     const QString &address() const { return address_; } // https://127.0.0.1:PORT
     const QString &authority() const { return authority_; }
+    const QString &storage() const { return storage_; } // everybody may read its objects below this address
     const QString &phone() const { return phone_; }
     const QString &password() const { return password_; }
 
@@ -21,6 +26,10 @@ public:
     // the target, or a status such as "503".
     void fault(const QString &path, const QString &kind, int times = 1, const QString &target = {});
     void heal() { call({"well"}); }
+
+    // The line between booths and the storage: "good", "down", "login-page", "slow" (so many bytes a second for each
+    // upload) or "cut" (after so many).
+    void line(const QString &kind, int amount = 0) { call({"line", kind, QString::number(amount)}); }
 
     // What has arrived: objects with method, path, headers and body.
     QJsonArray requests(const QString &path) { return call({"requests", path}).toArray(); }
@@ -32,7 +41,9 @@ public:
     void start();
 
 private:
+    void learn(const QStringList &told);
+
     QTemporaryDir folder_;
     QProcess server_;
-    QString address_, authority_, phone_, password_;
+    QString address_, authority_, storage_, phone_, password_;
 };

@@ -111,7 +111,7 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
         return Loaded{ledger, ledger->read(), *aside};
     };
     Loaded loaded = co_await async::inWorker(read);
-    ledger_ = loaded.ledger;
+    ledger_ = std::make_unique<LedgerQueue<PrintHistory>>(loaded.ledger);
     history_ = std::move(loaded.history);
     qInfo().noquote() << "[PrintHistoryStore] ✅ 加载" << history_.records().size() << "条打印历史";
     if (!loaded.aside.isEmpty()) emit damageFound(loaded.aside);
@@ -121,10 +121,7 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
 QCoro::Task<> PrintHistoryStore::write(QJsonObject change) {
     co_await load();
     quiet_.start();
-    const std::shared_ptr<Ledger> ledger = ledger_;
-    const auto append = [ledger, change] { ledger->change([&](const PrintHistory &) { return change; }); };
-    const auto inTurn = [append] { return async::inWorker(append); };
-    co_await writes_.run(inTurn);
+    co_await ledger_->append(change);
 }
 
 QCoro::Task<> PrintHistoryStore::add(PrintJob job) {
@@ -179,37 +176,17 @@ QCoro::Task<> PrintHistoryStore::takeRemote(QString eventId, QList<PrintJob> job
     emit changed();
 }
 
-QCoro::Task<> PrintHistoryStore::fold() {
-    return folds_.run([this] { return foldNow(); });
-}
-
 // A year's history takes seconds to write. No order waits for that.
-QCoro::Task<> PrintHistoryStore::foldNow() {
-    if (!ledger_) co_return;
-    const std::shared_ptr<Ledger> ledger = ledger_;
-    const auto folding = std::make_shared<std::optional<Ledger::Folding>>();
-    const auto start = [ledger, folding] {
-        if (ledger->isLong()) *folding = ledger->startFolding();
-    };
-    const auto write = [folding] { (*folding)->write(); };
-    const auto finish = [ledger, folding] { ledger->finishFolding(**folding); };
-    const auto startInTurn = [start] { return async::inWorker(start); };
-    const auto finishInTurn = [finish] { return async::inWorker(finish); };
-    co_await writes_.run(startInTurn);
-    if (!*folding) co_return;
-    co_await async::inWorker(write);
-    co_await writes_.run(finishInTurn);
+QCoro::Task<> PrintHistoryStore::fold() {
+    if (ledger_) co_await ledger_->fold();
 }
 
 // A booth that runs for days fills its disk.
 QCoro::Task<> PrintHistoryStore::makeRoom() {
-    const std::shared_ptr<Ledger> ledger = ledger_;
-    const QString folder = folder_;
-    const auto work = [ledger, folder] {
-        removeOldPrints(folder, ledger->read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
+    const auto work = [folder = folder_](Ledger &ledger) {
+        removeOldPrints(folder, ledger.read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
     };
-    const auto inTurn = [work] { return async::inWorker(work); };
-    co_await writes_.run(inTurn);
+    co_await ledger_->inTurn(work);
 }
 
 QCoro::Task<QString> PrintHistoryStore::saveSource(QString baseName, QByteArray image) {

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "base/chain.h"
-#include "base/ledger_file.h"
+#include "base/ledger_queue.h"
 #include "base/once.h"
 #include "printing/print_history.h"
 
@@ -66,15 +65,13 @@ private:
     using Ledger = LedgerFile<PrintHistory>;
 
     QCoro::Task<> loadNow();
-    QCoro::Task<> foldNow();
     QCoro::Task<> write(QJsonObject change);
     QCoro::Task<> makeRoom();
     QString assetPath(const QString &folder, const QString &name) const;
 
     QString folder_;
     std::function<QString()> earlierIndex_;
-    std::shared_ptr<Ledger> ledger_; // used by one worker at a time
-    async::Chain writes_, folds_;
+    std::unique_ptr<LedgerQueue<PrintHistory>> ledger_;
     async::Once loading_;
     PrintHistory history_;
     QTimer quiet_;

@@ -20,7 +20,7 @@ enum class StartupStep {
     CaptureSounds,
     VoiceService,
     MemoryLog,
-    UploadQueue,       // to come
+    UploadQueue,
     PhotographerJobs,  // to come
     PhotographerInbox, // to come
     MachineIdentity,

@@ -47,18 +47,31 @@ public:
         thread_.wait();
     }
 
-    QCoro::Task<HttpAnswer> run(HttpRequest request, std::stop_token closing, HttpExchange::Take take) {
+    struct Upload {
+        QString path; // empty: the request has its body
+        HttpExchange::Hear progress;
+    };
+    QCoro::Task<HttpAnswer> run(HttpRequest request, std::stop_token closing, HttpExchange::Take take,
+                                Upload upload = {}) {
         auto promise = std::make_shared<QPromise<HttpAnswer>>();
         promise->start();
         QFuture<HttpAnswer> answer = promise->future();
-        QMetaObject::invokeMethod(&inside_, [this, request, closing, take, promise] {
-            new HttpExchange(start(request), request, closing, take, std::move(*promise));
+        QMetaObject::invokeMethod(&inside_, [this, request, closing, take, upload, promise] {
+            auto file = upload.path.isEmpty() ? nullptr : std::make_unique<QFile>(upload.path);
+            if (file && !file->open(QIODevice::ReadOnly)) {
+                const QString text = QStringLiteral("无法读取 %1：%2").arg(upload.path, file->errorString());
+                promise->setException(std::make_exception_ptr(Problem(text, "disk")));
+                return promise->finish();
+            }
+            QNetworkReply *const reply = start(request, file.get());
+            if (file) file.release()->setParent(reply);
+            new HttpExchange(reply, request, closing, take, std::move(*promise), upload.progress);
         });
         co_return co_await answer;
     }
 
 private:
-    QNetworkReply *start(const HttpRequest &request) {
+    QNetworkReply *start(const HttpRequest &request, QFile *file) {
         if (!manager_) {
             manager_ = new QNetworkAccessManager(&inside_);
             encryption_ = QSslConfiguration::defaultConfiguration();
@@ -72,6 +85,7 @@ private:
         for (const auto &[name, value] : request.headers)
             outgoing.setRawHeader(name, value);
         if (request.method == "GET") return manager_->get(outgoing);
+        if (file) return manager_->sendCustomRequest(outgoing, request.method, file);
         if (!request.once) return manager_->sendCustomRequest(outgoing, request.method, request.body);
         outgoing.setAttribute(QNetworkRequest::DoNotBufferUploadDataAttribute, true);
         outgoing.setHeader(QNetworkRequest::ContentLengthHeader, request.body.size());
@@ -95,7 +109,8 @@ QByteArray HttpAnswer::header(const QByteArray &name) const {
 }
 
 HttpClient::HttpClient(const QString &authorities)
-    : calls_(std::make_unique<Lane>(authorities)), streams_(std::make_unique<Lane>(authorities)) {}
+    : calls_(std::make_unique<Lane>(authorities)), streams_(std::make_unique<Lane>(authorities)),
+      uploads_(std::make_unique<Lane>(authorities)) {}
 
 HttpClient::~HttpClient() = default;
 
@@ -128,6 +143,15 @@ QCoro::Task<HttpAnswer> HttpClient::download(HttpRequest request, QString path, 
         file->remove();
         throw;
     }
+}
+
+QCoro::Task<HttpAnswer> HttpClient::upload(HttpRequest request, QString path, std::function<void(qint64)> progress) {
+    const auto tell = [this, progress](qint64 bytes) {
+        if (progress)
+            QMetaObject::invokeMethod(
+                this, [progress, bytes] { progress(bytes); }, Qt::QueuedConnection);
+    };
+    return uploads_->run(request, closing_.get_token(), {}, {path, tell});
 }
 
 QCoro::Task<HttpAnswer> HttpClient::listen(HttpRequest request, std::function<void(QByteArray)> heard) {

@@ -50,6 +50,10 @@ public:
     // `progress` hears how many bytes there are, in the caller's thread.
     QCoro::Task<HttpAnswer> download(HttpRequest request, QString path, std::function<void(qint64)> progress = {});
 
+    // Sends a file as the body, straight from the disk. `progress` hears how many bytes have left, in the caller's
+    // thread.
+    QCoro::Task<HttpAnswer> upload(HttpRequest request, QString path, std::function<void(qint64)> progress = {});
+
     // Gives each line of a good answer as it comes, in the caller's thread, until the server ends it or the caller
     // stops. `mostBytes` holds for a line.
     QCoro::Task<HttpAnswer> listen(HttpRequest request, std::function<void(QByteArray)> heard);
@@ -60,6 +64,6 @@ public:
 private:
     class Lane;
 
-    const std::unique_ptr<Lane> calls_, streams_;
+    const std::unique_ptr<Lane> calls_, streams_, uploads_; // a disk that hangs holds up uploads only
     std::stop_source closing_;
 };

@@ -21,7 +21,7 @@ bool isRefusal(QNetworkReply::NetworkError error) {
 } // namespace
 
 HttpExchange::HttpExchange(QNetworkReply *reply, const HttpRequest &request, const std::stop_token &closing, Take take,
-                           QPromise<HttpAnswer> promise)
+                           QPromise<HttpAnswer> promise, Hear progress)
     : reply_(reply), take_(std::move(take)), mostBytes_(request.mostBytes), promise_(std::move(promise)),
       stop_(request.stop, [this] { endSoon(); }), close_(closing, [this] { endSoon(); }) {
     for (QTimer *timer : {&limit_, &silence_}) {
@@ -32,6 +32,10 @@ HttpExchange::HttpExchange(QNetworkReply *reply, const HttpRequest &request, con
     silence_.setInterval(request.silence);
     if (request.silence.count() > 0) silence_.start();
     reply->setReadBufferSize(4 << 20); // a slow disk slows the server, and takes no memory
+    connect(reply, &QNetworkReply::uploadProgress, this, [this, progress](qint64 sent, qint64) {
+        if (silence_.isActive()) silence_.start();
+        if (progress && sent > 0) progress(sent); // Qt says 0 once more at the end
+    });
     connect(reply, &QNetworkReply::readyRead, this, [this] { read(); });
     connect(
         reply, &QNetworkReply::finished, this, [this] { finish(); }, Qt::QueuedConnection);

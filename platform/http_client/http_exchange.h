@@ -9,9 +9,10 @@
 class HttpExchange : public QObject {
 public:
     using Take = std::function<void(const QByteArray &piece)>; // of a good answer; without it the body stays in memory
+    using Hear = std::function<void(qint64 sent)>;
 
     HttpExchange(QNetworkReply *reply, const HttpRequest &request, const std::stop_token &closing, Take take,
-                 QPromise<HttpAnswer> promise);
+                 QPromise<HttpAnswer> promise, Hear progress);
 
 private:
     void read();

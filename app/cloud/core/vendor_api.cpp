@@ -30,12 +30,12 @@ Problem refusal(int status, const QString &text) {
 }
 
 // A hotel's login page also says 200.
-QJsonObject objectOf(const HttpAnswer &answer, const QString &service) {
+QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QString &failure = {}) {
     const auto object = json::parseObject(answer.body);
     if (!object) throw Problem(service + "返回格式异常", "no_json", "HTTP " + QString::number(answer.status));
     if (answer.isGood()) return *object;
-    const QString text = json::text(*object, u"error", QStringLiteral("请求失败 (%1)").arg(answer.status));
-    throw refusal(answer.status, text);
+    const QString general = QStringLiteral("请求失败 (%1)").arg(answer.status);
+    throw refusal(answer.status, json::text(*object, u"error", failure.isEmpty() ? general : failure));
 }
 
 // What the operator reads who signs in.
@@ -108,12 +108,18 @@ QCoro::Task<QJsonObject> VendorApi::introduceMachine(VendorCall call) {
     return askAsMachine(std::move(call));
 }
 
-// Who asks stands in the headers and, as the server has it, also beside the fields.
-QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
+VendorApi::Headers VendorApi::machineHeaders() const {
     Headers headers;
     const Secret session = sessionToken(), token = machineToken();
     if (!session.isEmpty()) headers << std::pair("Authorization", "Bearer " + session.reveal().toUtf8());
     if (!token.isEmpty()) headers << std::pair("X-Machine-Token", token.reveal().toUtf8());
+    return headers;
+}
+
+// Who asks stands in the headers and, as the server has it, also beside the fields.
+QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
+    const Headers headers = machineHeaders();
+    const Secret token = machineToken();
     if (call.method == "GET") {
         call.query.addQueryItem("machineId", machine_.id);
     } else {
@@ -121,11 +127,25 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
         if (!token.isEmpty()) call.body["machineToken"] = token.reveal();
     }
     const HttpRequest request = requestFor(call, headers);
-    auto passing = gate.pass(base(), [this, request] { return http_.send(request); });
+    auto passing =
+        gate.pass(base() + (call.isSlow ? call.path : QString()), [this, request] { return http_.send(request); });
     const HttpAnswer answer = co_await passing;
-    if (answer.body.size() < 100'000) co_return objectOf(answer, "服务器");
-    auto reading = async::inWorker([answer] { return objectOf(answer, "服务器"); });
+    if (answer.body.size() < 100'000) co_return objectOf(answer, "服务器", call.failure);
+    const auto read = [answer, failure = call.failure] { return objectOf(answer, "服务器", failure); };
+    auto reading = async::inWorker(read);
     co_return co_await reading;
+}
+
+QCoro::Task<QByteArray> VendorApi::readAsMachine(QString path) {
+    QUrl address = resolved(path);
+    QUrlQuery query(address);
+    query.addQueryItem("machineId", machine_.id);
+    address.setQuery(query);
+    const HttpRequest request{.address = address, .headers = machineHeaders(), .limit = 30s};
+    auto sending = http_.send(request);
+    const HttpAnswer answer = co_await sending;
+    if (answer.status != 200) throw refusal(answer.status, QStringLiteral("请求失败 (%1)").arg(answer.status));
+    co_return answer.body;
 }
 
 QCoro::Task<> VendorApi::listen(QString path, std::function<void(QByteArray)> heard, std::stop_token stop) {

@@ -14,6 +14,8 @@ struct VendorCall {
     QUrlQuery query = {};
     QJsonObject body = {}; // not with GET
     std::chrono::milliseconds limit = std::chrono::seconds(10);
+    bool isSlow = false;  // if it takes too long, that says nothing about the server
+    QString failure = {}; // what people read if the server refuses without a reason
 };
 
 // Where people have signed in, and this booth's own name and keys at one server. Another server never gets them.
@@ -50,6 +52,9 @@ public:
     QCoro::Task<QJsonObject> askAsMachine(VendorCall call);
     QCoro::Task<QJsonObject> introduceMachine(VendorCall call); // the same with its secret, to get a token
 
+    // A file that only this booth's store may have, such as a picture in its album. The path is the server's own.
+    QCoro::Task<QByteArray> readAsMachine(QString path);
+
     // What everybody may have, so no token goes along: lines as they come, and files. The path is the server's own.
     QCoro::Task<> listen(QString path, std::function<void(QByteArray)> heard, std::stop_token stop);
     QCoro::Task<> download(QString path, QString file, qint64 bytes, std::function<void(qint64)> progress,
@@ -82,6 +87,7 @@ private:
 
     const Secret &sessionToken() const;
     const Secret &machineToken() const;
+    Headers machineHeaders() const;
     HttpRequest requestFor(const VendorCall &call, const Headers &headers) const;
 
     HttpClient &http_;

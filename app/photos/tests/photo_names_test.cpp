@@ -26,6 +26,18 @@ TEST(PhotoName, ReadsWhatItWrites) {
         EXPECT_FALSE(PhotoName::parse(other)) << other;
 }
 
+TEST(PhotoName, IsPublishedWithItsPlaceInTheBatch) {
+    const QString effect = "0123456789abcdef";
+    const QList<std::pair<QString, QString>> cases{
+        {"P2713.jpg", "P2713.jpg"},
+        {"P2714-第3张.jpg", "P2714-第3张-3.jpg"},
+        {"P2713-第2张-效果_" + effect + ".jpg", "P2713-第2张-效果_" + effect + "-2-" + effect + ".jpg"},
+        {"20240101_120000_original_01.jpg", "20240101_120000_original_01.jpg"},
+    };
+    for (const auto &[name, published] : cases)
+        EXPECT_EQ(publishedName(name), published);
+}
+
 TEST(PhotoName, TellsWhenASessionBegan) {
     const QDateTime start({2024, 2, 29}, {23, 5, 59});
     EXPECT_EQ(batchTime(batchIdOf(start)), start);

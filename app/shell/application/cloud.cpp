@@ -2,11 +2,24 @@
 
 CloudRoom::CloudRoom(Core &core, AccountRoom &account, EventsRoom &events, PrintingRoom &printing)
     : sync(account.api, events.events),
-      reports(account.api, events.events, printing.history, core.paths.dataFolder() + "/print_history/ledger") {
+      reports(account.api, events.events, printing.history, core.paths.dataFolder() + "/print_history/ledger"),
+      storage(account.api, account.http),
+      uploads(storage, account.api, core.config, events.events, core.paths.dataFolder()),
+      backfill(uploads, events.folders, storage, account.api, core.config), marks(uploads, events.tasks) {
+    addUploads(core, account, events);
     QObject::connect(&account.machine, &MachineService::cloudReady, &sync, [this] {
         async::detach(&sync, sync.sync(), [](const Problem &) {});
         reports.reportRecent();
     });
     QObject::connect(&printing.service, &PrinterService::jobEnded, &reports,
                      [this](const PrintJob &job) { reports.reportSoon(job.eventId); });
+}
+
+void CloudRoom::addUploads(Core &core, AccountRoom &account, EventsRoom &events) {
+    events.archive.setUploadSink(&uploads);
+    core.startup.add(StartupStep::UploadQueue, [this] { return uploads.restore(); });
+    core.exit.add([this] { return uploads.fold(); });
+    QObject::connect(&account.machine, &MachineService::cloudReady, &uploads, &CloudUpload::wake);
+    QObject::connect(&account.machine, &MachineService::cloudReady, &backfill, &UploadBackfill::runSoon);
+    QObject::connect(&events.bin, &RecycleBin::filesReturned, &backfill, &UploadBackfill::runSoon);
 }

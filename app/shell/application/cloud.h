@@ -2,13 +2,22 @@
 
 #include "cloud/event_reports.h"
 #include "cloud/event_sync.h"
+#include "cloud/uploads/upload_backfill.h"
+#include "cloud/uploads/upload_marks.h"
 #include "shell/application/account.h"
 #include "shell/application/printing.h"
 
-// What the store's booths share: the events, and what each has printed.
+// What the store's booths share: the events, what each has printed, and the photos in the cloud.
 struct CloudRoom {
     CloudRoom(Core &core, AccountRoom &account, EventsRoom &events, PrintingRoom &printing);
 
     EventSync sync;
     EventReports reports;
+    ObjectStorage storage;
+    CloudUpload uploads;
+    UploadBackfill backfill;
+    UploadMarks marks;
+
+private:
+    void addUploads(Core &core, AccountRoom &account, EventsRoom &events);
 };

@@ -122,4 +122,22 @@ TEST_F(HttpClientTest, HearsStreamsWhileOthersCall) {
     EXPECT_EQ(codeOf(client_.send(to("/api/store/me"))), HttpClient::stopped);
 }
 
+TEST_F(HttpClientTest, SendsAFileFromTheDisk) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("photo.jpg");
+    EXPECT_EQ(codeOf(client_.upload(to("/photo"), path)), "disk");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QByteArray(3'000'000, 'x'));
+    file.close();
+
+    HttpRequest request = to("/photo");
+    request.method = "PUT";
+    qint64 sent = 0;
+    async::wait(client_.upload(request, path, [&sent](qint64 bytes) { sent = bytes; }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(sent, 3'000'000);
+    EXPECT_EQ(server_->requests("/photo").last()["body"].toString().size(), 3'000'000);
+}
+
 } // namespace

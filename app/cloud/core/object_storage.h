@@ -1,0 +1,33 @@
+#pragma once
+
+#include "cloud/core/vendor_api.h"
+
+// The storage behind the cloud albums. The booth holds no key to it: the maker's server signs an address for each
+// object, and the storage takes nothing else. Who is refused gets a Problem with the status in its text, as uploads
+// keep it, and in its code (VendorApi::refusalStatus).
+class ObjectStorage {
+public:
+    // Everybody may read objects below `base`; without one it is the maker's own storage, or BOOTH_STORAGE for one run.
+    ObjectStorage(VendorApi &api, HttpClient &http, QString base = {});
+
+    QString addressOf(const QString &key) const;
+
+    // Ends when the storage has said that it has the whole object. A weak line may take as long as it needs, as long
+    // as something moves.
+    QCoro::Task<> put(QString key, QByteArray content, QByteArray type, QByteArray cacheControl = {});
+    QCoro::Task<> putFile(QString key, QString path, qint64 size, std::function<void(double part)> progress = {},
+                          std::stop_token stop = {});
+
+    QCoro::Task<QByteArray> read(QString key);
+    QCoro::Task<QStringList> keys(QString prefix);
+    QCoro::Task<bool> isReachable();
+
+private:
+    QCoro::Task<QUrl> sign(QJsonObject wish);
+
+    VendorApi &api_;
+    HttpClient &http_;
+    const QString base_;
+};
+
+QByteArray contentTypeOf(const QString &path);

@@ -1,0 +1,232 @@
+#include "cloud/tests/upload_booth.h"
+
+#include "testing/full_disk.h"
+
+#include <QProcess>
+#include <QRandomGenerator>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Digests = QMap<QString, QString>;
+
+void use(const MakerServer &server) {
+    qputenv("BOOTH_SERVER", server.address().toUtf8());
+    qputenv("BOOTH_STORAGE", server.storage().toUtf8());
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // never the developer's own keyring
+}
+
+class UploadsTest : public testing::Test {
+protected:
+    UploadsTest() {
+        use(server_);
+        open();
+    }
+
+    void open() { booth_ = std::make_unique<UploadBooth>(server_, folder_.path()); }
+    void reopen() {
+        booth_.reset();
+        open();
+    }
+
+    // Whether that comes true before long.
+    static bool comes(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 120'000); }
+    bool allGoUp() {
+        return comes([this] { return booth_->uploads.count(UploadStatus::Success) == booth_->uploads.tasks().size(); });
+    }
+    int count(UploadStatus status) { return booth_->uploads.count(status); }
+    void expectAllThere() {
+        ASSERT_TRUE(allGoUp());
+        EXPECT_EQ(photosIn(server_), booth_->expected());
+    }
+    qsizetype signedPhotos() { return server_.requests("/api/oss/presign").size(); }
+
+    MakerServer server_;
+    QTemporaryDir folder_;
+    std::unique_ptr<UploadBooth> booth_;
+};
+
+} // namespace
+
+TEST_F(UploadsTest, PhotosGoUpOnceAndAsTheyLieOnTheDisk) {
+    const Event event = booth_->add("婚礼");
+    const PhotoGroup guest = booth_->guest(event);
+    booth_->shoot(guest, "first");
+    booth_->shoot(guest, "second", 2);
+    expectAllThere();
+    const QByteArray manifest = async::wait(booth_->storage.read("events/" + guest.batch + "/event.json"));
+    const QJsonObject told = QJsonDocument::fromJson(manifest).object();
+    EXPECT_EQ(told["eventId"], event.id);
+    EXPECT_EQ(told["storeId"], booth_->api.storeId());
+    EXPECT_EQ(told["machineId"], booth_->api.machineId());
+
+    // Made anew while it goes up.
+    server_.line("slow", 2'000'000);
+    booth_->shoot(guest, QByteArray(1'000'000, 'a'));
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Uploading) == 1; }));
+    booth_->shoot(guest, QByteArray(900'000, 'b'));
+    expectAllThere();
+    EXPECT_EQ(photosIn(server_).size(), 2);
+
+    const qsizetype before = signedPhotos();
+    reopen();
+    async::wait(booth_->backfill.run());
+    EXPECT_TRUE(allGoUp());
+    EXPECT_EQ(signedPhotos(), before);
+}
+
+TEST_F(UploadsTest, WhatTheQueueHasMissedIsFound) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const auto change = [this](const std::function<void(Settings &)> &edit) {
+        async::wait(booth_->config.change(edit));
+    };
+    change([](Settings &settings) { settings.vendorCloudEnabled = false; });
+    booth_->shoot(guest, "while the cloud is off");
+    change([](Settings &settings) { settings.vendorCloudEnabled = true; });
+    EXPECT_TRUE(comes([this] { return count(UploadStatus::Success) == 1; }));
+
+    const NewPhoto original{.content = "of a kind that is chosen later"};
+    async::wait(booth_->archive.save(guest, original));
+    change([](Settings &settings) { settings.vendorUploadKinds << "original"; });
+    EXPECT_TRUE(comes([this] { return count(UploadStatus::Success) == 2; }));
+    EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Beauty, PhotoKind::Original}));
+}
+
+TEST_F(UploadsTest, ARefusedGroupWaitsForPeopleAndTheOthersGoOn) {
+    const Event event = booth_->add("婚礼");
+    const PhotoGroup refused = booth_->guest(event), other = booth_->guest(event);
+    server_.fault("/api/oss/presign", "403");
+    booth_->shoot(refused, "refused");
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
+    EXPECT_TRUE(booth_->uploads.tasks().first()->error.contains("status 403"));
+    booth_->shoot(refused, "refused, too", 2);
+    booth_->shoot(other, "of another guest");
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Success) == 1; }));
+    EXPECT_EQ(count(UploadStatus::Paused), 2);
+    reopen();
+    EXPECT_EQ(count(UploadStatus::Paused), 2);
+    booth_->uploads.retryFailedUploads();
+    expectAllThere();
+}
+
+TEST_F(UploadsTest, UploadsRestWithTheirEvent) {
+    const Event event = booth_->add("婚礼");
+    server_.line("slow", 100'000);
+    booth_->shoot(booth_->guest(event), QByteArray(1'000'000, 'a'));
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Uploading) == 1; }));
+    async::wait(booth_->events.remove(event.id));
+    EXPECT_EQ(count(UploadStatus::Paused), 1);
+    server_.line("good");
+    reopen();
+    booth_->uploads.retryFailedUploads();
+    EXPECT_EQ(count(UploadStatus::Paused), 1);
+    async::wait(booth_->events.restore(event));
+    expectAllThere();
+}
+
+TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    server_.fault("/api/oss/presign", "503", 1000);
+    booth_->shoot(guest, "of the first store");
+    server_.call({"account", "13900000002", "another", "别家门店"});
+    async::wait(booth_->account.signIn("13900000002", Secret("another")));
+    async::wait(booth_->machine.heartbeatAfterSignIn());
+    server_.heal();
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
+    EXPECT_EQ(booth_->uploads.tasks().first()->pauseReason, pause_reason::accountChanged);
+    booth_->uploads.retryFailedUploads();
+    EXPECT_EQ(count(UploadStatus::Paused), 1);
+    EXPECT_TRUE(photosIn(server_).isEmpty());
+
+    async::wait(booth_->account.signIn(server_.phone(), Secret(server_.password())));
+    async::wait(booth_->machine.heartbeatAfterSignIn());
+    booth_->uploads.retryFailedUploads();
+    expectAllThere();
+}
+
+TEST_F(UploadsTest, TroubleWithTheQueuesFileCostsNoPhoto) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    booth_->shoot(guest, "before");
+    ASSERT_TRUE(allGoUp());
+    {
+        const FullDisk full;
+        booth_->uploads.enqueueUpload({guest.batch, "beauty", folder_.filePath("none.jpg"), guest.event.eventId});
+        EXPECT_TRUE(comes([this] { return !booth_->uploads.blockingMessage().isEmpty(); }));
+    }
+    async::wait(booth_->uploads.retryQueueStorage());
+    EXPECT_EQ(booth_->uploads.blockingMessage(), "");
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Failed) == 1; }));
+
+    booth_.reset();
+    const QString queue = folder_.filePath("upload_queue.json");
+    replaceFile(queue, "[{\"id\": \"upl");
+    QFile::remove(queue + ".bak");
+    QFile::remove(queue + ".log");
+    open();
+    EXPECT_NE(booth_->uploads.blockingMessage(), "");
+    EXPECT_EQ(readFile(queue), "[{\"id\": \"upl");
+    booth_->shoot(guest, "meanwhile", 2);
+    const qsizetype sent = signedPhotos();
+    async::wait(booth_->uploads.retryQueueStorage());
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Success) == 2; }));
+    expectAllThere();
+    EXPECT_LE(signedPhotos(), sent + 2); // the new photo, and the group's manifest
+}
+
+// ---- Booths that are killed, over a line that breaks. KIOSK_KILLS sets how often.
+
+// Takes photos until it is killed.
+TEST(Uploads, BoothAtWork) {
+    const QString folder = qEnvironmentVariable("KIOSK_BOOTH_FOLDER");
+    if (folder.isEmpty()) GTEST_SKIP() << "the child of the next test";
+    const MakerServer server(qEnvironmentVariable("KIOSK_SERVER").split(' '));
+    UploadBooth booth(server, folder);
+    QRandomGenerator random(quint32(::getpid()));
+    const Event event = booth.events.events().first();
+    while (true) {
+        const PhotoGroup guest = booth.guest(event);
+        for (int index : {1, 2, 1, 3}) { // the first photo is made anew
+            QByteArray photo(random.bounded(1000, 1'000'000) * 4, 0);
+            random.fillRange(reinterpret_cast<quint32 *>(photo.data()), photo.size() / 4);
+            booth.shoot(guest, photo, index);
+            QTest::qWait(random.bounded(50));
+        }
+    }
+}
+
+TEST_F(UploadsTest, KillsAndBadLinesCostNoPhoto) {
+    booth_->add("婚礼");
+    booth_.reset();
+    QRandomGenerator random(20);
+    const int kills = qEnvironmentVariable("KIOSK_KILLS", "5").toInt();
+    const std::pair<const char *, int> lines[] = {
+        {"good", 0}, {"cut", 1'000'000}, {"slow", 3'000'000}, {"login-page", 0}, {"down", 0}};
+    const char *const faults[] = {"lost", "cut", "503", "login-page"};
+    const auto photos = [this] { return QDir(folder_.filePath("photos/婚礼/美颜图")).count(); };
+    for (int kill = 0; kill < kills; ++kill) {
+        const auto &[line, amount] = lines[kill % std::size(lines)];
+        server_.line(line, amount);
+        server_.fault("/api/oss/presign", faults[random.bounded(int(std::size(faults)))], random.bounded(3));
+        QProcess child;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("KIOSK_BOOTH_FOLDER", folder_.path());
+        environment.insert("KIOSK_SERVER", server_.told().join(' '));
+        child.setProcessEnvironment(environment);
+        child.setProcessChannelMode(QProcess::ForwardedChannels);
+        child.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=Uploads.BoothAtWork"});
+        for (const auto before = photos(); photos() < before + 3;)
+            ASSERT_FALSE(child.waitForFinished(20)) << "it ended by itself";
+        child.waitForFinished(random.bounded(1000));
+        child.kill();
+        child.waitForFinished();
+    }
+    server_.line("good");
+    server_.heal();
+    open();
+    async::wait(booth_->backfill.run());
+    expectAllThere();
+    EXPECT_GE(photosIn(server_).size(), 2 * kills);
+}

@@ -1,0 +1,356 @@
+#include "cloud/uploads/cloud_upload.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Status = UploadStatus;
+
+constexpr size_t mostAtOnce = 2;
+constexpr int mostTries = 3;
+
+void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
+
+void waitAgain(UploadTask &task) {
+    task.status = Status::Pending;
+    task.progress = task.retries = 0;
+    task.error = task.pauseReason = QString();
+}
+
+std::function<void(UploadTask &)> pausedFor(const QString &reason, const QString &error) {
+    return [reason, error](UploadTask &task) {
+        task.status = Status::Paused;
+        task.pauseReason = reason;
+        task.error = error;
+    };
+}
+
+} // namespace
+
+CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
+                         const QString &dataFolder)
+    : storage_(storage), api_(api), config_(config), events_(events), sender_(storage, api, config, events),
+      store_(dataFolder) {
+    news_.setSingleShot(true);
+    news_.setInterval(50ms);
+    connect(&news_, &QTimer::timeout, this, &CloudUpload::changed);
+    rest_.setSingleShot(true);
+    rest_.setInterval(5s);
+    connect(&rest_, &QTimer::timeout, this, &CloudUpload::wake);
+    connect(&everyHalfMinute_, &QTimer::timeout, this, [this] {
+        async::detach(this, watchNetwork(), [](const Problem &problem) { log("⚠️ " + problem.logged()); });
+    });
+    connect(&config, &AppConfig::changed, this, &CloudUpload::wake);
+    followEvents();
+}
+
+void CloudUpload::followEvents() {
+    connect(&events_, &EventService::changed, this, [this] {
+        const auto isThere = [this](const UploadTask &task) {
+            return task.pauseReason == pause_reason::eventMissing && events_.find(task.eventId);
+        };
+        keepAll(isThere, waitAgain);
+        wake();
+    });
+    connect(&events_, &EventService::eventDeleted, this, [this](const QString &eventId) {
+        const auto isOfEvent = [&eventId](const UploadTask &task) {
+            return task.eventId == eventId && task.status != Status::Success;
+        };
+        keepAll(isOfEvent, pausedFor(pause_reason::eventDeleted, eventDeletedError));
+        for (auto &[key, stop] : active_)
+            if (uploads_.find(key)->status == Status::Paused) stop.request_stop();
+    });
+    connect(&events_, &EventService::eventReturned, this, [this](const QString &eventId) {
+        const auto isOfEvent = [&eventId](const UploadTask &task) {
+            return task.eventId == eventId && task.pauseReason == pause_reason::eventDeleted;
+        };
+        keepAll(isOfEvent, waitAgain);
+        wake();
+    });
+}
+
+// ---- the queue and its file
+
+QCoro::Task<> CloudUpload::restore() { return restoreNow(false); }
+
+QCoro::Task<> CloudUpload::restoreNow(bool startsAnew) {
+    QString problem;
+    UploadList uploads;
+    try {
+        co_await events_.load();
+        uploads = co_await store_.load(startsAnew);
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+    }
+    if (!problem.isEmpty()) {
+        log("恢复队列失败: " + problem);
+        block("上传队列读取失败，已暂停补传并保留原文件。请检查磁盘或恢复备份后重试");
+        co_return;
+    }
+    uploads_ = std::move(uploads);
+    isRestored_ = true;
+    const auto isStopped = [this](const UploadTask &task) {
+        return task.status != Status::Success && task.pauseReason != pause_reason::eventDeleted &&
+               events_.isDeleted(task.eventId);
+    };
+    keepAll(isStopped, pausedFor(pause_reason::eventDeleted, eventDeletedError));
+    const auto isRefused = [](const UploadTask &task) {
+        const int status = statusInError(task.error);
+        return task.status != Status::Success && task.status != Status::Paused && (status == 401 || status == 403);
+    };
+    keepAll(isRefused, [](UploadTask &task) { pausedFor(pause_reason::permission, task.error)(task); });
+    keepAll([](const UploadTask &task) { return task.status == Status::Uploading; }, waitAgain);
+    log(QStringLiteral("恢复队列: %1 个任务").arg(tasks().size()));
+    block(QString());
+    emit restored();
+    everyHalfMinute_.start(30s);
+    co_await watchNetwork();
+    wake();
+}
+
+QCoro::Task<> CloudUpload::retryQueueStorage() {
+    if (isRestored_) {
+        co_await save();
+    } else {
+        co_await restoreNow(true);
+    }
+    wake();
+}
+
+void CloudUpload::block(const QString &message) {
+    if (std::exchange(blockingMessage_, message) != message) news_.start();
+}
+
+void CloudUpload::show(const QString &key, const Edit &edit) {
+    auto task = std::make_shared<UploadTask>(*uploads_.find(key));
+    edit(*task);
+    uploads_.put(std::move(task));
+    if (!news_.isActive()) news_.start();
+}
+
+void CloudUpload::keep(const QString &key, const Edit &edit) {
+    show(key, edit);
+    unsaved_ << key;
+    async::detach(this, save(), [](const Problem &) {});
+}
+
+void CloudUpload::keepAll(const Choose &choose, const Edit &edit) {
+    QStringList chosen;
+    for (const UploadTaskRef &task : tasks())
+        if (choose(*task)) chosen << task->key;
+    for (const QString &key : std::as_const(chosen))
+        keep(key, edit);
+}
+
+// What changes meanwhile goes with the next line.
+QCoro::Task<> CloudUpload::save() {
+    if (std::exchange(isSaving_, true)) co_return;
+    const auto end = qScopeGuard([this] { isSaving_ = false; });
+    while (!unsaved_.isEmpty()) {
+        const QSet<QString> saving = std::exchange(unsaved_, {});
+        QList<UploadTaskRef> changed;
+        for (const QString &key : saving)
+            changed << uploads_.find(key);
+        QString problem;
+        auto writing = store_.write(changed);
+        try {
+            co_await writing;
+        } catch (const std::exception &error) {
+            problem = QString::fromUtf8(error.what());
+        }
+        block(problem.isEmpty() ? QString() : QStringLiteral("上传记录尚未保存，请检查磁盘空间并重试"));
+        if (problem.isEmpty()) continue;
+        log("持久化队列失败: " + problem);
+        unsaved_ += saving;
+        co_return;
+    }
+}
+
+void CloudUpload::add(const SavedPhoto &photo) {
+    enqueueUpload({photo.group.batch, photoKindKey(photo.kind), photo.path, photo.group.event.eventId});
+}
+
+void CloudUpload::enqueueUpload(const Photo &photo) {
+    if (!isRestored_ || !config_.settings().vendorCloudEnabled || events_.isDeleted(photo.eventId)) return;
+    const QString key = uploadKey(photo.batch, photo.kind, photo.path);
+    const UploadTaskRef known = uploads_.find(key);
+    if (!known) {
+        UploadTask task{photo.batch, photo.kind, photo.path, key, photo.eventId, api_.storeId()};
+        if (isBlocked(photo.batch))
+            pausedFor(pause_reason::permission,
+                      refused_.value(photo.batch, "该拍摄组云端归属不匹配，请检查原账号"))(task);
+        uploads_.put(std::make_shared<UploadTask>(std::move(task)));
+    }
+    if (active_.contains(key)) rewritten_ << key;
+    keep(key, [&](UploadTask &task) {
+        task.path = photo.path; // a disk that failed has sent it to another folder
+        const bool isStuck = task.status == Status::Paused || isRefusal(statusInError(task.error));
+        if (photo.isInStorage) {
+            task.status = Status::Success;
+            task.progress = 1;
+            task.error = task.pauseReason = QString();
+        } else if (task.isSettled() && !isStuck) {
+            waitAgain(task);
+        }
+    });
+    if (photo.isInStorage) return;
+    emit queued(photo.batch);
+    wake();
+}
+
+void CloudUpload::retryFailedUploads() {
+    refused_.clear();
+    const QSet<QString> mendable{pause_reason::permission, pause_reason::accountChanged, pause_reason::eventMissing};
+    const QString store = api_.storeId();
+    const auto choose = [&](const UploadTask &task) {
+        const bool isOurs = task.storeId.isEmpty() || task.storeId == store;
+        return isOurs && (task.status == Status::Failed ||
+                          (task.status == Status::Paused && mendable.contains(task.pauseReason)));
+    };
+    keepAll(choose, waitAgain);
+    wake();
+}
+
+bool CloudUpload::isBlocked(const BatchId &batch) const {
+    if (refused_.contains(batch)) return true;
+    const QString store = api_.storeId();
+    for (const UploadTaskRef &task : tasksOf(batch)) {
+        const bool isOthers = !store.isEmpty() && !task->storeId.isEmpty() && task->storeId != store;
+        const bool isRefused = task->status == Status::Paused && (task->pauseReason == pause_reason::permission ||
+                                                                  task->pauseReason == pause_reason::accountChanged);
+        if (isOthers || isRefused) return true;
+    }
+    return false;
+}
+
+void CloudUpload::refuse(const BatchId &batch, const QString &reason) {
+    refused_[batch] = reason;
+    for (const UploadTaskRef &task : tasksOf(batch))
+        if (task->status != Status::Success) keep(task->key, pausedFor(pause_reason::permission, reason));
+}
+
+// ---- the way up
+
+void CloudUpload::wake() {
+    if (rest_.isActive() || !isRestored_ || !blockingMessage_.isEmpty()) return;
+    while (active_.size() < mostAtOnce && api_.isCloudReady()) {
+        const UploadTaskRef next = uploads_.firstPending([this](const QString &key) { return active_.contains(key); });
+        if (!next) return;
+        active_[next->key];
+        async::detach(this, upload(next->key), [](const Problem &) {});
+    }
+}
+
+QCoro::Task<> CloudUpload::upload(QString key) {
+    const QString store = api_.storeId();
+    show(key, [&store](UploadTask &task) {
+        task.status = Status::Uploading;
+        if (task.storeId.isEmpty()) task.storeId = store;
+    });
+    const UploadTask task = *uploads_.find(key);
+    const QList<UploadTaskRef> group = tasksOf(task.batch);
+    const bool isFirst = std::none_of(group.begin(), group.end(), [&store](const UploadTaskRef &other) {
+        return other->status == Status::Success && other->storeId == store;
+    });
+    const auto tell = [this, key](double part) {
+        if (active_.contains(key)) show(key, [part](UploadTask &task) { task.progress = std::min(part, 0.99); });
+    };
+    std::optional<Problem> problem;
+    PhotoSender::Sent sent;
+    auto sending = sender_.send(task, isFirst, tell, active_[key].get_token());
+    try {
+        sent = co_await sending;
+    } catch (const std::exception &error) {
+        problem = Problem::of(error);
+    }
+    const bool isNewAgain = rewritten_.remove(key) || sent.isNewAgain;
+    if (uploads_.find(key)->status != Status::Uploading) co_return leave(key); // somebody has decided meanwhile
+    if (!isNewAgain && problem) co_return conclude(key, *problem);
+    keep(key, [&](UploadTask &task) {
+        waitAgain(task);
+        if (isNewAgain) return;
+        task.status = Status::Success;
+        task.progress = 1;
+        task.fileTime = sent.fileTime;
+    });
+    if (!isNewAgain) log("✅ " + key);
+    leave(key);
+}
+
+void CloudUpload::conclude(const QString &key, const Problem &problem) {
+    using namespace pause_reason;
+    const UploadTaskRef task = uploads_.find(key);
+    const int status = VendorApi::refusalStatus(problem);
+    const bool mayWait = problem.code() == VendorGate::away || problem.code() == HttpClient::stopped;
+    const bool isFinal = isRefusal(status) || problem.code() == PhotoSender::noFile;
+    if (mayWait) { // whatever is next would fare the same
+        rest_.start();
+        show(key, waitAgain);
+    } else if (status == 401 || status == 403) {
+        log("已暂停 " + task->batch + ": " + problem.text());
+        refuse(task->batch, problem.text());
+    } else if (QStringList{permission, accountChanged, eventMissing, eventDeleted}.contains(problem.code())) {
+        keep(key, pausedFor(problem.code(), problem.text()));
+    } else if (isFinal || task->retries + 1 >= mostTries) {
+        log("❌ " + key + " 失败: " + problem.logged());
+        keep(key, [&problem](UploadTask &task) {
+            task.status = Status::Failed;
+            ++task.retries;
+            task.error = problem.text();
+        });
+    } else {
+        const std::chrono::seconds pause(2 << task->retries);
+        log(QStringLiteral("⚠️ %1 失败，%2s后重试 (%3)").arg(key).arg(pause.count()).arg(problem.logged()));
+        show(key, [&problem](UploadTask &task) {
+            ++task.retries;
+            task.error = problem.text();
+        });
+        QTimer::singleShot(pause, this, [this, key] {
+            if (uploads_.find(key)->status == Status::Uploading)
+                show(key, [](UploadTask &task) { task.status = Status::Pending; });
+            leave(key);
+        });
+        return;
+    }
+    leave(key);
+}
+
+void CloudUpload::leave(const QString &key) {
+    active_.erase(key);
+    emit attempted(uploads_.find(key)->batch);
+    QMetaObject::invokeMethod(this, &CloudUpload::wake, Qt::QueuedConnection); // or a thousand failures would nest
+}
+
+// What has failed because of the net or a disk goes up by itself when that is back.
+QCoro::Task<> CloudUpload::watchNetwork() {
+    co_await save();
+    if (!api_.isCloudReady() || count(Status::Failed) == 0) co_return;
+    QString onMissingDisk;
+    int others = 0;
+    for (const UploadTaskRef &task : tasks()) {
+        if (task->status != Status::Failed) continue;
+        const bool isOnMissingDisk = task->error.startsWith(missingDiskError);
+        if (isOnMissingDisk) onMissingDisk = task->path;
+        others +=
+            !isOnMissingDisk && !isRefusal(statusInError(task->error)) && !task->error.startsWith(missingFileError);
+    }
+    bool isDiskBack = false, isReachable = false;
+    if (!onMissingDisk.isEmpty()) {
+        auto looking = fileTimeOf(onMissingDisk);
+        try {
+            co_await looking;
+            isDiskBack = true;
+        } catch (const std::exception &) {
+        }
+    }
+    if (others > 0) isReachable = co_await storage_.isReachable();
+    if (!isReachable && !isDiskBack) co_return;
+    log(QStringLiteral("🌐 网络可用，自动重试 %1 个失败任务").arg(others));
+    const auto choose = [=](const UploadTask &task) {
+        if (task.status != Status::Failed || isRefusal(statusInError(task.error))) return false;
+        if (task.error.startsWith(missingDiskError)) return isDiskBack;
+        return isReachable && !task.error.startsWith(missingFileError);
+    };
+    keepAll(choose, waitAgain);
+    wake();
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "cloud/uploads/photo_sender.h"
+#include "cloud/uploads/upload_store.h"
+#include "photos/photo_archive.h"
+
+// Brings the booth's photos to its store's cloud album, two at a time in the order in which they came, until the
+// storage has each of them as it lies on the disk. What can't succeed is paused, and says why.
+class CloudUpload : public QObject, public UploadSink {
+    Q_OBJECT
+
+public:
+    CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
+                const QString &dataFolder);
+
+    // Goes on with what earlier runs left. Photos that come before that are only on the disk, where UploadBackfill
+    // finds them.
+    QCoro::Task<> restore();
+    bool isRestored() const { return isRestored_; }
+
+    void add(const SavedPhoto &photo) override;
+
+    // A photo whose file is new, or new again.
+    struct Photo {
+        BatchId batch;
+        QString kind, path, eventId;
+        bool isInStorage = false; // it has been seen there, so it needn't go up
+    };
+    void enqueueUpload(const Photo &photo);
+
+    const QList<UploadTaskRef> &tasks() const { return uploads_.tasks(); }
+    QList<UploadTaskRef> tasksOf(const BatchId &batch) const { return uploads_.ofBatch(batch); }
+    int count(UploadStatus status) const { return uploads_.count(status); }
+
+    // Why nothing goes up, for the operator; empty if all is well. retryQueueStorage() tries to mend it.
+    const QString &blockingMessage() const { return blockingMessage_; }
+    QCoro::Task<> retryQueueStorage();
+
+    // Sends what has failed once more, and what was refused or belonged to another account: people have seen to it.
+    void retryFailedUploads();
+
+    // The cloud has refused this group's photos, or they belong to another store.
+    bool isBlocked(const BatchId &batch) const;
+    void refuse(const BatchId &batch, const QString &reason);
+
+    GroupManifests &manifests() { return sender_.manifests(); }
+    void wake();                                   // something has changed that may let uploads go on
+    QCoro::Task<> fold() { return store_.fold(); } // shortens the next start
+
+signals:
+    void changed();                       // something that pages show
+    void restored();                      // also when retryQueueStorage() has mended it
+    void queued(const BatchId &batch);    // a photo of it waits, for the first time or once more
+    void attempted(const BatchId &batch); // an upload of it has ended, one way or the other
+
+private:
+    using Choose = std::function<bool(const UploadTask &)>;
+    using Edit = std::function<void(UploadTask &)>;
+
+    void followEvents();
+    QCoro::Task<> restoreNow(bool startsAnew);
+    void show(const QString &key, const Edit &edit);
+    void keep(const QString &key, const Edit &edit); // also on the disk
+    void keepAll(const Choose &choose, const Edit &edit);
+    QCoro::Task<> save();
+    void block(const QString &message);
+
+    QCoro::Task<> upload(QString key);
+    void conclude(const QString &key, const Problem &problem);
+    void leave(const QString &key);
+    QCoro::Task<> watchNetwork();
+
+    ObjectStorage &storage_;
+    VendorApi &api_;
+    const AppConfig &config_;
+    EventService &events_;
+    PhotoSender sender_;
+    UploadStore store_;
+    UploadList uploads_;
+    bool isRestored_ = false, isSaving_ = false;
+    QString blockingMessage_;
+
+    QSet<QString> unsaved_;
+    std::map<QString, std::stop_source> active_; // the uploads that hold a place, by key
+    QSet<QString> rewritten_;                    // those of them whose file is new again
+    QHash<BatchId, QString> refused_;
+    QTimer news_, rest_, everyHalfMinute_;
+};

@@ -1,0 +1,114 @@
+#include "cloud/uploads/upload_backfill.h"
+
+#include "base/worker.h"
+
+#include <QFileInfo>
+
+namespace {
+
+void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
+
+bool goesUp(const QString &path) {
+    static const QStringList endings{"jpg", "jpeg", "png", "gif", "webp"};
+    return endings.contains(QFileInfo(path).suffix().toLower());
+}
+
+// The storage has this file already, or will get it.
+bool isCaredFor(const UploadTask &task, const QString &path) {
+    if (task.status == UploadStatus::Failed) return !task.error.startsWith(missingFileError); // it is here
+    if (task.status != UploadStatus::Success || task.fileTime == 0) return true;
+    return QFileInfo(path).lastModified().toMSecsSinceEpoch() == task.fileTime;
+}
+
+using Groups = QMap<BatchId, QList<CloudUpload::Photo>>;
+
+Groups findMissed(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kinds, const QList<UploadTaskRef> &tasks) {
+    QHash<QString, UploadTaskRef> byPath, byKey;
+    for (const UploadTaskRef &task : tasks) {
+        byPath.insert(task->path, task);
+        byKey.insert(task->key, task);
+    }
+    Groups missed;
+    for (const AlbumFolder &folder : folders) {
+        const QString name = QFileInfo(folder.path).fileName();
+        const BatchId own = isBatchFolderName(name) ? name : QString();
+        for (const FoundPhoto &photo : photosIn(folder.path, kinds)) {
+            if (!goesUp(photo.path)) continue;
+            if (const UploadTaskRef task = byPath.value(photo.path); task && isCaredFor(*task, photo.path)) continue;
+            const BatchId batch = batchOfPhoto(photo.path).value_or(own);
+            if (batch.isEmpty() || (!own.isEmpty() && batch != own)) continue;
+            const QString kind = photoKindKey(photo.kind);
+            const UploadTaskRef moved = byKey.value(uploadKey(batch, kind, photo.path));
+            if (moved && isCaredFor(*moved, photo.path)) continue;
+            missed[batch] << CloudUpload::Photo{batch, kind, photo.path, folder.event.eventId};
+        }
+    }
+    return missed;
+}
+
+} // namespace
+
+UploadBackfill::UploadBackfill(CloudUpload &uploads, EventFolders &folders, ObjectStorage &storage, VendorApi &api,
+                               const AppConfig &config)
+    : uploads_(uploads), folders_(folders), storage_(storage), api_(api), config_(config) {
+    soon_.setSingleShot(true);
+    soon_.setInterval(1000);
+    connect(&soon_, &QTimer::timeout, this, [this] {
+        async::detach(this, run(),
+                      [](const Problem &problem) { log("⚠️ 启动补传失败: " + problem.logged()); });
+    });
+    connect(&uploads, &CloudUpload::restored, this, &UploadBackfill::runSoon);
+    connect(&config, &AppConfig::changed, this, [this] {
+        if (reason() != searchedFor_) runSoon();
+    });
+}
+
+UploadBackfill::Reason UploadBackfill::reason() const {
+    const Settings &settings = config_.settings();
+    return {settings.vendorCloudEnabled, settings.vendorUploadKinds, settings.vendorStoreId};
+}
+
+void UploadBackfill::runSoon() { soon_.start(); }
+
+QCoro::Task<> UploadBackfill::run() {
+    const auto search = [](UploadBackfill *self) -> QCoro::Task<> {
+        if (!self->api_.isCloudReady() || !self->uploads_.isRestored()) co_return;
+        self->searchedFor_ = self->reason();
+        QList<PhotoKind> kinds;
+        for (const QString &key : self->config_.settings().vendorUploadKinds)
+            if (const auto kind = photoKindFromKey(key)) kinds << *kind;
+        auto listing = self->folders_.album({});
+        const QList<AlbumFolder> folders = co_await listing;
+        const auto find = [folders, kinds, tasks = self->uploads_.tasks()] {
+            return findMissed(folders, kinds, tasks);
+        };
+        auto finding = async::inOwnThread(find);
+        const Groups missed = co_await finding;
+        log(QStringLiteral("🔍 本地发现 %1 个拍摄组，开始补传").arg(missed.size()));
+        for (auto group = missed.end(); group != missed.begin();) { // guests of today wait for theirs
+            auto adding = self->add(*--group);
+            co_await adding;
+        }
+    };
+    const auto inTurn = [this, search] { return search(this); };
+    co_await searches_.run(inTurn);
+}
+
+// What the storage has needn't go up, unless the file is newer than what went there.
+QCoro::Task<> UploadBackfill::add(QList<CloudUpload::Photo> group) {
+    const BatchId batch = group.first().batch;
+    const bool isKnown = !uploads_.tasksOf(batch).isEmpty();
+    QStringList keys;
+    if (!isKnown) {
+        auto listing = storage_.keys("events/" + batch + "/");
+        try {
+            keys = co_await listing;
+        } catch (const Problem &problem) {
+            log("⚠️ 云端列表获取失败，本次跳过云端去重: " + problem.logged());
+        }
+    }
+    for (CloudUpload::Photo &photo : group) {
+        photo.isInStorage = keys.contains(uploadKey(batch, photo.kind, photo.path));
+        uploads_.enqueueUpload(photo);
+    }
+}
