@@ -60,11 +60,8 @@ Rectangle {
             }
         }
     }
-    Loader {
-        active: root.codes.shown
-        sourceComponent: AlbumQrDialog {
-            model: root.codes
-        }
+    AlbumQrLayer {
+        model: root.codes
     }
     NoticeHost {
         parent: root.Window.contentItem

@@ -49,7 +49,7 @@ class CloudAlbumServiceModel : public QObject {
     Q_PROPERTY(QString tunnelMessage READ tunnelMessage NOTIFY changed)
     Q_PROPERTY(QString publicUrl READ publicUrl NOTIFY changed)
     Q_PROPERTY(bool sharesOriginals READ sharesOriginals NOTIFY changed)
-    Q_PROPERTY(QList<SharedEvent> events MEMBER events_ NOTIFY eventsChanged) // the newest 20
+    Q_PROPERTY(QList<SharedEvent> events READ events NOTIFY eventsChanged) // the newest 20
     Q_PROPERTY(int eventCount READ eventCount NOTIFY eventsChanged)
     Q_PROPERTY(int photoCount MEMBER photoCount_ NOTIFY eventsChanged)
     Q_PROPERTY(QList<ShownVisit> visits READ visits NOTIFY changed)
@@ -73,6 +73,7 @@ public:
     QString tunnelMessage() const { return services_.album.tunnelMessage(); }
     QString publicUrl() const { return services_.album.publicUrl(); }
     bool sharesOriginals() const { return settings().cloudShareOriginals; }
+    const QList<SharedEvent> &events() const { return events_; }
     int eventCount() const { return int(services_.album.events().size()); }
     QList<ShownVisit> visits() const;
     VendorCloudModel *cloud() { return &cloud_; }

@@ -6,7 +6,7 @@
 #include "cloud/uploads/cloud_upload.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
-#include "print_screens/event_code/event_code_print_model.h"
+#include "cloud/codes/event_code_print_model.h"
 
 #include <QImage>
 

@@ -1,7 +1,8 @@
 import QtQuick
 import QtQuick.Layouts
-import Kiosk.Ui
+import Kiosk.Cloud
 import Kiosk.PrintScreens
+import Kiosk.Ui
 
 // The event's code as a card for the tables: first seen, then printed.
 Dialog {

@@ -1,4 +1,4 @@
-#include "print_screens/event_code/event_code_print_model.h"
+#include "cloud/codes/event_code_print_model.h"
 
 #include "base/worker.h"
 #include "pictures/photo_codec.h"
