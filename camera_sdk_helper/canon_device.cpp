@@ -13,7 +13,7 @@ bool canon_device_present() {
     seen->clear();
     try {
         for (const UsbDevice &device : UsbBus().devices())
-            if (device.vendorId == 0x04A9) {
+            if (device.vendorId == 0x04A9 && !isPrinter(device)) {
                 *seen = device.path;
                 say("[usb] ✅ Canon USB 设备: VID=0x%04X PID=0x%04X\n", device.vendorId, device.productId);
                 return true;

@@ -14,11 +14,12 @@ from pathlib import Path
 
 from aiohttp import web
 
-from . import accounts, albums, certificates, events, faults, machines, prints, releases, support
+from . import (accounts, ai_styles, ai_templates, albums, animations, certificates, events, faults, machines, prints,
+               releases, support, videos)
 from .server import Server, Transaction
 from .storage import Storage
 
-SUBJECTS = [accounts, machines, events, prints, support, releases, albums]
+SUBJECTS = [accounts, machines, events, prints, support, releases, albums, animations, videos, ai_styles, ai_templates]
 PHONE = "13800138000"
 
 

@@ -72,8 +72,9 @@ def add(server):
 
     @web.middleware
     async def between(request, handler):
+        body = b"" if request.content_type == "multipart/form-data" else await request.read()
         seen.append({"method": request.method, "path": request.path_qs, "headers": dict(request.headers),
-                     "body": (await request.read()).decode(errors="replace")})
+                     "body": body.decode(errors="replace")})
         order = next((order for order in orders if order["left"] and request.path.startswith(order["path"])), None)
         if not order:
             return await handler(request)

@@ -30,7 +30,7 @@ def digest(secret):
     return hashlib.sha256(secret.encode()).hexdigest()
 
 
-NAMES = {str: "文字", int: "整数", bool: "是或否", list: "列表", dict: "对象"}
+NAMES = {str: "文字", int: "整数", float: "数字", bool: "是或否", list: "列表", dict: "对象"}
 
 
 def member(record, name, kind, missing=...):
@@ -40,7 +40,7 @@ def member(record, name, kind, missing=...):
         return missing
     if value is None:
         raise Refused(400, f"缺少字段 {name}")
-    if not isinstance(value, kind) or (kind is int and isinstance(value, bool)):
+    if not isinstance(value, (int, float) if kind is float else kind) or (kind in (int, float) and isinstance(value, bool)):
         raise Refused(400, f"字段 {name} 类型不符 ({NAMES[kind]})")
     return value
 

@@ -17,8 +17,8 @@ static std::vector<UsbDevice> simulatedDevices() {
 
 PlatformCameraDrivers::PlatformCameraDrivers(Channels &channels, CaptureDevices &webcams, PtpPorts &usb,
                                              CameraDriverRegistry &registry)
-    : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames),
-      otherMakers_(usb, [this](QString usbPort) { return tethered_.isEos(usbPort); }), webcams_(webcams),
+    : registry_(registry), tethered_(channels.cameraMethods, channels.liveFrames), usb_(usb, claims_),
+      otherMakers_(usb_, [this](QString usbPort) { return tethered_.isEos(usbPort); }), webcams_(webcams),
       watchesUsb_(!webcams.areSimulated()), watcher_(UsbWatcherClient::besideThisProgram()) {
     connect(&watcher_, &UsbWatcherClient::happened, this, &PlatformCameraDrivers::onUsbEvent);
     polling_.setInterval(500ms);
@@ -53,6 +53,7 @@ void PlatformCameraDrivers::addMakers() {
         if (!package) continue;
         SdkHostDriver &driver = *makers_.emplace_back(std::make_unique<SdkHostDriver>(*package, claims_, devices));
         connect(&driver, &SdkHostDriver::packageRefused, this, &PlatformCameraDrivers::packageRefused);
+        if (watchesUsb_) usb_.add(driver); // simulated ones are no bodies of the same bus
         registry_.add(driver);
     }
 }

@@ -2,7 +2,7 @@
 
 #include "cameras/camera_driver_registry.h"
 #include "cameras/ccapi_driver.h"
-#include "cameras/makers/sdk_host_driver.h"
+#include "cameras/makers/ports_beside_hosts.h"
 #include "cameras/uvc_webcam_driver.h"
 #include "ptp/icc_ptp_driver.h"
 #include "ptp/native_ptp_driver.h"
@@ -33,10 +33,11 @@ private:
 
     CameraDriverRegistry &registry_;
     IccPtpDriver tethered_;
+    MakerClaims claims_;
+    PortsBesideHosts usb_;
     NativePtpDriver otherMakers_;
     CanonCcapiDriver wifi_;
     PtpIpDriver network_;
-    MakerClaims claims_;
     std::vector<std::unique_ptr<SdkHostDriver>> makers_; // whose software stands beside the booth
     UvcWebcamDriver webcams_;
     const bool watchesUsb_; // simulated cameras don't leave with a real one

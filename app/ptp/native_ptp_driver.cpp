@@ -31,13 +31,15 @@ std::unique_ptr<PtpTransport> claim(const PtpPorts &ports, const UsbDevice &devi
     throw Problem(problem, code);
 }
 
-// Nothing: it could not be asked now.
-std::optional<PtpDeviceInfo> askWhatItIs(const PtpPorts &ports, const UsbDevice &device) {
+struct Identity {
+    std::optional<PtpDeviceInfo> info; // nothing: it could not be asked now
+    QString problem;
+};
+Identity askWhatItIs(const PtpPorts &ports, const UsbDevice &device) {
     try {
-        return PtpSession::ask(*claim(ports, device), {});
+        return {PtpSession::ask(*claim(ports, device), {}), {}};
     } catch (const Problem &problem) {
-        noteProblem(problem);
-        return {};
+        return {{}, problem.logged()};
     }
 }
 
@@ -104,12 +106,14 @@ QCoro::Task<> NativePtpDriver::identify(UsbDevice device) {
     };
     auto asking = isOurs(device);
     if (!co_await asking) co_return;
+    QString problem; // another program may have it for days
     for (int attempt = 1; isThere(); ++attempt) {
         const bool isInUse = isUsing(keyOf(device)) || isConnecting();
         if (!isInUse) {
             auto question = async::inOwnThread([&ports = ports_, device] { return askWhatItIs(ports, device); });
-            const auto info = co_await question;
+            const auto [info, reason] = co_await question;
             if (!isThere()) co_return;
+            if (std::exchange(problem, reason) != reason && !reason.isEmpty()) note(reason);
             constexpr int patience = 5;
             if (info || attempt == patience)
                 list(device, info); // then by its USB name: who chooses it reads the reason

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QJsonDocument>
+#include <QSaveFile>
 #include <unistd.h>
 
 FakeSdkMemory::FakeSdkMemory(const QString &name)
@@ -12,6 +13,7 @@ FakeSdkMemory::FakeSdkMemory(const QString &name)
 
 void FakeSdkMemory::set(const QString &name, qint64 value) {
     values_[name] = value;
-    QFile file(path_);
+    QSaveFile file(path_); // the program may be killed at any moment
     if (file.open(QIODevice::WriteOnly)) file.write(QJsonDocument(values_).toJson(QJsonDocument::Compact));
+    file.commit();
 }

@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/worker.h"
+#include "cameras/makers/hosted_bodies.h"
 
 #include <QDebug>
 
@@ -9,7 +10,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto photoLimit = 45s;
 constexpr auto afterFailure = 10s, afterNone = 30s; // until the maker's software is started for nothing again
 
 // Where the system tells nothing about its devices, there may be a camera.
@@ -19,6 +19,10 @@ std::vector<UsbDevice> bodiesOf(quint16 vendor, const SdkHostDriver::UsbDevices 
     return bodies;
 } catch (const std::runtime_error &) {
     return {{.vendorId = vendor}};
+}
+
+bool has(const std::vector<UsbDevice> &bodies, const UsbDevice &body) {
+    return std::ranges::find(bodies, body) != bodies.end();
 }
 
 BrandParam readParam(const QJsonObject &fields) {
@@ -31,8 +35,9 @@ BrandParam readParam(const QJsonObject &fields) {
 
 } // namespace
 
-SdkHostDriver::SdkHostDriver(const SdkHostPackage &package, MakerClaims &claims, UsbDevices usbDevices)
-    : package_(package), claims_(claims), usbDevices_(std::move(usbDevices)), host_(package.program()),
+SdkHostDriver::SdkHostDriver(const SdkHostPackage &package, MakerClaims &claims, UsbDevices usbDevices,
+                             SdkHostLimits limits)
+    : package_(package), claims_(claims), usbDevices_(std::move(usbDevices)), limits_(limits), host_(package.program()),
       live_([this](QString deviceKey) { return fetchFrame(deviceKey); }) {
     connect(&searching_, &QTimer::timeout, this, [this] { async::detach(this, search(), [](const Problem &) {}); });
     searching_.start(3s);
@@ -46,13 +51,13 @@ void SdkHostDriver::note(const QString &line) const { qInfo().noquote() << "[Sdk
 
 // Each operation may have to wait for the host's end, or open the camera first.
 CameraTimeouts SdkHostDriver::timeouts() const {
-    return {.open = 40s, .prepare = 20s, .capture = photoLimit + 15s, .listing = 40s};
+    return {.open = 40s, .prepare = 20s, .capture = limits_.photo + 15s, .listing = 40s};
 }
 
 // Talking to the host
 
-QCoro::Task<SdkHostProcess::Answer> SdkHostDriver::ask(QString command, QJsonObject parameters,
-                                                       std::chrono::milliseconds limit) {
+QCoro::Task<SdkHostProcess::Answer> SdkHostDriver::ask(QString command, QJsonObject parameters) {
+    const auto limit = command == "capture" ? limits_.photo : limits_.usual;
     const auto start = command == "discover" ? SdkHostProcess::IfNeeded : SdkHostProcess::Never;
     try {
         auto asking = host_.request(command, parameters, limit, start);
@@ -73,16 +78,17 @@ QCoro::Task<SdkHostProcess::Answer> SdkHostDriver::askAbout(QString deviceKey, Q
 }
 
 void SdkHostDriver::forgetHost() {
+    claim_.reset();
     knowsCameras_ = sendsFrames_ = false;
     openDevice_.clear();
     openBody_.reset();
 }
 
 QCoro::Task<> SdkHostDriver::leaveHost() {
+    const MakerClaims::Claim untilItHasEnded = claim_;
     forgetHost();
     auto ending = host_.resetSession();
     co_await ending;
-    claims_.release(package_.maker().name, id());
 }
 
 QCoro::Task<> SdkHostDriver::validated() {
@@ -102,6 +108,12 @@ QCoro::Task<> SdkHostDriver::validated() {
 
 // The list
 
+bool SdkHostDriver::mayHave(const UsbDevice &device) const {
+    const bool isRefused = !searching_.isActive();
+    if (device.vendorId != maker().usbVendor || isRefused) return false;
+    return has(asked_, device) ? has(own_, device) : !claims_.isTaken(maker().name, id());
+}
+
 QCoro::Task<CameraList> SdkHostDriver::listDevices() {
     auto searching = search();
     co_await searching;
@@ -112,7 +124,8 @@ QCoro::Task<CameraList> SdkHostDriver::discover() {
     auto leaving = leaveHost();
     co_await leaving;
     shot_ = Shot::None;
-    askedInVain_.clear();
+    asked_.clear();
+    own_.clear();
     setList({});
     auto listing = listDevices();
     co_return co_await listing;
@@ -124,64 +137,69 @@ QCoro::Task<> SdkHostDriver::search() {
 }
 
 QCoro::Task<> SdkHostDriver::searchNow() {
-    auto looking = async::inWorker(
-        [devices = usbDevices_, vendor = package_.maker().usbVendor] { return bodiesOf(vendor, devices); });
+    auto looking =
+        async::inWorker([devices = usbDevices_, vendor = maker().usbVendor] { return bodiesOf(vendor, devices); });
     bodies_ = co_await looking;
     if (shot_ == Shot::Sent) co_return; // the host itself tells how it ends
-    const bool isGone = bodies_.empty() || (openBody_ && std::ranges::find(bodies_, *openBody_) == bodies_.end());
+    std::erase_if(own_, [this](const UsbDevice &body) { return !has(bodies_, body); });
+    const bool isGone = own_.empty() || (openBody_ && !has(own_, *openBody_));
     if (isGone && knowsCameras_) {
         auto leaving = leaveHost();
         co_await leaving;
         live_.end();
     }
-    if (bodies_.empty()) co_return setList({});
-    const bool isInVain = bodies_ == askedInVain_ && !asksAgain_.hasExpired();
-    if (isInVain || !openDevice_.isEmpty()) co_return; // the host serves one thing at a time
+    if (own_.empty()) setList({});
+    const bool isInVain = own_.empty() && bodies_ == asked_ && !asksAgain_.hasExpired();
+    const bool isBusy = !openDevice_.isEmpty() || claims_.isTaken(maker().name, id()); // one thing at a time
+    if (bodies_.empty() || isInVain || isBusy) co_return;
     auto asking = askForCameras();
     co_await asking;
 }
 
 QCoro::Task<> SdkHostDriver::askForCameras() {
+    const MakerClaims::Claim claim = claims_.claim(maker().name, id());
+    const Bodies asked = bodies_;
     CameraList found;
     std::exception_ptr failure;
     try {
-        claims_.claim(package_.maker().name, id());
         auto validating = validated();
         co_await validating;
         auto asking = ask("discover");
         const Answer answer = co_await asking;
-        claims_.claim(package_.maker().name, id()); // an earlier host's end may have given it back meanwhile
         found = readCameras(answer.result);
         knowsCameras_ = true;
     } catch (const std::exception &) {
         failure = std::current_exception();
     }
-    askedInVain_ = found.empty() ? bodies_ : Bodies();
     asksAgain_.setRemainingTime(failure ? afterFailure : afterNone);
     if (found.empty()) {
         auto leaving = leaveHost();
         co_await leaving;
     }
+    asked_ = asked;
+    if (!found.empty() || shot_ != Shot::Unconfirmed) { // nobody else may shoot in its place then
+        own_ = hostedBodies(found, asked);
+        if (found.size() == 1 && own_.size() == 1) // the host tells no serial numbers
+            found[0].body =
+                bodyOf(maker().name, QString::fromStdString(own_[0].serial), QString::fromStdString(own_[0].port));
+        setList(found);
+    }
+    emit bodiesDecided();
     if (failure) std::rethrow_exception(failure);
-    setList(found);
 }
 
 CameraList SdkHostDriver::readCameras(const QJsonObject &answer) const {
-    const SdkMaker &maker = package_.maker();
     CameraList cameras;
     for (const QJsonValue &entry : json::array(answer, u"devices")) {
         const QJsonObject fields = entry.toObject();
         const QString model = json::text(fields, u"model");
-        if (!json::flag(fields, u"available") || (maker.name == "Nikon" && isNikonDModel(model))) continue;
+        if (!json::flag(fields, u"available") || (maker().name == "Nikon" && isNikonDModel(model))) continue;
         CameraDescriptor camera;
         camera.id = id() + ':' + QString::number(json::integer(fields, u"id"));
         camera.name = camera.model = model;
-        camera.manufacturer = maker.name;
+        camera.manufacturer = maker().name;
         cameras.push_back(camera);
     }
-    if (cameras.size() == 1 && bodies_.size() == 1) // the host tells no serial numbers
-        cameras[0].body =
-            bodyOf(maker.name, QString::fromStdString(bodies_[0].serial), QString::fromStdString(bodies_[0].port));
     return cameras;
 }
 
@@ -205,6 +223,7 @@ QCoro::Task<> SdkHostDriver::openNow(QString deviceKey) {
         co_await asking;
     }
     if (!findCamera(devices_, deviceKey)) throw Problem("相机没有连接，请检查电源和数据线", "DEVICE_LOST", deviceKey);
+    claim_ = claims_.claim(maker().name, id());
     std::exception_ptr failure;
     try {
         if (!openDevice_.isEmpty()) {
@@ -216,7 +235,7 @@ QCoro::Task<> SdkHostDriver::openNow(QString deviceKey) {
         auto opening = ask("open", {{"device", deviceKey.section(':', 1).toInt()}});
         co_await opening;
         openDevice_ = deviceKey;
-        if (bodies_.size() == 1) openBody_ = bodies_[0];
+        if (own_.size() == 1) openBody_ = own_[0];
     } catch (const std::exception &) {
         failure = std::current_exception();
     }
@@ -264,7 +283,7 @@ QCoro::Task<QByteArray> SdkHostDriver::capture(QString deviceKey, ShotWish) {
         auto opening = connectCamera(deviceKey);
         co_await opening;
         shot_ = Shot::Sent;
-        auto shooting = ask("capture", {}, photoLimit);
+        auto shooting = ask("capture");
         const Answer answer = co_await shooting;
         QByteArray photo = answer.picture();
         shot_ = Shot::None;

@@ -9,6 +9,10 @@
 
 #include <QTimer>
 
+struct SdkHostLimits { // for an answer of the host
+    std::chrono::milliseconds usual{10'000}, photo{45'000};
+};
+
 // One maker's cameras by the maker's own software. Its host serves one camera at a time, and runs only while such a
 // camera is plugged in, which this looks for every 3 s. The shutter fires once for each capture(): when its photo never
 // comes, nobody may shoot until a person has looked and refreshed the device.
@@ -18,7 +22,12 @@ class SdkHostDriver : public CameraDriver, public BrandParamAccess {
 public:
     using UsbDevices = std::function<std::vector<UsbDevice>()>; // that are plugged in now; called in a worker
 
-    SdkHostDriver(const SdkHostPackage &package, MakerClaims &claims, UsbDevices usbDevices);
+    SdkHostDriver(const SdkHostPackage &package, MakerClaims &claims, UsbDevices usbDevices, SdkHostLimits limits = {});
+
+    const SdkMaker &maker() const { return package_.maker(); }
+
+    // Whether the maker's software drives this device, or may turn out to do so. Others may have what it can't.
+    bool mayHave(const UsbDevice &device) const;
 
     QString id() const override { return package_.maker().key() + "_sdk"; }
     QString displayName() const override { return package_.maker().name + "（官方SDK）"; }
@@ -40,13 +49,13 @@ public:
 
 signals:
     void packageRefused(const QString &reason); // once; nothing of it runs
+    void bodiesDecided();                       // mayHave() may answer otherwise
 
 private:
     using Answer = SdkHostProcess::Answer;
     using Bodies = std::vector<UsbDevice>;
 
-    QCoro::Task<Answer> ask(QString command, QJsonObject parameters = {},
-                            std::chrono::milliseconds limit = std::chrono::seconds(10));
+    QCoro::Task<Answer> ask(QString command, QJsonObject parameters = {});
     QCoro::Task<Answer> askAbout(QString deviceKey, QString command, QJsonObject parameters = {});
     void forgetHost();
     QCoro::Task<> leaveHost();
@@ -65,6 +74,7 @@ private:
     const SdkHostPackage package_;
     MakerClaims &claims_;
     const UsbDevices usbDevices_;
+    const SdkHostLimits limits_;
     SdkHostProcess host_;
     std::optional<async::Shared<void>> validation_; // its outcome holds until the booth starts anew
 
@@ -72,10 +82,11 @@ private:
     async::Chain turns_; // searching and opening
     Bodies bodies_;      // on the bus
     CameraList devices_;
-    Bodies askedInVain_;
-    QDeadlineTimer asksAgain_; // all the same
+    Bodies asked_, own_;       // what the host was asked about, and what of it is in its list
+    QDeadlineTimer asksAgain_; // though it has had none of them
 
-    // What the host knows. All of it is gone when the host ends.
+    // What the host knows and has. All of it is gone when the host ends.
+    MakerClaims::Claim claim_;
     bool knowsCameras_ = false;
     QString openDevice_;
     std::optional<UsbDevice> openBody_; // nothing: unknown which one of several

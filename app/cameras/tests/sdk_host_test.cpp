@@ -2,7 +2,8 @@
 #include "base/json.h"
 #include "base/wait.h"
 #include "booth_cameras.h"
-#include "cameras/makers/sdk_host_driver.h"
+#include "cameras/makers/hosted_bodies.h"
+#include "cameras/makers/ports_beside_hosts.h"
 
 #include <QDirIterator>
 #include <QProcess>
@@ -10,6 +11,7 @@
 #include <QTest>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <random>
 
 using namespace std::chrono_literals;
 
@@ -36,7 +38,8 @@ struct SdkHostTest : testing::Test {
     int scripts = 0;
     MakerClaims claims;
     std::mutex mutex;
-    std::vector<UsbDevice> usb{{.path = "a", .vendorId = 0x054C, .serial = "77", .port = "1-4"}};
+    const UsbDevice aSony{.path = "a", .vendorId = 0x054C, .serial = "77", .port = "1-4"};
+    std::vector<UsbDevice> usb{aSony};
 
     void play(const QByteArray &script) {
         const QString path = folder.filePath(QString("script %1").arg(++scripts));
@@ -48,10 +51,13 @@ struct SdkHostTest : testing::Test {
 
     std::vector<std::unique_ptr<SdkHostDriver>> drivers; // they die after their work
     SdkHostDriver &makeDriver(const SdkHostPackage &package = {sony(), simulatedHost("sony")}) {
-        return *drivers.emplace_back(std::make_unique<SdkHostDriver>(package, claims, [this] {
+        return *drivers.emplace_back(std::make_unique<SdkHostDriver>(package, claims, usbDevices()));
+    }
+    SdkHostDriver::UsbDevices usbDevices() {
+        return [this] {
             const std::lock_guard lock(mutex);
             return usb;
-        }));
+        };
     }
     void plug(const std::vector<UsbDevice> &devices) {
         const std::lock_guard lock(mutex);
@@ -136,6 +142,79 @@ TEST_F(SdkHostTest, ThePictureComesBackAfterACrashWithoutATouch) {
     async::finishAll(20s);
 }
 
+// The other road: whatever the maker's software can't drive.
+TEST_F(SdkHostTest, ACameraIsOnOneRoadAtATime) {
+    ScriptedPorts ports;
+    const auto camera = makeScriptedCamera("sony", {.serial = "77", .pace = 0.1});
+    ports.add(camera);
+    plug(ports.cameras());
+    const auto whoHasIt = [&](SdkHostDriver &host, NativePtpDriver &other) {
+        QStringList ids;
+        const auto look = [&] {
+            ids = idsOf(async::wait(host.listDevices())) + idsOf(async::wait(other.listDevices()));
+            return !ids.isEmpty();
+        };
+        EXPECT_TRUE(QTest::qWaitFor(look, 20000));
+        return ids.join(' ').section(':', 0, 0);
+    };
+    const auto isEos = [](QString) -> QCoro::Task<std::optional<bool>> { co_return false; };
+    {
+        PortsBesideHosts free(ports, claims);
+        SdkHostDriver &refused = makeDriver({sony(), "/nowhere"});
+        free.add(refused);
+        NativePtpDriver other(free, isEos);
+        other.start();
+        EXPECT_EQ(failureOf(refused.listDevices()), "索尼SDK来源记录或辅助程序版本无效");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !async::wait(other.listDevices()).empty(); }, 20000));
+    }
+
+    play("discover refuse");
+    SdkHostDriver &host = makeDriver();
+    PortsBesideHosts free(ports, claims);
+    free.add(host);
+    NativePtpDriver other(free, isEos);
+    other.start();
+    EXPECT_TRUE(async::wait(other.listDevices()).empty()); // the host is asked first
+    EXPECT_NE(failureOf(host.listDevices()), "");
+    EXPECT_EQ(whoHasIt(host, other), "native_ptp");
+    const QString key = async::wait(other.listDevices())[0].id;
+    const QByteArray photo = async::wait(other.capture(key, {}));
+    EXPECT_TRUE(photo == camera->latestPhoto());
+    EXPECT_TRUE(async::wait(host.discover()).empty()); // it would answer now, but nobody may disturb the other road
+    EXPECT_EQ(whoHasIt(host, other), "native_ptp");
+
+    ports.unplug(*camera);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !claims.isTaken("Sony", host.id()); }, 20000));
+    ports.plug(*camera);
+    plug(ports.cameras());
+    EXPECT_EQ(whoHasIt(host, other), "sony_sdk");
+    EXPECT_FALSE(async::wait(host.capture("sony_sdk:0", {})).isEmpty());
+    EXPECT_THROW(free.open(usb[0]), PtpCameraTaken);
+    async::finishAll(20s);
+}
+
+TEST(HostedBodies, AreToldByTheirNamesWhereThereAreMore) {
+    const auto body = [](const char *name) { return UsbDevice{.path = name, .name = name}; };
+    const UsbDevice z6 = body("NIKON DSC Z 6"), z62 = body("NIKON DSC Z 6_2"), d850 = body("NIKON DSC D850");
+    const struct {
+        QStringList listed;
+        std::vector<UsbDevice> bodies, hosted;
+    } cases[] = {
+        {{}, {z6}, {}},
+        {{"anything"}, {z6}, {z6}},
+        {{"Z6_2"}, {z6, z62, d850}, {z62}},
+        {{"Z 6", "Z 6_2"}, {z6, z62, d850}, {z6, z62}},
+        {{"anything"}, {z6, d850}, {z6, d850}},
+        {{"Z 6"}, {z6, z6}, {z6, z6}}, // only one of them can be used
+    };
+    for (const auto &[listed, bodies, hosted] : cases) {
+        CameraList cameras;
+        for (const QString &model : listed)
+            cameras.push_back({.model = model});
+        EXPECT_EQ(hostedBodies(cameras, bodies), hosted) << listed.join(", ").toStdString();
+    }
+}
+
 TEST_F(SdkHostTest, APhotoThatNeverCameIsAPersonsMatter) {
     for (const char *script : {"capture die", "capture half", "capture refuse"}) {
         play(script);
@@ -153,6 +232,93 @@ TEST_F(SdkHostTest, APhotoThatNeverCameIsAPersonsMatter) {
     async::wait(driver.listDevices());
     EXPECT_EQ(failureOf(driver.capture("sony_sdk:0", {})), "the camera is busy");
     EXPECT_EQ(failureOf(driver.capture("sony_sdk:0", {})), "");
+}
+
+// A host that goes wrong wherever it can, while cables are pulled: each request ends, the shutter fires once for each
+// shot, and nobody gets the photo of another one.
+TEST_F(SdkHostTest, SurvivesARandomWalk) {
+    const bool isLong = qEnvironmentVariableIsSet("SDK_WALK_STEPS"); // silence takes its time
+    const int steps = isLong ? qEnvironmentVariableIntValue("SDK_WALK_STEPS") : 40;
+    QList<QByteArray> faults{"refuse", "die", "half", "banner", "old", "unplug 100"};
+    if (isLong) faults << "silent";
+    std::minstd_rand random(23);
+    QByteArray script;
+    for (const char *command : {"discover", "open", "prepare", "capture", "startPreview", "frame", "parameters"})
+        for (int at = 2; at < steps; at += 3 + int(random() % 10))
+            script += QByteArray(command) + " skip " + QByteArray::number(at) + ' ' +
+                      faults[qsizetype(random() % faults.size())] + '\n';
+    play(script);
+    qputenv("TMPDIR", folder.path().toUtf8());
+    const auto restore = qScopeGuard([] { qunsetenv("TMPDIR"); });
+    const auto shotsFired = [this] { // as the camera itself remembers
+        const QStringList memory = QDir(folder.path()).entryList({"scripted_sony*"});
+        const auto told = memory.isEmpty() ? std::nullopt : json::parseObject(readFile(folder.filePath(memory[0])));
+        return told ? int(json::integer(*told, u"photos")) : 0;
+    };
+
+    const SdkHostPackage package(sony(), simulatedHost("sony"));
+    SdkHostDriver driver(package, claims, usbDevices(), isLong ? SdkHostLimits{2s, 3s} : SdkHostLimits());
+    const QString key = "sony_sdk:0";
+    std::unique_ptr<LiveFrames> live;
+    bool owesAPhoto = false;
+    int photos = 0;
+    const auto shoot = [&] {
+        const int before = shotsFired();
+        QByteArray photo;
+        try {
+            photo = async::wait(driver.capture(key, {}));
+        } catch (const Problem &) {
+        }
+        const int fired = shotsFired() - before;
+        EXPECT_LE(fired, owesAPhoto ? 0 : 1);
+        const auto picture = [](const QByteArray &jpeg) { return QImage::fromData(jpeg); };
+        EXPECT_TRUE(photo.isEmpty() || picture(photo) == picture(FakeEosPictures({}, before + 1).shoot(asTaken)));
+        owesAPhoto |= fired && photo.isEmpty();
+        photos += !photo.isEmpty();
+        return !photo.isEmpty();
+    };
+    for (int step = 0; step < steps; ++step) {
+        switch (random() % 12) {
+        case 0:
+            live = driver.liveViewFrames(key);
+            break;
+        case 1:
+            live.reset();
+            break;
+        case 2:
+            failureOf(driver.prepareCapture(key));
+            break;
+        case 3:
+            failureOf(driver.setParameter(key, "iso", 400));
+            break;
+        case 4:
+            failureOf(driver.rebuild(key));
+            break;
+        case 5:
+            plug({});
+            failureOf(driver.listDevices());
+            break;
+        case 6:
+        case 7:
+            plug({aSony});
+            failureOf(driver.discover());
+            owesAPhoto = false;
+            break;
+        default:
+            shoot();
+        }
+    }
+    plug({aSony});
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] {
+            failureOf(driver.discover());
+            owesAPhoto = false;
+            return shoot();
+        },
+        60000));
+    EXPECT_GT(photos, steps / 20);
+    live.reset();
+    async::finishAll(20s);
 }
 
 TEST_F(SdkHostTest, RunsNothingOfADamagedPackage) {

@@ -1,0 +1,95 @@
+"""Jobs of the AI that paints a template's ground from a reference. They wait, run for some seconds, and each is billed
+once: a request that comes again, since its answer was lost, is the same job."""
+import asyncio
+import base64
+import io
+import os
+import secrets
+import time
+from concurrent.futures import ThreadPoolExecutor
+
+os.environ["OPENBLAS_NUM_THREADS"] = "1"  # numpy reads it when it is loaded
+
+from PIL import Image
+
+from .painter import paint
+from .server import Refused, member
+
+PRICE = 60  # in hundredths of a yuan
+WAITING = 1.5  # seconds in which a job is only queued
+
+
+def regions(call, name):
+    found = [{side: member(region, side, float) for side in "xywh"} for region in call.member(name, list)]
+    if any(r["x"] < 0 or r["y"] < 0 or min(r["w"], r["h"]) < 0.0199 or max(r["x"] + r["w"], r["y"] + r["h"]) > 1.00001
+           for r in found):
+        raise Refused(422, f"{name} 超出画布")
+    return found
+
+
+def add(server):
+    server.tables("""
+        CREATE TABLE IF NOT EXISTS ai_jobs (id TEXT PRIMARY KEY, store TEXT NOT NULL REFERENCES stores,
+            request TEXT NOT NULL UNIQUE, status TEXT NOT NULL, error TEXT, image BLOB, width INTEGER, height INTEGER);
+    """)
+    # What was running when the server ended is lost, and says so.
+    server.run("UPDATE ai_jobs SET status = 'failed', error = '服务重启，任务已中断，请重新生成' WHERE status IN ('queued', 'running')")
+    painting, tasks, ordered = ThreadPoolExecutor(1), set(), {"failures": 0}
+
+    def told(row):
+        answer = {"id": row["id"], "status": row["status"]}
+        if row["error"]:
+            answer["error"] = row["error"]
+        if row["status"] == "succeeded":
+            answer["result"] = {"imageBase64": base64.b64encode(row["image"]).decode(), "mime": "image/jpeg",
+                                "width": row["width"], "height": row["height"]}
+        return answer
+
+    async def work(job, *wish):
+        await asyncio.sleep(WAITING)
+        server.run("UPDATE ai_jobs SET status = 'running' WHERE id = ?", job)
+        if ordered["failures"]:
+            ordered["failures"] -= 1
+            server.run("UPDATE ai_jobs SET status = 'failed', error = '描述含有不支持的内容，请修改后重试' WHERE id = ?", job)
+            return
+        image, width, height = await asyncio.get_running_loop().run_in_executor(painting, paint, *wish)
+        server.run("UPDATE ai_jobs SET status = 'succeeded', image = ?, width = ?, height = ? WHERE id = ?",
+                   image, width, height, job)
+
+    @server.route("POST", "/api/ai/templates/jobs")
+    def submit(call):
+        store, request = call.machine()["store"], call.member("requestId", str)
+        known = server.one("SELECT * FROM ai_jobs WHERE request = ? AND store = ?", request, store)
+        if known:
+            return told(known)
+        if not 1 <= len(call.member("description", str).strip()) <= 2000:
+            raise Refused(422, "效果描述须填写 1–2000 字")
+        slots, texts = regions(call, "slots"), regions(call, "textRegions")
+        if not 1 <= len(slots) <= 8:
+            raise Refused(422, "须有 1–8 个照片区域")
+        try:
+            reference = Image.open(io.BytesIO(base64.b64decode(call.member("imageBase64", str), validate=True)))
+            reference.load()
+        except (ValueError, OSError):
+            raise Refused(400, "imageBase64 不是图片")
+        width, height, job = call.member("width", int), call.member("height", int), secrets.token_hex(8)
+        server.bill(store, request, "template", PRICE)
+        server.run("INSERT INTO ai_jobs (id, store, request, status) VALUES (?, ?, ?, 'queued')", job, store, request)
+        task = asyncio.get_running_loop().create_task(
+            work(job, reference, width, height, slots, texts, int.from_bytes(request.encode()[:8], "big") ^ int(time.time())))
+        tasks.add(task)
+        task.add_done_callback(tasks.discard)
+        return {"id": job, "status": "queued"}
+
+    @server.route("GET", "/api/ai/templates/jobs/{id}")
+    def status(call):
+        row = server.one("SELECT * FROM ai_jobs WHERE id = ? AND store = ?", call.request.match_info["id"],
+                         call.machine()["store"])
+        if not row:
+            raise Refused(404, "没有这个任务")
+        return told(row)
+
+    @server.command
+    def ai_refuse(times):
+        """The next jobs fail while they run."""
+        ordered["failures"] = int(times)
