@@ -1,7 +1,7 @@
 #include "cloud/album/cloud_album.h"
 
+#include "base/wait.h"
 #include "cloud/album/album_zip.h"
-#include "photos/tests/booth.h"
 #include "platform/http_client/http_client.h"
 
 #include <QProcess>
@@ -31,19 +31,43 @@ QByteArray jpeg(QSize size, QColor colour) {
     return file.data();
 }
 
-struct AlbumBooth : Booth {
-    explicit AlbumBooth(const QString &folder) : Booth(folder) {
-        async::wait(config.change([](Settings &settings) { settings.cloudPort = 0; }));
-        setRoot(folder + "/photos");
+struct AlbumBooth {
+    explicit AlbumBooth(const QString &folder) : folder(folder) {
+        async::wait(config.load());
+        async::wait(events.load());
+        async::wait(config.change([folder](Settings &settings) {
+            settings.cloudPort = 0;
+            settings.storageRoot = folder + "/photos";
+        }));
     }
-    ~AlbumBooth() { async::wait(album.stop()); }
+    ~AlbumBooth() {
+        async::wait(album.stop());
+        http.close();
+        async::finishAll(std::chrono::seconds(10));
+    }
 
+    Event add(const QString &name) {
+        Event wish;
+        wish.name = name;
+        return async::wait(events.create(wish));
+    }
+    PhotoGroup start(const Event &event) { return async::wait(archive.startGroup({event.id, event.name})); }
+    SavedPhoto save(const PhotoGroup &group, const QByteArray &content, PhotoKind kind = PhotoKind::Original) {
+        return async::wait(archive.save(group, {.content = content, .kind = kind}));
+    }
     HttpAnswer get(const QString &path) {
         HttpRequest request;
         request.address = QUrl(QString("http://127.0.0.1:%1%2").arg(album.port()).arg(path), QUrl::StrictMode);
         return async::wait(http.send(request));
     }
 
+    const QString folder;
+    PreferencesStore preferences{folder + "/preferences.sqlite"};
+    AppConfig config{preferences};
+    EventService events{preferences, folder};
+    EventFolders folders{config, preferences, events, folder};
+    PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
+    PhotoArchive archive{config, folders, numbering};
     HttpClient http;
     CloudAlbum album{{config, events, folders, archive}, folder + "/thumbnails", folder + "/tools"};
 };
@@ -93,17 +117,17 @@ TEST(AlbumAccess, OpensWhatIsSharedAndNothingElse) {
 TEST(AlbumAccess, NoMixtureOfAddressesLeadsElsewhere) {
     const AlbumIndex index = twoWeddings();
     const AlbumAccess access{false, "evt-1"};
-    const QByteArrayList pieces{"evt-1",    "evt-2",    "Bea",      "~",        "20251231_120000",
-                                "composed", "original", "H001.jpg", "D001.jpg", "/",
-                                "..",       "%2f",      "%00",      "\\",       "%E5",
-                                "原图",     "%",        ".",        "/",        "/",
-                                "?a=b",     "//",       "%2e%2e",   "%252f"};
+    const QByteArrayList places{"evt-1", "evt-2", "Bea", "Anna~", "evt-2~20251231_120000", "20251231_120000", "..", ""};
+    const QByteArrayList kinds{"composed", "composed", "original", "原图", "%63omposed", "..", ""};
+    const QByteArrayList names{"H001.jpg", "H001.jpg", "D001.jpg", "%2e%2e", "H001.jpg%00", "*"};
+    const QByteArrayList odd{"/", "%2f", "..", "%00", "\\", "%E5", "%", "~", "?a=b", "%252f", "/../"};
     std::mt19937 random(20);
+    const auto oneOf = [&](const QByteArrayList &list) { return list[qsizetype(random() % list.size())]; };
     int opened = 0;
     for (int i = 0; i < 100'000; ++i) {
-        QByteArray address;
-        for (int length = 1 + int(random() % 9); length > 0; --length)
-            address += pieces[qsizetype(random() % pieces.size())];
+        QByteArray address = oneOf(places) + "/" + oneOf(kinds) + "/" + oneOf(names);
+        for (int changes = int(random() % 3); changes > 0; --changes)
+            address.insert(qsizetype(random() % (address.size() + 1)), oneOf(odd));
         const auto found = access.photo(index, AlbumDoor::Internet, address);
         if (found.status != 200) continue;
         ++opened;
@@ -172,12 +196,12 @@ TEST(CloudAlbum, ShowsPhonesWhatTheBoothHasShot) {
     const Event wedding = booth.add("Anna & <Tom>"), other = booth.add("Bea");
     const PhotoGroup first = booth.start(wedding);
     const QByteArray print = jpeg({3000, 2000}, Qt::red);
-    booth.save(first, print, 1, PhotoKind::Composed);
+    booth.save(first, print, PhotoKind::Composed);
     async::wait(booth.album.start());
     async::wait(booth.album.rescan());
 
     const PhotoGroup second = booth.start(wedding);
-    const SavedPhoto saved = booth.save(second, jpeg({1000, 2000}, Qt::blue), 1, PhotoKind::Composed);
+    const SavedPhoto saved = booth.save(second, jpeg({1000, 2000}, Qt::blue), PhotoKind::Composed);
     booth.save(second, print); // the original
     ASSERT_EQ(booth.album.events().size(), 1);
     EXPECT_EQ(booth.album.events()[0].count(booth.album.sharedKinds()), 2);
@@ -201,7 +225,7 @@ TEST(CloudAlbum, ShowsPhonesWhatTheBoothHasShot) {
     EXPECT_EQ(booth.album.accessLog().first().text, photo);
     EXPECT_EQ(booth.get("/z/" + wedding.id).header("Content-Type"), "application/zip");
 
-    booth.save(second, jpeg({400, 200}, Qt::green), 1, PhotoKind::Composed); // made anew
+    booth.save(second, jpeg({400, 200}, Qt::green), PhotoKind::Composed); // made anew
     EXPECT_EQ(QImage::fromData(booth.get("/t/" + photo).body).size(), QSize(400, 200));
 
     QFile::rename(folder.filePath("photos"), folder.filePath("pulled")); // the disk with the photos

@@ -116,7 +116,7 @@ QCoro::Task<> WorkspaceAlbumModel::addNow(QString eventId, QStringList files) {
 void WorkspaceAlbumModel::fetch(int row) {
     const WorkspaceAlbum::Photo &photo = open_->photos.at(row);
     if (pictures_.contains(photo.key)) return;
-    pictures_[photo.key] = {};
+    pictures_[photo.key] = QUrl();
     wanted_ << photo;
     fetchNext();
 }

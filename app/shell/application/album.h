@@ -3,9 +3,12 @@
 #include "cloud/album/cloud_album.h"
 #include "shell/application/events.h"
 
-// The booth's own album, which phones in the venue open.
+// The photos on the guests' phones.
 struct AlbumRoom {
     AlbumRoom(Core &core, EventsRoom &events);
 
     CloudAlbum album;
+
+private:
+    QCoro::Task<> start(const AppConfig *config);
 };
