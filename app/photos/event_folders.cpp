@@ -4,7 +4,7 @@
 #include "platform/app_paths/app_paths.h"
 
 #include <QStandardPaths>
-#include <sys/resource.h>
+#include <unistd.h>
 
 namespace {
 
@@ -167,7 +167,7 @@ QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
     for (const QString &root : roots())
         disks[root] = diskOf(root);
     const auto scan = [kinds, disks](const QString &root) -> std::optional<QList<AlbumFolder>> {
-        ::setpriority(PRIO_PROCESS, 0, 10); // of this thread: guests at the booth come first
+        std::ignore = ::nice(10); // this thread only: guests at the booth come first
         if (isAway({root, false, disks[root]})) return {};
         return albumFolders(root, kinds);
     };
@@ -181,6 +181,8 @@ QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
         else
             album.missing << roots[i];
     album.folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
+    std::stable_sort(album.folders.begin(), album.folders.end(),
+                     [](const auto &a, const auto &b) { return a.date > b.date; });
     co_return album;
 }
 

@@ -39,8 +39,8 @@ public:
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
 
     struct Album {
-        QList<AlbumFolder> folders;
-        QStringList missing; // roots whose disk is away or hangs
+        QList<AlbumFolder> folders; // newest first
+        QStringList missing;        // roots whose disk is away or hangs
     };
     QCoro::Task<Album> album(QList<PhotoKind> kinds);
 

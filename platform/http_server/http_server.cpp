@@ -24,8 +24,8 @@ constexpr auto idlePatience = 20s;
 constexpr unsigned stalledPatience = 60; // seconds without a byte going out
 constexpr int firstOwnHandle = 1024;     // below it the booth finds its own, however many strangers come
 constexpr size_t pieceSize = 256 << 10;  // of a stream
-constexpr size_t stackSize = 1 << 20;
-constexpr int lowPriority = 10;
+constexpr size_t stackSize = 256 << 10;  // of a guest's thread: larger ones take much longer to start
+constexpr int lower = 10;
 
 // Each guest needs a socket and mostly a file, and the booth must never find that there are none left.
 size_t placesFor(size_t mostGuests) {
@@ -210,32 +210,40 @@ private:
     }
 
     void letIn() {
-        ::setpriority(PRIO_PROCESS, 0, lowPriority); // of this thread and all that it starts: one for each guest
+        std::ignore = ::nice(lower); // this thread and all that it starts: one for each guest
         std::vector<pollfd> lines{{wake_, POLLIN, 0}};
         for (const int door : doors_)
             lines.push_back({door, POLLIN, 0});
+        auto lastLook = std::chrono::steady_clock::now();
         while (lines[0].revents == 0) {
             for (size_t door = 0; door < doors_.size(); ++door)
-                if (lines[door + 1].revents != 0) letInBy(int(door));
-            guests_.cutIdle(idlePatience);
+                while (lines[door + 1].revents != 0 && letInBy(int(door))) {
+                }
+            const auto now = std::chrono::steady_clock::now();
+            if (now - lastLook > 1s) {
+                guests_.cutIdle(idlePatience);
+                lastLook = now;
+            }
             ::poll(lines.data(), lines.size(), 1000);
         }
     }
 
-    void letInBy(int door) {
+    // False if nobody else stands there.
+    bool letInBy(int door) {
         sockaddr_in place{};
         socklen_t size = sizeof place;
         const int line = moveUp(
             ::accept4(doors_[size_t(door)], reinterpret_cast<sockaddr *>(&place), &size, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (line < 0) {
-            if (errno == EMFILE || errno == ENFILE) std::this_thread::sleep_for(50ms); // it stays at the door
-            return;
+            if (errno == EMFILE || errno == ENFILE) std::this_thread::sleep_for(50ms); // they stay at the door
+            return false;
         }
         char address[INET_ADDRSTRLEN] = "";
         ::inet_ntop(AF_INET, &place.sin_addr, address, sizeof address);
         guests_.enter(line, {door, address});
         if (MHD_add_connection(daemon_, line, reinterpret_cast<sockaddr *>(&place), size) != MHD_YES)
             guests_.leave(line);
+        return true;
     }
 
     static void connectionChanged(void *self, MHD_Connection *connection, void **,

@@ -38,7 +38,7 @@ public:
         quint16 port = 0;     // 0: any that is free
         bool isLocal = false; // only programs on this machine find it
     };
-    // Called in many threads at once. Must not throw.
+    // Called in many threads at once, which have small stacks: pictures are read elsewhere. Must not throw.
     using Answering = std::function<WebAnswer(const WebRequest &)>;
 
     static constexpr const char *notOpened = "http_door_not_opened";

@@ -9,6 +9,7 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <sys/stat.h>
+#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -56,7 +57,7 @@ QString AlbumThumbnails::of(const QString &photo) {
     if (changed_.wait_for(lock, patience, [&] { return busy_[disk] < atOnce; })) {
         ++busy_[disk];
         lock.unlock();
-        made = madeOf(photo, path);
+        std::thread([&] { made = madeOf(photo, path); }).join(); // a guest's own thread is too small for it
         lock.lock();
         --busy_[disk];
     }

@@ -1,8 +1,5 @@
-#include "cloud/album/cloud_album.h"
-
-#include "base/wait.h"
 #include "cloud/album/album_zip.h"
-#include "platform/http_client/http_client.h"
+#include "cloud/tests/album_booth.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -30,47 +27,6 @@ QByteArray jpeg(QSize size, QColor colour) {
     picture.save(&file, "JPG");
     return file.data();
 }
-
-struct AlbumBooth {
-    explicit AlbumBooth(const QString &folder) : folder(folder) {
-        async::wait(config.load());
-        async::wait(events.load());
-        async::wait(config.change([folder](Settings &settings) {
-            settings.cloudPort = 0;
-            settings.storageRoot = folder + "/photos";
-        }));
-    }
-    ~AlbumBooth() {
-        async::wait(album.stop());
-        http.close();
-        async::finishAll(std::chrono::seconds(10));
-    }
-
-    Event add(const QString &name) {
-        Event wish;
-        wish.name = name;
-        return async::wait(events.create(wish));
-    }
-    PhotoGroup start(const Event &event) { return async::wait(archive.startGroup({event.id, event.name})); }
-    SavedPhoto save(const PhotoGroup &group, const QByteArray &content, PhotoKind kind = PhotoKind::Original) {
-        return async::wait(archive.save(group, {.content = content, .kind = kind}));
-    }
-    HttpAnswer get(const QString &path) {
-        HttpRequest request;
-        request.address = QUrl(QString("http://127.0.0.1:%1%2").arg(album.port()).arg(path), QUrl::StrictMode);
-        return async::wait(http.send(request));
-    }
-
-    const QString folder;
-    PreferencesStore preferences{folder + "/preferences.sqlite"};
-    AppConfig config{preferences};
-    EventService events{preferences, folder};
-    EventFolders folders{config, preferences, events, folder};
-    PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
-    PhotoArchive archive{config, folders, numbering};
-    HttpClient http;
-    CloudAlbum album{{config, events, folders, archive}, folder + "/thumbnails", folder + "/tools"};
-};
 
 } // namespace
 
@@ -282,7 +238,7 @@ TEST(PublicTunnel, LeadsFromOutsideToTheRunningEventOnly) {
     qputenv("TUNNEL_ENTRANCE", entrance.toUtf8());
     const auto waitFor = [&](TunnelStatus status) {
         while (booth.album.tunnelStatus() != status)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 1000);
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     };
     async::wait(booth.album.startTunnel());
     EXPECT_EQ(booth.album.tunnelStatus(), TunnelStatus::Starting);

@@ -23,7 +23,8 @@ struct UploadBooth : StoreBooth {
     // What the storage should have in the end: the places of all photos and their digests.
     QMap<QString, QString> expected(const QList<PhotoKind> &kinds = {PhotoKind::Composed, PhotoKind::Beauty}) {
         QMap<QString, QString> digests;
-        for (const AlbumFolder &folder : async::wait(folders.album({})))
+        const EventFolders::Album album = async::wait(folders.album({}));
+        for (const AlbumFolder &folder : album.folders)
             for (const FoundPhoto &photo : photosIn(folder.path, kinds))
                 digests[uploadKey(*batchOfPhoto(photo.path), photoKindKey(photo.kind), photo.path)] =
                     QCryptographicHash::hash(readFile(photo.path), QCryptographicHash::Md5).toHex();
