@@ -28,12 +28,14 @@ Dialog {
                 size: 26
                 color: Theme.brand
             }
-            ColumnLayout {
+            Column { // a layout would spread its lines beside the large button
+                Layout.fillWidth: true
+                Layout.alignment: Qt.AlignTop
                 spacing: 2
 
                 AppText {
                     objectName: "albumCodeTitle"
-                    Layout.fillWidth: true
+                    width: parent.width
                     role: AppText.Section
                     text: dialog.model.title
                     maximumLineCount: 2
@@ -41,7 +43,7 @@ Dialog {
                     wrapMode: Text.Wrap
                 }
                 AppText {
-                    Layout.fillWidth: true
+                    width: parent.width
                     role: AppText.Secondary
                     text: dialog.model.subtitle
                     wrapMode: Text.Wrap

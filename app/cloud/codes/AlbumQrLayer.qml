@@ -3,12 +3,12 @@ import Kiosk.Cloud
 
 // Above all pages: the code, while it is shown.
 Loader {
-    id: layer
+    id: codes
 
     required property AlbumQrModel model
 
     active: model.shown
     sourceComponent: AlbumQrDialog {
-        model: layer.model
+        model: codes.model
     }
 }

@@ -8,7 +8,7 @@ Rectangle {
     required property var code // a QImage, one pixel a module
     property int size: 220
 
-    implicitWidth: size + 20
+    implicitWidth: size + 28 // with the quiet border of the code itself
     implicitHeight: implicitWidth
     radius: Theme.cardRadius
     color: "white"
@@ -16,7 +16,7 @@ Rectangle {
 
     PictureView {
         anchors.fill: parent
-        anchors.margins: 10
+        anchors.margins: 4
         smooth: false
         picture: box.code
     }
