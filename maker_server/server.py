@@ -59,6 +59,12 @@ class Call:
             raise Refused(400, f"缺少参数 {name}")
         return self.request.query[name]
 
+    def number(self, name):
+        text = self.query(name)
+        if not text.isascii() or not text.isdigit():
+            raise Refused(400, f"参数 {name} 类型不符 (整数)")
+        return int(text)
+
     def signed_in_store(self):
         """The store of the account that sends this, or None."""
         kind, _, token = self.request.headers.get("Authorization", "").partition(" ")

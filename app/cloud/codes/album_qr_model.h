@@ -2,11 +2,11 @@
 
 #include "cloud/album/cloud_album.h"
 #include "cloud/album_summaries.h"
+#include "cloud/codes/event_code_print_model.h"
 #include "cloud/core/album_links.h"
 #include "cloud/uploads/cloud_upload.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
-#include "cloud/codes/event_code_print_model.h"
 
 #include <QImage>
 

@@ -5,6 +5,13 @@
 
 #include <QCryptographicHash>
 
+// From now on booths find this server and its storage, and no keyring, least of all the developer's own.
+inline void useServer(const MakerServer &server) {
+    qputenv("BOOTH_SERVER", server.address().toUtf8());
+    qputenv("BOOTH_STORAGE", server.storage().toUtf8());
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
+}
+
 // A signed-in booth that takes photos and brings them to its store's album.
 struct UploadBooth : StoreBooth {
     UploadBooth(const MakerServer &server, const QString &folder) : StoreBooth(server, folder) { start(); }

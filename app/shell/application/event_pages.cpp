@@ -10,7 +10,8 @@ EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &pri
     const auto showCode = [&codes](const QString &eventId) {
         async::detach(&codes, codes.showEvent(eventId), [](const Problem &) {});
     };
-    const EventEditorModel::Services editor{events.events, templates.templates, core.notices, core.paths.dataFolder()};
+    const EventEditorModel::Services editor{events.events, templates.templates, core.notices, core.locale,
+                                            core.paths.dataFolder()};
     core.routes.setPage("/events", "EventScreens/EventListPage", [&, editor, showCode](PageHandle &) {
         return std::make_unique<EventListModel>(
             EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator, showCode});
