@@ -40,7 +40,7 @@ class CloudAlbumServiceModel : public QObject {
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(bool running READ isRunning NOTIFY changed)
     Q_PROPERTY(bool busy MEMBER busy_ NOTIFY changed)
-    Q_PROPERTY(QImage code MEMBER code_ NOTIFY changed)
+    Q_PROPERTY(QVariant code READ code NOTIFY changed)
     Q_PROPERTY(QStringList links MEMBER links_ NOTIFY changed) // the one of the code comes first
     Q_PROPERTY(int port READ port NOTIFY changed)
     Q_PROPERTY(bool startsItself READ startsItself NOTIFY changed)
@@ -66,6 +66,7 @@ public:
     explicit CloudAlbumServiceModel(const Services &services);
 
     bool isRunning() const { return services_.album.isRunning(); }
+    QVariant code() const { return code_; }
     int port() const { return int(settings().cloudPort); }
     bool startsItself() const { return settings().cloudAutoStart; }
     bool isPublic() const { return settings().cloudPublic; }

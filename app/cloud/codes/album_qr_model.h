@@ -24,7 +24,7 @@ class AlbumQrModel : public QObject {
     Q_PROPERTY(QString hint READ hint NOTIFY changed)
     Q_PROPERTY(QList<AlbumAddressOption> options READ options NOTIFY changed)
     Q_PROPERTY(int selected READ selected WRITE select NOTIFY changed)
-    Q_PROPERTY(QImage code READ code NOTIFY changed)           // of the selected address
+    Q_PROPERTY(QVariant code READ code NOTIFY changed)         // of the selected address
     Q_PROPERTY(bool lasting READ isLasting NOTIFY changed)     // the selected address may lie on tables for days
     Q_PROPERTY(bool preparing READ isPreparing NOTIFY changed) // a public address is on its way
     Q_PROPERTY(EventCodePrintModel *card READ card NOTIFY cardChanged) // while one is being printed
@@ -55,7 +55,7 @@ public:
     const QList<AlbumAddressOption> &options() const { return options_; }
     int selected() const { return selected_; }
     void select(int option);
-    const QImage &code() const { return code_; }
+    QVariant code() const { return code_; }
     bool isLasting() const { return options_.value(selected_).way == "cloud"; }
     bool isPreparing() const;
     EventCodePrintModel *card() const { return card_.get(); }

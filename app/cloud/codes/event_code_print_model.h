@@ -12,7 +12,7 @@ class EventCodePrintModel : public QObject {
     QML_UNCREATABLE("made by the event's code")
     Q_PROPERTY(QStringList templates READ templates NOTIFY changed)
     Q_PROPERTY(int chosen READ chosen WRITE choose NOTIFY changed)
-    Q_PROPERTY(QImage picture MEMBER picture_ NOTIFY changed) // of what will be printed
+    Q_PROPERTY(QVariant picture READ picture NOTIFY changed) // of what will be printed
     Q_PROPERTY(bool ready READ isReady NOTIFY changed)
     Q_PROPERTY(QString problem MEMBER problem_ NOTIFY changed)
     Q_PROPERTY(bool busy MEMBER busy_ NOTIFY changed)
@@ -34,6 +34,7 @@ public:
     QStringList templates() const;
     int chosen() const { return chosen_; }
     void choose(int design);
+    QVariant picture() const { return picture_; }
     bool isReady() const { return !busy_ && !print_.isEmpty(); }
 
     Q_INVOKABLE void order();

@@ -9,7 +9,8 @@ SectionCard {
 
     required property VendorCloudModel model
 
-    readonly property bool showsNothing: !model.chosenKinds.includes("beauty") && !model.chosenKinds.includes("composed")
+    readonly property var kinds: model.chosenKinds
+    readonly property bool showsNothing: !kinds.includes("beauty") && !kinds.includes("composed")
 
     icon: "cloud-upload"
     title: Texts.get("settings_cloud_live")
