@@ -15,6 +15,7 @@ enum class SettingsPlace {
     PreviewDisplay,
     Print,
     Storage,
+    CloudLive,
     System,
     Maintenance,
     About

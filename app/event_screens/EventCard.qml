@@ -29,6 +29,7 @@ Rectangle {
     signal editAsked
     signal deleteAsked
     signal startAsked
+    signal codeAsked
     signal statusAsked(string key)
 
     readonly property color accent: isOpen ? Theme.success : Theme.brand
@@ -295,6 +296,12 @@ Rectangle {
         anchors.margins: 12
         spacing: 4
 
+        IconButton {
+            objectName: "album-code-" + card.eventId
+            icon.name: "qrcode"
+            text: Texts.get("event_album_code")
+            onClicked: card.codeAsked()
+        }
         AppButton {
             objectName: "edit-" + card.eventId
             implicitHeight: 42

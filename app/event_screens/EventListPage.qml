@@ -88,6 +88,7 @@ Rectangle {
                 onEditAsked: page.model.edit(eventId)
                 onDeleteAsked: deleteDialog.ask(this)
                 onStartAsked: page.model.start(eventId)
+                onCodeAsked: page.model.showCode(eventId)
                 onStatusAsked: key => page.model.isEnd(key) ? statusDialog.ask(this, key) : page.model.setStatus(eventId, key)
             }
         }

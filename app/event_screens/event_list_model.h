@@ -70,6 +70,7 @@ public:
         RecycleBin &bin;
         PrinterProfileService &printers;
         Navigator &navigator;
+        std::function<void(const QString &eventId)> showCode = [](const QString &) {}; // of its album
     };
     explicit EventListModel(const Services &services);
 
@@ -96,7 +97,8 @@ public:
     Q_INVOKABLE void remove(const QString &eventId, bool movesFiles);
     Q_INVOKABLE void openBin();
     QList<RecycledEvent> recycled() const;
-    Q_INVOKABLE void restore(int index);            // of what the bin shows
+    Q_INVOKABLE void restore(int index); // of what the bin shows
+    Q_INVOKABLE void showCode(const QString &eventId) { services_.showCode(eventId); }
     Q_INVOKABLE void start(const QString &eventId); // and gives the booth to the guests
     // Whether the event ends with it, which is asked before.
     Q_INVOKABLE static bool isEnd(const QString &statusKey);

@@ -125,7 +125,9 @@ Rectangle {
             anchors.fill: parent
             visible: page.model.review.shown
             review: page.model.review
+            hasCode: page.model.tools.hasCode
             onLeave: page.askToLeave()
+            onCodeAsked: page.model.tools.showCode()
         }
     }
     ExitQuestion {

@@ -11,6 +11,7 @@ Rectangle {
     required property NoticeService notices
     required property EntryModel entry
     required property UpdateModel updates
+    required property AlbumQrModel codes
 
     color: Theme.page
 
@@ -58,6 +59,9 @@ Rectangle {
                 onExit: exitDialog.open()
             }
         }
+    }
+    AlbumQrLayer {
+        model: root.codes
     }
     NoticeHost {
         parent: root.Window.contentItem

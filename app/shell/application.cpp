@@ -63,7 +63,8 @@ void Application::showRootView() {
                      {{"view", QVariant::fromValue(&rootView_)},
                       {"notices", QVariant::fromValue(&core_.notices)},
                       {"entry", QVariant::fromValue(&account_.entry)},
-                      {"updates", QVariant::fromValue(&updates_.notice)}});
+                      {"updates", QVariant::fromValue(&updates_.notice)},
+                      {"codes", QVariant::fromValue(&albumScreens_.codes)}});
     root_->setParentItem(window_.contentItem());
     core_.stability.setPictures([this] { return picturesBelow(*window_.contentItem()); });
     const auto fit = [this] { root_->setSize(window_.contentItem()->size()); };

@@ -2,7 +2,6 @@
 
 #include "shell/application/album.h"
 #include "shell/application/album_screens.h"
-#include "shell/application/cloud.h"
 #include "shell/application/console.h"
 #include "shell/application/devices.h"
 #include "shell/application/event_pages.h"
@@ -41,16 +40,16 @@ private:
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};
     TemplateRoom templates_{core_, events_, printing_};
-    AlbumScreensRoom albumScreens_{core_, account_, templates_};
-    EventPagesRoom eventPages_{core_, events_, printing_, templates_};
+    SoundRoom sounds_{core_};
+    AlbumScreensRoom albumScreens_{core_, {account_, events_, printing_, cloud_, album_, templates_, sounds_}};
+    EventPagesRoom eventPages_{core_, events_, printing_, templates_, albumScreens_.codes};
     TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
-    SoundRoom sounds_{core_};
-    SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_};
+    SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_, albumScreens_.codes};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};

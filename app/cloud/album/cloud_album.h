@@ -36,6 +36,7 @@ public:
     int port() const; // of the running server, or else the one in the settings
 
     const QStringList &lanAddresses() const { return lan_.all(); } // the likeliest first
+    void searchNetwork() { lan_.refresh(); }
 
     // Starts the album too, if it doesn't run. Throws what start() throws; what becomes of the tunnel tells its status.
     QCoro::Task<> startTunnel();

@@ -61,6 +61,14 @@ RowLayout {
         visible: !bar.panelOpen
     }
     CaptureBarButton {
+        objectName: "albumCodeButton"
+        visible: bar.panelOpen && bar.model.tools.hasCode
+        overPicture: false
+        icon.name: "qrcode"
+        text: Texts.get("capture_album_code")
+        onClicked: bar.model.tools.showCode()
+    }
+    CaptureBarButton {
         objectName: "panelButton"
         overPicture: !bar.panelOpen
         icon.name: bar.panelOpen ? "arrow-expand" : "view-list"

@@ -11,7 +11,10 @@ Rectangle {
     readonly property bool tall: height > width
     readonly property bool compact: width < 850
 
+    property bool hasCode: false
+
     signal leave
+    signal codeAsked
 
     color: Theme.page
 
@@ -36,6 +39,19 @@ Rectangle {
         }
     }
     AppButton {
+        objectName: "reviewCodeButton"
+        x: back.x - width - 8
+        y: 8
+        implicitHeight: 48
+        visible: panel.hasCode
+        kind: AppButton.Plain
+        icon.name: "qrcode"
+        text: Texts.get("capture_album_code")
+        onClicked: panel.codeAsked()
+    }
+    AppButton {
+        id: back
+
         objectName: "backButton"
         x: parent.width - width - 16
         y: 8

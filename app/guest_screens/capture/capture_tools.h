@@ -31,6 +31,7 @@ class CaptureTools : public QObject {
     Q_PROPERTY(int cameraIndex READ cameraIndex NOTIFY camerasChanged)
     Q_PROPERTY(bool locked READ isLocked NOTIFY changed)
     Q_PROPERTY(bool mirrored READ isMirrored WRITE setMirrored NOTIFY changed)
+    Q_PROPERTY(bool hasCode READ hasCode CONSTANT) // of the guest's album
     Q_PROPERTY(int countdownSeconds READ countdownSeconds CONSTANT)
     Q_PROPERTY(CameraSettingsModel *settings READ settings NOTIFY settingsChanged) // null: the panel is closed
     Q_PROPERTY(QList<TemplateChoice> templates READ templates NOTIFY templatesChanged)
@@ -45,6 +46,7 @@ public:
         TemplateService &templates;
         const AppConfig &config;
         NoticeService &notices;
+        std::function<void()> showCode = {}; // that leads to the guest's photos; none: the album isn't used
     };
     CaptureTools(const Services &services, QStringList allowedTemplates); // of the event; empty: all
 
@@ -59,6 +61,8 @@ public:
     TemplatePreview preview() const { return services_.templates.previewOf(services_.flow.design()); }
     QList<SlotPlace> places() const;
 
+    bool hasCode() const { return bool(services_.showCode); }
+    Q_INVOKABLE void showCode() { services_.showCode(); }
     Q_INVOKABLE void chooseCamera(int index);
     Q_INVOKABLE void openSettings();
     Q_INVOKABLE void closeSettings(); // unless the camera is being changed

@@ -88,7 +88,9 @@ Rectangle {
                     submitting: page.model.submitting
                     canPrint: page.model.canPrint
                     onCopiesChosen: copies => page.model.setCopies(copies)
+                    hasCode: page.model.hasCode
                     onPrint: page.model.orderPrint()
+                    onCodeAsked: page.model.showCode()
                     onRetake: page.model.retakeAll()
                     onRecompose: page.model.recompose()
                     onHome: page.model.finish()

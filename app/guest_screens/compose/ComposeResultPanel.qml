@@ -12,7 +12,10 @@ ColumnLayout {
     required property bool canPrint // the printers are known and nothing is being ordered
 
     signal copiesChosen(int copies)
+    property bool hasCode: false // the photos can be taken along on a phone
+
     signal print
+    signal codeAsked
     signal retake
     signal recompose
     signal home
@@ -63,6 +66,15 @@ ColumnLayout {
         spacing: 4
 
         GuestAction {
+            id: code
+
+            objectName: "digitalButton"
+            visible: panel.hasCode
+            icon.name: "qrcode"
+            text: Texts.get("compose_digital")
+            onClicked: panel.codeAsked()
+        }
+        GuestAction {
             id: retake
 
             objectName: "retakeButton"
@@ -80,7 +92,7 @@ ColumnLayout {
             onClicked: panel.recompose()
         }
         Item { // the way home lies apart, if there is room
-            width: Math.max(0, actions.width - retake.width - recompose.width - home.width - 13)
+            width: Math.max(0, actions.width - (code.visible ? code.width + 4 : 0) - retake.width - recompose.width - home.width - 13)
             height: 1
         }
         GuestAction {

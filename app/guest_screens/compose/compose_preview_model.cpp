@@ -4,9 +4,9 @@
 
 ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                                          const ComposeReviewPrinting::Services &services, const AppConfig &config,
-                                         Navigator &navigator)
+                                         Navigator &navigator, ShowCode showCode)
     : session_(session), flow_(std::move(flow)), printing_(services, flow_->design()), notices_(services.notices),
-      config_(config), navigator_(navigator) {
+      config_(config), navigator_(navigator), showCode_(std::move(showCode)) {
     connect(flow_.get(), &GuestPrint::changed, this, &ComposePreviewModel::update);
     connect(&printing_, &ComposeReviewPrinting::changed, this, &ComposePreviewModel::changed);
     flow_->compose();
@@ -28,7 +28,7 @@ void ComposePreviewModel::update() {
 }
 
 void ComposePreviewModel::startReturn() {
-    if (isLeft_ || isComposing() || isSubmitting()) return;
+    if (isLeft_ || isComposing() || isSubmitting() || isScanned_) return;
     const Settings &settings = config_.settings();
     return_.start(
         settings.composeAutoReturn ? int(settings.composeAutoReturnSeconds) : 0,
@@ -80,6 +80,27 @@ QCoro::Task<> ComposePreviewModel::submit() {
         session_.cues().say("printFailed");
         startReturn();
     }
+}
+
+void ComposePreviewModel::showCode() {
+    if (isLeft_ || isSubmitting() || std::exchange(isScanned_, true)) return;
+    return_.cancel();
+    async::detach(this, showCodeNow(), [this](const Problem &) {
+        isScanned_ = false;
+        startReturn();
+    });
+}
+
+QCoro::Task<> ComposePreviewModel::showCodeNow() {
+    const QPointer self = this;
+    const QFuture<PhotoGroup> finding = flow_->group();
+    const PhotoGroup group = co_await finding;
+    if (!self || isLeft_) co_return;
+    auto showing = showCode_(group);
+    co_await showing;
+    if (!self) co_return;
+    isScanned_ = false;
+    startReturn();
 }
 
 void ComposePreviewModel::retake(int photo) { capture({{"retakeIndex", photo}}); }

@@ -18,11 +18,15 @@ class ComposePreviewModel : public QObject {
     Q_PROPERTY(int mostCopies READ mostCopies CONSTANT)
     Q_PROPERTY(bool canPrint READ canPrint NOTIFY changed)
     Q_PROPERTY(bool submitting READ isSubmitting NOTIFY changed)
+    Q_PROPERTY(bool hasCode READ hasCode CONSTANT)                            // that leads to the photos on a phone
     Q_PROPERTY(int secondsLeft MEMBER secondsLeft_ NOTIFY secondsLeftChanged) // until it returns home; 0: never
 
 public:
+    using ShowCode = std::function<QCoro::Task<>(PhotoGroup)>; // ends when the guest has closed it
+
     ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
-                        const ComposeReviewPrinting::Services &services, const AppConfig &config, Navigator &navigator);
+                        const ComposeReviewPrinting::Services &services, const AppConfig &config, Navigator &navigator,
+                        ShowCode showCode = {});
     ~ComposePreviewModel() override;
 
     bool isComposing() const { return flow_->isComposing(); }
@@ -32,6 +36,7 @@ public:
     int copies() const { return printing_.copies(); }
     static int mostCopies() { return ComposeReviewPrinting::mostCopies; }
     bool canPrint() const { return printing_.isReady() && !isSubmitting(); }
+    bool hasCode() const { return bool(showCode_); }
     bool isSubmitting() const { return printing_.isSubmitting(); }
 
     Q_INVOKABLE void printShown(); // it is on the screen
@@ -40,6 +45,7 @@ public:
     Q_INVOKABLE void retake(int photo);
     Q_INVOKABLE void retakeAll();
     Q_INVOKABLE void recompose();
+    Q_INVOKABLE void showCode();
     Q_INVOKABLE void finish();
     Q_INVOKABLE void startReturn(); // counts anew: somebody is there
 
@@ -50,6 +56,7 @@ signals:
 
 private:
     QCoro::Task<> submit();
+    QCoro::Task<> showCodeNow();
     void update();
     void capture(const QVariantMap &arguments);
 
@@ -59,7 +66,8 @@ private:
     NoticeService &notices_;
     const AppConfig &config_;
     Navigator &navigator_;
+    const ShowCode showCode_;
     CountdownTicker return_;
     int secondsLeft_ = 0;
-    bool isShown_ = false, isLeft_ = false;
+    bool isShown_ = false, isLeft_ = false, isScanned_ = false;
 };

@@ -1,6 +1,43 @@
 #include "shell/application/album_screens.h"
 
-AlbumScreensRoom::AlbumScreensRoom(Core &core, AccountRoom &account, TemplateRoom &templates)
-    : links(account.api, core.config) {
-    templates.albumAddress = [this](const QString &eventId, const BatchId &) { return links.ofEvent(eventId); };
+#include "cloud/album_page/cloud_album_service_model.h"
+#include "console_screens/status_tile_model.h"
+
+static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::Rooms &rooms, const AlbumLinks &links) {
+    const PrintDesk desk{rooms.printing.service, rooms.printing.profiles, core.notices, core.locale};
+    return {{desk, rooms.templates.templates, rooms.templates.composer},
+            rooms.album.album,
+            rooms.cloud.uploads,
+            links,
+            rooms.events.events,
+            core.navigator,
+            core.mode,
+            [&voice = rooms.sounds.voice](const QString &cue) { voice.cue({cue}); }};
+}
+
+AlbumScreensRoom::AlbumScreensRoom(Core &core, const Rooms &rooms)
+    : links(rooms.account.api, core.config), codes(codeServices(core, rooms, links)) {
+    rooms.templates.albumAddress = [this](const QString &eventId, const BatchId &) { return links.ofEvent(eventId); };
+    addPages(core, rooms);
+}
+
+void AlbumScreensRoom::addPages(Core &core, const Rooms &rooms) {
+    const VendorCloudModel::Services cloud{core.config,         rooms.account.api,   rooms.account.machine,
+                                           rooms.cloud.storage, rooms.cloud.uploads, rooms.events.events,
+                                           core.locale,         core.notices,        core.navigator};
+    core.routes.setPage("/cloud-album", "Cloud/album_page/CloudAlbumServicePage", [this, cloud, rooms](PageHandle &) {
+        return std::make_unique<CloudAlbumServiceModel>(
+            CloudAlbumServiceModel::Services{cloud, rooms.album.album, rooms.events.folders, codes});
+    });
+    core.settingsCards.add(SettingsPlace::CloudLive, "Cloud/vendor_cloud/CloudLiveCard",
+                           [cloud](PageHandle &) { return std::make_unique<VendorCloudModel>(cloud); });
+    core.workbenchCards.add(WorkbenchPlace::StatusTiles, "ConsoleScreens/StatusTile", [&core, rooms](PageHandle &) {
+        const CloudAlbum &album = rooms.album.album;
+        auto tile = std::make_unique<StatusTileModel>(core.navigator, "cloud", "/cloud-album", [&album] {
+            const bool isRunning = album.isRunning();
+            return StatusTileModel::State{{}, "home_album", isRunning ? "home_album_on" : "home_album_off", isRunning};
+        });
+        QObject::connect(&album, &CloudAlbum::changed, tile.get(), &StatusTileModel::changed);
+        return tile;
+    });
 }

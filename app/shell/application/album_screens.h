@@ -1,12 +1,28 @@
 #pragma once
 
-#include "cloud/core/album_links.h"
-#include "shell/application/account.h"
+#include "cloud/codes/album_qr_model.h"
+#include "shell/application/album.h"
+#include "shell/application/cloud.h"
+#include "shell/application/sounds.h"
 #include "shell/application/templates.h"
 
-// What the booth itself shows of its album: the codes that lead guests there, on screens and on prints.
+// What the booth itself shows of its album: the codes that lead guests there, on screens and on prints, and the pages
+// from which the operator runs it.
 struct AlbumScreensRoom {
-    AlbumScreensRoom(Core &core, AccountRoom &account, TemplateRoom &templates);
+    struct Rooms {
+        AccountRoom &account;
+        EventsRoom &events;
+        PrintingRoom &printing;
+        CloudRoom &cloud;
+        AlbumRoom &album;
+        TemplateRoom &templates;
+        SoundRoom &sounds;
+    };
+    AlbumScreensRoom(Core &core, const Rooms &rooms);
 
     AlbumLinks links;
+    AlbumQrModel codes; // over all pages
+
+private:
+    void addPages(Core &core, const Rooms &rooms);
 };

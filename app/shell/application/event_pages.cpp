@@ -5,12 +5,16 @@
 #include "event_screens/recent_events_model.h"
 #include "event_screens/schedule_model.h"
 
-EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates) {
+EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates,
+                               AlbumQrModel &codes) {
+    const auto showCode = [&codes](const QString &eventId) {
+        async::detach(&codes, codes.showEvent(eventId), [](const Problem &) {});
+    };
     const EventEditorModel::Services editor{events.events, templates.templates, core.notices, core.locale,
                                             core.paths.dataFolder()};
-    core.routes.setPage("/events", "EventScreens/EventListPage", [&, editor](PageHandle &) {
+    core.routes.setPage("/events", "EventScreens/EventListPage", [&, editor, showCode](PageHandle &) {
         return std::make_unique<EventListModel>(
-            EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator});
+            EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator, showCode});
     });
     core.routes.setPage("/schedule", "EventScreens/SchedulePage",
                         [&](PageHandle &) { return std::make_unique<ScheduleModel>(events.events, core.navigator); });

@@ -6,7 +6,7 @@
 #include "print_screens/output/print_output_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing)
+                         CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing, AlbumQrModel &codes)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
@@ -23,13 +23,17 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](PageHandle &) {
         const Event *event = events.events.activeEvent();
-        const CaptureTools::Services services{flow,        camera,      control.control, templates.templates,
-                                              core.config, core.notices};
+        const Settings &settings = core.config.settings();
+        std::function<void()> showCode;
+        if (settings.vendorCloudEnabled || settings.cloudAutoStart)
+            showCode = [this, &codes] { async::detach(&codes, this->showCode(&codes), [](const Problem &) {}); };
+        const CaptureTools::Services services{flow,        camera,       control.control, templates.templates,
+                                              core.config, core.notices, showCode};
         auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
         return std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
-    addPrintPage(core, printing, beauty.latestGroup);
+    addPrintPage(core, printing, beauty.latestGroup, codes);
     printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
     core.routes.setPage("/print-result", "PrintScreens/output/PrintOutputPage", [this, &core, &printing](PageHandle &) {
         const auto say = [this](const QString &cue) { flow.cues().say(cue); };
@@ -45,6 +49,14 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     });
 }
 
+// The one that leads to the photos of the guest at the booth.
+QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes) {
+    auto finding = folder.group();
+    const PhotoGroup group = co_await finding;
+    auto showing = codes->showSession(group.event.eventId, group.batch);
+    co_await showing;
+}
+
 // The print that a guest has just got, and the photos in it.
 static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
     if (print.isComposing() || print.print().isEmpty() || print.print() == latest.print()) return;
@@ -54,15 +66,19 @@ static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
     latest.setGroup(photos, print.print());
 }
 
-void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest) {
+void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest, AlbumQrModel &codes) {
     const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices,
                                                    core.locale};
+    const auto showCode = [&codes](const PhotoGroup &group) {
+        return codes.showSession(group.event.eventId, group.batch);
+    };
     core.routes.setPage(
-        "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, &latest, services](PageHandle &) {
+        "/compose", "GuestScreens/compose/ComposePreviewPage",
+        [this, &core, &latest, services, showCode](PageHandle &) {
             const auto print =
                 std::make_shared<GuestPrint>(flow, folder, composition, variants, core.notices, core.locale);
             QObject::connect(print.get(), &GuestPrint::changed, &latest,
                              [&latest, print = print.get()] { keepLatest(*print, latest); });
-            return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);
+            return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator, showCode);
         });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud/codes/album_qr_model.h"
 #include "guest_screens/session_entrance.h"
 #include "session/composite_variants.h"
 #include "session/session_alarms.h"
@@ -13,7 +14,7 @@
 // The guest at the booth: one session at a time.
 struct SessionRoom {
     SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing);
+                CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing, AlbumQrModel &codes);
 
     SessionRecords records;
     SessionFolder folder;
@@ -26,5 +27,6 @@ struct SessionRoom {
     SessionAlarms alarms;
 
 private:
-    void addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest);
+    void addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest, AlbumQrModel &codes);
+    QCoro::Task<> showCode(AlbumQrModel *codes);
 };

@@ -1,12 +1,12 @@
 import QtQuick
 import QtQuick.Templates as T
-import Kiosk.Ui
 
 // One of a few things to choose from, or to narrow a list to.
 T.AbstractButton {
     id: chip
 
     property bool selected: false
+    property color accent: Theme.brand // when it is selected
 
     implicitWidth: implicitContentWidth + 28
     implicitHeight: 44
@@ -18,9 +18,9 @@ T.AbstractButton {
 
     background: Rectangle {
         radius: height / 2
-        color: chip.selected ? Theme.brand : chip.down ? Theme.brandTint : Theme.surface
+        color: chip.selected ? chip.accent : chip.down ? Theme.brandTint : Theme.surface
         border.width: chip.visualFocus ? 2 : 1
-        border.color: chip.visualFocus ? Theme.brandDark : chip.selected ? Theme.brand : Theme.outline
+        border.color: chip.visualFocus ? Theme.brandDark : chip.selected ? chip.accent : Theme.outline
 
         Behavior on color {
             ColorAnimation {

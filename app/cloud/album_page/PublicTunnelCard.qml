@@ -1,0 +1,76 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.Cloud
+import Kiosk.Ui
+
+// The way in for phones that are not on the venue's Wi-Fi.
+PlainCard {
+    id: card
+
+    required property CloudAlbumServiceModel model
+
+    SettingRow {
+        label: Texts.get("album_public")
+        subtitle: Texts.get("album_public_hint")
+
+        SettingsSwitch {
+            objectName: "albumPublic"
+            enabled: !card.model.busy
+            value: card.model.isPublic
+            onChangeAsked: on => card.model.switchPublic(on)
+        }
+    }
+    RowLayout {
+        visible: card.model.isPublic && card.model.tunnel !== "off"
+        spacing: 8
+
+        BusySpinner {
+            visible: card.model.tunnel === "opening"
+            size: 16
+        }
+        Icon {
+            visible: card.model.tunnel !== "opening"
+            name: card.model.tunnel === "on" ? "check-circle" : "alert-circle"
+            size: 18
+            color: state.color
+        }
+        AppText {
+            id: state
+
+            objectName: "tunnelState"
+            Layout.fillWidth: true
+            role: AppText.Secondary
+            color: card.model.tunnel === "on" ? Theme.success : card.model.tunnel === "error" ? Theme.danger : Theme.textSecondary
+            text: {
+                if (card.model.tunnel === "on")
+                    return Texts.get("album_tunnel_on");
+                const other = card.model.tunnel === "error" ? Texts.get("album_tunnel_error") : Texts.get("album_tunnel_opening");
+                return card.model.tunnelMessage || other;
+            }
+            wrapMode: Text.Wrap
+        }
+        AppButton {
+            objectName: "retryTunnel"
+            visible: card.model.tunnel === "error"
+            enabled: !card.model.busy
+            kind: AppButton.Plain
+            icon.name: "refresh"
+            text: Texts.get("action_retry")
+            onClicked: card.model.switchPublic(true)
+        }
+    }
+    AlbumAddressRow {
+        visible: card.model.isPublic && card.model.tunnel === "on"
+        address: card.model.publicUrl
+        opens: true
+        onCopyAsked: card.model.copy(address)
+        onOpenAsked: card.model.open(address)
+    }
+    AppText {
+        Layout.fillWidth: true
+        visible: !card.model.isPublic
+        role: AppText.Small
+        text: Texts.get("album_venue_only")
+        wrapMode: Text.Wrap
+    }
+}

@@ -1,0 +1,29 @@
+#include "cloud/album_page/album_files.h"
+
+#include "base/files.h"
+
+#include <QDir>
+
+static QString freePath(const QString &folder, const QFileInfo &file) {
+    QString path = folder + "/" + file.fileName();
+    for (int n = 1; QFile::exists(path); ++n)
+        path = QStringLiteral("%1/%2_%3.%4").arg(folder, file.completeBaseName()).arg(n).arg(file.suffix().toLower());
+    return path;
+}
+
+int addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
+    static const QStringList endings{"jpg", "jpeg", "png", "webp", "gif"};
+    int added = 0;
+    for (const QString &path : files) {
+        const QFileInfo file(path);
+        const QByteArray content = endings.contains(file.suffix().toLower()) ? readFile(path) : QByteArray();
+        if (content.isEmpty() || !QDir().mkpath(folder)) continue;
+        try {
+            replaceFile(freePath(folder, file), content);
+            ++added;
+        } catch (const std::exception &error) {
+            qWarning().noquote() << "[CloudAlbum] 照片未能加入相册:" << path << error.what();
+        }
+    }
+    return added;
+}

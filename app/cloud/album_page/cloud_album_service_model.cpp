@@ -1,0 +1,154 @@
+#include "cloud/album_page/cloud_album_service_model.h"
+
+#include "pictures/qr_code.h"
+#include "platform/system_open/system_open.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+using namespace std::chrono_literals;
+
+CloudAlbumServiceModel::CloudAlbumServiceModel(const Services &services) : services_(services), cloud_(services.cloud) {
+    const auto changesSoon = [this] {
+        if (!soon_.isActive()) soon_.start();
+    };
+    soon_.setSingleShot(true);
+    soon_.setInterval(300ms); // a look at all events and uploads takes a while
+    connect(&soon_, &QTimer::timeout, this, &CloudAlbumServiceModel::updateEvents);
+    connect(&services_.album, &CloudAlbum::changed, this, &CloudAlbumServiceModel::update);
+    connect(&services_.album, &CloudAlbum::changed, this, changesSoon);
+    connect(&services_.cloud.uploads, &CloudUpload::changed, this, changesSoon);
+    connect(&services_.cloud.config, &AppConfig::changed, this, &CloudAlbumServiceModel::changed);
+    update();
+    updateEvents();
+    if (isRunning()) refresh();
+}
+
+void CloudAlbumServiceModel::update() {
+    const CloudAlbum &album = services_.album;
+    QStringList links;
+    for (const AlbumAddressOption &option :
+         albumAddressOptions({}, {album.publicUrl(), album.lanAddresses(), album.port()}, {}))
+        links << option.address;
+    if (links != links_) {
+        links_ = links;
+        code_ = links.isEmpty() ? QImage() : qrCode(links.first(), QrStrength::Screen);
+    }
+    emit changed();
+}
+
+void CloudAlbumServiceModel::updateEvents() {
+    constexpr int mostEvents = 20;
+    QHash<QString, UploadTally> uploads; // by event; photos of none by their session
+    for (const UploadTaskRef &task : services_.cloud.uploads.tasks())
+        uploads[task->eventId.isEmpty() ? task->batch : task->eventId].add(*task);
+    const QList<PhotoKind> kinds = services_.album.sharedKinds();
+    events_.clear();
+    photoCount_ = 0;
+    for (const AlbumEvent &event : services_.album.events()) {
+        const int photos = event.count(kinds);
+        photoCount_ += photos;
+        if (events_.size() == mostEvents) continue;
+        const QString &id = event.event.eventId;
+        const Event *const known = services_.cloud.events.find(id);
+        events_ << SharedEvent{known ? known->name : event.event.eventName, event.date.toString("yyyy-MM-dd HH:mm"),
+                               photos, uploads.value(id.isEmpty() ? event.key : id).summary(), event};
+    }
+    emit eventsChanged();
+}
+
+QString CloudAlbumServiceModel::tunnel() const {
+    switch (services_.album.tunnelStatus()) {
+    case TunnelStatus::Off:
+        break;
+    case TunnelStatus::Preparing:
+    case TunnelStatus::Starting:
+        return "opening";
+    case TunnelStatus::On:
+        return "on";
+    case TunnelStatus::Error:
+        return "error";
+    }
+    return "off";
+}
+
+QList<ShownVisit> CloudAlbumServiceModel::visits() const {
+    QList<ShownVisit> visits;
+    for (const AlbumVisit &visit : services_.album.accessLog())
+        visits << ShownVisit{visit.client, visit.time.toString("HH:mm:ss"), visit.text};
+    return visits;
+}
+
+void CloudAlbumServiceModel::switchRunning() { start(isRunning() ? services_.album.stop() : services_.album.start()); }
+
+void CloudAlbumServiceModel::refresh() {
+    async::detach(&services_.album, services_.album.rescan(), [](const Problem &) {});
+}
+
+void CloudAlbumServiceModel::choosePort(int port) { start(changePort(port)); }
+
+QCoro::Task<> CloudAlbumServiceModel::changePort(int port) {
+    CloudAlbum &album = services_.album;
+    auto changing = change([port](Settings &settings) { settings.cloudPort = port; });
+    co_await changing;
+    if (album.isRunning()) co_await album.restart();
+}
+
+void CloudAlbumServiceModel::switchStartsItself(bool on) {
+    start(change([on](Settings &settings) { settings.cloudAutoStart = on; }));
+}
+
+void CloudAlbumServiceModel::switchOriginals(bool on) {
+    start(change([on](Settings &settings) { settings.cloudShareOriginals = on; }));
+}
+
+void CloudAlbumServiceModel::switchPublic(bool on) {
+    start(changePublic(on), services_.cloud.locale.text("album_check_network"));
+}
+
+QCoro::Task<> CloudAlbumServiceModel::changePublic(bool on) {
+    CloudAlbum &album = services_.album;
+    auto changing = change([on](Settings &settings) { settings.cloudPublic = on; });
+    co_await changing;
+    if (on)
+        co_await album.startTunnel();
+    else
+        album.stopTunnel();
+}
+
+QCoro::Task<> CloudAlbumServiceModel::change(std::function<void(Settings &)> edit) {
+    const QString failure = services_.cloud.locale.text("flow_save_failed");
+    auto saving = services_.cloud.config.change(edit);
+    const bool isSaved = co_await saving;
+    if (!isSaved) throw Problem(failure);
+}
+
+void CloudAlbumServiceModel::copy(const QString &link) {
+    QGuiApplication::clipboard()->setText(link);
+    services_.cloud.notices.show(services_.cloud.locale.text("album_link_copied"), NoticeService::Success, 1s);
+}
+
+void CloudAlbumServiceModel::open(const QString &link) { system_open::openAddress(QUrl(link)); }
+
+void CloudAlbumServiceModel::showCode(int event) {
+    const AlbumEvent &shown = events_.at(event).event;
+    const QString &id = shown.event.eventId;
+    auto showing = id.isEmpty() ? services_.codes.showSession({}, shown.key) : services_.codes.showEvent(id);
+    async::detach(&services_.codes, std::move(showing), [](const Problem &) {});
+}
+
+void CloudAlbumServiceModel::openAlbum(int event) {
+    const SharedEvent &shown = events_.at(event);
+    const EventAlbumModel::Services services{services_.album, services_.folders, services_.cloud.locale,
+                                             services_.cloud.notices};
+    album_ = std::make_unique<EventAlbumModel>(services, shown.event, shown.name.isEmpty() ? shown.time : shown.name);
+    emit albumChanged();
+}
+
+void CloudAlbumServiceModel::closeAlbum() {
+    if (!album_) return;
+    EventAlbumModel *const closed = album_.release();
+    emit albumChanged();
+    closed->deleteLater(); // after its dialog
+    refresh();
+}

@@ -1,0 +1,168 @@
+#include "cloud/album_page/event_album_model.h"
+
+#include "base/worker.h"
+#include "cloud/album_page/album_files.h"
+#include "cloud/page_work.h"
+#include "ui/thumbnail_provider.h"
+
+#include <QPointer>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+enum Role { Name = Qt::UserRole, Details, IsFolder, Thumbnail, Chosen };
+
+// Older releases wrote it elsewhere, and a session of theirs may belong to no event.
+QString printFolder(const QString &eventFolder) {
+    const QString known = kindFolderIn(eventFolder, PhotoKind::Composed);
+    return known.isEmpty() ? eventFolder + "/" + photoKindLabel(PhotoKind::Composed) : known;
+}
+
+} // namespace
+
+EventAlbumModel::EventAlbumModel(const Services &services, const AlbumEvent &event, const QString &name)
+    : services_(services), manifest_(event.event), key_(event.key), name_(name) {
+    soon_.setSingleShot(true);
+    soon_.setInterval(300ms); // at a party photos come all the time
+    connect(&soon_, &QTimer::timeout, this, &EventAlbumModel::follow);
+    connect(&services_.album, &CloudAlbum::changed, this, [this] {
+        if (!soon_.isActive()) soon_.start();
+    });
+    follow();
+}
+
+const AlbumEvent *EventAlbumModel::event() const {
+    for (const AlbumEvent &event : services_.album.events())
+        if (event.event.eventId == manifest_.eventId && (!manifest_.eventId.isEmpty() || event.key == key_))
+            return &event;
+    return nullptr;
+}
+
+void EventAlbumModel::follow() {
+    async::detach(this, show(), [](const Problem &) {});
+}
+
+QList<EventAlbumModel::Item> EventAlbumModel::read(const AlbumEvent &event) {
+    QList<Item> items;
+    for (PhotoKind kind : albumKinds) {
+        const QMap<QString, QString> photos = event.photos.value(kind);
+        for (auto photo = photos.begin(); photo != photos.end(); ++photo) {
+            const QFileInfo file(*photo);
+            if (file.exists()) items << Item{*photo, photo.key(), kind, ThumbnailProvider::urlOf(file)};
+        }
+    }
+    return items;
+}
+
+QCoro::Task<> EventAlbumModel::show() {
+    const QPointer self = this;
+    const int reading = ++reading_;
+    const AlbumEvent *const known = event();
+    const auto look = [event = known ? *known : AlbumEvent()] { return read(event); };
+    auto looking = async::inOwnThread(look);
+    const QList<Item> items = co_await looking;
+    if (!self || reading != reading_) co_return;
+    loading_ = false;
+    replace(items);
+}
+
+// The list keeps its place: only what lies between the first and the last difference is new.
+void EventAlbumModel::replace(const QList<Item> &items) {
+    const auto [before, now] = std::mismatch(items_.begin(), items_.end(), items.begin(), items.end());
+    const int first = int(before - items_.begin());
+    int tail = 0;
+    const int mostTail = int(std::min(items_.size(), items.size())) - first;
+    while (tail < mostTail && items_[items_.size() - 1 - tail] == items[items.size() - 1 - tail])
+        ++tail;
+    if (const int end = count() - tail; end > first) {
+        beginRemoveRows({}, first, end - 1);
+        items_.remove(first, end - first);
+        endRemoveRows();
+    }
+    if (const int end = int(items.size()) - tail; end > first) {
+        beginInsertRows({}, first, end - 1);
+        items_ = items;
+        endInsertRows();
+    }
+    QSet<QString> paths;
+    for (const Item &item : items)
+        paths << item.path;
+    chosen_.intersect(paths);
+    emit changed();
+}
+
+QVariant EventAlbumModel::data(const QModelIndex &index, int role) const {
+    const Item &item = items_[index.row()];
+    switch (role) {
+    case Name:
+        return item.name;
+    case Details:
+        return services_.locale.text("album_kind_" + photoKindKey(item.kind));
+    case IsFolder:
+        return false;
+    case Thumbnail:
+        return item.thumbnail;
+    case Chosen:
+        return chosen_.contains(item.path);
+    }
+    return {};
+}
+
+QHash<int, QByteArray> EventAlbumModel::roleNames() const {
+    return {{Name, "name"}, {Details, "details"}, {IsFolder, "isFolder"}, {Thumbnail, "thumbnail"}, {Chosen, "chosen"}};
+}
+
+void EventAlbumModel::tap(int row) {
+    const QString &path = items_.at(row).path;
+    if (!chosen_.remove(path)) chosen_ << path;
+    emit dataChanged(index(row), index(row), {Chosen});
+    emit changed();
+}
+
+void EventAlbumModel::refresh() { work(this, busy_, services_.album.rescan(), services_.notices); }
+
+void EventAlbumModel::removeChosen() {
+    QStringList paths;
+    for (const Item &item : items_)
+        if (chosen_.contains(item.path)) paths << item.path;
+    if (!paths.isEmpty()) work(this, busy_, removeNow(paths), services_.notices);
+}
+
+void EventAlbumModel::add(const QStringList &files) { work(this, busy_, addNow(files), services_.notices); }
+
+QCoro::Task<> EventAlbumModel::removeNow(QStringList paths) {
+    const QPointer self = this;
+    const auto remove = [paths] {
+        return int(std::ranges::count_if(paths, [](const QString &path) { return QFile::remove(path); }));
+    };
+    auto removing = async::inOwnThread(remove);
+    const int count = co_await removing;
+    if (!self) co_return;
+    chosen_.clear();
+    co_await services_.album.rescan();
+    if (self) tell("album_removed", count);
+}
+
+QCoro::Task<> EventAlbumModel::addNow(QStringList files) {
+    const QPointer self = this;
+    QString folder;
+    if (!manifest_.eventId.isEmpty()) {
+        auto finding = services_.folders.ensure(manifest_);
+        folder = co_await finding;
+    } else if (!items_.isEmpty()) { // an old session's folder
+        folder = QFileInfo(QFileInfo(items_.first().path).path()).path();
+    }
+    if (!self || folder.isEmpty()) co_return;
+    const auto copy = [folder, files] { return addPhotosToEventAlbum(printFolder(folder), files); };
+    auto copying = async::inOwnThread(copy);
+    const int count = co_await copying;
+    if (!self) co_return;
+    co_await services_.album.rescan();
+    if (self) tell(count > 0 ? "album_added" : "album_none_added", count);
+}
+
+void EventAlbumModel::tell(const QString &key, int count) {
+    services_.notices.show(services_.locale.text(key, {{"count", count}}),
+                           count > 0 ? NoticeService::Success : NoticeService::Problem, 4s);
+}

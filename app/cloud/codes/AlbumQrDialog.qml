@@ -1,0 +1,166 @@
+import QtQuick
+import QtQuick.Layouts
+import Kiosk.Cloud
+import Kiosk.PrintScreens
+import Kiosk.Ui
+
+// The code that leads guests to their photos. Operators may also copy its address, and save or print it for the tables.
+Dialog {
+    id: dialog
+
+    required property AlbumQrModel model
+
+    readonly property var option: model.options[model.selected] ?? null
+
+    visible: model.shown
+    zoom: model.forGuests && parent ? Math.max(1, Theme.guestZoom(parent) / Theme.pageScale) : 1
+    onClosed: model.close()
+
+    contentItem: ColumnLayout {
+        spacing: 12
+
+        RowLayout {
+            spacing: 12
+
+            Icon {
+                Layout.alignment: Qt.AlignTop
+                name: "qrcode"
+                size: 26
+                color: Theme.brand
+            }
+            Column { // a layout would spread its lines beside the large button
+                Layout.fillWidth: true
+                Layout.alignment: Qt.AlignTop
+                spacing: 2
+
+                AppText {
+                    objectName: "albumCodeTitle"
+                    width: parent.width
+                    role: AppText.Section
+                    text: dialog.model.title
+                    maximumLineCount: 2
+                    elide: Text.ElideRight
+                    wrapMode: Text.Wrap
+                }
+                AppText {
+                    width: parent.width
+                    role: AppText.Secondary
+                    text: dialog.model.subtitle
+                    wrapMode: Text.Wrap
+                }
+            }
+            IconButton {
+                objectName: "albumCodeClose"
+                Layout.alignment: Qt.AlignTop
+                implicitWidth: dialog.model.forGuests ? 56 : 44
+                implicitHeight: implicitWidth
+                icon.name: "close"
+                text: Texts.get("action_close")
+                onClicked: dialog.model.close()
+            }
+        }
+        AppText {
+            Layout.fillWidth: true
+            visible: text !== ""
+            role: AppText.Small
+            text: dialog.model.hint
+            wrapMode: Text.Wrap
+        }
+        WrappingRow {
+            visible: dialog.model.options.length > 1
+            spacing: 8
+
+            Repeater {
+                model: dialog.model.options
+
+                delegate: FilterChip {
+                    required property var modelData
+                    required property int index
+
+                    objectName: "albumWay" + index
+                    implicitHeight: dialog.model.forGuests ? 56 : 44
+                    accent: modelData.address.startsWith("https:") ? Theme.success : Theme.brand
+                    selected: index === dialog.model.selected
+                    text: Texts.get("album_way_" + modelData.way, {
+                        host: modelData.host
+                    })
+                    onClicked: dialog.model.selected = index
+                }
+            }
+        }
+        QrCodeView {
+            objectName: "albumCode"
+            Layout.alignment: Qt.AlignHCenter
+            visible: dialog.option !== null
+            code: dialog.model.code
+        }
+        AlbumAddressRow {
+            visible: dialog.option !== null
+            address: dialog.option?.address ?? ""
+            plain: dialog.model.forGuests
+            onCopyAsked: dialog.model.copyAddress()
+        }
+        ColumnLayout {
+            Layout.preferredHeight: 200
+            visible: dialog.option === null
+            spacing: 12
+
+            AppText {
+                objectName: "albumNoAddress"
+                Layout.fillWidth: true
+                color: Theme.textSecondary
+                text: dialog.model.ofEvent ? Texts.get("album_qr_waiting") : Texts.get("album_qr_no_network")
+                horizontalAlignment: Text.AlignHCenter
+                wrapMode: Text.Wrap
+            }
+            AppButton {
+                objectName: "albumSearchNetwork"
+                Layout.alignment: Qt.AlignHCenter
+                visible: !dialog.model.ofEvent
+                kind: AppButton.Outlined
+                icon.name: "refresh"
+                text: Texts.get("album_qr_search")
+                onClicked: dialog.model.searchNetwork()
+            }
+        }
+        AppButton {
+            objectName: "albumCodeSave"
+            Layout.fillWidth: true
+            visible: dialog.model.lasting && !dialog.model.forGuests
+            kind: dialog.model.ofEvent ? AppButton.Outlined : AppButton.Filled
+            icon.name: "download"
+            text: Texts.get("album_qr_save")
+            onClicked: dialog.model.saveCode()
+        }
+        AppButton {
+            objectName: "albumCodePrint"
+            Layout.fillWidth: true
+            visible: dialog.model.lasting && dialog.model.ofEvent && !dialog.model.forGuests
+            icon.name: "printer"
+            text: Texts.get("album_qr_print")
+            onClicked: dialog.model.openCard()
+        }
+        RowLayout {
+            visible: dialog.model.preparing
+            spacing: 8
+
+            BusySpinner {
+                size: 16
+            }
+            AppText {
+                Layout.fillWidth: true
+                role: AppText.Secondary
+                text: Texts.get("album_qr_preparing")
+                wrapMode: Text.Wrap
+            }
+        }
+    }
+    Loader {
+        active: dialog.model.card !== null
+        sourceComponent: EventCodePrintDialog {
+            model: dialog.model.card
+            visible: true
+            onClosed: dialog.model.closeCard()
+        }
+    }
+}

@@ -1,0 +1,271 @@
+#include "cloud/album_page/album_files.h"
+#include "cloud/album_page/cloud_album_service_model.h"
+#include "cloud/tests/upload_booth.h"
+#include "platform/app_paths/app_paths.h"
+#include "testing/page.h"
+#include "ui/thumbnail_provider.h"
+
+#include <QProcess>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QByteArray picture(const QColor &colour) {
+    QImage image(600, 400, QImage::Format_RGB32);
+    image.fill(colour);
+    QByteArray jpeg;
+    QBuffer buffer(&jpeg);
+    image.save(&buffer, "JPG");
+    return jpeg;
+}
+
+// What a phone reads on the screen.
+QString readCode(const QString &picture) {
+    QProcess reader;
+    reader.start("zbarimg", {"--quiet", "--raw", "-S*.enable=0", "-Sqrcode.enable=1", picture + ".png"});
+    reader.waitForFinished(60'000);
+    return QString(reader.readAll()).trimmed();
+}
+
+// A signed-in booth with an album, as its operator and its guests see it.
+class AlbumScreensTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        server_ = std::make_unique<MakerServer>();
+        qputenv("BOOTH_SERVER", server_->address().toUtf8());
+        qputenv("BOOTH_STORAGE", server_->storage().toUtf8());
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // never the developer's own keyring
+    }
+    static void TearDownTestSuite() { server_.reset(); }
+
+    AlbumScreensTest() {
+        async::wait(locale_.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
+        async::wait(booth_.config.change([](Settings &settings) {
+            settings.cloudPort = 0; // any
+            settings.vendorPublicBase = "https://photos.example";
+        }));
+        navigator_.setRoutes({"/dashboard", "/cloud-album", "/settings", "/compose"});
+        navigator_.openRoute("/cloud-album");
+        mode_.set(AppMode::admin);
+    }
+    ~AlbumScreensTest() override {
+        codes_.close();
+        async::wait(album_.stop());
+    }
+
+    static bool comes(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 120'000); }
+
+    PhotoGroup guestOf(const Event &event, int photos = 1) {
+        const PhotoGroup group = booth_.guest(event);
+        for (int index = 1; index <= photos; ++index)
+            booth_.shoot(group, picture(QColor::fromHsv(index * 37 % 360, 120, 200)), index);
+        return group;
+    }
+    bool allGoUp() {
+        return comes([this] {
+            const CloudUpload &uploads = booth_.uploads;
+            return uploads.count(UploadStatus::Success) == uploads.tasks().size();
+        });
+    }
+    void open(QQuickView &view, const QString &page, QObject &model, QSize size = {1280, 800}) {
+        view.engine()->addImageProvider(ThumbnailProvider::name, new ThumbnailProvider(booth_.folder + "/previews"));
+        ASSERT_TRUE(page::open(view, page, model, size));
+    }
+
+    static inline std::unique_ptr<MakerServer> server_;
+    QTemporaryDir folder_;
+    UploadBooth booth_{*server_, folder_.path()};
+    LocaleService locale_{booth_.preferences, AppPaths::shipped("lib/l10n")};
+    NoticeService notices_;
+    AppModeHolder mode_;
+    Navigator navigator_{mode_};
+    PrinterList printers_{{}};
+    PrinterService printing_{booth_.history, printers_, {}};
+    PrinterProfileService profiles_{booth_.preferences};
+    TemplateService templates_{booth_.preferences, booth_.folder + "/templates"};
+    FontCatalog fonts_;
+    TemplateCompose engine_{templates_, fonts_, [](const Template &) { return 0; }};
+    PrintComposer composer_{engine_, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    CloudAlbum album_{{booth_.config, booth_.events, booth_.folders, booth_.archive},
+                      booth_.folder + "/thumbnails",
+                      booth_.folder + "/tools"};
+    const AlbumLinks links_{booth_.api, booth_.config};
+    QStringList cues_;
+    AlbumQrModel codes_{{{{printing_, profiles_, notices_, locale_}, templates_, composer_},
+                         album_,
+                         booth_.uploads,
+                         links_,
+                         booth_.events,
+                         navigator_,
+                         mode_,
+                         [this](const QString &cue) { cues_ << cue; }}};
+    const VendorCloudModel::Services cloud_{booth_.config, booth_.api, booth_.machine, booth_.storage, booth_.uploads,
+                                            booth_.events, locale_,    notices_,       navigator_};
+    const CloudAlbumServiceModel::Services services_{cloud_, album_, booth_.folders, codes_};
+};
+
+} // namespace
+
+TEST(AlbumSummaries, OfferTheWidestWayFirst) {
+    const AlbumReach reach{"https://x.example", {"192.168.1.20", "10.0.0.5"}, 8080};
+    const QList<AlbumAddressOption> all{
+        {"cloud", {}, "https://photos.example/a/ev_1"},
+        {"public", {}, "https://x.example/a/ev_1"},
+        {"venue", "192.168.1.20", "http://192.168.1.20:8080/a/ev_1"},
+        {"venue", "10.0.0.5", "http://10.0.0.5:8080/a/ev_1"},
+    };
+    EXPECT_EQ(albumAddressOptions(QUrl("https://photos.example/a/ev_1"), reach, eventAlbumPath("ev_1")), all);
+    EXPECT_EQ(albumAddressOptions({}, {{}, reach.lanAddresses, 8080}, eventAlbumPath("ev_1")), all.mid(2));
+    EXPECT_EQ(sessionAlbumPath("ev_1", "20270101_101010"), "/e/ev_1~20270101_101010");
+
+    using enum UploadStatus;
+    const QList<std::pair<QList<UploadStatus>, QString>> cases{
+        {{}, ""},
+        {{Failed}, "failed"},
+        {{Failed, Paused}, "failed"},
+        {{Success, Success, Success, Paused}, "partial"},
+        {{Pending, Pending}, "uploading"},
+        {{Success, Success, Pending}, "uploading"},
+        {{Success, Success}, "success"},
+    };
+    for (const auto &[statuses, state] : cases) {
+        UploadTally tally;
+        for (UploadStatus status : statuses)
+            tally.add({.status = status});
+        EXPECT_EQ(tally.summary().state, state);
+    }
+}
+
+TEST(AlbumFiles, AddsPicturesBesideThoseThatAreThere) {
+    QTemporaryDir from, to;
+    const auto write = [&](const QString &name) {
+        replaceFile(from.filePath(name), name.toUtf8());
+        return from.filePath(name);
+    };
+    const QStringList files{write("IMG_1.JPG"), write("notes.txt"), from.filePath("gone.jpg")};
+    const QString folder = to.filePath("合成图");
+    EXPECT_EQ(addPhotosToEventAlbum(folder, files), 1);
+    EXPECT_EQ(addPhotosToEventAlbum(folder, files), 1);
+    EXPECT_EQ(addPhotosToEventAlbum(folder, files), 1);
+    EXPECT_EQ(QDir(folder).entryList(QDir::Files), QStringList({"IMG_1.JPG", "IMG_1_1.jpg", "IMG_1_2.jpg"}));
+}
+
+TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
+    const Event event = booth_.add("王小明 & 李小红 婚礼");
+    const PhotoGroup group = guestOf(event, 2);
+    ASSERT_TRUE(allGoUp());
+    mode_.set(AppMode::kiosk);
+    QQuickView view;
+    open(view, "Cloud/codes/AlbumQrLayer", codes_);
+    const QFuture<void> shown = async::Shared<void>(codes_.showSession(event.id, group.batch)).future();
+    ASSERT_TRUE(comes([this] { return codes_.isShown(); }));
+    EXPECT_EQ(cues_, QStringList("qrcodeShow"));
+    EXPECT_FALSE(page::placeOf(view, "albumCodeClose") == std::nullopt);
+    ASSERT_TRUE(page::savePicture(view, "album_code_guest"));
+    EXPECT_EQ(readCode("album_code_guest"), "https://photos.example/e/" + group.batch);
+    navigator_.openRoute("/compose"); // another page: the code belongs to none
+    EXPECT_FALSE(codes_.isShown());
+    EXPECT_TRUE(comes([&] { return shown.isFinished(); }));
+
+    mode_.set(AppMode::admin);
+    async::detach(&codes_, codes_.showEvent(event.id), [](const Problem &) {});
+    ASSERT_TRUE(comes([this] { return codes_.isShown(); }));
+    ASSERT_TRUE(page::placeOf(view, "albumCodeSave"));
+    ASSERT_TRUE(page::savePicture(view, "album_code_event"));
+    EXPECT_EQ(readCode("album_code_event"), "https://photos.example/a/" + event.id);
+    async::wait(booth_.config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
+    EXPECT_TRUE(comes([this] { return codes_.options().isEmpty() || codes_.options().first().way != "cloud"; }));
+    EXPECT_FALSE(codes_.isLasting());
+}
+
+TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
+    CloudAlbumServiceModel model(services_);
+    {
+        QQuickView view;
+        open(view, "Cloud/album_page/CloudAlbumServicePage", model);
+        EXPECT_TRUE(page::savePicture(view, "album_page_new"));
+        ASSERT_TRUE(page::click(view, "albumSwitch"));
+        ASSERT_TRUE(comes([&] { return model.isRunning(); }));
+        for (const char *name : {"张伟 & 刘洋 婚礼", "公司年会"})
+            guestOf(booth_.add(name), 3);
+        ASSERT_TRUE(allGoUp());
+        ASSERT_TRUE(comes([&] { return model.eventCount() == 2 && model.property("photoCount") == 6; }));
+        QTest::qWait(0);
+        EXPECT_TRUE(page::savePicture(view, "album_page"));
+    }
+    for (const QSize size : {QSize(1920, 1080), QSize(1080, 1920)}) {
+        QQuickView view;
+        open(view, "Cloud/album_page/CloudAlbumServicePage", model, size);
+        EXPECT_TRUE(page::savePicture(view, QStringLiteral("album_page_%1").arg(size.width())));
+    }
+    QQuickView view;
+    open(view, "Cloud/album_page/CloudAlbumServicePage", model, {1280, 2400});
+    EXPECT_TRUE(page::savePicture(view, "album_page_whole"));
+
+    ASSERT_TRUE(page::click(view, "albumEvent0Open"));
+    ASSERT_TRUE(comes([&] { return model.album() && model.album()->count() == 3; }));
+    ASSERT_TRUE(page::click(view, "file-" + model.album()->data(model.album()->index(0), Qt::UserRole).toString()));
+    EXPECT_EQ(model.album()->chosen(), 1);
+    EXPECT_TRUE(page::savePicture(view, "album_sheet"));
+    ASSERT_TRUE(page::click(view, "removePhotos"));
+    ASSERT_TRUE(page::click(view, "dialogConfirm"));
+    ASSERT_TRUE(comes([&] { return model.album()->count() == 2; }));
+    EXPECT_EQ(model.album()->chosen(), 0);
+    replaceFile(folder_.filePath("added.jpg"), picture("red"));
+    model.album()->add({folder_.filePath("added.jpg")});
+    EXPECT_TRUE(comes([&] { return model.album()->count() == 3; }));
+}
+
+TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {
+    VendorCloudModel model(cloud_);
+    const Event event = booth_.add("王小明 婚礼");
+    const PhotoGroup group = guestOf(event);
+    ASSERT_TRUE(allGoUp());
+    server_->fault("/api/oss/presign", "403", 100);
+    booth_.shoot(group, picture("blue"), 2);
+    ASSERT_TRUE(comes([&] { return model.paused() + model.failed() == 1; }));
+    QQuickView view;
+    open(view, "Cloud/vendor_cloud/CloudLiveCard", model, {900, 800});
+    EXPECT_TRUE(page::savePicture(view, "cloud_live"));
+    server_->heal();
+    ASSERT_TRUE(page::click(view, "retryUploads"));
+    EXPECT_TRUE(allGoUp());
+    ASSERT_TRUE(page::click(view, "testConnection"));
+    EXPECT_TRUE(comes([&] { return notices_.text().startsWith("✅"); })) << notices_.text().toStdString();
+
+    model.chooseKind("beauty", false);
+    model.chooseKind("composed", false);
+    EXPECT_TRUE(comes([&] { return !model.chosenKinds().contains("composed"); }));
+    EXPECT_TRUE(page::placeOf(view, "liveWarning"));
+    ASSERT_TRUE(page::click(view, "cloudOn"));
+    EXPECT_TRUE(comes([&] { return !model.isOn(); }));
+}
+
+TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
+    guestOf(booth_.add("王小明 婚礼"), 2);
+    ASSERT_TRUE(allGoUp());
+    VendorCloudModel model(cloud_);
+    QQuickView view;
+    open(view, "Cloud/vendor_cloud/VendorCloudSection", model);
+    ASSERT_TRUE(page::click(view, "openWorkspace"));
+    WorkspaceAlbumModel &browser = *model.browser();
+    ASSERT_TRUE(comes([&] { return !browser.albums().isEmpty(); }));
+    EXPECT_TRUE(page::savePicture(view, "workspace_albums"));
+    ASSERT_TRUE(page::click(view, "workspaceAlbum0"));
+    ASSERT_TRUE(comes([&] { return browser.count() == 2; }));
+    ASSERT_TRUE(comes([&] { return !browser.data(browser.index(0), Qt::UserRole + 3).toUrl().isEmpty(); }));
+    browser.tap(0);
+    EXPECT_TRUE(page::savePicture(view, "workspace_album"));
+    ASSERT_TRUE(page::click(view, "removePhotos"));
+    ASSERT_TRUE(page::click(view, "dialogConfirm"));
+    ASSERT_TRUE(comes([&] { return browser.count() == 1; }));
+
+    replaceFile(folder_.filePath("small.jpg"), picture("red"));
+    replaceFile(folder_.filePath("large.jpg"), QByteArray((5 << 20) + 1, 'x'));
+    browser.add({folder_.filePath("small.jpg"), folder_.filePath("large.jpg")});
+    EXPECT_TRUE(comes([&] { return browser.count() == 2; }));
+    EXPECT_TRUE(notices_.text().contains("5 MB")) << notices_.text().toStdString();
+}
