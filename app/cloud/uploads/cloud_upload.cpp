@@ -6,7 +6,7 @@ namespace {
 
 using Status = UploadStatus;
 
-constexpr size_t mostAtOnce = 2;
+constexpr size_t mostAtOnce = 3; // two on their way, and one that gets ready
 constexpr int mostTries = 3;
 
 void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
@@ -38,7 +38,8 @@ CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig
     rest_.setInterval(5s);
     connect(&rest_, &QTimer::timeout, this, &CloudUpload::wake);
     connect(&everyHalfMinute_, &QTimer::timeout, this, [this] {
-        async::detach(this, watchNetwork(), [](const Problem &problem) { log("⚠️ " + problem.logged()); });
+        for (QCoro::Task<> (CloudUpload::*work)() : {&CloudUpload::watchNetwork, &CloudUpload::fold})
+            async::detach(this, (this->*work)(), [](const Problem &problem) { log("⚠️ " + problem.logged()); });
     });
     connect(&config, &AppConfig::changed, this, &CloudUpload::wake);
     followEvents();
@@ -209,6 +210,7 @@ void CloudUpload::retryFailedUploads() {
     };
     keepAll(choose, waitAgain);
     wake();
+    emit retried();
 }
 
 bool CloudUpload::isBlocked(const BatchId &batch) const {

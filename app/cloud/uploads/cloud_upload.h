@@ -50,6 +50,7 @@ public:
 signals:
     void changed();                       // something that pages show
     void restored();                      // also when retryQueueStorage() has mended it
+    void retried();                       // by people
     void queued(const BatchId &batch);    // a photo of it waits, for the first time or once more
     void attempted(const BatchId &batch); // an upload of it has ended, one way or the other
 
