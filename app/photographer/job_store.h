@@ -13,6 +13,9 @@ public:
 
     QString folderOf(const QString &key) const { return folder_ + "/" + key; }
 
+    // For photos that are on their way here.
+    QString incomingFolder() const { return folder_ + "/incoming"; }
+
     // Nothing if there is no such job; throws if its record is damaged.
     QCoro::Task<std::optional<JobDocument>> read(QString key);
 

@@ -2,6 +2,7 @@
 
 #include "base/file_names.h"
 #include "photographer/quiet_work.h"
+#include "photographer/shared_file.h"
 #include "photographer/whole_photo.h"
 
 #include <QDir>
@@ -15,14 +16,17 @@ QString copyName(int index, const QString &photo) {
 }
 
 // One after the other: a card brings hundreds.
-QStringList copyPhotos(const QStringList &photos, const QString &folder) {
+QStringList copyPhotos(const QStringList &photos, const QString &folder, const QString &incoming) {
     QDir().mkpath(folder);
     QStringList copies;
     try {
         for (const QString &photo : photos) {
             const QByteArray content = readWholePhoto(photo);
             copies << folder + "/" + copyName(int(copies.size()), photo);
-            replaceFile(copies.last(), content);
+            if (photo.startsWith(incoming + "/"))
+                shareFile(photo, copies.last());
+            else // somebody else may still write to it
+                replaceFile(copies.last(), content);
         }
     } catch (const std::exception &) {
         QDir(folder).removeRecursively();
@@ -70,7 +74,9 @@ QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job) {
     auto describing = describe(job, event);
     JobDocument document = co_await describing;
     const QString folder = services_.jobs.folderOf(document.key);
-    const auto copy = [photos = job.photos, folder] { return copyPhotos(photos, folder); };
+    const auto copy = [photos = job.photos, folder, incoming = services_.jobs.incomingFolder()] {
+        return copyPhotos(photos, folder, incoming);
+    };
     auto copying = quietly(copy);
     document.job.photos = co_await copying;
     if (!job.reprintOf.isEmpty()) {
@@ -92,7 +98,11 @@ QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job) {
 
 // A job that failed gets another try.
 QCoro::Task<JobDocument> PhotographerIngest::takeAgain(JobDocument known, PhotographerJob job) {
-    const auto compare = [kept = known.job.photos, photos = job.photos] { return areSamePhotos(kept, photos); };
+    const auto compare = [kept = known.job.photos, photos = job.photos] {
+        const bool isThere =
+            std::all_of(photos.begin(), photos.end(), [](const QString &p) { return QFile::exists(p); });
+        return !isThere || areSamePhotos(kept, photos); // the booth itself has moved them meanwhile
+    };
     auto comparing = quietly(compare);
     const bool isSame = co_await comparing;
     if (!isSame) throw Problem("同一任务内容已改变，请创建新任务", otherPhoto);

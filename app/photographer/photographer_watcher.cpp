@@ -210,7 +210,7 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
         if (isOther) { // cameras and phones give a name more than once
             auto reading = quietly([photo = job.photos.first()] { return QString(sha256OfFile(photo)); });
             const QString digest = co_await reading;
-            job.id += "-" + digest.first(12);
+            job.id += "-" + digest.left(12);
         }
         try {
             auto taking = ingest_.take(job);

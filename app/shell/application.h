@@ -48,7 +48,7 @@ private:
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
-    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_};
+    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
     SoundRoom sounds_{core_};

@@ -42,7 +42,7 @@ struct PhotographerBooth : GalleryBooth {
     int ordered(const QString &jobId) const {
         int copies = 0;
         for (const PrintJobRef &job : history.history().records())
-            copies += job->sessionRef == "pho_" + jobId && job->status != PrintJobStatus::Unprinted;
+            copies += job->sessionRef == "pho_" + jobId && job->copies > 0; // 0: received without printing
         return copies;
     }
     JobDocument job(const Event &event, const QString &id) {
