@@ -123,8 +123,9 @@ QCoro::Task<> CloudAlbum::startNow() {
         qWarning().noquote() << "[CloudAlbum] ❌ 端口绑定失败:" << problem.logged();
         throw Problem(QStringLiteral("端口 %1 被占用或无网络权限，请更换端口").arg(port), problem.code());
     }
+    const QString address = lanAddresses().value(0);
     qInfo().noquote() << "[CloudAlbum] ✅ 已启动 端口=" + QString::number(this->port())
-                      << "URL=" + lanAddresses().value(0);
+                      << "URL=" + (address.isEmpty() ? "null" : QString("http://%1:%2").arg(address).arg(this->port()));
     visits_.start(500ms);
     emit changed();
     async::detach(this, rescan(), logProblem);

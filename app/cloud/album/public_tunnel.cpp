@@ -1,17 +1,16 @@
 #include "cloud/album/public_tunnel.h"
 
+#include "base/async.h"
+
+#include <QPointer>
 #include <QRegularExpression>
-#include <QStandardPaths>
 #include <csignal>
 #include <sys/prctl.h>
 #include <unistd.h>
 
-namespace {
+using namespace std::chrono_literals;
 
-const QString programName = QStringLiteral("cloudflared");
-constexpr qsizetype longestLine = 64 << 10;
-
-} // namespace
+static constexpr qsizetype longestLine = 64 << 10;
 
 TunnelNews tunnelNews(const QString &line) {
     static const QRegularExpression address("https://[a-z0-9-]+\\.trycloudflare\\.com(?![a-z0-9.-])");
@@ -21,8 +20,8 @@ TunnelNews tunnelNews(const QString &line) {
     return {};
 }
 
-PublicTunnel::PublicTunnel(const QString &toolFolder, std::chrono::milliseconds patience)
-    : toolFolder_(toolFolder), patience_(patience) {
+PublicTunnel::PublicTunnel(const QString &toolFolder, const TunnelRelease &release)
+    : toolFolder_(toolFolder), release_(release) {
     waiting_.setSingleShot(true);
     connect(&waiting_, &QTimer::timeout, this, [this] { fail("no address in time"); });
 }
@@ -43,11 +42,35 @@ void PublicTunnel::setStatus(TunnelStatus status, const QString &message) {
 
 void PublicTunnel::open(quint16 port) {
     if (status_ != TunnelStatus::Off && status_ != TunnelStatus::Error) return;
-    QString program = QStandardPaths::findExecutable(programName, {toolFolder_});
-    if (program.isEmpty()) program = QStandardPaths::findExecutable(programName);
-    if (program.isEmpty())
+    const QString program = findTunnelProgram(toolFolder_, release_);
+    if (!program.isEmpty()) return run(program, port);
+    if (release_.address.isEmpty())
         return setStatus(TunnelStatus::Error, "未安装云通道组件（cloudflared），请先在本机安装后重试");
+    async::detach(this, fetchAndOpen(port), [](const Problem &) {});
+}
 
+QCoro::Task<> PublicTunnel::fetchAndOpen(quint16 port) {
+    const QPointer self = this;
+    const int opening = ++opening_;
+    const auto isWanted = [self, opening] {
+        return self && self->status_ == TunnelStatus::Preparing && self->opening_ == opening;
+    };
+    setStatus(TunnelStatus::Preparing, "首次开启需下载云通道组件（约 20MB）…");
+    const auto tell = [self, isWanted, told = std::make_shared<int>(0)](int percent) {
+        if (!isWanted() || percent / 20 == std::exchange(*told, percent / 20)) return;
+        self->setStatus(TunnelStatus::Preparing, QString("正在下载云通道组件… %1%").arg(percent / 20 * 20));
+    };
+    try {
+        auto fetching = fetchTunnelProgram(release_, toolFolder_, tell);
+        const QString program = co_await fetching;
+        if (isWanted()) run(program, port);
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[CloudAlbum] 下载 cloudflared 失败:" << error.what();
+        if (isWanted()) setStatus(TunnelStatus::Error, "云通道组件下载失败，请检查网络后重试");
+    }
+}
+
+void PublicTunnel::run(const QString &program, quint16 port) {
     end();
     heard_.clear();
     program_ = std::make_unique<QProcess>();
@@ -68,7 +91,7 @@ void PublicTunnel::open(quint16 port) {
         setStatus(TunnelStatus::Error, QString("公网通道已断开（code=%1），可重试").arg(code));
     });
     setStatus(TunnelStatus::Starting, "正在建立公网通道，约需 10~30 秒…");
-    waiting_.start(patience_);
+    waiting_.start(75s);
     program_->start(program, {"tunnel", "--no-autoupdate", "--url", QString("http://127.0.0.1:%1").arg(port)});
 }
 

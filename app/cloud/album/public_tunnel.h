@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QCoroTask>
+#include "cloud/album/tunnel_program.h"
+
 #include <QObject>
 #include <QProcess>
 #include <QTimer>
@@ -20,8 +21,7 @@ class PublicTunnel : public QObject {
     Q_OBJECT
 
 public:
-    // Programs in `toolFolder` are taken before those of the system.
-    explicit PublicTunnel(const QString &toolFolder, std::chrono::milliseconds patience = std::chrono::seconds(75));
+    explicit PublicTunnel(const QString &toolFolder, const TunnelRelease &release = tunnelRelease);
     ~PublicTunnel() override;
 
     TunnelStatus status() const { return status_; }
@@ -36,13 +36,16 @@ signals:
     void changed();
 
 private:
+    QCoro::Task<> fetchAndOpen(quint16 port);
+    void run(const QString &program, quint16 port);
     void setStatus(TunnelStatus status, const QString &message = {});
     void hear();
     void fail(const QString &reason);
     void end();
 
     const QString toolFolder_;
-    const std::chrono::milliseconds patience_;
+    const TunnelRelease release_;
+    int opening_ = 0; // which time it is
     TunnelStatus status_ = TunnelStatus::Off;
     QString address_, message_;
     std::unique_ptr<QProcess> program_;

@@ -8,10 +8,9 @@ class EventOwners {
 public:
     explicit EventOwners(PreferencesStore &preferences) : preferences_(preferences) {}
 
-    // So is one that was never shared.
-    bool isOf(const QString &eventId, const QString &store) const {
-        return preferences_.readText(keyOf(eventId)).value_or(store) == store;
-    }
+    // None: it was never shared, and may become anybody's.
+    std::optional<QString> storeOf(const QString &eventId) const { return preferences_.readText(keyOf(eventId)); }
+    bool isOf(const QString &eventId, const QString &store) const { return storeOf(eventId).value_or(store) == store; }
 
     // Those that were never shared become the store's. Throws if that can't be saved: then nobody may hear of them.
     QCoro::Task<> claim(QStringList eventIds, QString store) {

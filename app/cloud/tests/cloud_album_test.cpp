@@ -134,7 +134,7 @@ TEST(AlbumZip, IsWholeWhateverBecomesOfThePhotos) {
     EXPECT_EQ(zip.read(piece.data(), piece.size()), -1) << "its length was known before";
     file.close();
     QProcess python;
-    python.start("python3",
+    python.start("/usr/bin/python3",
                  {"-c",
                   "import sys, zipfile\n"
                   "zip = zipfile.ZipFile(sys.argv[1])\n"
@@ -260,5 +260,36 @@ TEST(PublicTunnel, LeadsFromOutsideToTheRunningEventOnly) {
         EXPECT_TRUE(booth.album.publicUrl().isEmpty() && !booth.album.tunnelMessage().isEmpty()) << fault;
     }
     qunsetenv("TUNNEL_FAULT");
+    qunsetenv("TUNNEL_ENTRANCE");
     EXPECT_EQ(booth.get("/").status, 200) << "the venue's door stays open";
+}
+
+TEST(PublicTunnel, RunsOnlyTheProgramThatIsMeant) {
+    QTemporaryDir folder;
+    const QString program = QCoreApplication::applicationDirPath() + "/../../testing/tunnel/cloudflared";
+    const HttpServer maker({{0, true}}, [program](const WebRequest &request) -> WebAnswer {
+        if (request.path == "/latest") return {.status = 302, .headers = {{"Location", "/files/program"}}};
+        return {.file = QFileInfo(program).canonicalFilePath()};
+    });
+    TunnelRelease release{"1", QUrl(QString("http://127.0.0.1:%1/latest").arg(maker.port(0))),
+                          QFileInfo(program).size(), QByteArray(64, '0')};
+    const auto statusOf = [](PublicTunnel &tunnel) {
+        tunnel.open(1);
+        while (tunnel.status() == TunnelStatus::Preparing || tunnel.status() == TunnelStatus::Starting)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        return tunnel.status();
+    };
+    PublicTunnel changed(folder.path(), release);
+    EXPECT_EQ(statusOf(changed), TunnelStatus::Error);
+    EXPECT_TRUE(QDir(folder.path()).isEmpty());
+
+    release.sha256 = QCryptographicHash::hash(readFile(program), QCryptographicHash::Sha256).toHex();
+    PublicTunnel tunnel(folder.path(), release);
+    EXPECT_EQ(statusOf(tunnel), TunnelStatus::On);
+
+    PublicTunnel closed(folder.path() + "/other", release);
+    closed.open(1);
+    closed.close(); // while it is fetched
+    async::finishAll(std::chrono::seconds(10));
+    EXPECT_EQ(closed.status(), TunnelStatus::Off);
 }

@@ -42,7 +42,7 @@ struct UploadBooth : StoreBooth {
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
     PhotoArchive archive{config, folders, numbering};
     ObjectStorage storage{api, http};
-    CloudUpload uploads{storage, api, config, events, folder};
+    CloudUpload uploads{storage, api, config, events, owners, folder};
     UploadBackfill backfill{uploads, folders, storage, api, config};
 
 private:

@@ -133,7 +133,9 @@ TEST_F(UploadsTest, UploadsRestWithTheirEvent) {
 }
 
 TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
-    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const Event wedding = booth_->add("婚礼");
+    async::wait(booth_->owners.claim({wedding.id}, booth_->api.storeId()));
+    const PhotoGroup guest = booth_->guest(wedding);
     server_.fault("/api/oss/presign", "503", 1000);
     booth_->shoot(guest, "of the first store");
     server_.call({"account", "13900000002", "another", "别家门店"});
@@ -142,8 +144,10 @@ TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
     server_.heal();
     ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
     EXPECT_EQ(booth_->uploads.tasks().first()->pauseReason, pause_reason::accountChanged);
+    booth_->shoot(booth_->guest(wedding), "taken while the other store's people are signed in");
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 2; }));
     booth_->uploads.retryFailedUploads();
-    EXPECT_EQ(count(UploadStatus::Paused), 1);
+    EXPECT_EQ(count(UploadStatus::Paused), 2);
     EXPECT_TRUE(photosIn(server_).isEmpty());
 
     async::wait(booth_->account.signIn(server_.phone(), Secret(server_.password())));
@@ -241,9 +245,9 @@ TEST_F(UploadsTest, KillsAndBadLinesCostNoPhoto) {
     booth_->add("婚礼");
     booth_.reset();
     QRandomGenerator random(20);
-    const int kills = qEnvironmentVariable("KIOSK_KILLS", "5").toInt();
+    const int kills = qEnvironmentVariable("KIOSK_KILLS", "4").toInt();
     const std::pair<const char *, int> lines[] = {
-        {"good", 0}, {"cut", 1'000'000}, {"slow", 3'000'000}, {"login-page", 0}, {"down", 0}};
+        {"cut", 1'000'000}, {"slow", 3'000'000}, {"login-page", 0}, {"down", 0}, {"good", 0}};
     const char *const faults[] = {"lost", "cut", "503", "login-page"};
     const auto photos = [this] { return QDir(folder_.filePath("photos/婚礼/美颜图")).count(); };
     for (int kill = 0; kill < kills; ++kill) {

@@ -5,7 +5,7 @@ CloudRoom::CloudRoom(Core &core, AccountRoom &account, EventsRoom &events, Print
       reports(account.api, events.events, account.owners, printing.history,
               core.paths.dataFolder() + "/print_history/ledger"),
       storage(account.api, account.http),
-      uploads(storage, account.api, core.config, events.events, core.paths.dataFolder()),
+      uploads(storage, account.api, core.config, events.events, account.owners, core.paths.dataFolder()),
       backfill(uploads, events.folders, storage, account.api, core.config), marks(uploads, events.tasks),
       livePage(uploads, storage, account.api, core.config, events.events, core.preferences) {
     addUploads(core, account, events);
