@@ -6,6 +6,7 @@
 #include "shell/application/devices.h"
 #include "shell/application/event_pages.h"
 #include "shell/application/gallery.h"
+#include "shell/application/photographer.h"
 #include "shell/application/support.h"
 #include "shell/application/template_screens.h"
 #include "shell/application/updates.h"
@@ -47,6 +48,7 @@ private:
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
+    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
     SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_, albumScreens_.codes};

@@ -21,8 +21,8 @@ enum class StartupStep {
     VoiceService,
     MemoryLog,
     UploadQueue,
-    PhotographerJobs,  // to come
-    PhotographerInbox, // to come
+    PhotographerJobs,
+    PhotographerInbox,
     MachineIdentity,
     FilmLooks,
     CustomLooks,

@@ -74,6 +74,25 @@ bool hasBody(MHD_Connection *connection) {
     return (!length.isEmpty() && length != "0") || !headerOf(connection, "Transfer-Encoding").isEmpty();
 }
 
+qint64 bodySize(MHD_Connection *connection) {
+    bool isNumber = false;
+    const qint64 size = headerOf(connection, "Content-Length").toLongLong(&isNumber);
+    return isNumber ? size : hasBody(connection) ? -1 : 0;
+}
+
+WebRequest requestOf(MHD_Connection *connection, const char *path, const char *method, const GuestList::Guest &guest) {
+    WebRequest request{path, guest.address, guest.door, method};
+    const auto add = [](void *query, MHD_ValueKind, const char *name, const char *value) {
+        static_cast<QHash<QByteArray, QByteArray> *>(query)->insert(QByteArray::fromPercentEncoding(name),
+                                                                    QByteArray::fromPercentEncoding(value));
+        return MHD_YES;
+    };
+    MHD_get_connection_values(connection, MHD_GET_ARGUMENT_KIND, add, &request.query);
+    request.token = headerOf(connection, "X-Photographer-Token");
+    request.bodySize = bodySize(connection);
+    return request;
+}
+
 bool takesGzip(MHD_Connection *connection) {
     for (const QByteArray &form : headerOf(connection, "Accept-Encoding").toLower().replace(' ', "").split(','))
         if (form == "gzip" || (form.startsWith("gzip;q=") && form.mid(7).toDouble() > 0)) return true;
@@ -161,8 +180,8 @@ QByteArray gzip(const QByteArray &text) {
 
 class HttpServer::Inside {
 public:
-    Inside(const QList<Door> &doors, Answering answer, size_t mostGuests)
-        : answer_(std::move(answer)), places_(placesFor(mostGuests)), guests_(places_) {
+    Inside(const QList<Door> &doors, Answering answer, size_t mostGuests, Receiving receive)
+        : answer_(std::move(answer)), receive_(std::move(receive)), places_(placesFor(mostGuests)), guests_(places_) {
         try {
             for (const Door &door : doors)
                 doors_.push_back(openDoor(door));
@@ -254,18 +273,32 @@ private:
         if (what == MHD_CONNECTION_NOTIFY_CLOSED) static_cast<Inside *>(self)->guests_.leave(lineOf(connection));
     }
 
-    static void answered(void *self, MHD_Connection *connection, void **, MHD_RequestTerminationCode) {
+    // From a request's head to its answer.
+    struct Visit {
+        std::unique_ptr<WebUpload> upload;
+    };
+
+    static void answered(void *self, MHD_Connection *connection, void **visit, MHD_RequestTerminationCode) {
+        delete static_cast<Visit *>(*visit);
         static_cast<Inside *>(self)->guests_.wait(lineOf(connection));
     }
 
-    // Called when the request's head is there, and again when all of it is. Who answers the first call leaves the body
-    // unread, and the line is closed after the answer.
-    static MHD_Result answer(void *self, MHD_Connection *connection, const char *path, const char *, const char *,
-                             const char *, size_t *, void **seen) {
-        if (!std::exchange(*seen, self) && !hasBody(connection)) return MHD_YES;
+    // Called when the request's head is there, with each piece of a body that is received, and again when all of it is
+    // there. Who answers the first call leaves the body unread, and the line is closed after the answer.
+    static MHD_Result answer(void *self, MHD_Connection *connection, const char *path, const char *method, const char *,
+                             const char *bytes, size_t *size, void **seen) {
         Inside &inside = *static_cast<Inside *>(self);
-        const GuestList::Guest guest = inside.guests_.ask(lineOf(connection));
-        const WebAnswer answer = inside.answer_({path, guest.address, guest.door});
+        const bool isFirst = !*seen;
+        if (isFirst) *seen = new Visit;
+        Visit &visit = *static_cast<Visit *>(*seen);
+        if (isFirst && !hasBody(connection)) return MHD_YES;
+        if (visit.upload && *size > 0) {
+            visit.upload->take(bytes, qint64(std::exchange(*size, 0)));
+            return MHD_YES;
+        }
+        const WebRequest request = requestOf(connection, path, method, inside.guests_.ask(lineOf(connection)));
+        if (isFirst && inside.receive_ && (visit.upload = inside.receive_(request))) return MHD_YES;
+        const WebAnswer answer = visit.upload ? visit.upload->answer() : inside.answer_(request);
         int status = answer.status;
         MHD_Response *const response = responseOf(answer, connection, status);
         for (const auto &[name, value] : answer.headers)
@@ -276,6 +309,7 @@ private:
     }
 
     const Answering answer_;
+    const Receiving receive_;
     const size_t places_;
     GuestList guests_;
     std::vector<int> doors_;
@@ -284,8 +318,8 @@ private:
     std::thread letIn_;
 };
 
-HttpServer::HttpServer(const QList<Door> &doors, Answering answer, size_t mostGuests)
-    : inside_(std::make_unique<Inside>(doors, std::move(answer), mostGuests)) {}
+HttpServer::HttpServer(const QList<Door> &doors, Answering answer, size_t mostGuests, Receiving receive)
+    : inside_(std::make_unique<Inside>(doors, std::move(answer), mostGuests, std::move(receive))) {}
 
 HttpServer::~HttpServer() = default;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QHash>
 #include <QList>
 #include <QString>
 #include <functional>
@@ -10,6 +11,10 @@ struct WebRequest {
     QByteArray path; // as it came: percent-encoded, without its query
     QString client;  // the address that asks; a router or a tunnel may stand for many phones
     int door = 0;    // where it came in: the place in the server's list
+    QByteArray method = "GET";
+    QHash<QByteArray, QByteArray> query = {}; // decoded
+    QByteArray token = {};                    // from the header "X-Photographer-Token"
+    qint64 bodySize = 0;                      // as its head says; -1: it doesn't say how long it will be
 };
 
 // Of body, file and stream one counts.
@@ -27,11 +32,20 @@ struct WebAnswer {
     qint64 streamSize = 0;
 };
 
+// Takes the body of one request as it comes. It is destroyed early if the line breaks off.
+class WebUpload {
+public:
+    virtual ~WebUpload() = default;
+    virtual void take(const char *bytes, qint64 size) = 0;
+    virtual WebAnswer answer() = 0; // all of it has come
+};
+
 QByteArray gzip(const QByteArray &text);
 
 // Answers strangers. Each connection has a thread of its own, so that a slow phone or a disk that hangs holds up nobody
-// else; they run at low priority. No body of a request is ever read. Whoever is connected without asking for anything
-// has to leave after a while, or at once when others need the place; how many come from one address doesn't matter.
+// else; they run at low priority. No body of a request is read unless somebody receives it. Whoever is connected
+// without asking for anything has to leave after a while, or at once when others need the place; how many come from one
+// address doesn't matter.
 class HttpServer {
 public:
     struct Door {
@@ -41,11 +55,14 @@ public:
     // Called in many threads at once, which have small stacks: pictures are read elsewhere. Must not throw.
     using Answering = std::function<WebAnswer(const WebRequest &)>;
 
+    // For each request with a body, called like the other. Nothing: the body stays unread, and the request is answered.
+    using Receiving = std::function<std::unique_ptr<WebUpload>(const WebRequest &)>;
+
     static constexpr const char *notOpened = "http_door_not_opened";
 
     // Throws a Problem with the code above if a port is taken or forbidden. There are places for 300 phones with six
     // connections each, or fewer where this machine allows the booth fewer open files.
-    HttpServer(const QList<Door> &doors, Answering answer, size_t mostGuests = 1800);
+    HttpServer(const QList<Door> &doors, Answering answer, size_t mostGuests = 1800, Receiving receive = {});
 
     // Breaks off all answers and waits for the threads behind them, which a disk that hangs may keep: destroy it in a
     // worker.

@@ -7,6 +7,7 @@ using namespace std::chrono_literals;
 namespace {
 
 enum Door { Venue, Tunnel }; // in the server's list
+constexpr size_t mostGuests = 1800;
 
 void logProblem(const Problem &problem) { qWarning().noquote() << "[CloudAlbum]" << problem.logged(); }
 
@@ -106,10 +107,18 @@ QCoro::Task<> CloudAlbum::startNow() {
     lan_.refresh();
     const qint64 port = services_.config.settings().cloudPort;
     try {
-        const auto answer = [site = site_](const WebRequest &request) {
+        const auto isForService = [path = venueService_.path](const WebRequest &request) {
+            return request.door == Venue && !path.isEmpty() && request.path.startsWith(path);
+        };
+        const auto receive = [isForService, receive = venueService_.receive](const WebRequest &request) {
+            return isForService(request) ? receive(request) : nullptr;
+        };
+        const auto answer = [isForService, service = venueService_.answer, site = site_](const WebRequest &request) {
+            if (isForService(request)) return service(request);
             return site->answer(request.door == Venue ? AlbumDoor::Venue : AlbumDoor::Internet, request);
         };
-        server_ = std::make_shared<HttpServer>(QList<HttpServer::Door>{{quint16(port)}, {0, true}}, answer);
+        server_ = std::make_shared<HttpServer>(QList<HttpServer::Door>{{quint16(port)}, {0, true}}, answer, mostGuests,
+                                               receive);
     } catch (const Problem &problem) {
         qWarning().noquote() << "[CloudAlbum] ❌ 端口绑定失败:" << problem.logged();
         throw Problem(QStringLiteral("端口 %1 被占用或无网络权限，请更换端口").arg(port), problem.code());

@@ -23,6 +23,14 @@ public:
     };
     CloudAlbum(const Services &services, const QString &thumbnailFolder, const QString &toolFolder);
 
+    // Who answers the requests below a path that only phones in the venue may send. It must outlive the server.
+    struct VenueService {
+        QByteArray path;
+        HttpServer::Answering answer;
+        HttpServer::Receiving receive;
+    };
+    void setVenueService(VenueService service) { venueService_ = std::move(service); } // before start()
+
     // Lets phones in, if they aren't yet. Whoever asks meanwhile waits for the same start. Throws a Problem for the
     // operator, such as a port that is taken.
     QCoro::Task<> start();
@@ -73,5 +81,6 @@ private:
     QElapsedTimer sinceScan_;
     int knownVisits_ = 0;
     QTimer visits_;
+    VenueService venueService_;
     std::shared_ptr<HttpServer> server_;
 };

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "beauty/beauty_service.h"
+#include "events/event_service.h"
+#include "photographer/delivery_archive.h"
+#include "photographer/photographer_print.h"
+#include "photographer/template_choice.h"
+#include "photos/capture_task_store.h"
+#include "photos/composite_store.h"
+#include "templates/print_composer.h"
+
+// Makes a print of each photographer's photo, one after the other, and yields to guests. Each step is on the disk
+// before the next one begins, so after a crash a job goes on where it was; only a print that was being ordered then is
+// left to the operator.
+class PhotographerPipeline : public QObject {
+    Q_OBJECT
+
+public:
+    struct Services {
+        JobStore &jobs;
+        EventService &events;
+        PhotoArchive &archive;
+        PhotoNumbering &numbering;
+        CompositeStore &composites;
+        CaptureTaskStore &tasks;
+        PrintComposer &composer;
+        BeautyService &beauty;
+        PrinterService &printers;
+        PrinterProfileService &profiles;
+        // Whether a guest's photos are being worked on.
+        std::function<bool()> isServing = [] { return false; };
+    };
+    explicit PhotographerPipeline(const Services &services);
+
+    // Takes on a job that is on the disk. A place in the print queue tells the operator of it.
+    void add(const JobDocument &document);
+    bool has(const QString &key) const { return places_.contains(key); }
+
+    // Takes on all open jobs: those of the last run, and those that failed.
+    QCoro::Task<> resume();
+
+    // Gives a job's photos to a retouching program. They come back by takeBack(), maybe days later or after a restart;
+    // until then each start hands them over again.
+    using HandOff = std::function<QCoro::Task<>(JobDocument job, Event event)>;
+    void setHandOff(HandOff handOff) { handOff_ = std::move(handOff); }
+    // The retouched photos, in the job's order. Ends when the booth has copies of its own; throws if one isn't whole.
+    QCoro::Task<> takeBack(QString key, QStringList photos);
+
+    const QString &status() const { return status_; } // of the last job, for the operator
+
+    void stop() { isStopped_ = true; } // for the program's end: no further step begins
+
+signals:
+    void statusChanged();
+    void jobEnded(const QString &key); // done, or waiting for somebody
+    void failed(const QString &message);
+    void reviewNeeded(const QStringList &photos); // whose prints may or may not have come out
+
+private:
+    struct Waiting {
+        QDateTime receivedAt;
+        QString id, key;
+        auto order() const { return std::tie(receivedAt, id); }
+    };
+    using JobRef = std::shared_ptr<JobDocument>; // as it is by now
+
+    QCoro::Task<> work();
+    QCoro::Task<> workOn(QString key);
+    QCoro::Task<> advance(JobRef job);
+    QCoro::Task<> retouch(JobRef job);
+    QCoro::Task<> retouchHere(JobRef job);
+    QCoro::Task<> chooseDesign(JobRef job, std::optional<Event> event);
+    QCoro::Task<> compose(JobRef job, std::optional<Event> event);
+    QCoro::Task<> keep(JobRef job, Event event);
+    QCoro::Task<> print(JobRef job, std::optional<Event> event);
+    QCoro::Task<> finish(JobRef job);
+    QCoro::Task<> letGuestsPass();
+    QCoro::Task<> save(JobRef job, JobPhase phase);
+    QCoro::Task<> keepCancelled(QString key);
+
+    void noteCancelled();
+    void leave(const QString &key);
+    void setStatus(const QString &status);
+    std::optional<Event> eventOf(const JobDocument &job) const;
+    QString markOfCancelled(const QString &key) const { return services_.jobs.folderOf(key) + "/print_cancelled"; }
+
+    const Services services_;
+    JobNumbers numbers_;
+    DeliveryArchive deliveries_;
+    PhotographerPrint prints_;
+    TemplateChoice templates_;
+    HandOff handOff_;
+    std::unique_ptr<EngineWorker> retoucher_; // of its own: no guest waits behind a photographer
+    QList<Waiting> waiting_;                  // in the order in which they came
+    QHash<QString, PrintPlaceRef> places_;    // of all jobs in hand
+    QSet<QString> cancelled_;                 // prints that the operator doesn't want any more
+    QStringList reviews_;
+    async::Chain steps_;
+    QString status_;
+    bool isWorking_ = false, isStopped_ = false;
+};

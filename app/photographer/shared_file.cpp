@@ -1,0 +1,23 @@
+#include "photographer/shared_file.h"
+
+#include "base/files.h"
+#include "base/problem.h"
+
+#include <QFile>
+#include <unistd.h>
+
+bool linkFile(const QString &from, const QString &to) {
+    const QString fresh = to + ".link";
+    QFile::remove(fresh);
+    if (::link(QFile::encodeName(from).constData(), QFile::encodeName(fresh).constData()) != 0) return false;
+    moveSynced(fresh, to);
+    QFile::remove(fresh); // it stays when both are the same file already
+    return true;
+}
+
+void shareFile(const QString &from, const QString &to) {
+    if (linkFile(from, to)) return;
+    const QByteArray content = readFile(from);
+    if (content.isEmpty()) throw Problem("无法读取照片：" + from);
+    replaceFile(to, content);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "gallery/tests/gallery_booth.h"
+#include "photographer/photographer_watcher.h"
+
+// A booth that takes photographers' photos, as the application puts it together.
+struct PhotographerBooth : GalleryBooth {
+    using GalleryBooth::GalleryBooth;
+    ~PhotographerBooth() {
+        pipeline.stop();
+        printers.stop();
+        async::finishAll(std::chrono::seconds(30));
+    }
+
+    CaptureTaskStore tasks{booth.folder};
+    JobStore jobs{booth.folder + "/photographer_jobs"};
+    const PhotographerPipeline::Services room{jobs,  booth.events, booth.archive, booth.numbering, booth.composites,
+                                              tasks, composer,     beauty,        printers,        profiles};
+    JobSettings settings{templates, looks};
+    PhotographerPipeline pipeline{room};
+    PhotographerIngest ingest{room, settings, pipeline};
+    PhotographerWatcher watcher{booth.config,
+                                booth.folders,
+                                ingest,
+                                {.quiet = std::chrono::milliseconds(100), .longest = std::chrono::milliseconds(400)}};
+
+    // A party whose photographer has the booth's templates for one photo without codes.
+    Event addParty(const QString &retouching = "off") {
+        Event party = booth.add("婚礼");
+        QStringList ids;
+        for (const Template &design : templates.templates())
+            if (photoSlotCount(design.elements) == 1 && !hasVisibleQr(design)) ids << design.id;
+        async::wait(booth.events.edit(party.id, [&](Event &event) {
+            event.photographerTemplateIds = ids;
+            event.photographerRetouchMode = retouching;
+        }));
+        async::wait(booth.events.activate(party.id));
+        return *booth.events.find(party.id);
+    }
+
+    // How many copies of a photographer's photo were ordered, by its job's id.
+    int ordered(const QString &jobId) const {
+        int copies = 0;
+        for (const PrintJobRef &job : history.history().records())
+            copies += job->sessionRef == "pho_" + jobId && job->copies > 0; // 0: received without printing
+        return copies;
+    }
+    JobDocument job(const Event &event, const QString &id) {
+        return async::wait(jobs.read(jobKey(event.id, id))).value_or(JobDocument());
+    }
+};

@@ -1,0 +1,199 @@
+#include "base/files.h"
+#include "photographer/tests/photographer_booth.h"
+#include "photographer/whole_photo.h"
+#include "photos/photo_search.h"
+
+#include <QBuffer>
+#include <QPainter>
+#include <QTest>
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QByteArray photo(int number, QSize size = {900, 600}, const char *format = "JPG") {
+    QImage picture(size, QImage::Format_RGB32);
+    picture.fill(QColor::fromHsv(number * 67 % 360, 130, 220));
+    QPainter(&picture).drawText(QRect({}, size), Qt::AlignCenter, QString::number(number));
+    QBuffer buffer;
+    buffer.open(QBuffer::WriteOnly);
+    picture.save(&buffer, format);
+    return buffer.data();
+}
+
+struct PhotographerTest : testing::Test {
+    QTemporaryDir folder;
+    std::optional<PhotographerBooth> booth{std::in_place, folder.path()};
+    Event party = booth->addParty();
+    const QString inbox = booth->watcher.inbox();
+
+    QString put(const QString &name, const QByteArray &content) {
+        const QString path = inbox + "/" + name;
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content);
+        return path;
+    }
+    bool isDone(const QString &id) { return booth->job(party, id).phase == JobPhase::Done; }
+    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
+
+    // All originals that the event holds, as they came.
+    QList<QByteArray> originals() {
+        QList<QByteArray> found;
+        for (const FoundPhoto &photo : async::wait(booth->booth.folders.photosOf(party.id, {PhotoKind::Original})))
+            found << readFile(photo.path);
+        return found;
+    }
+    PhotographerJob upload(const QString &id, int number, int copies = 1) {
+        PhotographerJob job;
+        job.id = id;
+        job.eventId = party.id;
+        job.source = PhotographerSource::Lan;
+        job.printCount = copies;
+        job.receivedAt = QDateTime::currentDateTime();
+        job.photos = {folder.filePath(id + QString::number(number) + ".jpg")};
+        replaceFile(job.photos.first(), photo(number));
+        return job;
+    }
+};
+
+} // namespace
+
+TEST(WholePhoto, IsReadToItsEnd) {
+    for (const char *format : {"JPG", "PNG"}) {
+        const QByteArray whole = photo(1, {1500, 1000}, format);
+        EXPECT_NO_THROW(checkWhole(whole)) << format;
+        QByteArray reserved = whole; // Windows gives a copy its full length first
+        reserved.replace(whole.size() / 2, whole.size(), QByteArray(whole.size() - whole.size() / 2, '\0'));
+        EXPECT_THROW(checkWhole(reserved), Problem) << format;
+        EXPECT_THROW(checkWhole(whole.first(whole.size() * 9 / 10)), Problem) << format;
+    }
+    EXPECT_NO_THROW(checkWhole(photo(1) + QByteArray(5000, '\0'))); // cameras fill up their files
+}
+
+TEST_F(PhotographerTest, WhatIsCopiedIntoTheInboxPrintsAsOftenAsAsked) {
+    async::wait(booth->watcher.start());
+    put("cut.jpg", photo(1).first(4000));
+    const QByteArray upright = photo(2, {600, 900});
+    put("IMG_0002.JPG", upright);
+    put("card/manifest.json", R"({"id": "card7", "printCount": 2, "photos": ["a.jpg", "b.png", "late.jpg"]})");
+    put("card/a.jpg", photo(3));
+    put("card/b.png", photo(4, {900, 600}, "PNG"));
+    put("pair/manifest.json", R"({"id": "pair", "printCount": 0, "photos": ["../c.jpg"]})");
+    put("pair/c.jpg", photo(5));
+    const QString loose = "sd_IMG_0002_JPG_" + QString::number(upright.size());
+    ASSERT_TRUE(waitFor([&] { return isDone(loose) && isDone("card7-a") && isDone("card7-b") && isDone("pair"); }));
+    EXPECT_TRUE(QFile::exists(inbox + "/card/manifest.json")); // one photo is still to come
+    put("card/late.jpg", photo(6));
+    ASSERT_TRUE(waitFor([&] { return isDone("card7-late") && !QFile::exists(inbox + "/card"); }));
+
+    EXPECT_EQ(booth->ordered(loose), 1);
+    for (const char *id : {"card7-a", "card7-b", "card7-late"})
+        EXPECT_EQ(booth->ordered(id), 2) << id;
+    EXPECT_EQ(booth->ordered("pair"), 0);
+    const QList<QByteArray> kept = originals();
+    EXPECT_EQ(kept.size(), 5);
+    for (const QByteArray &one : {upright, photo(3), photo(4, {900, 600}, "PNG"), photo(5), photo(6)})
+        EXPECT_TRUE(kept.contains(one));
+
+    const JobDocument job = booth->job(party, loose);
+    EXPECT_EQ(job.design["orientation"].toString(), "portrait");
+    EXPECT_EQ(async::wait(booth->booth.composites.compositesOf(party.id)).size(), 5);
+    put("cut.jpg", photo(1)); // the copy goes on
+    const QString late = "sd_cut_jpg_" + QString::number(photo(1).size());
+    ASSERT_TRUE(waitFor([&] { return isDone(late); }));
+    EXPECT_EQ(booth->ordered(late), 1);
+}
+
+TEST_F(PhotographerTest, TheSamePhotoAgainIsTheSameJob) {
+    const PhotographerJob job = upload("phone-1", 1), other = upload("phone-1", 2);
+    async::Shared<JobDocument> first(booth->ingest.take(job)), second(booth->ingest.take(job));
+    ASSERT_TRUE(waitFor([&] { return first.future().isFinished() && second.future().isFinished(); }));
+    const JobDocument document = first.future().result();
+    EXPECT_EQ(document.photoNumber, second.future().result().photoNumber);
+    EXPECT_FALSE(document.photoNumber.isEmpty());
+    EXPECT_THROW(async::wait(booth->ingest.take(other)), Problem);
+    ASSERT_TRUE(waitFor([&] { return isDone("phone-1"); }));
+    async::wait(booth->ingest.take(job));
+    EXPECT_THROW(async::wait(booth->ingest.take(other)), Problem);
+    EXPECT_EQ(booth->ordered("phone-1"), 1);
+
+    PhotographerJob reprint = upload("phone-2", 1, 3);
+    reprint.reprintOf = "phone-1";
+    async::wait(booth->ingest.take(reprint));
+    ASSERT_TRUE(waitFor([&] { return isDone("phone-2"); }));
+    EXPECT_EQ(booth->ordered("phone-2"), 3);
+    EXPECT_EQ(async::wait(booth->booth.composites.compositesOf(party.id)).size(), 1);
+}
+
+// The photo waits for its retoucher, the operator cancels the print, and the booth is switched off meanwhile.
+TEST_F(PhotographerTest, ACancelledPrintStaysCancelled) {
+    party = booth->addParty("thirdParty");
+    const auto handOver = [](JobDocument, Event) -> QCoro::Task<> { co_return; };
+    booth->pipeline.setHandOff(handOver);
+    for (const char *id : {"wanted", "unwanted"})
+        async::wait(booth->ingest.take(upload(id, 1)));
+    const auto isAway = [&](const QString &id) { return booth->job(party, id).phase == JobPhase::AwaitingRetouch; };
+    ASSERT_TRUE(waitFor([&] { return isAway("wanted") && isAway("unwanted"); }));
+    ASSERT_EQ(booth->printers.jobs().size(), 2u);
+    async::wait(booth->printers.cancelJob(recordKey(*booth->printers.jobs().front())));
+    ASSERT_TRUE(waitFor(
+        [&] { return QFile::exists(booth->jobs.folderOf(jobKey(party.id, "unwanted")) + "/print_cancelled"); }));
+
+    booth.reset();
+    booth.emplace(folder.path());
+    booth->pipeline.setHandOff(handOver);
+    async::wait(booth->pipeline.resume());
+    const QString retouched = folder.filePath("retouched.jpg");
+    replaceFile(retouched, photo(9));
+    for (const char *id : {"wanted", "unwanted"})
+        async::wait(booth->pipeline.takeBack(jobKey(party.id, id), {retouched}));
+    ASSERT_TRUE(waitFor([&] { return isDone("wanted") && isDone("unwanted"); }));
+    EXPECT_EQ(booth->ordered("wanted"), 1);
+    EXPECT_EQ(booth->ordered("unwanted"), 0);
+    EXPECT_EQ(readFile(booth->job(party, "wanted").processed.first()), photo(9));
+    EXPECT_TRUE(async::wait(booth->jobs.open()).isEmpty());
+}
+
+TEST_F(PhotographerTest, AnEventThatComesBackBringsItsJobs) {
+    booth->pipeline.setHandOff({});
+    party = booth->addParty("thirdParty");
+    async::wait(booth->ingest.take(upload("early", 1)));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, "early").error.isEmpty(); }));
+    async::wait(booth->booth.events.remove(party.id));
+    booth->pipeline.setHandOff([](JobDocument, Event) -> QCoro::Task<> { co_return; });
+    async::wait(booth->pipeline.resume());
+    EXPECT_FALSE(booth->pipeline.has(jobKey(party.id, "early")));
+    async::wait(booth->booth.events.restore(party));
+    EXPECT_TRUE(waitFor([&] { return booth->job(party, "early").phase == JobPhase::AwaitingRetouch; }));
+}
+
+TEST(TemplateChoice, TakesTurns) {
+    const auto design = [](const QString &id, CanvasOrientation orientation) {
+        Template one;
+        one.id = id;
+        one.orientation = orientation;
+        one.elements = {{.id = "photo"}};
+        return one;
+    };
+    const QList<Template> designs{design("a", CanvasOrientation::Landscape), design("b", CanvasOrientation::Landscape),
+                                  design("c", CanvasOrientation::Portrait)};
+    Event event;
+    event.id = "ev";
+    event.photographerTemplateIds = {"a", "b"};
+    TemplateChoice choice(1);
+    QString last;
+    for (int i = 0; i < 20; ++i) {
+        const auto chosen = choice.choose(event, {}, true, designs);
+        ASSERT_TRUE(chosen.design && chosen.note.isEmpty());
+        EXPECT_NE(chosen.design->id, last);
+        last = chosen.design->id;
+    }
+    EXPECT_EQ(choice.choose(event, {}, false, designs).note, "摄影师模板池无竖版，暂用另一方向");
+    EXPECT_EQ(choice.choose(event, "c", true, designs).design->id, "c");
+    EXPECT_FALSE(choice.choose({}, {}, true, designs).design);
+    EXPECT_FALSE(isLandscapePhoto({4000, 3900}));
+    EXPECT_TRUE(isLandscapePhoto({4000, 3000}));
+}
