@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/locale_service.h"
 #include "session/composite_variants.h"
 #include "session/session_flow.h"
 #include "ui/notice_service.h"
@@ -12,7 +13,8 @@ class GuestPrint : public QObject, public std::enable_shared_from_this<GuestPrin
 public:
     // Takes the photos that the session has now. A guest waits no longer than `patience`, but the work goes on.
     GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition, CompositeVariants &variants,
-               NoticeService &notices, std::chrono::milliseconds patience = std::chrono::minutes(1));
+               NoticeService &notices, const LocaleService &locale,
+               std::chrono::milliseconds patience = std::chrono::minutes(1));
 
     void compose(); // a later call replaces the result of the one before, unless it fails
     void leave();   // nobody looks at it any more: notices tell how it ends
@@ -46,6 +48,7 @@ private:
     PreComposition &composition_;
     CompositeVariants &variants_;
     NoticeService &notices_;
+    const LocaleService &locale_;
 
     const Template design_;
     const PreComposition::Shots shots_;

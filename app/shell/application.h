@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/album.h"
 #include "shell/application/album_screens.h"
 #include "shell/application/cloud.h"
 #include "shell/application/console.h"
@@ -35,6 +36,7 @@ private:
     // The rooms, each below those it uses.
     EventsRoom events_{core_};
     AccountRoom account_{core_, events_};
+    AlbumRoom album_{core_, events_};
     UpdatesRoom updates_{core_, account_};
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};

@@ -75,8 +75,9 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready && flow.isComplete(); }));
     }
     ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
-        const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, notices, patience);
-        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices};
+        const auto print =
+            std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, notices, locale, patience);
+        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
         return *model;
