@@ -1,24 +1,42 @@
 #include "app_delegate.h"
 
 #include "platform/capture_devices/simulated_capture_devices.h"
+#include "platform/microphone/simulated_microphones.h"
 #include "platform/scripted_cameras/scripted_ports.h"
 #include "runner/camera_method_bridge/eos_camera_methods.h"
 #include "runner/camera_method_bridge/webcam_methods.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFile>
 
 using namespace std::chrono_literals;
 
-static std::unique_ptr<CaptureDevices> captureDevices(bool simulate) {
-    if (!simulate) return systemCaptureDevices();
-    return std::make_unique<SimulatedCaptureDevices>(qEnvironmentVariable("BOOTH_CAMERA_PHOTOS"));
+static std::shared_ptr<const PlayedVideo> playedVideo(bool simulate) {
+    const QString file = qEnvironmentVariable("BOOTH_CAMERA_VIDEO");
+    return simulate && !file.isEmpty() ? std::make_shared<PlayedVideo>(file) : nullptr;
 }
 
-static std::optional<EosSimulation> eosSimulation(const std::optional<QStringList> &cameras) {
+static std::unique_ptr<CaptureDevices> captureDevices(bool simulate, const std::shared_ptr<const PlayedVideo> &video) {
+    if (!simulate) return systemCaptureDevices();
+    SimulatedCaptureDevices::Scene scene;
+    if (video) scene = [video](auto time) { return video->picture(time); };
+    return std::make_unique<SimulatedCaptureDevices>(qEnvironmentVariable("BOOTH_CAMERA_PHOTOS"), scene);
+}
+
+static std::unique_ptr<Microphones> microphones(bool simulate, const std::shared_ptr<const PlayedVideo> &video) {
+    if (!simulate) return systemMicrophones();
+    if (!video) return std::make_unique<SimulatedMicrophones>();
+    return std::make_unique<SimulatedMicrophones>(
+        [video](auto begin, size_t samples) { return video->sound(begin, samples); });
+}
+
+static std::optional<EosSimulation> eosSimulation(const std::optional<QStringList> &cameras,
+                                                  const std::shared_ptr<const PlayedVideo> &video) {
     if (!cameras) return {};
     EosSimulation simulation = EosSimulation::fromEnvironment();
     if (!cameras->contains("eos")) simulation.cameras = 0;
+    if (video) simulation.film = [video](auto time) { return video->picture(time); };
     return simulation;
 }
 
@@ -44,10 +62,13 @@ static std::unique_ptr<PtpPorts> portsFor(const std::optional<QStringList> &name
 
 AppDelegate::AppDelegate(Channels &channels, const QString &dataFolder,
                          const std::optional<QStringList> &simulatedCameras)
-    : simulated_(simulatedCameras.value_or(QStringList())), printing_(channels.printer),
-      eos_(channels, dataFolder, eosSimulation(simulatedCameras)), usbCameras_(portsFor(simulatedCameras)),
-      captureDevices_(captureDevices(simulatedCameras.has_value())), webcams_(channels, *captureDevices_, dataFolder),
-      cameraMethods_(channels.cameraMethods) {
+    : simulated_(simulatedCameras.value_or(QStringList())), playedVideo_(playedVideo(simulatedCameras.has_value())),
+      printing_(channels.printer), eos_(channels, dataFolder, eosSimulation(simulatedCameras, playedVideo_)),
+      usbCameras_(portsFor(simulatedCameras)),
+      captureDevices_(captureDevices(simulatedCameras.has_value(), playedVideo_)),
+      webcams_(channels, *captureDevices_, dataFolder),
+      microphones_(microphones(simulatedCameras.has_value(), playedVideo_)),
+      videos_(channels.video, *microphones_, QDir::tempPath()), cameraMethods_(channels.cameraMethods) {
     addEosCameraMethods(cameraMethods_, eos_.driver());
     addWebcamMethods(cameraMethods_, webcams_.manager());
     if (!simulatedCameras) return;

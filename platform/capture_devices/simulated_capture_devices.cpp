@@ -35,9 +35,10 @@ class SimulatedFeed : public CameraFeed {
 public:
     using Flag = std::shared_ptr<std::atomic<bool>>;
 
-    SimulatedFeed(const CaptureDevice &device, QString photoFolder, Flag held, Flag silent)
-        : CameraFeed(device), photoFolder_(std::move(photoFolder)), held_(std::move(held)), silent_(std::move(silent)) {
-    }
+    SimulatedFeed(const CaptureDevice &device, QString photoFolder, SimulatedCaptureDevices::Scene scene, Flag held,
+                  Flag silent)
+        : CameraFeed(device), photoFolder_(std::move(photoFolder)), scene_(std::move(scene)), held_(std::move(held)),
+          silent_(std::move(silent)) {}
     ~SimulatedFeed() override { end(); }
 
     void unplugged() {
@@ -88,7 +89,8 @@ private:
         }();
         auto next = std::chrono::steady_clock::now();
         for (size_t number = 0;; ++number) {
-            if (!*silent_) deliver(decodeLiveFrame(frames[number % frames.size()], 1280).picture);
+            const QByteArray frame = scene_ ? scene_(std::chrono::steady_clock::now()) : frames[number % frames.size()];
+            if (!*silent_) deliver(decodeLiveFrame(frame, 1920).picture);
             next += 40ms;
             std::unique_lock lock(mutex_);
             if (wake_.wait_until(lock, next, [this] { return ending_; })) return;
@@ -96,6 +98,7 @@ private:
     }
 
     const QString photoFolder_;
+    const SimulatedCaptureDevices::Scene scene_;
     const Flag held_, silent_;
     int photos_ = 0;
     std::mutex mutex_;
@@ -106,7 +109,8 @@ private:
 
 } // namespace
 
-SimulatedCaptureDevices::SimulatedCaptureDevices(QString photoFolder) : photoFolder_(std::move(photoFolder)) {
+SimulatedCaptureDevices::SimulatedCaptureDevices(QString photoFolder, Scene scene)
+    : photoFolder_(std::move(photoFolder)), scene_(std::move(scene)) {
     devices_.push_back(firstDevice());
 }
 
@@ -125,7 +129,7 @@ void SimulatedCaptureDevices::unplug(const QString &uniqueId) {
 }
 
 std::shared_ptr<CameraFeed> SimulatedCaptureDevices::makeFeed(const CaptureDevice &device) {
-    const auto feed = std::make_shared<SimulatedFeed>(device, photoFolder_, held_, silent_);
+    const auto feed = std::make_shared<SimulatedFeed>(device, photoFolder_, scene_, held_, silent_);
     const std::weak_ptr<SimulatedFeed> weak = feed;
     connect(this, &CaptureDevices::detached, feed.get(), [weak](const QString &uniqueId) {
         const auto open = weak.lock();

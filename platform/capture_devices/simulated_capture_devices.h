@@ -8,8 +8,11 @@ class SimulatedCaptureDevices : public CaptureDevices {
     Q_OBJECT
 
 public:
-    // Photos come from the folder in turn; without one they are painted.
-    explicit SimulatedCaptureDevices(QString photoFolder = {});
+    // What they see at a moment, as JPEG.
+    using Scene = std::function<QByteArray(std::chrono::steady_clock::time_point)>;
+
+    // Photos come from the folder in turn; without one they are painted. So are live pictures without a scene.
+    explicit SimulatedCaptureDevices(QString photoFolder = {}, Scene scene = {});
 
     std::vector<CaptureDevice> cameras() const override { return devices_; }
     Permission permission() const override { return permission_; }
@@ -31,6 +34,7 @@ private:
     using Flag = std::shared_ptr<std::atomic<bool>>;
 
     const QString photoFolder_;
+    const Scene scene_;
     std::vector<CaptureDevice> devices_;
     Permission permission_ = Authorized;
     Flag held_ = std::make_shared<std::atomic<bool>>(false), silent_ = std::make_shared<std::atomic<bool>>(false);

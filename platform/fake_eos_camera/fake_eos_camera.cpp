@@ -61,7 +61,7 @@ private:
 
 FakeEosCamera::FakeEosCamera(Setup setup)
     : setup_(std::move(setup)), faults_(setup_.faults),
-      body_(FakeEosPictures(setup_.photoFolder, setup_.firstNumber), setup_.pace) {
+      body_(FakeEosPictures(setup_.photoFolder, setup_.firstNumber, setup_.film), setup_.pace) {
     body_.setLight(setup_.light);
     queue_.post([this] { body_.switchOn(); });
 }

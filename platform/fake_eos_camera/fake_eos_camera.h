@@ -21,6 +21,7 @@ public:
         QList<FakeEosFault> faults = {};
         double pace = 1; // tests shorten every delay
         FakeEosLight light = {};
+        FakeEosPictures::Film film = {};
     };
 
     explicit FakeEosCamera(Setup setup);

@@ -59,7 +59,8 @@ QImage sceneOf(QByteArray photo) {
 
 } // namespace
 
-FakeEosPictures::FakeEosPictures(const QString &folder, int firstNumber) : firstNumber_(firstNumber) {
+FakeEosPictures::FakeEosPictures(const QString &folder, int firstNumber, Film film)
+    : firstNumber_(firstNumber), film_(std::move(film)) {
     if (folder.isEmpty()) return;
     const QDir photos(folder);
     for (const QString &name : photos.entryList({"*.jpg", "*.jpeg"}, QDir::Files, QDir::Name))
@@ -96,6 +97,7 @@ void FakeEosPictures::drawAhead() {
 }
 
 QByteArray FakeEosPictures::liveFrame(const FakeEosGain &gain) {
+    if (film_) return film_(std::chrono::steady_clock::now());
     drawAhead();
     if (litScene_.isNull() || gain != gain_) {
         gain_ = gain;

@@ -6,12 +6,17 @@
 #include <QHash>
 #include <QImage>
 #include <QStringList>
+#include <chrono>
+#include <functional>
 
 // What stands in front of a scripted camera: the JPEGs of a folder in the order of their names, over and over, or
 // numbered pictures when there are none.
 class FakeEosPictures {
 public:
-    explicit FakeEosPictures(const QString &folder, int firstNumber = 1);
+    // Where there is a film, the live picture shows that: the JPEG of a moment.
+    using Film = std::function<QByteArray(std::chrono::steady_clock::time_point)>;
+
+    explicit FakeEosPictures(const QString &folder, int firstNumber = 1, Film film = {});
 
     // The photo of the next shot, byte for byte unless the light is another one. Drawing takes a while on a busy
     // machine, and a live picture is awaited for a moment only: so the first scene is drawn ahead, and each later one
@@ -28,6 +33,7 @@ private:
     QStringList files_;
     QHash<qsizetype, QByteArray> photos_; // read once: the camera keeps what it has taken, maybe for days
     const int firstNumber_;
+    const Film film_;
     int shots_ = 0;
     int frame_ = 0;
     QByteArray next_;

@@ -37,9 +37,16 @@ struct Mp4FileWriter::Encoder {
     explicit Encoder(const Setup &setup);
     ~Encoder();
 
-    void send(const void *bytes, size_t size) const {
-        // It has room for two seconds of sound. An encoder that lags more than that hangs.
-        if (::send(line.number, bytes, size, MSG_DONTWAIT | MSG_NOSIGNAL) != ssize_t(size)) fail();
+    // On a busy machine the encoder starts late, and sound can't be left out. One that lags ten seconds hangs.
+    void send(const void *bytes, size_t size) {
+        waiting.append(static_cast<const char *>(bytes), size);
+        sendWaiting();
+        if (waiting.size() > 10 * soundRate * sizeof(int16_t)) fail();
+    }
+    void sendWaiting() {
+        const ssize_t sent = ::send(line.number, waiting.data(), waiting.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+        if (sent < 0 && errno != EAGAIN) fail();
+        waiting.erase(0, size_t(std::max<ssize_t>(sent, 0)));
     }
 
     [[noreturn]] void fail() const {
@@ -54,6 +61,7 @@ struct Mp4FileWriter::Encoder {
     const Descriptor pictures;
     std::unique_ptr<uint8_t, Unmap> memory;
     Descriptor line, problems;
+    std::string waiting; // what the line has no room for yet
     pid_t program = 0;
     bool isFinished = false;
 
@@ -158,9 +166,13 @@ void Mp4FileWriter::finish(Time time, std::chrono::milliseconds limit) {
     siginfo_t how{};
     while (true) { // its answers for the last pictures come before it ends
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
-        pollfd line{encoder_->line.number, POLLRDHUP, 0};
+        const bool isSent = encoder_->waiting.empty();
+        pollfd line{encoder_->line.number, short(isSent ? POLLRDHUP : POLLOUT), 0};
         if (left.count() <= 0 || ::poll(&line, 1, int(left.count())) < 0) encoder_->fail();
-        if (line.revents) break;
+        if (line.revents == POLLOUT)
+            encoder_->sendWaiting();
+        else if (line.revents)
+            break;
     }
     if (::waitid(P_PID, id_t(encoder_->program), &how, WEXITED | WNOWAIT) || how.si_code != CLD_EXITED || how.si_status)
         encoder_->fail();

@@ -28,7 +28,8 @@ static std::unique_ptr<FakeEosBus> simulate(const std::optional<EosSimulation> &
                   .photoFolder = simulation->photoFolder,
                   .firstNumber = number * 1000 - 999,
                   .faults = number == 1 ? readFakeEosScript(simulation->script) : QList<FakeEosFault>(),
-                  .light = simulation->light});
+                  .light = simulation->light,
+                  .film = simulation->film});
     return bus;
 }
 

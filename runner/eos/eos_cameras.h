@@ -12,6 +12,7 @@ struct EosSimulation {
     QString script;      // what goes wrong with the first one, see fake_eos_script.h
     int cameras = 1;
     FakeEosLight light = {};
+    FakeEosPictures::Film film = {};
 
     // BOOTH_CAMERA_PHOTOS names a folder, BOOTH_CAMERA_SCRIPT a file, BOOTH_CAMERA_COUNT how many cameras there are,
     // BOOTH_CAMERA_LIGHT the light, such as -2,3200 for stops and kelvin. Throws when one of them can't be read.

@@ -1,4 +1,4 @@
-#include "core/tests/sound_server.h"
+#include "testing/sound_server.h"
 
 #include "base/wait.h"
 #include "core/sound/voice_cues.h"

@@ -4,7 +4,7 @@
 #include "platform/app_paths/app_paths.h"
 
 #include "core/sound/voice_cues.h"
-#include "core/tests/sound_server.h"
+#include "testing/sound_server.h"
 
 #include <QDir>
 #include <csignal>

@@ -1,0 +1,45 @@
+#include "platform/microphone/microphones.h"
+
+#include "base/problem.h"
+#include "testing/sound_server.h"
+
+#include <gtest/gtest.h>
+#include <mutex>
+
+using namespace std::chrono_literals;
+
+// What is played can be heard, and the moment is right: the voice must fit the lips.
+TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
+    const SoundServer server;
+    ASSERT_TRUE(server.isReady());
+    // What is played comes back as a microphone.
+    ASSERT_EQ(QProcess::execute("pactl", {"load-module", "module-remap-source", "master=@DEFAULT_MONITOR@",
+                                          "source_name=microphone"}),
+              0);
+    const auto microphones = systemMicrophones();
+    ASSERT_FALSE(microphones->devices().empty());
+    EXPECT_THROW(microphones->listen("unplugged", {}), Problem);
+
+    std::mutex mutex;
+    Microphones::Clock::time_point first, last;
+    int loud = 0;
+    const auto listening = microphones->listen({}, [&](const auto &samples, auto begin) {
+        const std::lock_guard lock(mutex);
+        if (first == Microphones::Clock::time_point()) first = begin;
+        last = begin + std::chrono::nanoseconds(1s) * qint64(samples.size()) / Microphones::rate;
+        loud += int(std::count_if(samples.begin(), samples.end(), [](int16_t one) { return std::abs(one) > 3000; }));
+    });
+    QProcess player;
+    player.start("sh", {"-c", "sox -n -t wav -r 48000 - synth 1 sine 880 gain -6 | paplay"});
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] {
+            const std::lock_guard lock(mutex);
+            return loud > 10'000;
+        },
+        30'000));
+    const std::lock_guard lock(mutex);
+    EXPECT_LE(last, Microphones::Clock::now()) << "nothing is heard before it sounds";
+    EXPECT_GT(last, first);
+    player.kill();
+    player.waitForFinished();
+}
