@@ -23,6 +23,11 @@ phones.run(phones.onEachPhone({rules: 'MAP * 127.0.0.1'}, async phone => {
     }
     await phone.until(() => document.querySelector('.viewer .hint').innerText.startsWith('长按照片'));
     await page.screenshot({path: folder + '-print.png'});
+    if (await page.$('.viewer .save[target]')) { // it opens the photo alone, where a held finger saves what was loaded
+        const bytes = await page.evaluate(() => fetch(document.querySelector('.viewer .image').src)
+            .then(answer => answer.arrayBuffer()).then(buffer => Array.from(new Uint8Array(buffer))));
+        return fs.writeFileSync(folder + '/held.jpg', Buffer.from(bytes));
+    }
     await phone.tap('.viewer .save');
     while (!fs.readdirSync(folder).some(file => !file.endsWith('.crdownload'))) {
         if (Date.now() > end) throw Error('nothing was saved');
