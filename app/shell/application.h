@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/ai.h"
 #include "shell/application/album_screens.h"
 #include "shell/application/cloud.h"
 #include "shell/application/console.h"
@@ -35,6 +36,7 @@ private:
     // The rooms, each below those it uses.
     EventsRoom events_{core_};
     AccountRoom account_{core_, events_};
+    AiRoom ai_{core_, account_};
     UpdatesRoom updates_{core_, account_};
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};
@@ -48,7 +50,7 @@ private:
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
     SoundRoom sounds_{core_};
-    SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_};
+    SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, ai_, printing_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};

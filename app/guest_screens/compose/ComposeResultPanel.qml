@@ -9,11 +9,13 @@ ColumnLayout {
     required property int copies
     required property int mostCopies
     required property bool submitting
+    required property string aiStyle // "none", "frames" or what AiStylePicker offers
     required property bool canPrint // the printers are known and nothing is being ordered
 
     signal copiesChosen(int copies)
     signal print
     signal retake
+    signal aiEffect
     signal recompose
     signal home
 
@@ -71,6 +73,16 @@ ColumnLayout {
             onClicked: panel.retake()
         }
         GuestAction {
+            id: aiEffect
+
+            objectName: "aiEffectButton"
+            icon.name: "auto-fix"
+            text: Texts.get("compose_ai_named", {
+                style: Texts.get("ai_style_" + (panel.aiStyle === "none" ? "off" : panel.aiStyle))
+            })
+            onClicked: panel.aiEffect()
+        }
+        GuestAction {
             id: recompose
 
             objectName: "recomposeButton"
@@ -80,7 +92,7 @@ ColumnLayout {
             onClicked: panel.recompose()
         }
         Item { // the way home lies apart, if there is room
-            width: Math.max(0, actions.width - retake.width - recompose.width - home.width - 13)
+            width: Math.max(0, actions.width - retake.width - aiEffect.width - recompose.width - home.width - 17)
             height: 1
         }
         GuestAction {

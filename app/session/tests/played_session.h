@@ -115,6 +115,10 @@ struct PlayedSession {
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, folder.path()};
     GallerySidecars sidecars{preferences};
+    HttpClient http;
+    VendorApi api{http, config}; // no server knows this booth
+    StyleRequests styleRequests{api, http};
+    AiStyle ai{styleRequests};
     CompositeVariants variants{archive, composites, tasks, records, sidecars, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 

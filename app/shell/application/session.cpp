@@ -6,7 +6,7 @@
 #include "print_screens/output/print_output_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing)
+                         CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
@@ -28,7 +28,8 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         return std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
-    addPrintPage(core, printing, beauty.latestGroup);
+    QObject::connect(&flow, &SessionFlow::groupStarted, &flow, [&ai] { ai.styles.clear(); });
+    addPrintPage(core, printing, ai.styles, beauty.latestGroup);
     printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
     core.routes.setPage("/print-result", "PrintScreens/output/PrintOutputPage", [this, &core, &printing](PageHandle &) {
         const auto say = [this](const QString &cue) { flow.cues().say(cue); };
@@ -50,11 +51,11 @@ static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
     latest.setGroup(photos, print.print());
 }
 
-void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest) {
+void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest) {
     const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices};
     core.routes.setPage(
-        "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, &latest, services](PageHandle &) {
-            const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, core.notices);
+        "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, &styles, &latest, services](PageHandle &) {
+            const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, styles, core.notices);
             QObject::connect(print.get(), &GuestPrint::changed, &latest,
                              [&latest, print = print.get()] { keepLatest(*print, latest); });
             return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);

@@ -4,6 +4,7 @@
 #include "session/composite_variants.h"
 #include "session/session_alarms.h"
 #include "session/session_flow.h"
+#include "shell/application/ai.h"
 #include "shell/application/beauty.h"
 #include "shell/application/camera_control.h"
 #include "shell/application/events.h"
@@ -13,7 +14,7 @@
 // The guest at the booth: one session at a time.
 struct SessionRoom {
     SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing);
+                CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing);
 
     SessionRecords records;
     SessionFolder folder;
@@ -25,5 +26,5 @@ struct SessionRoom {
     SessionAlarms alarms;
 
 private:
-    void addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest);
+    void addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest);
 };
