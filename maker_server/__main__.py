@@ -14,12 +14,13 @@ from pathlib import Path
 
 from aiohttp import web
 
-from . import (accounts, ai_styles, ai_templates, albums, animations, certificates, events, faults, machines, prints,
-               releases, support, videos)
+from . import (accounts, ai_styles, ai_templates, albums, animations, certificates, events, faults, guests, machines,
+               prints, releases, support, templates, videos)
 from .server import Server, Transaction
 from .storage import Storage
 
-SUBJECTS = [accounts, machines, events, prints, support, releases, albums, animations, videos, ai_styles, ai_templates]
+SUBJECTS = [accounts, machines, events, prints, support, releases, albums, guests, animations, videos, ai_styles,
+            ai_templates, templates]
 PHONE = "13800138000"
 
 

@@ -16,11 +16,7 @@ from .server import Refused, digest, member
 GROUP = r"\d{8}_\d{6}|pho_[0-9a-f]{32}(?:[0-9a-f]{32})?"
 KEY = re.compile(rf"events/({GROUP})/(?:[a-z]+/)?[^/]+")
 PHOTO = re.compile(rf"events/({GROUP})/[a-z]+/[^/]+")
-TEMPLATE = {
-    "id": "cloud-four", "name": "四宫格", "layout": "grid4", "paperSizeEnum": "size4x6", "dpi": 300, "photoCount": 4,
-    "elements": [{"id": f"photo-{i}", "type": "photo", "slotIndex": i, "x": 0.27 + i % 2 * 0.46, "y": 0.27 + i // 2 * 0.46,
-                  "w": 0.42, "h": 0.42} for i in range(4)],
-}
+TEMPLATE = re.compile(r"templates/[\w.-]+/template\.json")
 
 
 class Albums:
@@ -84,9 +80,12 @@ def add(server):
         for wish in call.member("keys", list):
             key = member(wish, "key", str)
             if wish.get("method") == "GET":
-                if not key.startswith("templates/"):
+                if TEMPLATE.fullmatch(key):
+                    place = server.template_place(store, key)
+                else:
+                    place = key
                     albums.check(store, key)
-                items.append({"key": key, "downloadUrl": storage.signed("GET", key)})
+                items.append({"key": key, "downloadUrl": storage.signed("GET", place)})
             else:
                 albums.check(store, key, writes=True)
                 member(wish, "size", int)
@@ -109,17 +108,6 @@ def add(server):
     def published(call):
         albums.check(call.machine()["store"], f"events/{call.member('stamp', str)}/meta.json")
         return {"ok": True}
-
-    @server.route("GET", "/api/templates/manifest")
-    def templates(call):
-        call.machine()
-
-        async def offer():
-            bundle = {"id": TEMPLATE["id"], "version": 1, "template": TEMPLATE, "assets": {}, "series": "", "group": ""}
-            await storage.ask("PUT", f"templates/{TEMPLATE['id']}/template.json", json.dumps(bundle).encode())
-            return {"templates": [{name: TEMPLATE[name] for name in ("id", "name", "layout", "photoCount")}]}
-
-        return offer()
 
     def caller(call):
         return call.signed_in_store() or call.machine()["store"]

@@ -33,7 +33,7 @@ def add(server):
             raise Refused(403, "设备密钥已改变，请在该设备上重新登录")
 
         store = account or (known["store"] if known else None)
-        if store and not has_token:
+        if store and not (has_token and store == known["store"]):  # what it asked the last one for isn't meant
             token = secrets.token_urlsafe(32)
         server.run("INSERT OR REPLACE INTO machines VALUES (?, ?, ?, ?, ?, ?)", machine, digest(secret),
                    digest(token) if store else None, store, report, time.time())

@@ -44,7 +44,7 @@ def add(server):
     def read(call):
         store, event = call.machine()["store"], call.query("eventId")
         rows = server.all("SELECT machine, record FROM print_records WHERE store = ? AND event = ? AND revision > ? "
-                          "ORDER BY revision, rowid", store, event, int(call.query("after")))
+                          "ORDER BY revision, rowid", store, event, call.number("after"))
         baseline = server.one("SELECT coalesce(sum(copies), 0) AS copies FROM print_baselines WHERE store = ? AND event = ?",
                               store, event)["copies"]
         records = [json.loads(row["record"]) | {"machineId": row["machine"]} for row in rows]

@@ -59,6 +59,12 @@ class Call:
             raise Refused(400, f"缺少参数 {name}")
         return self.request.query[name]
 
+    def number(self, name):
+        text = self.query(name)
+        if not text.isascii() or not text.isdigit():
+            raise Refused(400, f"参数 {name} 类型不符 (整数)")
+        return int(text)
+
     def signed_in_store(self):
         """The store of the account that sends this, or None."""
         kind, _, token = self.request.headers.get("Authorization", "").partition(" ")
@@ -89,7 +95,7 @@ class Server:
     def __init__(self, folder, public_address, storage):
         self.folder, self.public_address, self.storage = folder, public_address, storage
         self.commands = {}  # what scripts/maker-server may ask the running server
-        self.app = web.Application(client_max_size=16 << 20)
+        self.app = web.Application(client_max_size=256 << 20)
         self.database = sqlite3.connect(folder / "maker.sqlite", isolation_level=None)
         self.database.row_factory = sqlite3.Row
         self.database.executescript("PRAGMA journal_mode = WAL; PRAGMA foreign_keys = ON;")
@@ -106,10 +112,12 @@ class Server:
     def all(self, sql, *values):
         return self.run(sql, *values).fetchall()
 
-    def route(self, method, path):
+    def route(self, method, path, largest=16 << 20):
         def add(answer):
             async def handle(request):
                 try:
+                    if (request.content_length or 0) > largest:
+                        raise Refused(413, "请求过大")
                     body = await self.read(request)
                     found = await self.complete(answer, Call(self, request, body))
                     return found if isinstance(found, web.Response) else web.json_response(found)

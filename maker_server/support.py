@@ -38,7 +38,7 @@ def add(server):
 
     @server.route("GET", "/api/store/support")
     def rows(call):
-        store, page = call.store(), int(call.query("page"))
+        store, page = call.store(), call.number("page")
         found = server.all("SELECT * FROM feedback WHERE store = ? ORDER BY created DESC LIMIT ? OFFSET ?",
                            store, PAGE_SIZE, (max(page, 1) - 1) * PAGE_SIZE)
         total = server.one("SELECT count(*) AS total FROM feedback WHERE store = ?", store)["total"]

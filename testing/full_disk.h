@@ -3,14 +3,14 @@
 #include <csignal>
 #include <sys/resource.h>
 
-// While it lives, no file can grow, as on a full disk.
+// While it lives, no file can grow beyond some bytes, as on a full disk.
 class FullDisk {
 public:
-    FullDisk() {
+    explicit FullDisk(rlim_t bytes = 0) {
         std::signal(SIGXFSZ, SIG_IGN); // the write fails instead
         ::getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit nothing{0, before_.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &nothing);
+        const rlimit room{bytes, before_.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &room);
     }
     ~FullDisk() { ::setrlimit(RLIMIT_FSIZE, &before_); }
     FullDisk(const FullDisk &) = delete;

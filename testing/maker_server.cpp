@@ -5,7 +5,7 @@
 #include <QJsonObject>
 #include <QLocalSocket>
 
-MakerServer::MakerServer() { start(); }
+MakerServer::MakerServer(Network network) : network_(network) { start(); }
 MakerServer::~MakerServer() { stop(); }
 
 void MakerServer::start() {
@@ -13,7 +13,9 @@ void MakerServer::start() {
     const QString tell =
         "echo $BOOTH_SERVER $BOOTH_SERVER_CA $BOOTH_STORAGE $BOOTH_PHONE $BOOTH_PASSWORD; cat >/dev/null";
     server_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    server_.start(script, {"--folder", folder_.path(), "--faults", "--quiet", "--run", "sh", "-c", tell});
+    QStringList arguments{"--folder", folder_.path(), "--quiet"};
+    if (network_ == Breakable) arguments << "--faults";
+    server_.start(script, arguments + QStringList{"--run", "sh", "-c", tell});
     while (!server_.canReadLine() && server_.waitForReadyRead()) {
     }
     learn(QString::fromUtf8(server_.readLine()).trimmed().split(' '));

@@ -8,7 +8,8 @@
 // The maker's server, a real one on this machine, as long as this object lives. It can break its answers on order.
 class MakerServer {
 public:
-    MakerServer();
+    enum Network { Breakable, Plain }; // only a breakable one knows the orders below; a plain one is faster
+    explicit MakerServer(Network network = Breakable);
     // One that another process runs, by what that one was told().
     explicit MakerServer(const QStringList &told) { learn(told); }
     ~MakerServer();
@@ -43,6 +44,7 @@ public:
 private:
     void learn(const QStringList &told);
 
+    const Network network_ = Plain;
     QTemporaryDir folder_;
     QProcess server_;
     QString address_, authority_, storage_, phone_, password_;

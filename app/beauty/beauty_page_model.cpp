@@ -8,11 +8,13 @@
 #include <QFileInfo>
 #include <QPointer>
 
-BeautyPageModel::BeautyPageModel(BeautySettings &settings, BeautyService &beauty, NoticeService &notices,
-                                 Navigator &navigator, PageHandle &page, const Place &place)
-    : own_(place.photo.isEmpty() ? nullptr : std::make_unique<BeautySettings>(settings.choices(), settings.filters())),
-      settings_(own_ ? *own_ : settings), notices_(notices), navigator_(navigator), page_(page), place_(place),
-      hasOwnPhoto_(own_ != nullptr), preview_(beauty, settings_), filters_(settings_, notices) {
+BeautyPageModel::BeautyPageModel(const Services &services, PageHandle &page, const Place &place)
+    : own_(place.photo.isEmpty()
+               ? nullptr
+               : std::make_unique<BeautySettings>(services.settings.choices(), services.settings.filters())),
+      settings_(own_ ? *own_ : services.settings), notices_(services.notices), locale_(services.locale),
+      navigator_(services.navigator), page_(page), place_(place), hasOwnPhoto_(own_ != nullptr),
+      preview_(services.beauty, settings_), filters_(settings_, notices_, locale_) {
     connect(&settings_, &BeautySettings::changed, this, &BeautyPageModel::changed);
     async::detach(this, findFolder(this), [](const Problem &) {}); // then people begin at home
     if (own_)
@@ -31,7 +33,7 @@ QCoro::Task<> BeautyPageModel::findFolder(QPointer<BeautyPageModel> self) {
 
 void BeautyPageModel::showSample() {
     loadSample();
-    notices_.info("已恢复预设示例人脸");
+    notices_.info(locale_.text("beauty_sample_shown"));
 }
 
 void BeautyPageModel::loadSample() {
@@ -42,7 +44,7 @@ void BeautyPageModel::loadSample() {
     });
 }
 
-void BeautyPageModel::choosePhoto(const QString &file) { choose(file, "已加载照片，调整参数实时预览效果"); }
+void BeautyPageModel::choosePhoto(const QString &file) { choose(file, locale_.text("beauty_photo_shown")); }
 
 void BeautyPageModel::choose(const QString &file, const QString &done) {
     const auto tell = [](QPointer<BeautyPageModel> self, QCoro::Task<> showing, QString done) -> QCoro::Task<> {
@@ -51,7 +53,7 @@ void BeautyPageModel::choose(const QString &file, const QString &done) {
     };
     async::detach(this, tell(this, show(this, file, true), done), [this](const Problem &problem) {
         qWarning().noquote() << "[美颜页] 选择图片失败:" << problem.logged();
-        notices_.problem("选择图片失败：" + problem.text());
+        notices_.problem(locale_.text("beauty_photo_failed", {{"reason", problem.text()}}));
     });
 }
 
@@ -143,7 +145,7 @@ void BeautyPageModel::restoreDefaults() {
         choices.filterIntensity = 1;
         choices.config = {};
     });
-    notices_.info("已恢复到默认参数");
+    notices_.info(locale_.text("beauty_defaults_restored"));
 }
 
 // What is already at work in the face is shown, also if its section was closed.
@@ -156,7 +158,9 @@ bool BeautyPageModel::isOpen(const QString &section) const {
 void BeautyPageModel::choosePreset(int index) {
     const QList<BeautyPreset> presets = choices().presets();
     if (index < 0 || index >= presets.size()) return;
-    save(settings_.applyPreset(presets[index].id), "已应用预设：" + presets[index].name);
+    const QString name =
+        index < systemPresetCount() ? locale_.text("beauty_preset_" + QString::number(index)) : presets[index].name;
+    save(settings_.applyPreset(presets[index].id), locale_.text("beauty_preset_applied", {{"name", name}}));
 }
 
 void BeautyPageModel::setAutoBeauty(bool on) {
@@ -186,13 +190,13 @@ void BeautyPageModel::saveAsPreset(const QString &name) {
         preset.name = trimmed;
         choices.customPresets << preset;
     };
-    save(settings_.change(add), "已另存预设「" + trimmed + "」");
+    save(settings_.change(add), locale_.text("beauty_preset_saved", {{"name", trimmed}}));
 }
 
 void BeautyPageModel::overwritePreset() {
     const BeautyPreset old = choices().presets()[currentPreset()];
     if (old.isSystem) {
-        notices_.info("系统预设无法覆盖，请「另存新预设」");
+        notices_.info(locale_.text("beauty_preset_fixed"));
         return;
     }
     const auto replace = [old](BeautyChoices &choices) {
@@ -203,24 +207,25 @@ void BeautyPageModel::overwritePreset() {
             preset.name = old.name;
         }
     };
-    save(settings_.change(replace), "已覆盖保存到「" + old.name + "」");
+    save(settings_.change(replace), locale_.text("beauty_preset_replaced", {{"name", old.name}}));
 }
 
 void BeautyPageModel::usePreset() {
-    notices_.success("预设已激活：下次拍摄自动使用当前美颜 + 滤镜参数");
+    notices_.success(locale_.text("beauty_preset_active"));
     navigator_.replaceRoute(Navigator::startPage);
 }
 
 void BeautyPageModel::finish() { page_.close(QVariantMap{{"settings", settings_.snapshot()}}); }
 
 void BeautyPageModel::save(QCoro::Task<bool> change, const QString &done) {
-    const auto tell = [](NoticeService &notices, QCoro::Task<bool> change, QString done) -> QCoro::Task<> {
+    const auto tell = [](NoticeService &notices, QCoro::Task<bool> change, QString done,
+                         QString failed) -> QCoro::Task<> {
         const bool saved = co_await change;
         if (!saved)
-            notices.problem("美颜设置未能保存，请重试");
+            notices.problem(failed);
         else if (!done.isEmpty())
             notices.success(done);
     };
-    async::detach(&notices_, tell(notices_, std::move(change), done),
+    async::detach(&notices_, tell(notices_, std::move(change), done, locale_.text("beauty_not_saved")),
                   [&notices = notices_](const Problem &problem) { notices.problem(problem.text()); });
 }

@@ -34,8 +34,14 @@ public:
         std::function<QCoro::Task<QString>()> photoFolder; // of the running event
         QString photo = {};                                // to edit this one
     };
-    BeautyPageModel(BeautySettings &settings, BeautyService &beauty, NoticeService &notices, Navigator &navigator,
-                    PageHandle &page, const Place &place);
+    struct Services {
+        BeautySettings &settings;
+        BeautyService &beauty;
+        NoticeService &notices;
+        const LocaleService &locale;
+        Navigator &navigator;
+    };
+    BeautyPageModel(const Services &services, PageHandle &page, const Place &place);
 
     bool isForOnePhoto() const { return own_ != nullptr; }
     QString photoFolder() const { return photoFolder_; }
@@ -93,6 +99,7 @@ private:
     const std::unique_ptr<BeautySettings> own_; // for one photo only
     BeautySettings &settings_;
     NoticeService &notices_;
+    const LocaleService &locale_;
     Navigator &navigator_;
     PageHandle &page_;
     const Place place_;

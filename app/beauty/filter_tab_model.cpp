@@ -9,8 +9,8 @@ FilterTile FilterTile::of(const Filter &filter) {
             filter.preview.isEmpty() ? QUrl() : QUrl::fromLocalFile(filter.preview), colors};
 }
 
-FilterTabModel::FilterTabModel(BeautySettings &settings, NoticeService &notices)
-    : settings_(settings), notices_(notices) {
+FilterTabModel::FilterTabModel(BeautySettings &settings, NoticeService &notices, const LocaleService &locale)
+    : settings_(settings), notices_(notices), locale_(locale) {
     connect(&settings, &BeautySettings::changed, this, &FilterTabModel::changed);
     connect(&settings.filters().custom(), &CustomFilters::changed, this, &FilterTabModel::customChanged);
 }
@@ -81,13 +81,15 @@ void FilterTabModel::import(const QString &file, const QString &name) {
     if (importing_) return;
     importing_ = true;
     emit changed();
-    async::detach(&notices_, importNow(this, file, name), [&notices = notices_](const Problem &problem) {
-        notices.problem("导入滤镜失败：" + problem.text());
-    });
+    async::detach(&notices_, importNow(this, file, name),
+                  [&notices = notices_, &locale = locale_](const Problem &problem) {
+                      notices.problem(locale.text("beauty_filter_not_imported", {{"reason", problem.text()}}));
+                  });
 }
 
 QCoro::Task<> FilterTabModel::importNow(QPointer<FilterTabModel> self, QString file, QString name) {
     NoticeService &notices = self->notices_;
+    const LocaleService &locale = self->locale_;
     const auto end = qScopeGuard([self] {
         if (!self) return;
         self->importing_ = false;
@@ -96,22 +98,22 @@ QCoro::Task<> FilterTabModel::importNow(QPointer<FilterTabModel> self, QString f
     auto importing = self->settings_.filters().custom().import(file, name);
     const QString id = co_await importing;
     if (self) self->choose(id);
-    notices.success(file.endsWith(".xmp", Qt::CaseInsensitive)
-                        ? "已导入「" + name +
-                              "」；Lightroom 全局调色、曲线、HSL 与颜色分级已转换，局部蒙版和相机配置文件不会应用"
-                        : "自定义滤镜「" + name + "」已添加");
+    const bool isFromLightroom = file.endsWith(".xmp", Qt::CaseInsensitive);
+    notices.success(
+        locale.text(isFromLightroom ? "beauty_lightroom_imported" : "beauty_filter_imported", {{"name", name}}));
 }
 
 void FilterTabModel::remove(const QString &id) {
-    async::detach(&notices_, removeNow(this, id), [&notices = notices_](const Problem &problem) {
-        notices.problem("删除滤镜失败：" + problem.text());
+    async::detach(&notices_, removeNow(this, id), [&notices = notices_, &locale = locale_](const Problem &problem) {
+        notices.problem(locale.text("beauty_filter_not_removed", {{"reason", problem.text()}}));
     });
 }
 
 QCoro::Task<> FilterTabModel::removeNow(QPointer<FilterTabModel> self, QString id) {
     NoticeService &notices = self->notices_;
+    const LocaleService &locale = self->locale_;
     auto removing = self->settings_.filters().custom().remove(id);
     co_await removing;
     if (self && self->chosen() == id) self->choose(noFilter);
-    notices.success("已删除滤镜");
+    notices.success(locale.text("beauty_filter_removed"));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "beauty/beauty_settings.h"
+#include "core/locale_service.h"
 #include "ui/notice_service.h"
 
 #include <QtQml/qqmlregistration.h>
@@ -53,7 +54,7 @@ class FilterTabModel : public QObject {
     Q_PROPERTY(QStringList endings READ endings CONSTANT) // of files that can be brought in
 
 public:
-    FilterTabModel(BeautySettings &settings, NoticeService &notices);
+    FilterTabModel(BeautySettings &settings, NoticeService &notices, const LocaleService &locale);
 
     QString chosen() const { return settings_.choices().filterId; }
     double strength() const { return settings_.choices().filterIntensity; }
@@ -85,5 +86,6 @@ private:
 
     BeautySettings &settings_;
     NoticeService &notices_;
+    const LocaleService &locale_;
     bool importing_ = false;
 };

@@ -14,7 +14,7 @@ BrandParamsModel::BrandParamsModel(CameraHub &hub, const LocaleService &locale, 
 
 bool BrandParamsModel::serves(CameraHub &hub, const QString &deviceKey) {
     CameraDriver *driver = hub.service().driverFor(deviceKey);
-    return driver && driver->brandParams();
+    return driver && driver->brandParams() && !driver->hasParamAccess(deviceKey); // some drivers have both kinds
 }
 
 QString BrandParamsModel::labelOf(const QString &name) const {

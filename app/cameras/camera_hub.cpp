@@ -9,6 +9,12 @@ static const QString testShotEnding = "-test";
 CameraHub::CameraHub(CameraService &service, HostLease &leases, CameraConfigStore &config)
     : service_(service), leases_(leases), config_(config) {
     connect(&service_, &CameraService::devicesChanged, this, &CameraHub::updateActors);
+    // A camera on the network tells its serial number only when it is connected, which may be after it was chosen.
+    connect(&service_, &CameraService::devicesChanged, this, [this] {
+        const CameraDescriptor *chosen = findCamera(service_.devices(), config_.current().cameraId);
+        if (!chosen || chosen->body.isEmpty() || !config_.current().cameraBody.isEmpty()) return;
+        async::detach(this, chooseForGuests(chosen->id), [](const Problem &) {}); // with the next change of the list
+    });
     connect(&service_, &CameraService::devicesChanged, this, &CameraHub::devicesChanged);
     const auto listen = [this](CameraDriver *driver) {
         connect(driver, &CameraDriver::photoCameLate, this, [this](const LatePhoto &photo) {

@@ -11,7 +11,11 @@ static void noteProblem(const Problem &problem) { note(problem.logged()); }
 static std::vector<UsbDevice> simulatedDevices() {
     std::vector<UsbDevice> devices;
     for (const SdkMaker &maker : SdkHostPackage::makers())
-        devices.push_back({.path = "simulated", .vendorId = maker.usbVendor, .serial = "SIMULATED", .port = "1-1"});
+        devices.push_back({.path = "simulated",
+                           .vendorId = maker.usbVendor,
+                           .serial = "SIMULATED",
+                           .port = "1-1",
+                           .interfaceClasses = {6}});
     return devices;
 }
 

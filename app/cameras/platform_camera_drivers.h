@@ -21,6 +21,7 @@ public:
     IccPtpDriver &tethered() { return tethered_; }
     NativePtpDriver &otherMakers() { return otherMakers_; }
     CanonCcapiDriver &wifi() { return wifi_; }
+    PtpIpDriver &network() { return network_; }
     UvcWebcamDriver &webcams() { return webcams_; }
 
 signals:

@@ -80,7 +80,7 @@ Rectangle {
                     x: page.wide ? content.width - width : (content.width - width) / 2
                     y: page.wide ? (content.height - height) / 2 : 0
                     width: Math.min(470, content.width)
-                    height: form.implicitHeight + 62
+                    height: form.implicitHeight + 56
                     radius: 22
                     color: Theme.surface
                     border.color: Theme.outline
@@ -88,9 +88,9 @@ Rectangle {
                     LoginPanel {
                         id: form
 
-                        x: 30
-                        y: 32
-                        width: parent.width - 60
+                        x: 32
+                        y: 30
+                        width: parent.width - 64
                         model: page.model.login
                     }
                 }

@@ -30,6 +30,13 @@ PageColumn {
             text: Texts.get("support_signed_out_hint")
             wrapMode: Text.Wrap
         }
+        AppText {
+            Layout.fillWidth: true
+            visible: text !== ""
+            text: page.model.message
+            color: Theme.brandDark
+            wrapMode: Text.Wrap
+        }
         AppButton {
             objectName: "supportSignIn"
             text: Texts.get("support_sign_in")

@@ -50,8 +50,10 @@ ColumnLayout {
     }
     Text {
         Layout.fillWidth: true
-        text: Texts.get("login_headline")
-        textFormat: Text.PlainText
+        text: Texts.get("login_headline", {
+            end: "<font color='" + Theme.brand + "'>" + Texts.get("login_headline_end") + "</font>"
+        })
+        textFormat: Text.StyledText
         font.pixelSize: hero.compact ? 34 : 46
         font.weight: Font.Bold
         color: Theme.text

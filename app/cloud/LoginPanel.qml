@@ -45,7 +45,7 @@ ColumnLayout {
         kind: AppButton.Plain
         horizontalPadding: 4
         font.pixelSize: 12
-        text: Texts.get("legal_" + document)
+        text: Texts.get("login_" + document)
         onClicked: panel.read(document)
     }
 
@@ -60,7 +60,8 @@ ColumnLayout {
         spacing: 4
 
         Words {
-            role: AppText.Heading
+            font.pixelSize: 23
+            font.weight: Font.Bold
             text: panel.model.registering ? Texts.get("login_title_new") : Texts.get("login_title")
         }
         Words {
@@ -91,6 +92,17 @@ ColumnLayout {
                     onClicked: panel.model.registering = modelData
                 }
             }
+        }
+    }
+    RowLayout {
+        visible: !panel.model.registering
+        Layout.alignment: Qt.AlignHCenter
+
+        DocumentLink {
+            document: "agreement"
+        }
+        DocumentLink {
+            document: "privacy"
         }
     }
     InputField {
@@ -180,6 +192,12 @@ ColumnLayout {
             height: 44
             document: "agreement"
         }
+        AppText {
+            height: 44
+            role: AppText.Small
+            text: Texts.get("login_and")
+            verticalAlignment: Text.AlignVCenter
+        }
         DocumentLink {
             height: 44
             document: "privacy"
@@ -200,20 +218,10 @@ ColumnLayout {
         text: panel.model.busy ? Texts.get("login_connecting") : panel.model.registering ? Texts.get("login_submit_new") : Texts.get("login_submit")
         onClicked: panel.submit()
     }
-    RowLayout {
-        visible: !panel.model.registering
-        Layout.alignment: Qt.AlignHCenter
-
-        DocumentLink {
-            document: "agreement"
-        }
-        DocumentLink {
-            document: "privacy"
-        }
-    }
     Words {
         visible: !panel.model.registering
         role: AppText.Small
+        font.pixelSize: 11
         text: Texts.get("login_footnote")
         horizontalAlignment: Text.AlignHCenter
     }

@@ -29,8 +29,9 @@ bool isSame(const PrintJob &known, const PrintJob &told) {
 
 } // namespace
 
-EventReports::EventReports(VendorApi &api, EventService &events, PrintHistoryStore &history, QString folder)
-    : api_(api), events_(events), history_(history), folder_(std::move(folder)) {
+EventReports::EventReports(VendorApi &api, EventService &events, const EventOwners &owners, PrintHistoryStore &history,
+                           QString folder)
+    : api_(api), events_(events), owners_(owners), history_(history), folder_(std::move(folder)) {
     soon_.setSingleShot(true);
     connect(&soon_, &QTimer::timeout, this, [this] { async::detach(this, reportAll(), [](const Problem &) {}); });
     everyMinute_.start(1min);
@@ -45,11 +46,16 @@ void EventReports::reportSoon(const QString &eventId) {
     if (!soon_.isActive()) soon_.start(3s);
 }
 
+void EventReports::retryRefused() {
+    for (auto &[eventId, state] : states_)
+        if (std::exchange(state.isRefused, false)) reportSoon(eventId);
+}
+
 void EventReports::reportRecent() {
     if (!api_.isCloudReady()) return;
     const QDateTime now = QDateTime::currentDateTime();
     for (const Event &event : events_.events()) {
-        if (timeOf(event).daysTo(now) > 30) continue;
+        if (timeOf(event).secsTo(now) / (24 * 60 * 60) > 30) continue;
         const bool isNews = stateOf(event.id).told != countersOf(event);
         if (isNews || event.status == EventStatus::Ongoing) reportSoon(event.id);
     }
@@ -83,7 +89,7 @@ QCoro::Task<bool> EventReports::report(QString eventId) {
         co_return false;
     }
     const Event *const found = events_.find(eventId);
-    if (!found) co_return false;
+    if (!found || !owners_.isOf(eventId, api_.storeId())) co_return false;
     const Event event = *found;
     stateOf(eventId).isRunning = true;
     const auto end = qScopeGuard([this, eventId] { stateOf(eventId).isRunning = false; });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud/core/event_owners.h"
 #include "cloud/core/vendor_api.h"
 #include "cloud/print_comparison.h"
 #include "events/event_service.h"
@@ -14,10 +15,12 @@ class EventReports : public QObject {
 
 public:
     // The folder keeps what the server has, for each event and server.
-    EventReports(VendorApi &api, EventService &events, PrintHistoryStore &history, QString folder);
+    EventReports(VendorApi &api, EventService &events, const EventOwners &owners, PrintHistoryStore &history,
+                 QString folder);
 
     // In 3 s, so that changes which follow each other make one report.
     void reportSoon(const QString &eventId);
+    void retryRefused(); // people have seen to it
     void reportRecent(); // what has changed in the last 30 days, and all that is going on
 
     // False: it failed and comes again later, or there is nothing to report to.
@@ -45,6 +48,7 @@ private:
 
     VendorApi &api_;
     EventService &events_;
+    const EventOwners &owners_;
     PrintHistoryStore &history_;
     const QString folder_;
     std::map<QString, State> states_;

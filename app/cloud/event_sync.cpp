@@ -20,22 +20,10 @@ SharedEvents sharedFrom(const QJsonObject &answer) {
     return shared;
 }
 
-QJsonObject bodyFor(const EventService &service, const QJsonObject &seen) {
-    QJsonArray events;
-    for (const Event &event : service.events())
-        events << toCloudJson(event);
-    QJsonObject deleted;
-    for (auto mark = service.deletedEvents().begin(); mark != service.deletedEvents().end(); ++mark)
-        deleted[mark.key()] = *mark;
-    QJsonObject body{{"events", events}, {"deletedIds", deleted}};
-    if (seen["revision"].isDouble()) body["baseRevision"] = seen["revision"];
-    if (seen["syncScope"].isString()) body["syncScope"] = seen["syncScope"];
-    return body;
-}
-
 } // namespace
 
-EventSync::EventSync(VendorApi &api, EventService &events) : api_(api), events_(events) {
+EventSync::EventSync(VendorApi &api, EventService &events, EventOwners &owners)
+    : api_(api), events_(events), owners_(owners) {
     retry_.setSingleShot(true);
     retry_.setInterval(8s);
     pull_.start(30s);
@@ -73,17 +61,22 @@ QCoro::Task<> EventSync::exchange() {
     co_await events_.load();
     if (!api_.isCloudReady()) co_return;
     const int connection = api_.connection();
-    auto reading = api_.askAsMachine({.path = "/api/events", .limit = 15s});
-    const QJsonObject answer = co_await reading;
+    const QString store = api_.storeId();
+    auto asking = api_.askAsMachine({.path = "/api/events", .limit = 15s});
+    const QJsonObject answer = co_await asking;
     api_.checkConnection(connection);
-    auto merging = events_.merge(sharedFrom(answer));
+    auto reading = readFor(store, answer);
+    const SharedEvents others = co_await reading;
+    auto merging = events_.merge(others);
     const bool isNews = co_await merging;
     if (!isNews && sentOver_ == connection) co_return;
 
     api_.checkConnection(connection);
     sentOver_ = connection; // unless it changes meanwhile
-    auto writing =
-        api_.askAsMachine({.method = "POST", .path = "/api/events", .body = bodyFor(events_, answer), .limit = 15s});
+    QJsonObject body = listFor(store);
+    if (answer["revision"].isDouble()) body["baseRevision"] = answer["revision"];
+    if (answer["syncScope"].isString()) body["syncScope"] = answer["syncScope"];
+    auto writing = api_.askAsMachine({.method = "POST", .path = "/api/events", .body = body, .limit = 15s});
     try {
         const QJsonObject written = co_await writing;
         if (!json::flag(written, u"ok")) throw Problem("活动同步响应异常", "bad_answer");
@@ -91,4 +84,29 @@ QCoro::Task<> EventSync::exchange() {
         sentOver_ = -1;
         throw;
     }
+}
+
+// What the answer says of the store's events. Those that no other store has had are its own from now on.
+QCoro::Task<SharedEvents> EventSync::readFor(QString store, QJsonObject answer) {
+    SharedEvents others = sharedFrom(answer);
+    others.events.removeIf([&](const QJsonObject &event) { return !owners_.isOf(event["eventId"].toString(), store); });
+    others.deleted.removeIf([&](const auto &mark) { return !owners_.isOf(mark.key(), store); });
+    QStringList shared = others.deleted.keys() + events_.deletedEvents().keys();
+    for (const QJsonObject &event : std::as_const(others.events))
+        shared << event["eventId"].toString();
+    for (const Event &event : events_.events())
+        shared << event.id;
+    auto claiming = owners_.claim(shared, store);
+    co_await claiming;
+    co_return others;
+}
+
+QJsonObject EventSync::listFor(const QString &store) const {
+    QJsonArray events;
+    for (const Event &event : events_.events())
+        if (owners_.isOf(event.id, store)) events << toCloudJson(event);
+    QJsonObject deleted;
+    for (auto mark = events_.deletedEvents().begin(); mark != events_.deletedEvents().end(); ++mark)
+        if (owners_.isOf(mark.key(), store)) deleted[mark.key()] = *mark;
+    return {{"events", events}, {"deletedIds", deleted}};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/single_flight.h"
+#include "cloud/core/event_owners.h"
 #include "cloud/core/vendor_api.h"
 #include "events/event_service.h"
 
@@ -10,7 +11,7 @@ class EventSync : public QObject {
     Q_OBJECT
 
 public:
-    EventSync(VendorApi &api, EventService &events);
+    EventSync(VendorApi &api, EventService &events, EventOwners &owners);
 
     // Reads what others have changed and sends what is new here. Whoever asks while it runs adds one more round, and
     // all end together.
@@ -19,10 +20,13 @@ public:
 private:
     QCoro::Task<> syncAll();
     QCoro::Task<> exchange();
+    QCoro::Task<SharedEvents> readFor(QString store, QJsonObject answer);
+    QJsonObject listFor(const QString &store) const;
     void startSync();
 
     VendorApi &api_;
     EventService &events_;
+    EventOwners &owners_;
     int sentOver_ = -1; // the connection over which the server got this list as it is; -1: none
     bool isWanted_ = false;
     SingleFlight<void> running_;

@@ -139,10 +139,11 @@ QCoro::Task<> EventEditorModel::create() {
     }
     if (!self) co_return;
     if (problem.isEmpty())
-        services.notices.show("事件「" + event.name + "」已创建并激活 📸", NoticeService::Success,
+        services.notices.show(services.locale.text("event_created", {{"name", event.name}}), NoticeService::Success,
                               eventNoticeTime);
     else
-        services.notices.show("活动启动失败：" + problem, NoticeService::Problem, eventNoticeTime);
+        services.notices.show(services.locale.text("event_not_started", {{"reason", problem}}), NoticeService::Problem,
+                              eventNoticeTime);
     end({});
 }
 
@@ -161,7 +162,8 @@ QCoro::Task<> EventEditorModel::update() {
     auto editing = services.events.edit(eventId, apply);
     co_await editing;
     if (!self) co_return;
-    services.notices.show("事件「" + draft.name.trimmed() + "」已更新", NoticeService::Success, eventNoticeTime);
+    services.notices.show(services.locale.text("event_updated", {{"name", draft.name.trimmed()}}),
+                          NoticeService::Success, eventNoticeTime);
     end({});
 }
 
@@ -169,6 +171,6 @@ void EventEditorModel::end(const QString &problem) {
     isSaving_ = false;
     emit changed();
     if (problem.isEmpty()) return emit saved();
-    const QString what = isNew() ? "创建失败: " : "更新失败: ";
-    services_.notices.show(what + problem, NoticeService::Problem, eventNoticeTime);
+    const QString what = isNew() ? "event_not_created" : "event_not_updated";
+    services_.notices.show(services_.locale.text(what, {{"reason", problem}}), NoticeService::Problem, eventNoticeTime);
 }

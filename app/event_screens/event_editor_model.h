@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/locale_service.h"
 #include "event_screens/event_draft.h"
 #include "event_screens/template_choices.h"
 #include "events/event_service.h"
@@ -45,6 +46,7 @@ public:
         EventService &events;
         TemplateService &templates;
         NoticeService &notices;
+        const LocaleService &locale;
         const QString dataFolder;
     };
 

@@ -231,7 +231,7 @@ void EventListModel::clearFilters() {
 
 void EventListModel::edit(const QString &eventId) {
     const Event *const event = events_.find(eventId);
-    if (!event && !eventId.isEmpty()) return notices_.problem("活动不存在或已删除");
+    if (!event && !eventId.isEmpty()) return tell("event_gone", NoticeService::Problem);
     closeEditor();
     editor_ = std::make_unique<EventEditorModel>(services_.editor, event);
     connect(editor_.get(), &EventEditorModel::saved, this, &EventListModel::closeEditor);
@@ -247,7 +247,7 @@ void EventListModel::closeEditor() {
 
 void EventListModel::remove(const QString &eventId, bool movesFiles) {
     async::detach(this, removeNow(eventId, movesFiles), [this](const Problem &problem) {
-        notices_.show("删除失败: " + problem.text(), NoticeService::Problem, eventNoticeTime);
+        tell("event_not_deleted", NoticeService::Problem, {{"reason", problem.text()}});
     });
 }
 
@@ -257,21 +257,16 @@ QCoro::Task<> EventListModel::removeNow(QString eventId, bool movesFiles) {
     const RecycleBin::Deletion deletion = co_await removing;
     if (!self) co_return;
     if (!deletion.kept.isEmpty())
-        notices_.show(QStringLiteral("活动已隐藏，%1 个文件未能移入回收站，原文件保留，可在回收站恢复。")
-                          .arg(deletion.kept.size()),
-                      NoticeService::Info, eventNoticeTime);
+        tell("event_hidden_files_stay", NoticeService::Info, {{"count", deletion.kept.size()}});
     else if (deletion.isDiskAway)
-        notices_.show("活动已隐藏，但有磁盘未连接，其中的照片未能移入回收站，原文件保留。", NoticeService::Info,
-                      eventNoticeTime);
+        tell("event_hidden_disk_away", NoticeService::Info);
     else
-        notices_.show(QStringLiteral("活动已删除并从相册隐藏，") +
-                          (movesFiles ? "照片已移入本软件回收站。" : "本地照片备份已保留。"),
-                      NoticeService::Success, eventNoticeTime);
+        tell(movesFiles ? "event_deleted_moved" : "event_deleted_kept", NoticeService::Success);
 }
 
 void EventListModel::openBin() {
     async::detach(this, readBin(), [this](const Problem &problem) {
-        notices_.show("无法读取回收站：" + problem.text(), NoticeService::Problem, eventNoticeTime);
+        tell("event_bin_unreadable", NoticeService::Problem, {{"reason", problem.text()}});
     });
 }
 
@@ -297,7 +292,7 @@ QList<RecycledEvent> EventListModel::recycled() const {
 void EventListModel::restore(int index) {
     if (index < 0 || index >= bin_.size()) return;
     async::detach(this, restoreNow(bin_[index]), [this](const Problem &problem) {
-        notices_.show("恢复未完成，文件已保留：" + problem.text(), NoticeService::Problem, eventNoticeTime);
+        tell("event_not_restored", NoticeService::Problem, {{"reason", problem.text()}});
     });
 }
 
@@ -307,18 +302,16 @@ QCoro::Task<> EventListModel::restoreNow(RecycleRecord record) {
     const QStringList missing = co_await restoring;
     if (!self) co_return;
     if (missing.isEmpty())
-        notices_.show("活动与本地照片已恢复", NoticeService::Success, eventNoticeTime);
+        tell("event_restored", NoticeService::Success);
     else
-        notices_.show(QStringLiteral("活动已恢复，但 %1 个文件在回收站与原位置均找不到：%2")
-                          .arg(missing.size())
-                          .arg(missing.first()),
-                      NoticeService::Info, eventNoticeTime);
+        tell("event_restored_files_gone", NoticeService::Info, {{"count", missing.size()}, {"file", missing.first()}});
 }
 
 void EventListModel::start(const QString &eventId) {
     if (busy_.contains(eventId)) return;
-    async::detach(this, startNow(eventId),
-                  [this](const Problem &problem) { notices_.problem("活动启动失败：" + problem.text()); });
+    async::detach(this, startNow(eventId), [this](const Problem &problem) {
+        tell("event_not_started", NoticeService::Problem, {{"reason", problem.text()}});
+    });
 }
 
 QCoro::Task<> EventListModel::startNow(QString eventId) {
@@ -337,7 +330,7 @@ void EventListModel::setStatus(const QString &eventId, const QString &statusKey)
     const auto status = statusOf(statusKey);
     if (!event || !status || event->status == *status || busy_.contains(eventId)) return;
     async::detach(this, setStatusNow(eventId, *status), [this](const Problem &problem) {
-        notices_.show("活动状态修改失败：" + problem.text(), NoticeService::Problem, eventNoticeTime);
+        tell("event_status_kept", NoticeService::Problem, {{"reason", problem.text()}});
     });
 }
 
@@ -352,6 +345,11 @@ QCoro::Task<> EventListModel::setStatusNow(QString eventId, EventStatus status) 
         self->update();
     });
     co_await events_.setStatus(eventId, status);
-    if (self)
-        notices_.show("「" + name + "」已设为" + eventStatusLabel(status), NoticeService::Success, eventNoticeTime);
+    if (!self) co_return;
+    const QString label = services_.editor.locale.text("event_status_" + eventStatusKey(status));
+    tell("event_status_set", NoticeService::Success, {{"name", name}, {"status", label}});
+}
+
+void EventListModel::tell(const QString &key, NoticeService::Tone tone, const QVariantMap &values) {
+    notices_.show(services_.editor.locale.text(key, values), tone, eventNoticeTime);
 }

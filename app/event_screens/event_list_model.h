@@ -108,6 +108,7 @@ signals:
     void binOpened();
 
 private:
+    void tell(const QString &key, NoticeService::Tone tone, const QVariantMap &values = {});
     struct Row {
         Event event;
         bool isActive = false, isBusy = false;

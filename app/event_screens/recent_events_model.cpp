@@ -36,8 +36,9 @@ QList<RecentEvent> RecentEventsModel::events() const {
 }
 
 void RecentEventsModel::goOn(const QString &eventId) {
-    async::detach(this, goOnNow(eventId),
-                  [this](const Problem &problem) { services_.notices.problem("活动启动失败：" + problem.text()); });
+    async::detach(this, goOnNow(eventId), [this](const Problem &problem) {
+        services_.notices.problem(services_.locale.text("event_not_started", {{"reason", problem.text()}}));
+    });
 }
 
 QCoro::Task<> RecentEventsModel::goOnNow(QString eventId) {

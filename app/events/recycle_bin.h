@@ -30,6 +30,8 @@ public:
     // and the next call goes on from there.
     QCoro::Task<QStringList> restore(RecycleRecord record);
 
+    bool isBusy() const { return !busy_.isEmpty(); }
+
 signals:
     void filesReturned(const QString &eventId);
 

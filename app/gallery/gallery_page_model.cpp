@@ -2,7 +2,7 @@
 
 GalleryPageModel::GalleryPageModel(const Services &services)
     : services_(services), list_(services.gallery, services.events, services.import.templates),
-      reprint_(services.printers, services.notices), import_(services.import, [this] { return list_.event(); }),
+      reprint_(services.printing.desk()), import_(services.import, [this] { return list_.event(); }),
       edit_(services.edit) {
     connect(&services_.events, &EventService::changed, this, &GalleryPageModel::eventsChanged);
     connect(&services_.events, &EventService::activeEventChanged, this, &GalleryPageModel::eventsChanged);

@@ -42,7 +42,6 @@ public:
         EventService &events;
         NoticeService &notices;
         Navigator &navigator;
-        PrinterService &printers;
         ImportModel::Services import;
         SecondEditModel::Services edit;
     };

@@ -18,7 +18,7 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
         const Template *const design = services_.templates.findTemplate(templateId);
         const QStringList bound = design ? effectivePrinterProfileIds(*design) : QStringList();
         const QSizeF paper = design ? paperInches(design->paperSizeEnum) : QSizeF();
-        auto routing = services_.profiles.routeProfiles(templateId, bound, paper);
+        auto routing = services_.desk.profiles.routeProfiles(templateId, bound, paper);
         const QList<PrinterProfile> route = co_await routing;
         if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route;
     } catch (const std::exception &error) {
@@ -35,16 +35,20 @@ QCoro::Task<QList<PrinterProfile>> GalleryPrinting::printersSharing(QString temp
     co_await services_.templates.ensureLoaded();
     std::vector<const Template *> designs;
     for (const Template &design : services_.templates.templates())
-        if (design.name == templateName && effectivePrinterProfileIds(design).contains(profileId))
+        if (design.name == templateName &&
+            (profileId.isEmpty() || effectivePrinterProfileIds(design).contains(profileId)))
             designs.push_back(&design);
     if (designs.size() != 1) co_return QList<PrinterProfile>();
+    const bool twoStrips = designs[0]->duplexStrip;
     try {
-        auto routing = services_.profiles.routeProfiles(designs[0]->id, effectivePrinterProfileIds(*designs[0]));
-        const QList<PrinterProfile> route = co_await routing;
+        auto routing = services_.desk.profiles.routeProfiles(designs[0]->id, effectivePrinterProfileIds(*designs[0]));
+        QList<PrinterProfile> route = co_await routing;
         QSet<QString> printers;
-        for (const PrinterProfile &profile : route)
+        for (PrinterProfile &profile : route) {
             printers << profile.printerId;
-        if (printers.size() > 1) co_return route;
+            if (twoStrips) profile.printMode = "2x6x2";
+        }
+        if (profileId.isEmpty() || printers.size() > 1) co_return route;
     } catch (const Problem &) { // one of them is gone: the print's own printer is enough
     }
     co_return QList<PrinterProfile>();
@@ -54,14 +58,14 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order) {
     PrintPlaceRef place;
     QString problem;
     try {
-        place = services_.printers.reservePlace(order.title, order.copies);
+        place = services_.desk.service.reservePlace(order.title, order.copies);
         auto submitting = submit(order, place);
         co_return co_await submitting;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[Gallery] 打印失败:" << order.path << error.what();
         problem = Problem::of(error).text();
     }
-    services_.printers.releasePlace(place);
+    services_.desk.service.releasePlace(place);
     tellFailure(problem);
     co_return Ordered::No;
 }
@@ -69,14 +73,14 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order) {
 void GalleryPrinting::tellOrdered(const Order &order, Ordered how) {
     if (how == Ordered::No) return;
     const bool isWaiting = how == Ordered::Waiting;
-    services_.notices.tellGuests(isWaiting ? "gallery_print_held" : "gallery_print_submitted",
-                                 isWaiting ? NoticeService::Info : NoticeService::Success, 4s,
-                                 {{"copies", order.copies}, {"printer", order.printers.first().displayName}});
+    services_.desk.notices.tellGuests(isWaiting ? "gallery_print_held" : "gallery_print_submitted",
+                                      isWaiting ? NoticeService::Info : NoticeService::Success, 4s,
+                                      {{"copies", order.copies}, {"printer", order.printers.first().displayName}});
 }
 
 void GalleryPrinting::tellFailure(const QString &reason) {
-    services_.notices.tellGuests("gallery_print_failed", NoticeService::Problem, 6s);
-    services_.notices.show("打印失败: " + reason, NoticeService::Problem, 10s);
+    services_.desk.notices.tellGuests("gallery_print_failed", NoticeService::Problem, 6s);
+    services_.desk.notices.show(desk().text("gallery_not_printed", {{"reason", reason}}), NoticeService::Problem, 10s);
 }
 
 QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, PrintPlaceRef place) {
@@ -97,9 +101,9 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Print
     request.eventId = order.eventId;
     request.eventName = event ? event->name : QString();
     request.place = place;
-    auto submitting = services_.printers.submitPrint(request);
+    auto submitting = services_.desk.service.submitPrint(request);
     const SubmissionReceipt receipt = co_await submitting;
-    async::detach(&services_.notices, follow(receipt.outcome, path, order.copies), [](const Problem &problem) {
+    async::detach(&services_.desk.notices, follow(receipt.outcome, path, order.copies), [](const Problem &problem) {
         qWarning().noquote() << "[Gallery] 打印份数未能记录:" << problem.logged();
     });
     co_return receipt.isHeldUp ? Ordered::Waiting : Ordered::Yes;

@@ -4,9 +4,7 @@
 #include "gallery/gallery_item.h"
 #include "photos/gallery_sidecars.h"
 #include "print_screens/printer_picker_model.h"
-#include "printing/printer_service.h"
 #include "templates/template_service.h"
-#include "ui/notice_service.h"
 
 #include <QPointer>
 
@@ -14,12 +12,10 @@
 class GalleryPrinting {
 public:
     struct Services {
-        PrinterService &printers;
-        PrinterProfileService &profiles;
+        PrintDesk desk;
         TemplateService &templates;
         EventService &events;
         GallerySidecars &sidecars;
-        NoticeService &notices;
     };
     explicit GalleryPrinting(const Services &services) : services_(services) {}
 
@@ -31,9 +27,9 @@ public:
         QString sessionRef = {};                          // who orders it; empty: the gallery
     };
 
-    PrinterPickerModel newPicker() const {
-        return PrinterPickerModel(services_.profiles, services_.printers.printers(), services_.notices);
-    }
+    const PrintDesk &desk() const { return services_.desk; }
+    PrinterPickerModel newPicker() const { return PrinterPickerModel(services_.desk); }
+
     // The printers for any number of photos of one template: those that it is bound to, or else the one that somebody
     // picks. Empty if nobody does, or if there is none, which notices tell.
     QCoro::Task<QList<PrinterProfile>> choosePrinters(QString templateId, QPointer<PrinterPickerModel> picker,
@@ -43,6 +39,7 @@ public:
     QString templateIdOf(const GalleryItem &print) const;
 
     // For reprints: the printers of the only template with this name that prints with this profile, if it has several.
+    // Without a profile, as of a photo that was received without printing, also if it has one.
     QCoro::Task<QList<PrinterProfile>> printersSharing(QString templateName, QString profileId);
 
     // Waiting: the order is safe, but no printer is ready for it. Notices tell about a failure, at once or later.

@@ -9,6 +9,7 @@
 
 #include <QDir>
 #include <QUuid>
+#include <deque>
 
 namespace {
 
@@ -47,6 +48,14 @@ void markImported(const QString &path) {
     }
 }
 
+using Savings = std::deque<async::Shared<SavedPhoto>>;
+
+QFuture<SavedPhoto> takeFirst(Savings &savings) {
+    QFuture<SavedPhoto> first = savings.front().future();
+    savings.pop_front();
+    return first;
+}
+
 QJsonObject factsOf(const QDateTime &time) {
     return {{"source", "desktop"}, {"createdAt", time.toString(Qt::ISODateWithMs)}, {"desktopArchive", true}};
 }
@@ -75,6 +84,7 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     co_await numbering;
     auto describing = archive_.addFacts(group, factsOf(now));
     co_await describing;
+    Savings savings; // a few at once: a disk syncs them in little more time than one
     for (int index = 1; index <= import.originals.size(); ++index) {
         const QString path = import.originals[index - 1];
         auto loading = async::inOwnThread([path] { return readPhoto(path); });
@@ -84,16 +94,19 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
         photo.extension = extensionOf(photo.content);
         photo.originalName = QFileInfo(path).fileName();
         checkEvent(import.eventId); // the operator may have deleted it meanwhile
-        auto saving = archive_.save(group, photo);
-        co_await saving;
+        savings.emplace_back(archive_.save(group, photo));
+        if (savings.size() == 4) co_await takeFirst(savings);
     }
     checkEvent(import.eventId);
     NewPhoto copy;
     copy.content = print.content;
     copy.kind = PhotoKind::Composed;
     copy.extension = print.extension;
-    auto copying = archive_.save(group, copy);
-    const SavedPhoto copied = co_await copying;
+    const async::Shared<SavedPhoto> copying(archive_.save(group, copy));
+    while (!savings.empty())
+        co_await takeFirst(savings);
+    const SavedPhoto copied = co_await copying.future();
+    checkEvent(import.eventId);
 
     const NewComposite composite{.content = print.content,
                                  .eventId = import.eventId,

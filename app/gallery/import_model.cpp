@@ -53,7 +53,7 @@ ImportModel::ImportModel(const Services &services, std::function<QString()> chos
 void ImportModel::work(QCoro::Task<> task) {
     async::detach(this, std::move(task), [this](const Problem &problem) {
         qWarning().noquote() << "[导入]" << problem.logged();
-        services_.notices.problem("导入失败，请重试：" + problem.text());
+        desk().notices.problem(desk().text("import_failed", {{"reason", problem.text()}}));
     });
 }
 
@@ -70,8 +70,7 @@ QCoro::Task<> ImportModel::check(QStringList paths) {
     if (!self) co_return;
     if (!damaged.isEmpty()) { // left out silently, they would shift all later prints
         const QString names = damaged.mid(0, 5).join("、") + (damaged.size() > 5 ? "…" : "");
-        services_.notices.show("无法读取所选图片：" + names + "。请去掉后重新选择，本次没有导入",
-                               NoticeService::Problem, 15s);
+        desk().notices.show(desk().text("import_unreadable", {{"photos", names}}), NoticeService::Problem, 15s);
         co_return;
     }
     photos_ = paths;
@@ -87,7 +86,7 @@ QCoro::Task<> ImportModel::check(QStringList paths) {
     const TemplateOffer offer = offerTemplates(services_.templates, event);
     templates_ = offer.templates;
     if (templates_.isEmpty()) {
-        services_.notices.problem("暂无可用模板，请先到模板库导入模板");
+        desk().notices.problem(desk().text("import_no_template"));
         co_return;
     }
     eventName_ = offer.isOfEvent ? event->name : QString();
@@ -128,9 +127,8 @@ QCoro::Task<> ImportModel::open(std::optional<Template> design) {
     if (!self) co_return;
     const QList<QStringList> sheets = sheetsOf(photos_, kind_, design ? photoSlotCount(design->elements) : 1);
     const QString kind = kind_ == Single ? "single" : kind_ == Collage ? "collage" : "batch";
-    if (design && kind_ == Collage) services_.notices.info("正在套用模板「" + design->name + "」合成…");
-    if (design && kind_ == Batch)
-        services_.notices.info(QStringLiteral("正在批量套用模板合成 %1 组…").arg(sheets.size()));
+    if (design && kind_ == Collage) desk().notices.info(desk().text("import_composing", {{"name", design->name}}));
+    if (design && kind_ == Batch) desk().notices.info(desk().text("import_composing_many", {{"count", sheets.size()}}));
     preview_ = std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, eventId, kind);
     emit changed();
 }

@@ -22,7 +22,6 @@ public:
         ImportPreviewModel::Services preview;
         EventService &events;
         TemplateService &templates;
-        NoticeService &notices;
     };
     ImportModel(const Services &services, std::function<QString()> chosenEvent);
 
@@ -41,6 +40,7 @@ signals:
     void templateWanted();
 
 private:
+    const PrintDesk &desk() const { return services_.preview.printing.desk(); }
     void work(QCoro::Task<> task);
     QCoro::Task<> check(QStringList paths);
     QCoro::Task<> open(std::optional<Template> design);

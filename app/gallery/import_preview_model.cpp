@@ -131,7 +131,7 @@ QCoro::Task<> ImportPreviewModel::work() {
             auto making = make(services_, order_, sheet, design_, layer_, beauty_, version, retouched_);
             print = co_await making;
         } catch (const std::exception &error) {
-            problem = "处理失败，请重试或关闭本地美颜：" + Problem::of(error).text();
+            problem = services_.printing.desk().text("import_not_made", {{"reason", Problem::of(error).text()}});
         }
         if (!self) co_return;
         if (!problem.isEmpty()) {

@@ -86,7 +86,8 @@ void PhotoGroupModel::show(QList<FoundPhoto> photos) {
             tile.picture = ThumbnailProvider::wholeUrlOf(photo.path, 0);
             if (photo.path.endsWith(".gif")) tile.file = photo.path;
             tile.name = viewed->title;
-            if (print_.isImported && kind.kind == PhotoKind::Original) viewed->title.prepend("导入原图 · ");
+            if (print_.isImported && kind.kind == PhotoKind::Original)
+                viewed->title = printing_.desk().text("photo_imported", {{"name", viewed->title}});
             tile.place = int(photos_.size());
             section.photos << tile;
             photos_.push_back(viewed);

@@ -39,20 +39,19 @@ QCoro::Task<> PhotoImport::run(ImportOrder order) {
     if (done_ == total_) done_ = total_ = 0;
     emit changed();
 
+    tellEnd(order, stored, isWaiting, problem);
+}
+
+void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem) {
+    const PrintDesk &desk = printing_.desk();
     const int wished = int(order.sheets.size());
-    const QString count = QStringLiteral("%1 / %2").arg(stored).arg(wished);
-    const QString reason = problem.isEmpty() ? QString() : "：" + problem;
-    const QString printed = wished > 1 ? "批量导入完成：成功 " + count + " 组"
-                                       : QStringLiteral("已提交打印：%1 ×%2 → %3")
-                                             .arg(order.subject, QString::number(order.copies),
-                                                  order.copies > 0 ? order.printers.first().displayName : QString());
-    if (stored < wished)
-        notices_.show("导入未完成，成功 " + count + " 组" + reason, NoticeService::Problem, 15s);
-    else if (order.copies > 0)
-        notices_.show(printed + (isWaiting ? "，打印机就绪后自动打印" : ""),
-                      isWaiting ? NoticeService::Info : NoticeService::Success, 6s);
-    else if (wished == 1)
-        notices_.success("已导入相册：" + order.subject + "（未打印）");
-    else
-        notices_.success("已导入相册 " + count + " 组（未打印）");
+    QVariantMap values{{"done", stored}, {"total", wished}, {"name", order.subject}, {"copies", order.copies}};
+    if (stored < wished) {
+        values["reason"] = problem.isEmpty() ? desk.text("gallery_print_failed") : problem;
+        return desk.notices.show(desk.text("import_unfinished", values), NoticeService::Problem, 15s);
+    }
+    if (!order.printers.isEmpty()) values["printer"] = order.printers.first().displayName;
+    const QString what = order.copies == 0 ? "import_done" : isWaiting ? "import_held" : "import_printed";
+    desk.notices.show(desk.text(wished > 1 ? what + "_many" : what, values),
+                      isWaiting ? NoticeService::Info : NoticeService::Success, order.copies > 0 ? 6s : 3s);
 }

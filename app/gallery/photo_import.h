@@ -28,8 +28,7 @@ class PhotoImport : public QObject {
     Q_OBJECT
 
 public:
-    PhotoImport(ImportArchive &archive, GalleryPrinting &printing, NoticeService &notices)
-        : archive_(archive), printing_(printing), notices_(notices) {}
+    PhotoImport(ImportArchive &archive, GalleryPrinting &printing) : archive_(archive), printing_(printing) {}
 
     void start(ImportOrder order);
     int done() const { return done_; }
@@ -40,10 +39,10 @@ signals:
 
 private:
     QCoro::Task<> run(ImportOrder order);
+    void tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem);
 
     ImportArchive &archive_;
     GalleryPrinting &printing_;
-    NoticeService &notices_;
     async::Chain runs_;
     int done_ = 0, total_ = 0;
 };

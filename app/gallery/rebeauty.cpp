@@ -25,6 +25,8 @@ void Rebeauty::checkEvent(const QString &eventId) const {
 }
 
 QCoro::Task<> Rebeauty::make(Edit edit) {
+    ++running_;
+    const auto end = qScopeGuard([this] { --running_; });
     QList<QByteArray> photos;
     for (const QString &original : edit.originals) {
         const auto read = [original] {

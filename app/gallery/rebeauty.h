@@ -32,9 +32,11 @@ public:
     };
     // Throws if the print can't be made or the event's album doesn't take it.
     QCoro::Task<> make(Edit edit);
+    bool isRunning() const { return running_ > 0; }
 
 private:
     void checkEvent(const QString &eventId) const; // throws when it has been deleted
 
     const Services services_;
+    int running_ = 0;
 };

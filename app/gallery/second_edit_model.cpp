@@ -7,7 +7,8 @@ using namespace std::chrono_literals;
 void SecondEditModel::work(QCoro::Task<> task) {
     async::detach(this, std::move(task), [this](const Problem &problem) {
         qWarning().noquote() << "[Gallery] 二次美颜失败:" << problem.logged();
-        services_.notices.show("二次美颜未完成，原成片未改动：" + problem.text(), NoticeService::Problem, 10s);
+        const PrintDesk &desk = services_.desk;
+        desk.notices.show(desk.text("edit_failed", {{"reason", problem.text()}}), NoticeService::Problem, 10s);
     });
 }
 
@@ -24,7 +25,7 @@ QCoro::Task<> SecondEditModel::prepare() {
     const QStringList originals = co_await searching;
     if (!self) co_return;
     if (originals.isEmpty()) {
-        services_.notices.show("找不到对应原图，无法二次美颜", NoticeService::Problem, 4s);
+        services_.desk.notices.show(services_.desk.text("edit_no_original"), NoticeService::Problem, 4s);
         co_return;
     }
     edit_.originals = originals;
@@ -38,7 +39,7 @@ QCoro::Task<> SecondEditModel::prepare() {
     templates_ = offerTemplates(services_.templates, services_.events.find(edit_.print.eventId), true).templates;
     emit changed();
     if (templates_.isEmpty())
-        services_.notices.problem("当前没有可用模板，无法完成二次美颜合成");
+        services_.desk.notices.problem(services_.desk.text("edit_no_template"));
     else
         emit templateWanted();
 }
@@ -67,5 +68,5 @@ QCoro::Task<> SecondEditModel::edit(QPointer<SecondEditModel> self, Services ser
     const auto end = qScopeGuard([setBusy] { setBusy(false); });
     auto making = services.rebeauty.make(edit);
     co_await making;
-    services.notices.show("已按原模板重新生成美颜图和合成图，并保存到相册", NoticeService::Success, 4s);
+    services.desk.notices.show(services.desk.text("edit_done"), NoticeService::Success, 4s);
 }

@@ -3,7 +3,7 @@
 #include "core/navigator.h"
 #include "gallery/offered_template.h"
 #include "gallery/rebeauty.h"
-#include "ui/notice_service.h"
+#include "print_screens/print_desk.h"
 
 // Leads a print through its second retouching: the operator chooses a look for its first original, on a page of its
 // own, and a template if the print's own is unknown.
@@ -21,7 +21,7 @@ public:
         EventService &events;
         TemplateService &templates;
         Navigator &navigator;
-        NoticeService &notices;
+        PrintDesk desk;
         // What the page for the look closes with; none while there is no such page.
         std::function<PhotoLook(const QVariantMap &settings)> lookOf;
     };

@@ -4,6 +4,7 @@
 #include "platform/app_paths/app_paths.h"
 
 #include <QStandardPaths>
+#include <unistd.h>
 
 namespace {
 
@@ -160,17 +161,29 @@ QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<Pho
     co_return photos;
 }
 
-QCoro::Task<QList<AlbumFolder>> EventFolders::album(QList<PhotoKind> kinds) {
+QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
     co_await events_.load();
-    const auto scan = [kinds](const QString &root) { return albumFolders(root, kinds); };
+    QHash<QString, QString> disks;
+    for (const QString &root : roots())
+        disks[root] = diskOf(root);
+    const auto scan = [kinds, disks](const QString &root) -> std::optional<QList<AlbumFolder>> {
+        std::ignore = ::nice(10); // this thread only: guests at the booth come first
+        if (isAway({root, false, disks[root]})) return {};
+        return albumFolders(root, kinds);
+    };
+    const QStringList roots = this->roots();
     auto scanning = inEachRoot(scan);
-    const QList<std::optional<QList<AlbumFolder>>> answers = co_await scanning;
-    QList<AlbumFolder> folders;
-    for (const auto &found : answers)
-        folders += found.value_or(QList<AlbumFolder>());
-    folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
-    std::stable_sort(folders.begin(), folders.end(), [](const auto &a, const auto &b) { return a.date > b.date; });
-    co_return folders;
+    const QList<std::optional<std::optional<QList<AlbumFolder>>>> answers = co_await scanning;
+    Album album;
+    for (qsizetype i = 0; i < answers.size(); ++i)
+        if (const auto found = answers[i].value_or(std::nullopt))
+            album.folders += *found;
+        else
+            album.missing << roots[i];
+    album.folders.removeIf([this](const AlbumFolder &folder) { return events_.isDeleted(folder.event.eventId); });
+    std::stable_sort(album.folders.begin(), album.folders.end(),
+                     [](const auto &a, const auto &b) { return a.date > b.date; });
+    co_return album;
 }
 
 QCoro::Task<EventFolders::ShotCounts> EventFolders::countShots() {

@@ -37,7 +37,12 @@ public:
 
     // What a disk that hangs holds is left out.
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
-    QCoro::Task<QList<AlbumFolder>> album(QList<PhotoKind> kinds);
+
+    struct Album {
+        QList<AlbumFolder> folders; // newest first
+        QStringList missing;        // roots whose disk is away or hangs
+    };
+    QCoro::Task<Album> album(QList<PhotoKind> kinds);
 
     struct ShotCounts {
         QHash<QString, qint64> ofEvent;

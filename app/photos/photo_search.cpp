@@ -25,7 +25,7 @@ bool isOfKind(const QString &fileName, PhotoKind kind) {
 
 QString directKindFolder(const QString &folder, PhotoKind kind) {
     for (const QString &name : {photoKindLabel(kind), photoKindKey(kind)})
-        if (QFileInfo(folder + "/" + name).isDir()) return folder + "/" + name;
+        if (const QFileInfo found(folder + "/" + name); found.isDir() && !found.isSymLink()) return found.filePath();
     return {};
 }
 
@@ -41,7 +41,7 @@ bool looksLikeEventFolder(const QString &folder) {
 // Names only: asking the disk about each of 20 000 files would take seconds.
 QStringList namesIn(const QString &folder, PhotoKind kind) {
     QStringList found;
-    QDirIterator files(folder, QDir::Files, QDirIterator::Subdirectories);
+    QDirIterator files(folder, QDir::Files | QDir::NoSymLinks, QDirIterator::Subdirectories);
     while (files.hasNext()) {
         const QString path = files.next();
         if (isOfKind(path, kind)) found << path;
@@ -61,6 +61,17 @@ QSet<QString> numbersOfBatch(const QString &folder, const BatchId &batch) {
     } catch (const std::exception &) {
     }
     return numbers;
+}
+
+// By their records and, from the time before these, by the photos' names.
+QStringList batchesIn(const QString &folder, const QList<FoundPhoto> &photos) {
+    QSet<BatchId> batches;
+    for (const QString &record : QDir(folder + "/.batches").entryList({"*.json"}, QDir::Files | QDir::Hidden))
+        if (const BatchId batch = record.chopped(5); isBatchId(batch)) batches << batch;
+    for (const FoundPhoto &photo : photos)
+        if (const QString name = photo.path.mid(photo.path.lastIndexOf('/') + 1); name.contains('_'))
+            if (const auto batch = batchInFileName(name)) batches << *batch;
+    return batches.values();
 }
 
 void addShots(const QString &folder, int depth, const QString &root, QHash<QString, QSet<QString>> &shots) {
@@ -147,9 +158,11 @@ QList<AlbumFolder> albumFolders(const QString &root, const QList<PhotoKind> &kin
     for (const QString &path : foldersIn(root)) {
         const auto session = batchTime(QFileInfo(path).fileName());
         if (!session && !looksLikeEventFolder(path)) continue;
-        const EventManifest event = readEventManifest(path).value_or(EventManifest());
-        found << AlbumFolder{path, session.value_or(QFileInfo(path).lastModified()), int(photosIn(path, kinds).size()),
-                             event};
+        AlbumFolder folder{path, session.value_or(QFileInfo(path).lastModified())};
+        folder.event = readEventManifest(path).value_or(EventManifest());
+        folder.photos = photosIn(path, kinds);
+        folder.batches = batchesIn(path, folder.photos);
+        found << folder;
     }
     return found;
 }

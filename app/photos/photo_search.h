@@ -31,8 +31,9 @@ std::optional<EventManifest> eventOfFile(const QString &path);
 struct AlbumFolder {
     QString path;
     QDateTime date;
-    int photoCount = 0;
     EventManifest event; // empty for some of the old ones
+    QList<FoundPhoto> photos;
+    QStringList batches; // that it has photos of, or had
 };
 
 QList<AlbumFolder> albumFolders(const QString &root, const QList<PhotoKind> &kinds);

@@ -47,12 +47,12 @@ QImage Thumbnails::of(const QString &photo) {
     }
     QDir().mkpath(folder_);
     keep(picture, path);
-    if (made_++ % madeBetweenLooks == 0) removeOldest(path);
+    if (made_++ % madeBetweenLooks == 0) removeOldestFiles(folder_, mostFiles, mostBytes, path);
     return picture;
 }
 
-void Thumbnails::removeOldest(const QString &justMade) const {
-    QFileInfoList files = QDir(folder_).entryInfoList({"*.png"}, QDir::Files, QDir::Time | QDir::Reversed);
+void removeOldestFiles(const QString &folder, qsizetype mostFiles, qint64 mostBytes, const QString &justMade) {
+    const QFileInfoList files = QDir(folder).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed);
     qint64 bytes = 0;
     for (const QFileInfo &file : files)
         bytes += file.size();

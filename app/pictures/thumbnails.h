@@ -16,8 +16,9 @@ public:
     QImage of(const QString &photo);
 
 private:
-    void removeOldest(const QString &justMade) const;
-
     const QString folder_;
     std::atomic<int> made_ = 0;
 };
+
+// Keeps a folder of pictures that can be made again small. Blocking.
+void removeOldestFiles(const QString &folder, qsizetype mostFiles, qint64 mostBytes, const QString &justMade);

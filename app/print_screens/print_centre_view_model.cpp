@@ -11,9 +11,8 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[PrintQueue]"
 } // namespace
 
 PrintCentreViewModel::PrintCentreViewModel(Booth booth, const PageHandle &page)
-    : service_(booth.desk.service), booth_(booth), monitor_(booth.desk, booth.events),
-      numberReprint_(service_, booth.desk.notices), photoReprint_(service_, booth.desk.notices),
-      options_(booth.desk, booth.latestPrint), profiles_(booth.desk, booth.paper) {
+    : service_(booth.desk.service), booth_(booth), monitor_(booth.desk, booth.events), numberReprint_(booth.desk),
+      photoReprint_(booth.desk), options_(booth.desk, booth.latestPrint), profiles_(booth.desk, booth.paper) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintCentreViewModel::printersChanged);
     connect(&monitor_, &PrintTaskMonitorModel::changed, this, &PrintCentreViewModel::jobsChanged); // at its pace
     page.repeat(*this, 10s, [this] { async::detach(this, refresh(false), logProblem); });
@@ -22,6 +21,7 @@ PrintCentreViewModel::PrintCentreViewModel(Booth booth, const PageHandle &page)
 void PrintCentreViewModel::setSection(int section) {
     section_ = section;
     if (section == Records && !records_) records_ = std::make_unique<PrintRecordsModel>(booth_.desk, booth_.events);
+    if (records_) records_->setShown(section == Records);
     emit sectionChanged();
 }
 

@@ -8,24 +8,24 @@ QCoro::Task<std::optional<PrinterProfile>> PrinterPickerModel::ask(QString messa
     const QPointer self = this;
     QList<PrinterInfo> printers;
     try {
-        co_await profiles_.load();
+        co_await desk_.profiles.load();
         if (!self) co_return std::nullopt;
-        co_await printers_.refresh();
+        co_await desk_.service.printers().refresh();
         if (!self) co_return std::nullopt;
-        for (const PrinterInfo &printer : printers_.printers())
+        for (const PrinterInfo &printer : desk_.service.printers().printers())
             if (!printer.isVirtual()) printers << printer;
     } catch (const std::exception &error) {
-        if (self) notices_.problem("读取打印机列表失败：" + Problem::of(error).text());
+        if (self) desk_.notices.problem(desk_.text("printer_picker_unread", {{"reason", Problem::of(error).text()}}));
         co_return std::nullopt;
     }
     if (printers.isEmpty()) {
-        notices_.problem("未检测到可用打印机，请先在系统设置中连接打印机");
+        desk_.notices.problem(desk_.text("printer_picker_none"));
         co_return std::nullopt;
     }
     answer({}); // to whoever asked before
     candidates_.clear();
     for (const PrinterInfo &printer : printers)
-        candidates_ << Candidate{printer, profileFor(printer, profiles_.profiles())};
+        candidates_ << Candidate{printer, profileFor(printer, desk_.profiles.profiles())};
     message_ = message;
     chosen_ = 0;
     answer_ = std::make_unique<QPromise<Answer>>();

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "print_screens/print_desk.h"
 #include "printing/printer_choice.h"
-#include "ui/notice_service.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -28,8 +28,7 @@ class PrinterPickerModel : public QObject {
     Q_PROPERTY(int chosen MEMBER chosen_ NOTIFY changed)
 
 public:
-    PrinterPickerModel(PrinterProfileService &profiles, PrinterList &printers, NoticeService &notices)
-        : profiles_(profiles), printers_(printers), notices_(notices) {}
+    explicit PrinterPickerModel(const PrintDesk &desk) : desk_(desk) {}
     ~PrinterPickerModel() override { answer({}); }
 
     // The profile of the chosen printer; nothing if there was no choice, which the operator knows then. `message` is a
@@ -53,9 +52,7 @@ private:
     };
     void answer(const Answer &profile);
 
-    PrinterProfileService &profiles_;
-    PrinterList &printers_;
-    NoticeService &notices_;
+    const PrintDesk desk_;
     QString message_;
     QList<Candidate> candidates_;
     int chosen_ = 0;

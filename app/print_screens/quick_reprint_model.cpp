@@ -17,9 +17,6 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[Reprint]" <<
 
 } // namespace
 
-QuickReprintModel::QuickReprintModel(PrinterService &service, NoticeService &notices)
-    : service_(service), notices_(notices) {}
-
 void QuickReprintModel::open() { async::detach(this, load(), logProblem); }
 
 QCoro::Task<> QuickReprintModel::load() {
@@ -118,9 +115,8 @@ void QuickReprintModel::reprint(int row) {
 
 QCoro::Task<> QuickReprintModel::order(PrintJobRef source, QString photo) {
     const QPointer self = this;
-    PrinterService &service = service_;
-    NoticeService &notices = notices_;
-    const QString number = numberText(*source);
+    const PrintDesk desk = desk_;
+    const QString number = desk.numberOf(*source);
     const int copies = copies_;
     const auto setSubmitting = [self, photo](bool submitting) {
         if (!self) return;
@@ -131,20 +127,21 @@ QCoro::Task<> QuickReprintModel::order(PrintJobRef source, QString photo) {
     setSubmitting(true);
     std::optional<SubmissionReceipt> receipt;
     try {
-        auto ordering = service.reprint(recordKey(*source), copies);
+        auto ordering = desk.service.reprint(recordKey(*source), copies);
         receipt = co_await ordering;
-        const QString ordered = QStringLiteral("补打已加入待打印队列：%1 ×%2份").arg(number).arg(copies);
+        const QVariantMap ordered{{"number", number}, {"count", copies}};
         if (receipt->isHeldUp)
-            notices.show(ordered + "，打印机就绪后自动打印", NoticeService::Info, 6s);
+            desk.notices.show(desk.text("told_reprint_held", ordered), NoticeService::Info, 6s);
         else
-            notices.success(ordered);
+            desk.notices.success(desk.text("told_reprint", ordered));
     } catch (const std::exception &error) {
-        notices.problem("快速补打失败：" + Problem::of(error).text());
+        desk.notices.problem(desk.text("told_not_quickly_reprinted", {{"reason", Problem::of(error).text()}}));
     }
     setSubmitting(false);
     if (!receipt) co_return;
     const DispatchOutcome outcome = co_await receipt->outcome;
-    if (!outcome.error.isEmpty()) notices.problem("补打提交失败：" + number + "，" + outcome.error);
+    if (!outcome.error.isEmpty())
+        desk.notices.problem(desk.text("told_reprint_refused", {{"number", number}, {"reason", outcome.error}}));
 }
 
 bool QuickReprintModel::isReady(int row) const {
@@ -159,13 +156,13 @@ QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
     case Photo:
         return photoKey(newest);
     case Number:
-        return numberText(newest);
+        return desk_.numberOf(newest);
     case EventName:
-        return newest.eventName.isEmpty() ? QStringLiteral("未分类活动") : newest.eventName;
+        return desk_.eventNameOf(newest);
     case TemplateName:
         return newest.templateName;
     case Label:
-        return numberText(newest) + " · " + data(index, EventName).toString() + " · " + newest.templateName;
+        return QStringList{desk_.numberOf(newest), desk_.eventNameOf(newest), newest.templateName}.join(" · ");
     case Printer:
         return newest.submittedProfile && !newest.submittedProfile->printerName.isEmpty()
                    ? newest.submittedProfile->printerName

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "print_screens/print_desk.h"
 #include "print_screens/printed_photo.h"
-#include "printing/printer_service.h"
-#include "ui/notice_service.h"
 
 #include <QAbstractListModel>
 #include <QtQml/qqmlregistration.h>
@@ -27,7 +26,7 @@ public:
     enum State { Ready, Submitting, Missing }; // Missing: no stored picture is left on this machine
     Q_ENUM(State)
 
-    QuickReprintModel(PrinterService &service, NoticeService &notices);
+    explicit QuickReprintModel(const PrintDesk &desk) : desk_(desk), service_(desk.service) {}
 
     void setQuery(const QString &query);
     void setPhoto(const QString &recordKey);
@@ -58,8 +57,8 @@ private:
     void search();
     PrintJobRef sourceOf(const PrintedPhoto &photo) const;
 
+    const PrintDesk desk_;
     PrinterService &service_;
-    NoticeService &notices_;
     QString query_, event_, photo_;
     bool numbersOnly_ = false, hasMore_ = false;
     int copies_ = 1;

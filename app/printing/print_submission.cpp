@@ -1,5 +1,6 @@
 #include "printing/print_submission.h"
 
+#include "printing/inside/kept_document.h"
 #include "printing/inside/print_steps.h"
 #include "printing/printer_choice.h"
 
@@ -244,8 +245,9 @@ QCoro::Task<QString> PrintSubmission::handOver(RunRef run, PrinterProfile profil
     if (!run->driver) throw Problem(("未找到打印机 " + profile.printerId + " 的驱动"));
     const PrintJobRef job = store_.history().byKey(run->key);
 
+    const bool hasDocument = !job->documentAsset.isEmpty();
     PrintOrder order{.profile = {},
-                     .file = store_.sourcePath(job->srcAsset),
+                     .file = hasDocument ? keptDocument(store_, *job) : store_.sourcePath(job->srcAsset),
                      .copies = job->copies,
                      .autoRotate = profile.autoRotate || run->turnToFit,
                      .jobRef = run->jobRef};

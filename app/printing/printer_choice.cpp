@@ -11,15 +11,19 @@ QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers) {
     return found;
 }
 
-PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles) {
-    for (const PrinterProfile &profile : profiles)
-        if (printerKey(profile.printerId) == printerKey(printer.id) && !isPanoramaMode(profile.printMode))
-            return profile;
+PrinterProfile plainProfile(const PrinterInfo &printer) {
     PrinterProfile profile;
     profile.displayName = profile.printerName = printer.name;
     profile.printerId = printer.id;
     profile.scalePercent = 100;
     return profile;
+}
+
+PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles) {
+    for (const PrinterProfile &profile : profiles)
+        if (printerKey(profile.printerId) == printerKey(printer.id) && !isPanoramaMode(profile.printMode))
+            return profile;
+    return plainProfile(printer);
 }
 
 QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const QList<PrinterInfo> &printers) {

@@ -11,6 +11,9 @@ QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers);
 // without an id.
 PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles);
 
+// For a printer that nobody has set up: the whole photo, as large as its paper takes it.
+PrinterProfile plainProfile(const PrinterInfo &printer);
+
 // Where a guest's photo prints: `route` is what its template is bound to. Without such a binding it is the first photo
 // printer that can print, or will be able to. Empty if there is no printer at all.
 QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const QList<PrinterInfo> &printers);

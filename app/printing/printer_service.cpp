@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
+#include "printing/inside/kept_document.h"
 #include "printing/inside/strip_sheet.h"
 #include "printing/printer_choice.h"
 
@@ -229,7 +230,11 @@ PrintJob PrinterService::describeCopy(const Order &order, int copy) {
     job.recordId = copy == 1 && request.place ? request.place->recordId : newRecordId();
     job.photoId = order.photo.id;
     job.photoNumber = order.photo.number;
-    if (request.reprintOf) job.reprintOf = recordKey(*request.reprintOf);
+    if (request.reprintOf) {
+        job.reprintOf = recordKey(*request.reprintOf);
+        job.documentAsset = request.reprintOf->documentAsset;
+        job.documentSha256 = request.reprintOf->documentSha256;
+    }
     job.requestKey = order.requestKey;
     if (group) {
         job.copyGroupId = order.groupId;
@@ -375,26 +380,29 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
     const PrintJobRef job = jobOf(recordKey);
     if (!job->submittedProfile && job->status != PrintJobStatus::Unprinted)
         throw Problem("该打印记录缺少打印机信息，无法补打");
-    const QString picture = store_.sourcePath(job->srcAsset);
-    const auto read = [picture] { return readFile(picture); };
+    const QString picture = store_.sourcePath(job->srcAsset), document = keptDocument(store_, *job);
+    const auto read = [picture, document, job] {
+        checkKeptDocument(document, *job);
+        return readFile(picture);
+    };
     PrintRequest request;
     request.image = co_await async::inWorker(read);
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.storedPicture = job->srcAsset;
-    if (job->submittedProfile) { // its own printer, also if that is not ready now
-        request.profiles = {*job->submittedProfile};
-    } else { // a photo that was received without printing
+    if (job->submittedProfile) request.profiles = {*job->submittedProfile}; // also if its printer is not ready now
+    const bool isFirst = job->status == PrintJobStatus::Unprinted;          // it goes wherever its template prints
+    if (reprintRoute_ && (copies > 1 || isFirst) && job->documentAsset.isEmpty()) {
+        auto finding = reprintRoute_(job->templateName, isFirst ? QString() : job->profileId);
+        const QList<PrinterProfile> route = co_await finding;
+        if (!route.isEmpty()) request.profiles = route;
+    }
+    if (request.profiles.isEmpty()) { // a photo that was received without printing
         co_await lookForPrinters();
         request.profiles = choosePrinters({}, printers_.printers());
         if (request.profiles.isEmpty())
             throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
     }
     request.twoStrips = request.profiles.first().printMode == stripMode;
-    if (copies > 1 && job->submittedProfile && reprintRoute_) {
-        auto finding = reprintRoute_(job->templateName, request.profiles.first().id);
-        const QList<PrinterProfile> route = co_await finding;
-        if (!route.isEmpty()) request.profiles = route;
-    }
     request.profiles.first().copies = copies; // the record holds the number that was ordered then
     request.templateName = job->templateName;
     request.sessionRef = job->sessionRef;

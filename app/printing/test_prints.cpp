@@ -2,6 +2,7 @@
 
 #include "base/worker.h"
 #include "printing/inside/profile_test_page.h"
+#include "printing/printer_choice.h"
 #include "printing/test_page.h"
 
 QCoro::Task<QString> printAndWait(PrinterService &service, PrintRequest request) {
@@ -34,10 +35,7 @@ QCoro::Task<QString> printPrinterTestPage(PrinterService &service, PrinterInfo p
     const auto render = [printer] { return renderPrinterTestPage(printer, QDateTime::currentDateTime()); };
     PrintRequest request;
     request.image = co_await async::inWorker(render);
-    PrinterProfile profile;
-    profile.displayName = profile.printerName = printer.name;
-    profile.printerId = printer.id;
-    profile.scalePercent = 100;
+    PrinterProfile profile = plainProfile(printer);
     profile.copies = copies;
     profile.paperSize = paperSize;
     request.profiles = {profile};

@@ -23,11 +23,12 @@ CameraTimeouts IccPtpDriver::timeouts() const { return {.open = connecting, .clo
 IccPtpDriver::IccPtpDriver(MethodChannel &methods, EventChannel &events) : methods_(methods), events_(events) {
     discovering_.setInterval(2s);
     connect(&discovering_, &QTimer::timeout, this, [this] { async::detach(this, discarded(discover()), noteProblem); });
-    stopping_.setSingleShot(true);
-    connect(&stopping_, &QTimer::timeout, this, [this] { async::detach(this, endLiveView(), [](const Problem &) {}); });
+    connect(&audience_, &LiveAudience::wanted, this, &IccPtpDriver::requestLiveView);
+    connect(&audience_, &LiveAudience::abandoned, this,
+            [this] { async::detach(this, endLiveView(), [](const Problem &) {}); });
     restarting_.setSingleShot(true);
     connect(&restarting_, &QTimer::timeout, this, [this] {
-        if (!listeners_.empty()) requestLiveView(liveViewDevice_);
+        if (!audience_.deviceKey().isEmpty()) requestLiveView(audience_.deviceKey());
     });
 }
 
@@ -124,7 +125,8 @@ QCoro::Task<> IccPtpDriver::connectNow(QString deviceKey) {
     const int generation = generation_;
     auto settling = leaving_.settled();
     co_await settling;
-    if (!liveViewDevice_.isEmpty() && liveViewDevice_ != deviceKey) failListeners(Problem("预览已切换到另一台相机"));
+    if (!audience_.deviceKey().isEmpty() && audience_.deviceKey() != deviceKey)
+        audience_.fail(Problem("预览已切换到另一台相机"));
     connectedDevice_.clear();
     isLeaving_ = !frameSource_.isEmpty() && frameSource_ != deviceKey;
     const auto end = qScopeGuard([this] { isLeaving_ = false; });
@@ -148,21 +150,6 @@ QCoro::Task<> IccPtpDriver::leaveNow() {
     co_await closing;
 }
 
-std::unique_ptr<LiveFrames> IccPtpDriver::liveViewFrames(const QString &deviceKey) {
-    if (liveViewDevice_ != deviceKey)
-        for (const auto &listener : takeListeners())
-            if (listener) emit listener->takenOver();
-
-    auto frames = std::make_unique<LiveFrames>();
-    connect(frames.get(), &QObject::destroyed, this, &IccPtpDriver::listenerLeft);
-    listeners_.emplace_back(frames.get());
-    if (liveViewDevice_ != deviceKey) {
-        liveViewDevice_ = deviceKey;
-        requestLiveView(deviceKey);
-    }
-    return frames;
-}
-
 void IccPtpDriver::requestLiveView(const QString &deviceKey) {
     starting_.forget(); // that was for another camera, or has failed
     async::detach(this, starting_.run([this, deviceKey] { return startLiveView(deviceKey); }), noteProblem);
@@ -171,7 +158,7 @@ void IccPtpDriver::requestLiveView(const QString &deviceKey) {
 QCoro::Task<> IccPtpDriver::startLiveView(QString deviceKey) {
     const int generation = generation_;
     const auto isWanted = [this, generation, deviceKey] {
-        return generation == generation_ && liveViewDevice_ == deviceKey && !listeners_.empty();
+        return generation == generation_ && audience_.deviceKey() == deviceKey;
     };
     std::optional<Problem> problem;
     try {
@@ -185,13 +172,7 @@ QCoro::Task<> IccPtpDriver::startLiveView(QString deviceKey) {
     }
     if (!problem || !isWanted()) co_return;
     note("startLiveView 失败: " + problem->logged());
-    failListeners(*problem);
-}
-
-// The last one turns the light off, unless somebody came in meanwhile.
-void IccPtpDriver::listenerLeft() {
-    const auto gone = std::erase_if(listeners_, [](const auto &listener) { return !listener; });
-    if (gone > 0 && listeners_.empty()) stopping_.start(0); // listeners may leave at the program's end, after all work
+    audience_.fail(*problem);
 }
 
 QCoro::Task<> IccPtpDriver::endLiveView() {
@@ -201,26 +182,14 @@ QCoro::Task<> IccPtpDriver::endLiveView() {
         co_await settling;
     } catch (const async::TimedOut &) {
     }
-    if (generation != generation_ || !listeners_.empty()) co_return;
-    liveViewDevice_.clear();
+    if (generation != generation_ || !audience_.deviceKey().isEmpty()) co_return;
     auto stop = call("iccStopLiveView", {}, lostAnswer);
     co_await stop;
 }
 
-std::vector<QPointer<LiveFrames>> IccPtpDriver::takeListeners() { return std::exchange(listeners_, {}); }
-
-void IccPtpDriver::failListeners(const Problem &problem) {
-    liveViewDevice_.clear();
-    for (const auto &listener : takeListeners())
-        if (listener) emit listener->failed(problem);
-}
-
 void IccPtpDriver::onFrame(const QByteArray &jpeg) {
     restarting_.stop();
-    if (frameSource_.isEmpty() || frameSource_ != liveViewDevice_) return; // another camera's picture
-    const auto listeners = listeners_;                                     // one may leave while it is told
-    for (const auto &listener : listeners)
-        if (listener) emit listener->frame(jpeg);
+    if (!frameSource_.isEmpty() && frameSource_ == audience_.deviceKey()) audience_.show(jpeg); // else another camera's
 }
 
 void IccPtpDriver::onEvent(const QVariant &event) {
@@ -241,7 +210,7 @@ void IccPtpDriver::onEvent(const QVariant &event) {
     } else if (name == "iccPreviewFailed") {
         const Problem problem(fields.value("message").toString(), fields.value("code").toString());
         note("native preview failure: " + problem.logged());
-        if (connectedDevice_.isEmpty()) return failListeners(problem);
+        if (connectedDevice_.isEmpty()) return audience_.fail(problem);
         restarting_.start(2s); // the runner repairs it by itself; a frame ends this
     }
 }
@@ -251,14 +220,12 @@ void IccPtpDriver::endSession() {
     ++generation_;
     connectedDevice_.clear();
     frameSource_.clear();
-    liveViewDevice_.clear();
     restarting_.stop();
     connecting_.forget();
     discovery_.forget();
     attaching_.forget();
     starting_.forget();
-    for (const auto &listener : takeListeners())
-        if (listener) emit listener->ended();
+    audience_.end();
 }
 
 void IccPtpDriver::handleDisconnect() {

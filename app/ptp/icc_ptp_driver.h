@@ -3,9 +3,7 @@
 #include "base/single_flight.h"
 #include "cameras/core/camera_driver.h"
 #include "platform/channel/channels.h"
-
-#include <QPointer>
-#include <QTimer>
+#include "ptp/live_audience.h"
 
 // The tethered cameras that the runner drives. It has one connection and one live view, for one camera at a time, so
 // this driver remembers whose frames arrive. A camera that leaves the cable raises the generation, and whatever was
@@ -28,7 +26,7 @@ public:
 
     QCoro::Task<> connectCamera(QString deviceKey) override;
     QCoro::Task<> disconnectCamera(QString deviceKey) override;
-    std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override;
+    std::unique_ptr<LiveFrames> liveViewFrames(const QString &deviceKey) override { return audience_.admit(deviceKey); }
     QCoro::Task<QByteArray> capture(QString deviceKey, ShotWish wish) override;
     QCoro::Task<> takeBack(QString deviceKey, QString shotId) override;
     QCoro::Task<> prepareCapture(QString deviceKey) override;
@@ -65,18 +63,15 @@ private:
     void listen();
     void onEvent(const QVariant &event);
     void onFrame(const QByteArray &jpeg);
-    void listenerLeft();
-    void failListeners(const Problem &problem);
     void keepReport(const QVariantMap &report);
     void describe(CameraDescriptor &camera) const;
     void endSession();
     void handleDisconnect();
-    std::vector<QPointer<LiveFrames>> takeListeners();
 
     MethodChannel &methods_;
     EventChannel &events_;
     CameraList devices_;
-    QTimer discovering_, restarting_, stopping_;
+    QTimer discovering_, restarting_;
     bool listening_ = false;
     int generation_ = 0;
 
@@ -86,8 +81,7 @@ private:
 
     bool isLeaving_ = false; // a camera, as we want it
 
-    QString frameSource_;    // the camera whose frames the runner sends
-    QString liveViewDevice_; // the camera whose live view was asked for; empty: none
-    std::vector<QPointer<LiveFrames>> listeners_;
+    QString frameSource_; // the camera whose frames the runner sends
+    LiveAudience audience_;
     QHash<QString, QVariantMap> reports_; // what each camera has told of itself, see ICCameraPropertyCache::report()
 };

@@ -2,9 +2,7 @@
 
 #include "base/worker.h"
 #include "cameras/core/camera_op_log.h"
-#include "ptp/icc_ptp_driver.h"
 #include "ptp/libusb_transport.h"
-#include "ptp/ptp_settings.h"
 
 #include <QCoreApplication>
 #include <QDebug>
@@ -31,16 +29,33 @@ std::unique_ptr<PtpTransport> claim(const PtpPorts &ports, const UsbDevice &devi
     throw Problem(problem, code);
 }
 
+// It may have another address then, and is found anew.
+void reset(const PtpPorts &ports, const UsbDevice &device) {
+    try {
+        ports.open(device)->reset();
+        qInfo("[NativePtpDriver] a silent camera was reset");
+    } catch (const std::runtime_error &error) {
+        qInfo("[NativePtpDriver] a silent camera can't be reset: %s", error.what());
+    }
+}
+
 struct Identity {
     std::optional<PtpDeviceInfo> info; // nothing: it could not be asked now
     QString problem;
 };
-Identity askWhatItIs(const PtpPorts &ports, const UsbDevice &device) {
+Identity askWhatItIs(const PtpPorts &ports, const UsbDevice &device, bool mayReset) {
+    Identity told;
+    std::unique_ptr<PtpTransport> camera;
     try {
-        return {PtpSession::ask(*claim(ports, device), {}), {}};
+        camera = claim(ports, device);
+        told.info = PtpSession::ask(*camera, {});
     } catch (const Problem &problem) {
-        return {{}, problem.logged()};
+        told.problem = problem.logged();
+        mayReset = mayReset && camera && problem.code() == PtpProblem::silent;
     }
+    camera.reset();
+    if (!told.info && mayReset) reset(ports, device);
+    return told;
 }
 
 // Makers write their name differently, and not all of them into the model's.
@@ -53,12 +68,6 @@ QString nameOf(const PtpDeviceInfo &info) {
 constexpr const char *unknownMaker = "PTP"; // until the camera tells
 bool hasToldWhatItIs(const std::optional<CameraDescriptor> &camera) {
     return camera && camera->manufacturer != unknownMaker;
-}
-
-CameraProperty asCameraProperty(const PtpPropDesc &told) {
-    CameraProperty property{.current = qint64(told.current)};
-    if (told.isWritable) property.options.assign(told.values.begin(), told.values.end());
-    return property;
 }
 
 } // namespace
@@ -110,7 +119,9 @@ QCoro::Task<> NativePtpDriver::identify(UsbDevice device) {
     for (int attempt = 1; isThere(); ++attempt) {
         const bool isInUse = isUsing(keyOf(device)) || isConnecting();
         if (!isInUse) {
-            auto question = async::inOwnThread([&ports = ports_, device] { return askWhatItIs(ports, device); });
+            const bool isFirst = attempt == 1; // a camera that a reset doesn't help would only be disturbed by more
+            auto question =
+                async::inOwnThread([&ports = ports_, device, isFirst] { return askWhatItIs(ports, device, isFirst); });
             const auto [info, reason] = co_await question;
             if (!isThere()) co_return;
             if (std::exchange(problem, reason) != reason && !reason.isEmpty()) note(reason);
@@ -196,85 +207,27 @@ const NativePtpDriver::Attached *NativePtpDriver::find(const QString &deviceKey)
 NativePtpWorker::Connect NativePtpDriver::roadTo(const QString &deviceKey) {
     const Attached *const attached = find(deviceKey);
     if (!attached) throw Problem("相机已断开，请检查数据线", PtpProblem::silent, deviceKey);
-    return [&ports = ports_, device = attached->device] { return claim(ports, device); };
+    return [&ports = ports_, device = attached->device](const std::stop_token &) { return claim(ports, device); };
+}
+
+// After a failure, when the camera has been left.
+QCoro::Task<> NativePtpDriver::rebuild(QString deviceKey) {
+    auto leaving = left();
+    co_await leaving;
+    const Attached *const attached = find(deviceKey);
+    if (!attached || isUsing(deviceKey)) co_return;
+    auto question =
+        async::inOwnThread([&ports = ports_, device = attached->device] { return askWhatItIs(ports, device, true); });
+    co_await question;
+}
+
+bool NativePtpDriver::isCanon(const QString &deviceKey) const {
+    const Attached *const attached = find(deviceKey);
+    return attached && attached->device.vendorId == canon;
 }
 
 // A camera that was listed by its USB name only.
 void NativePtpDriver::learn(const QString &deviceKey, const PtpDeviceInfo &info) {
     const Attached *const known = find(deviceKey);
     if (known && !hasToldWhatItIs(known->camera)) list(UsbDevice(known->device), info);
-}
-
-// Settings.
-
-BrandParamAccess *NativePtpDriver::brandParams() {
-    for (const auto &[path, attached] : attached_)
-        if (attached.device.vendorId == canon) return nullptr;
-    return this;
-}
-
-QCoro::Task<QList<BrandParam>> NativePtpDriver::parameters(QString deviceKey) {
-    auto connection = connectCamera(deviceKey);
-    co_await connection;
-    const auto read = [](NativePtpWorker &worker) {
-        QList<BrandParam> params;
-        for (const PtpSetting &setting : PtpSetting::of(brandOf(worker.info()))) {
-            try {
-                params << setting.describe(worker.property(setting.code));
-            } catch (const Problem &problem) {
-                if (problem.code() != PtpProblem::refused) throw; // else this body doesn't have it
-            }
-        }
-        return params;
-    };
-    auto reading = ask("parameters", read);
-    co_return co_await reading;
-}
-
-QCoro::Task<BrandParam> NativePtpDriver::setParameter(QString deviceKey, QString name, qint64 value) {
-    auto connection = connectCamera(deviceKey);
-    co_await connection;
-    const auto write = [name, value](NativePtpWorker &worker) {
-        for (const PtpSetting &setting : PtpSetting::of(brandOf(worker.info()))) {
-            if (setting.name != name) continue;
-            worker.setProperty(setting.code, value);
-            return setting.describe(worker.property(setting.code));
-        }
-        throw Problem("相机未提供此参数", PtpProblem::refused, name);
-    };
-    auto writing = ask("setParameter", write);
-    co_return co_await writing;
-}
-
-bool NativePtpDriver::hasParamAccess(const QString &deviceKey) const {
-    const Attached *const attached = find(deviceKey);
-    return attached && attached->device.vendorId == canon;
-}
-
-QCoro::Task<CameraProperty> NativePtpDriver::getProperty(QString deviceKey, quint32 code) {
-    const auto canonCode = IccPtpDriver::toEosPropertyCode(code);
-    if (!canonCode || !hasParamAccess(deviceKey)) co_return CameraProperty();
-    auto connection = connectCamera(deviceKey);
-    co_await connection;
-    const auto read = [number = uint16_t(*canonCode)](NativePtpWorker &worker) { return worker.property(number); };
-    auto reading = ask("getProperty", read);
-    co_return asCameraProperty(co_await reading);
-}
-
-QCoro::Task<> NativePtpDriver::setProperty(QString deviceKey, quint32 code, qint64 value) {
-    const auto canonCode = IccPtpDriver::toEosPropertyCode(code);
-    if (!canonCode || !hasParamAccess(deviceKey)) {
-        auto refusal = CameraDriver::setProperty(deviceKey, code, value);
-        co_await refusal;
-    }
-    auto connection = connectCamera(deviceKey);
-    co_await connection;
-    const auto write = [number = uint16_t(*canonCode), value](NativePtpWorker &worker) {
-        worker.setProperty(number, value);
-        return worker.property(number).current == uint64_t(value);
-    };
-    auto writing = ask("setProperty", write);
-    if (!co_await writing)
-        throw CameraError(notApplied, camera::ErrorKind::protocol, "setProperty", false,
-                          "相机未应用写入，请在相机上检查该参数");
 }

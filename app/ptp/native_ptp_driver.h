@@ -5,7 +5,7 @@
 
 // The USB cameras that the runner doesn't drive: those of other makers, and Canon's that are no EOS. It sees them come
 // and go by itself, and works with one at a time.
-class NativePtpDriver : public PtpCameraDriver, public BrandParamAccess {
+class NativePtpDriver : public PtpCameraDriver {
     Q_OBJECT
 
 public:
@@ -20,16 +20,7 @@ public:
     void start();
     QCoro::Task<CameraList> listDevices() override;
     QCoro::Task<CameraList> discover() override;
-
-    // The other makers' settings, with words of their own. While a PowerShot is there, its page is the common one.
-    BrandParamAccess *brandParams() override;
-    QCoro::Task<QList<BrandParam>> parameters(QString deviceKey) override;
-    QCoro::Task<BrandParam> setParameter(QString deviceKey, QString name, qint64 value) override;
-
-    // Only Canon's bodies number their settings as the callers do.
-    bool hasParamAccess(const QString &deviceKey) const override;
-    QCoro::Task<CameraProperty> getProperty(QString deviceKey, quint32 code) override;
-    QCoro::Task<> setProperty(QString deviceKey, quint32 code, qint64 value) override;
+    QCoro::Task<> rebuild(QString deviceKey) override;
 
 signals:
     // A camera is there that its menu keeps from shooting. Empty: it has gone, or can.
@@ -50,6 +41,7 @@ private:
 
     NativePtpWorker::Connect roadTo(const QString &deviceKey) override;
     void learn(const QString &deviceKey, const PtpDeviceInfo &info) override;
+    bool isCanon(const QString &deviceKey) const override;
 
     PtpPorts &ports_;
     const IsEos isEos_;

@@ -52,7 +52,7 @@ void NativePtpWorker::open(const QString &key, const Connect &connect) {
         stop_ = {};
         stop = stop_.get_token();
     }
-    camera_ = PtpSession::open(connect(), stop);
+    camera_ = PtpSession::open(connect(stop), stop);
     key_ = key;
     if (!owed_ || owed_->key != key) return;
     if (!camera_->remember(owed_->before)) return owed_.reset();
@@ -93,8 +93,8 @@ void NativePtpWorker::pullFrame(int turn) {
         }
         constexpr auto longestGap = 6s;
         if (Clock::now() > lastFrameAt_ + longestGap)
-            throw Problem("相机已打开，但未收到有效预览画面", PtpProblem::silent,
-                          QString::fromStdString(camera_->info().model));
+            throw Problem("相机已打开，但未收到有效预览首帧：" + QString::fromStdString(camera_->info().model),
+                          PtpProblem::silent);
         queue_.postAfter(frame ? 0ms : 5ms, [this, turn] { pullFrame(turn); });
     } catch (const Problem &problem) {
         ++liveTurn_;

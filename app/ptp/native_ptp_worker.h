@@ -10,7 +10,7 @@
 // between what it is asked for. Its end, like that of each camera's turn, leaves the camera free.
 class NativePtpWorker {
 public:
-    using Connect = std::function<std::unique_ptr<PtpTransport>()>;
+    using Connect = std::function<std::unique_ptr<PtpTransport>(const std::stop_token &stop)>;
 
     // Called on the worker's thread.
     struct Events {

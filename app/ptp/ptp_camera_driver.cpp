@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QDebug>
+#include <QScopeGuard>
 
 using namespace std::chrono_literals;
 
@@ -20,22 +21,27 @@ PtpCameraDriver::PtpCameraDriver() : worker_(workerEvents()) {
 // On the worker's thread. Frames that wait for a busy page would only make it busier.
 NativePtpWorker::Events PtpCameraDriver::workerEvents() {
     const auto here = [this](auto work) { QMetaObject::invokeMethod(this, std::move(work), Qt::QueuedConnection); };
-    return {
-        .frame =
-            [this, here](const QByteArray &jpeg) {
-                constexpr int mostOnTheWay = 2;
-                if (framesOnTheWay_ >= mostOnTheWay) return;
-                ++framesOnTheWay_;
-                here([this, jpeg] {
-                    --framesOnTheWay_;
-                    if (audience_.deviceKey() == connectedKey_) audience_.show(jpeg);
-                });
-            },
-        .liveViewFailed = [this, here](const Problem &problem) { here([this, problem] { audience_.fail(problem); }); },
-        .photoCameLate =
-            [this, here](const QString &key, const QString &shotId, const QByteArray &photo) {
-                here([=, this] { emit photoCameLate({key, shotId, photo}); });
-            }};
+    return {.frame =
+                [this, here](const QByteArray &jpeg) {
+                    constexpr int mostOnTheWay = 2;
+                    if (framesOnTheWay_ >= mostOnTheWay) return;
+                    ++framesOnTheWay_;
+                    here([this, jpeg] {
+                        --framesOnTheWay_;
+                        if (audience_.deviceKey() == connectedKey_) audience_.show(jpeg);
+                    });
+                },
+            .liveViewFailed = [this, here](const Problem &problem) { here([this, problem] { endLiveView(problem); }); },
+            .photoCameLate =
+                [this, here](const QString &key, const QString &shotId, const QByteArray &photo) {
+                    here([=, this] { emit photoCameLate({key, shotId, photo}); });
+                }};
+}
+
+// The next one to watch or to shoot connects a camera anew that has fallen silent. A shot under way may yet go well.
+void PtpCameraDriver::endLiveView(const Problem &problem) {
+    if (problem.code() == PtpProblem::silent && !isConnecting() && !isShooting_) letGo();
+    audience_.fail(problem);
 }
 
 CameraTimeouts PtpCameraDriver::timeouts() const { return {.open = 20s}; }
@@ -46,10 +52,18 @@ bool PtpCameraDriver::isUsing(const QString &deviceKey) const {
 
 void PtpCameraDriver::lose(const QString &deviceKey) {
     if (!isUsing(deviceKey)) return;
+    letGo();
+    audience_.end();
+}
+
+void PtpCameraDriver::letGo() {
     worker_.interrupt();
     connectedKey_.clear();
-    audience_.end();
     async::detach(this, worker_.run([](NativePtpWorker &worker) { worker.close(); }), noteProblem);
+}
+
+QCoro::Task<> PtpCameraDriver::left() {
+    return worker_.run([](NativePtpWorker &) {});
 }
 
 QCoro::Task<> PtpCameraDriver::connectCamera(QString deviceKey) {
@@ -108,6 +122,8 @@ QCoro::Task<> PtpCameraDriver::showLive(QString deviceKey) {
 QCoro::Task<QByteArray> PtpCameraDriver::capture(QString deviceKey, ShotWish wish) {
     auto connection = connectCamera(deviceKey);
     co_await connection;
+    isShooting_ = true;
+    const auto end = qScopeGuard([this] { isShooting_ = false; });
     const auto shoot = [id = wish.id](NativePtpWorker &worker) { return worker.capture(id); };
     auto shot = ask("capture", shoot);
     co_return co_await shot;

@@ -8,7 +8,7 @@
 #include <atomic>
 
 // Works with one PTP camera at a time, whatever road leads to it. Which ones there are is for the driver of that road.
-class PtpCameraDriver : public CameraDriver {
+class PtpCameraDriver : public CameraDriver, public BrandParamAccess {
     Q_OBJECT
 
 public:
@@ -22,7 +22,16 @@ public:
     QCoro::Task<> takeBack(QString deviceKey, QString shotId) override;
     QCoro::Task<> prepareCapture(QString deviceKey) override;
 
+    // Canon's bodies number their settings as the callers do; those of others have words of their own.
+    bool hasParamAccess(const QString &deviceKey) const override { return isCanon(deviceKey); }
+    QCoro::Task<CameraProperty> getProperty(QString deviceKey, quint32 code) override;
+    QCoro::Task<> setProperty(QString deviceKey, quint32 code, qint64 value) override;
+    BrandParamAccess *brandParams() override { return this; }
+    QCoro::Task<QList<BrandParam>> parameters(QString deviceKey) override;
+    QCoro::Task<BrandParam> setParameter(QString deviceKey, QString name, qint64 value) override;
+
 protected:
+    virtual bool isCanon(const QString &deviceKey) const = 0;
     // How the worker gets to this camera. Throws when there is none.
     virtual NativePtpWorker::Connect roadTo(const QString &deviceKey) = 0;
     // What it says of itself, once it is connected.
@@ -31,6 +40,7 @@ protected:
     bool isUsing(const QString &deviceKey) const;
     bool isConnecting() const { return connecting_.isRunning(); }
     void lose(const QString &deviceKey);
+    QCoro::Task<> left(); // ends when the worker has let go of a camera that was lost
     void note(const QString &line) const {
         qInfo().noquote() << '[' + QString(metaObject()->className()) + ']' << line;
     }
@@ -41,11 +51,14 @@ protected:
 private:
     QCoro::Task<> connectNow(QString deviceKey);
     QCoro::Task<> showLive(QString deviceKey);
+    void endLiveView(const Problem &problem);
+    void letGo();
     NativePtpWorker::Events workerEvents();
 
     LiveAudience audience_;
     SingleFlight<void> connecting_;
     QString connectingKey_, connectedKey_;
+    bool isShooting_ = false;
     std::atomic<int> framesOnTheWay_ = 0;
     NativePtpWorker worker_; // ends first
 };

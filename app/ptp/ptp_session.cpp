@@ -5,6 +5,7 @@
 #include "ptp/makers/canon_ptp_session.h"
 #include "ptp/makers/fuji_ptp_session.h"
 #include "ptp/makers/nikon_ptp_session.h"
+#include "ptp/makers/old_network_session.h"
 #include "ptp/makers/panasonic_ptp_session.h"
 #include "ptp/makers/sony_ptp_session.h"
 
@@ -89,6 +90,7 @@ QString obstacleToShooting(const PtpDeviceInfo &info) {
 }
 
 PtpSession *PtpSession::make(Link link) {
+    if (link.transport->isOldFashioned()) return new OldNetworkSession(std::move(link));
     switch (brandOf(link.info)) {
     case PtpBrand::canon:
         return new CanonPtpSession(std::move(link));
@@ -194,10 +196,11 @@ void PtpSession::startLiveView() {
                   QString::fromStdString("LiveView not supported on " + info_.model));
 }
 
-std::optional<PtpBytes> PtpSession::frameIn(const PtpAnswer &answer) {
+std::optional<PtpBytes> PtpSession::frameIn(PtpAnswer answer) {
     const PtpView jpeg = jpegIn(answer.data);
     if (answer.code != PtpCode::Ok || jpeg.empty()) return {};
-    return PtpBytes(jpeg.begin(), jpeg.end());
+    answer.data.erase(answer.data.begin(), answer.data.end() - ptrdiff_t(jpeg.size()));
+    return std::move(answer.data);
 }
 
 std::vector<uint32_t> PtpSession::objectHandles() {
@@ -251,14 +254,16 @@ std::optional<PtpBytes> PtpSession::awaitPhoto(Limit limit) {
     }
 }
 
-// Cameras announce a new photo. Only when nothing is said for a while, what lies there is compared.
+// Cameras announce a new photo. Only when nothing is said for a while, what lies there is compared; and in a last look,
+// whatever else is said.
 std::optional<PtpBytes> PtpSession::findPhoto(Limit limit) {
     constexpr std::array<uint16_t, 4> newObject{0x4002, 0xC201, 0xC108, 0xC109};
     constexpr uint16_t storeFull = 0x400A;
-    if (const auto event = nextEvent(limit)) {
+    while (const auto event = nextEvent(limit)) {
         if (event->code == storeFull) throw problemOf(0x200C, "事件");
         const bool isNew = std::ranges::find(newObject, event->code) != newObject.end();
-        return isNew ? fetchPhoto(event->parameter(0)) : std::nullopt;
+        auto photo = isNew ? fetchPhoto(event->parameter(0)) : std::nullopt;
+        if (photo || limit > 0ms) return photo;
     }
     for (const uint32_t handle : objectHandles())
         if (auto photo = fetchPhoto(handle)) return photo;
@@ -277,9 +282,10 @@ std::optional<PtpBytes> PtpSession::fetchPhoto(uint32_t handle) {
     }
     const size_t size = about && about->size != 0xFFFFFFFF ? about->size : 0;
     for (int attempt = 0; attempt < 3; ++attempt) {
-        const auto object = transact({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = 30s});
-        auto photo = frameIn(object);
-        if (!photo || object.data.size() < size) continue; // broken off by the camera
+        auto object = transact({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = 30s});
+        const bool isWhole = object.data.size() >= size;
+        auto photo = frameIn(std::move(object));
+        if (!photo || !isWhole) continue; // broken off by the camera
         known_.insert(handle);
         return photo;
     }

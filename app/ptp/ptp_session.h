@@ -91,13 +91,14 @@ protected:
     static Problem incomplete();
     static Problem rawOnly();
     static constexpr uint16_t noFocusCode = 0xA002; // as Nikon says it
+    static constexpr Limit afterLiveView{150};      // a body takes so long until it can shoot
     void pause(Limit duration) const;
     std::optional<PtpEvent> nextEvent(Limit limit);
     uint32_t lastTransaction() const { return transactionId_; }
 
     std::vector<uint32_t> objectHandles();
     std::optional<PtpBytes> fetchPhoto(uint32_t handle); // nothing: it is none, or not a new one
-    static std::optional<PtpBytes> frameIn(const PtpAnswer &answer);
+    static std::optional<PtpBytes> frameIn(PtpAnswer answer);
 
     bool isLive_ = false;
 

@@ -1,6 +1,7 @@
 #include "ptp/ptpip_transport.h"
 
 #include "base/problem.h"
+#include "ptp/old_ptpip_transport.h"
 
 #include <QDebug>
 #include <algorithm>
@@ -63,9 +64,11 @@ PtpIpTransport::PtpIpTransport(const QHostAddress &address, int port, const PtpI
     ptpAppend32(hello, version);
     commands_.send(InitCommand, hello, stop);
     const PtpBytes accepted = welcomed(commands_, CommandAccepted, stop);
-    events_.emplace(address, port, greeting, stop);
-    events_->send(InitEvent, PtpView(accepted).first(std::min<size_t>(accepted.size(), 4)), stop); // its number for us
-    welcomed(*events_, EventAccepted, stop);
+    eventLink_.emplace(address, port, greeting, stop);
+    eventLink_->send(InitEvent, PtpView(accepted).first(std::min<size_t>(accepted.size(), 4)),
+                     stop); // our number there
+    welcomed(*eventLink_, EventAccepted, stop);
+    events_.emplace([this](Limit limit, const std::stop_token &end) { return readEvent(limit, end); });
 }
 
 PtpAnswer PtpIpTransport::transact(const PtpOperation &operation, const std::stop_token &stop) {
@@ -125,11 +128,12 @@ PtpAnswer PtpIpTransport::readAnswer(const PtpOperation &operation, const std::s
     return {};
 }
 
-std::optional<PtpEvent> PtpIpTransport::nextEvent(Limit limit, const std::stop_token &stop) {
+// A camera asks now and then whether we are still there, and leaves when nobody answers.
+std::optional<PtpEvent> PtpIpTransport::readEvent(Limit limit, const std::stop_token &stop) {
     if (isBroken_) return {};
     try {
-        const auto packet = events_->receive(limit, stop);
-        if (packet && packet->type == Ping) events_->send(Pong, {}, stop);
+        const auto packet = eventLink_->receive(limit, stop);
+        if (packet && packet->type == Ping) eventLink_->send(Pong, {}, stop);
         if (!packet || packet->type != Event || packet->content.size() < 6) return {};
         return PtpEvent{ptpRead16(packet->content, 0), numbersFrom(packet->content, 6)};
     } catch (const Problem &problem) {
@@ -137,4 +141,21 @@ std::optional<PtpEvent> PtpIpTransport::nextEvent(Limit limit, const std::stop_t
         isBroken_ = true;
     }
     return {};
+}
+
+std::unique_ptr<PtpTransport> connectPtpIp(const QHostAddress &address, int port, const PtpIpGuest &guest,
+                                           const std::stop_token &stop) {
+    std::optional<Problem> refusal;
+    try {
+        return std::make_unique<PtpIpTransport>(address, port, guest, stop);
+    } catch (const Problem &problem) {
+        const bool isRefused = problem.code() == "CAMERA_REFUSED" || problem.code() == "CONNECTION_LOST";
+        if (!isRefused || stop.stop_requested()) throw;
+        refusal = problem;
+    }
+    try {
+        return std::make_unique<OldPtpIpTransport>(address, port, guest, stop);
+    } catch (const Problem &) {
+    }
+    throw Problem(*refusal);
 }

@@ -15,11 +15,11 @@ void logProblem(const Problem &problem) { log(problem.logged()); }
 } // namespace
 
 GuestPrint::GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
-                       CompositeVariants &variants, AiStyle &ai, NoticeService &notices,
+                       CompositeVariants &variants, AiStyle &ai, NoticeService &notices, const LocaleService &locale,
                        std::chrono::milliseconds patience)
     : session_(session), folder_(folder), composition_(composition), variants_(variants), ai_(ai), notices_(notices),
-      design_(session.design()), shots_(session.shots()), look_(session.look()), recordId_(session.recordId()),
-      group_(folder.group()) {
+      locale_(locale), design_(session.design()), shots_(session.shots()), look_(session.look()),
+      recordId_(session.recordId()), group_(folder.group()) {
     slow_.setSingleShot(true);
     slow_.setInterval(650ms);
     connect(&slow_, &QTimer::timeout, this, [this] { say("processing"); });
@@ -168,7 +168,7 @@ QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> pl
         log(QStringLiteral("合成图落盘失败(non-fatal): ") + error.what());
     }
     if (path.isEmpty())
-        self->notices_.problem("后台照片保存失败，请查看日志");
+        self->notices_.problem(self->locale_.text("picture_unsaved"));
     else if (self->leftWhileComposing_ && !self->composing_)
         self->notices_.tellGuests("notice_picture_ready", NoticeService::Success);
     co_return path;
@@ -183,7 +183,7 @@ void GuestPrint::fail(const QString &reason) {
         notices_.tellGuests("notice_old_picture_kept", NoticeService::Problem);
     else if (leftWhileComposing_) {
         notices_.tellGuests("notice_picture_failed", NoticeService::Problem);
-        notices_.problem("后台照片处理失败，请查看日志");
+        notices_.problem(locale_.text("picture_unfinished"));
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ai_styles/ai_style.h"
+#include "core/locale_service.h"
 #include "session/composite_variants.h"
 #include "session/session_flow.h"
 #include "ui/notice_service.h"
@@ -13,7 +14,8 @@ class GuestPrint : public QObject, public std::enable_shared_from_this<GuestPrin
 public:
     // Takes the photos that the session has now. A guest waits no longer than `patience`, but the work goes on.
     GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition, CompositeVariants &variants,
-               AiStyle &ai, NoticeService &notices, std::chrono::milliseconds patience = std::chrono::minutes(1));
+               AiStyle &ai, NoticeService &notices, const LocaleService &locale,
+               std::chrono::milliseconds patience = std::chrono::minutes(1));
 
     void compose(); // a later call replaces the result of the one before, unless it fails
     void leave();   // nobody looks at it any more: notices tell how it ends
@@ -63,6 +65,7 @@ private:
     CompositeVariants &variants_;
     AiStyle &ai_;
     NoticeService &notices_;
+    const LocaleService &locale_;
 
     const Template design_;
     const PreComposition::Shots shots_;

@@ -57,6 +57,14 @@ void PreComposition::start(const Template &design, const Shots &shots, const Pho
     ahead_ = Ahead{design, shots, look, async::Shared<QByteArray>(composeAhead(design, shots, look))};
 }
 
+QCoro::Task<> PreComposition::settled() const {
+    const QFuture<QByteArray> print = ahead_ ? ahead_->print.future() : QFuture<QByteArray>();
+    try {
+        if (print.isValid()) co_await print;
+    } catch (const std::exception &) { // whoever takes the print hears of it
+    }
+}
+
 QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, PhotoLook look, PhotoGroup group) {
     const bool isBegun = ahead_ && ahead_->shots == shots && ahead_->design == design && ahead_->look == look;
     if (isBegun) try {

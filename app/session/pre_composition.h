@@ -26,6 +26,7 @@ public:
     // Begins ahead. A later start or drop() makes the earlier result worthless.
     void start(const Template &design, const Shots &shots, const PhotoLook &look);
     void drop() { ahead_.reset(); }
+    QCoro::Task<> settled() const; // what was begun ahead is made, or has failed
 
     // What was begun ahead for the same print, or a new composition when there is none, it failed or takes too long.
     // Waits for the retouched photos for a while. Throws with a message for the operator. `group` is the session's,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/locale_service.h"
 #include "printing/print_job.h"
 #include "session/session_folder.h"
 #include "ui/notice_service.h"
@@ -8,7 +9,7 @@
 // the reason.
 class SessionAlarms : public QObject {
 public:
-    SessionAlarms(SessionFolder &folder, EventFolders &folders, NoticeService &notices);
+    SessionAlarms(SessionFolder &folder, EventFolders &folders, NoticeService &notices, const LocaleService &locale);
 
     void hearOfShot(const QString &reason); // the guest reads of it on the page
 
@@ -17,7 +18,8 @@ public:
 
 private:
     void tellGuests(const QString &key);
-    void tellOperator(const QString &reason);
+    void tellOperator(const QString &key, const QVariantMap &values = {});
 
     NoticeService &notices_;
+    const LocaleService &locale_;
 };

@@ -1,5 +1,6 @@
 #include "session/session_camera.h"
 
+#include "cameras/core/network_cameras.h"
 #include "platform/photo_jpeg/photo_jpeg.h"
 
 using namespace std::chrono_literals;
@@ -59,7 +60,7 @@ void SessionCamera::choose() {
     if (held_ && stays && key_ == before) return;
     const CameraDescriptor *camera = stays ? present : pickSessionCamera(cameras, {}, config_.current());
     standsIn_ = !camera; // better than none, until the operator's own camera is back
-    if (standsIn_) camera = present || cameras.empty() ? present : &cameras.front();
+    if (standsIn_) camera = present ? present : anyCamera(cameras);
     key_ = camera ? camera->id : QString();
     if (camera) searching_ = false;
     if (key_ != before && camera && !standsIn_ && slipped_.isEmpty()) remember(camera->name);

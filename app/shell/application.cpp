@@ -20,6 +20,8 @@ Application::Application(const AppPaths &paths, Channels &channels, CaptureDevic
     : window_(window), core_(paths, channels, window), cameras_(core_, webcams, usb, beauty_) {
     core_.log.capturePrints();
     session_.flow.setCues(audibleCues(sounds_.voice, sounds_.sounds));
+    QObject::connect(&session_.flow, &SessionFlow::groupStarted, &cloud_.livePage, &LivePage::begin);
+    QObject::connect(&session_.flow, &SessionFlow::ended, &cloud_.livePage, &LivePage::end);
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
     core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
     core_.startup.add(StartupStep::Language, [this] { return core_.locale.load(); });

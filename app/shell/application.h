@@ -1,6 +1,7 @@
 #pragma once
 
 #include "shell/application/ai.h"
+#include "shell/application/album.h"
 #include "shell/application/album_screens.h"
 #include "shell/application/cloud.h"
 #include "shell/application/console.h"
@@ -37,6 +38,7 @@ private:
     EventsRoom events_{core_};
     AccountRoom account_{core_, events_};
     AiRoom ai_{core_, account_};
+    AlbumRoom album_{core_, events_};
     UpdatesRoom updates_{core_, account_};
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};

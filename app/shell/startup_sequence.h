@@ -32,7 +32,7 @@ enum class StartupStep {
     RootView,       // from here on people see pages
     ReleaseChecker, // to come
     PrintPath,
-    CloudAlbum, // to come
+    CloudAlbum,
 };
 
 // Each room adds the steps whose service it makes; a step without a service doesn't exist, and several rooms may share

@@ -111,6 +111,8 @@ TEST_F(BridgeTest, SaysWhenTheCableIsPulledAndGoesOnAfterwards) {
     ASSERT_EQ(bridge_start_liveview(0), 0) << bridge_get_last_error();
     booth_.play("unplug");
     booth_.camera.reset();
+    const UsbDescription photoPrinter{.vendor = 0x04A9, .product = 0x3302, .interfaces = {{7, 1, 2, {{0x01}, {0x82}}}}};
+    const PlayedUsbDevice printer(photoPrinter, 77);
     EvfFrame frame{};
     int32_t value = 0;
     EXPECT_EQ(bridge_download_evf_frame(0, &frame), 3);

@@ -230,6 +230,9 @@ int PlayedUsbDevice::answer(unsigned long request, UMockdevIoctlData *argument) 
         trace_ += "clear " + std::to_string(valueAt<unsigned>(argument)) + "; ";
         return 0;
     case USBDEVFS_RESET:
+        busy = halted = false;
+        trace_ += "reset; ";
+        return 0;
     case USBDEVFS_SETINTERFACE:
     case USBDEVFS_SETCONFIGURATION:
         return 0;

@@ -57,7 +57,7 @@ public:
     bool heldByKernel = false; // by a driver such as usblp, which lets go when it is asked to, until it is asked back
     bool halted = false;       // the next transfers fail until the halt is cleared
     bool unplugged = false;
-    bool busy = false; // takes no bytes for now
+    bool busy = false; // takes no bytes until it is reset
     void set(bool PlayedUsbDevice::*state, bool value = true);
 
     // Unplugged, and no longer listed. A program that has it open dies when this object goes, and until then is told

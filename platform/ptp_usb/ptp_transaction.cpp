@@ -8,6 +8,7 @@ namespace {
 constexpr size_t firstPiece = 0x4000; // most answers end there, and a large transfer costs more to prepare
 constexpr size_t pieceSize = 0x100000;
 constexpr size_t largestContainer = 0x40000000;
+constexpr size_t largestPhoto = 0x4000000; // of most cameras
 
 using KeepWaiting = std::function<bool()>;
 
@@ -34,6 +35,7 @@ public:
             const auto header = PtpContainer::parse(container);
             if (!isStart(header)) continue; // the end of something that was broken off
             const size_t size = header.length > largestContainer ? container.size() : header.length;
+            container.reserve(std::min(size, largestPhoto)); // else it is copied as it grows
             while (container.size() < size)
                 if (!readMore(container, std::min(size - container.size(), pieceSize))) return {};
             rest_.assign(container.begin() + ptrdiff_t(size), container.end());

@@ -146,6 +146,8 @@ void PtpUsbPipe::cancelTransaction(uint32_t transactionId) {
         ++transfers;
 }
 
+void PtpUsbPipe::reset() { libusb_reset_device(usb_->handle); }
+
 int PtpUsbPipe::request(PtpView bytes, Limit limit) {
     constexpr uint8_t toInterface = 0x21;
     return libusb_control_transfer(usb_->handle, toInterface, 0, 0, endpoints_.interfaceNumber,

@@ -21,6 +21,8 @@ public:
     virtual PtpBytes readEvent(Limit limit) = 0;
     // Makes the camera drop a transaction that got stuck, so that the next one starts clean.
     virtual void cancelTransaction(uint32_t transactionId) = 0;
+    // As if it were plugged out and in: for a camera that says nothing any more. This pipe is of no use afterwards.
+    virtual void reset() {}
 };
 
 // What was opened is no camera, though it may come from a maker of cameras.
@@ -44,6 +46,7 @@ public:
     int read(std::span<uint8_t> bytes, Limit limit) override;
     PtpBytes readEvent(Limit limit) override;
     void cancelTransaction(uint32_t transactionId) override;
+    void reset() override;
     int request(PtpView bytes, Limit limit); // over the control pipe, in place of a write
 
     const PtpUsbEndpoints &endpoints() const { return endpoints_; }

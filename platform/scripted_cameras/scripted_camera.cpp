@@ -287,6 +287,11 @@ QByteArray ScriptedCamera::latestPhoto() {
     return latestPhoto_;
 }
 
+int ScriptedCamera::shots() {
+    const std::lock_guard lock(mutex_);
+    return shots_;
+}
+
 ScriptedCamera::Clock::time_point ScriptedCamera::announcedAt() {
     const std::lock_guard lock(mutex_);
     return announcedAt_;

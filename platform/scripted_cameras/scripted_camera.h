@@ -25,6 +25,7 @@ public:
         int firstNumber = 1;
         double pace = 1;           // tests shorten every delay
         bool isCardReader = false; // as its USB menu may have it: it gives files and can't shoot
+        bool isOld = false;        // an earlier body, with other numbers for some things
     };
     struct Request {
         uint16_t operation = 0;
@@ -46,6 +47,7 @@ public:
     uint16_t productId() const { return about_.productId; }
     const std::string &model() const { return about_.model; }
     const std::string &serial() const { return setup_.serial; }
+    bool isOld() const { return setup_.isOld; }
 
     virtual bool takesData(uint16_t operation) const; // from the computer
     Answer handle(const Request &request);
@@ -56,6 +58,7 @@ public:
     std::vector<uint16_t> trace(); // all operations since the last call
     bool isFree();                 // no session, no live view
     QByteArray latestPhoto();      // the JPEG of the latest shot, whether it was fetched or not
+    int shots();
     Clock::time_point announcedAt();
 
     // Called when the script pulls the cable; plugged in again after so many ms, or never (0).
@@ -90,7 +93,10 @@ protected:
     QByteArray liveFrame();                                                  // empty: there is no new one yet
     QByteArray awaitedLiveFrame() { return nextFrameAt_ = {}, liveFrame(); } // of a camera that lets the computer wait
     Answer giveLiveFrame(qsizetype headerSize, uint16_t notYet = PtpCode::DeviceBusy); // behind the maker's own header
-    static Answer give(const QByteArray &bytes) { return {PtpCode::Ok, PtpBytes(bytes.begin(), bytes.end())}; }
+    static Answer give(const QByteArray &bytes) {
+        const auto *begin = reinterpret_cast<const uint8_t *>(bytes.constData());
+        return {PtpCode::Ok, PtpBytes(begin, begin + bytes.size())};
+    }
     void later(int ms, std::function<void()> happening);
     void tell(PtpEvent event);
     std::vector<File> expose(); // what the next shot gives, as its fault wants it

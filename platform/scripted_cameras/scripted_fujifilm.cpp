@@ -2,7 +2,8 @@
 
 namespace {
 
-constexpr uint16_t whoHasControl = 0xD207, button = 0xD208, focusState = 0xD209, news = 0xD212, photosWaiting = 0xD20E;
+constexpr uint16_t liveSwitch = 0xD171, whoHasControl = 0xD207, button = 0xD208, focusState = 0xD209, news = 0xD212,
+                   photosWaiting = 0xD20E;
 constexpr int64_t computer = 2, halfPress = 0x0200, fullPress = 0x0304;
 constexpr uint32_t livePicture = 0x80000001;
 constexpr uint16_t accessDenied = 0x200F;
@@ -16,7 +17,7 @@ ScriptedFujifilm::ScriptedFujifilm(Setup setup)
                       .maker = "FUJIFILM",
                       .model = "X-T4",
                       .operations = {0x1001, 0x1002, 0x1003, 0x1004, 0x1007, 0x1008, 0x1009, 0x100B, 0x100E, 0x1014,
-                                     0x1015, 0x1016, 0x1018, 0x101C},
+                                     0x1015, 0x1016, 0x1018, setup.isOld ? uint16_t(0x101B) : uint16_t(0x101C)},
                       .events = {0x4002, 0x400D}},
                      std::move(setup)) {
     properties_ = {{0x5005, {PtpType::Uint16, 2, {2, 4, 6}}},
@@ -25,6 +26,7 @@ ScriptedFujifilm::ScriptedFujifilm(Setup setup)
                    {whoHasControl, {PtpType::Uint16, 1, {1, 2}}},
                    {button, {PtpType::Uint16, halfPress, {halfPress, fullPress, 4}}},
                    {focusState, {PtpType::Uint16, 1}}};
+    if (isOld()) properties_[liveSwitch] = {PtpType::Uint16, 2, {1, 2}};
 }
 
 ScriptedCamera::Answer ScriptedFujifilm::obey(const Request &request) {
@@ -44,11 +46,17 @@ ScriptedCamera::Answer ScriptedFujifilm::obey(const Request &request) {
     case 0x1015:
         if (first != news) break;
         return {PtpCode::Ok, whatIsNew()};
+    case 0x1016: {
+        const Answer answer = ScriptedCamera::obey(request);
+        if (isOld()) isLive_ = properties_[liveSwitch].current == 1;
+        return answer;
+    }
     case 0x1008:
         if (!isForLivePicture) break;
         if (frame_.isEmpty()) frame_ = liveFrame();
         return frame_.isEmpty() ? Answer{invalidObject} : Answer{PtpCode::Ok, describe(File{frame_})};
     case 0x1009:
+    case 0x101B:
         if (!isForLivePicture) break;
         if (frame_.isEmpty()) frame_ = awaitedLiveFrame();
         return frame_.isEmpty() ? Answer{invalidObject} : give(frame_);

@@ -2,6 +2,7 @@
 
 #include <QTcpSocket>
 #include <QtEndian>
+#include <sys/socket.h>
 #include <thread>
 
 namespace {
@@ -33,7 +34,9 @@ public:
 
     void serve() {
         const Packet greeting = read();
-        if (greeting.type == 1)
+        if (server_.camera_->isOld())
+            serveInTheOldWay(greeting);
+        else if (greeting.type == 1)
             serveCommands();
         else if (greeting.type == 3)
             serveEvents();
@@ -58,23 +61,25 @@ private:
 
     void serveCommands() {
         const QByteArray identifier = QByteArray::fromRawData("booth's camera 1", 16);
-        write(2, bytesOf(quint32(++server_.guests_)) + identifier +
-                     inUtf16(QString::fromStdString(server_.camera_->model())) + bytesOf(quint32(0x10000)));
+        const int guest = server_.welcome();
+        write(2, bytesOf(quint32(guest)) + identifier + inUtf16(QString::fromStdString(server_.camera_->model())) +
+                     bytesOf(quint32(0x10000)));
         for (Packet packet = read(); packet.type != 0; packet = read()) {
             if (packet.type != 6) continue;
             ScriptedCamera::Request request{numberAt<quint16>(packet.content, 4), numberAt<quint32>(packet.content, 6)};
             for (qsizetype place = 10; place + 4 <= packet.content.size(); place += 4)
                 request.parameters.push_back(numberAt<quint32>(packet.content, place));
-            if (numberAt<quint32>(packet.content, 0) == 2) request.data = readData();
+            if (numberAt<quint32>(packet.content, 0) == 2) request.data = readData(9, 12);
             answer(request);
         }
-        server_.camera_->plugOut();
+        const std::lock_guard lock(server_.mutex_);
+        if (guest == server_.guests_) server_.camera_->plugOut(); // else somebody else has it already
     }
-    PtpBytes readData() {
+    PtpBytes readData(quint32 start, quint32 end) {
         PtpBytes data;
         for (Packet packet = read(); packet.type != 0; packet = read()) {
-            if (packet.type != 9) data.insert(data.end(), packet.content.begin() + 4, packet.content.end());
-            if (packet.type == 12) break;
+            if (packet.type != start) data.insert(data.end(), packet.content.begin() + 4, packet.content.end());
+            if (packet.type == end) break;
         }
         return data;
     }
@@ -106,10 +111,69 @@ private:
         }
     }
 
+    // From before the published standard: one connection, other numbers, and a live picture for every maker.
+    void serveInTheOldWay(const Packet &greeting) {
+        if (greeting.content.size() != 20) return write(5, bytesOf(quint32(1))); // this greeting it doesn't know
+        write(2, {});
+        for (;;) {
+            while (socket_.bytesAvailable() == 0 && !socket_.waitForReadyRead(10)) {
+                if (socket_.state() != QAbstractSocket::ConnectedState) return server_.camera_->plugOut();
+                if (const auto event = server_.camera_->nextEvent(std::chrono::milliseconds(0)))
+                    write(6, bytesOf(quint32(event->code)) + bytesOf(quint32(0)) + bytesOf(event->parameter(0)));
+            }
+            const Packet packet = read();
+            if (packet.type != 4) return server_.camera_->plugOut();
+            ScriptedCamera::Request request{numberAt<quint16>(packet.content, 4), numberAt<quint32>(packet.content, 0)};
+            for (qsizetype place = 6; place + 4 <= packet.content.size(); place += 4)
+                request.parameters.push_back(numberAt<quint32>(packet.content, place));
+            if (server_.camera_->takesData(request.operation)) request.data = readData(7, 9);
+            if (request.operation == 0x101B) request.operation = 0x9201; // as this body's maker calls it
+            if (request.operation == 0x101D) request.operation = 0x9203;
+            const auto answer = server_.camera_->handle(request);
+            const QByteArray id = bytesOf(request.transactionId);
+            write(5, bytesOf(quint32(answer.code)) + id);
+            if (answer.data.empty()) continue;
+            write(7, id + bytesOf(quint64(answer.data.size())));
+            write(8,
+                  id + QByteArray(reinterpret_cast<const char *>(answer.data.data()), qsizetype(answer.data.size())));
+            write(9, id);
+        }
+    }
+
     ScriptedNetworkPlug &server_;
     QTcpSocket socket_;
 };
 
 void ScriptedNetworkPlug::incomingConnection(qintptr socket) {
-    std::thread([this, socket] { Connection(*this, socket).serve(); }).detach();
+    {
+        const std::lock_guard lock(mutex_);
+        sockets_.insert(socket);
+    }
+    std::thread([this, socket] {
+        Connection connection(*this, socket);
+        connection.serve();
+        const std::lock_guard lock(mutex_);
+        sockets_.erase(socket);
+        isIdle_.notify_all();
+    }).detach();
+}
+
+ScriptedNetworkPlug::~ScriptedNetworkPlug() {
+    leave();
+    std::unique_lock lock(mutex_);
+    isIdle_.wait(lock, [this] { return sockets_.empty(); });
+}
+
+// Whoever had the camera before has lost it.
+int ScriptedNetworkPlug::welcome() {
+    const std::lock_guard lock(mutex_);
+    camera_->plugOut();
+    return ++guests_;
+}
+
+void ScriptedNetworkPlug::leave() {
+    close();
+    const std::lock_guard lock(mutex_);
+    for (const qintptr socket : sockets_)
+        ::shutdown(int(socket), SHUT_RDWR);
 }

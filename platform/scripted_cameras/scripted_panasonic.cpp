@@ -26,7 +26,7 @@ ScriptedCamera::Answer ScriptedPanasonic::obey(const Request &request) {
     const uint32_t first = request.parameter(0);
     switch (request.operation) {
     case shutter:
-        if (first != singleShot) return {invalidParameter};
+        if (first != (isOld() ? 1 : singleShot)) return {invalidParameter};
         shoot();
         return {};
     case switchLiveView:

@@ -1,6 +1,7 @@
 #include "platform/scripted_cameras/scripted_pipe.h"
 
 #include <algorithm>
+#include <cstring>
 #include <thread>
 
 static constexpr int noDevice = -4; // as libusb says it
@@ -48,7 +49,7 @@ int ScriptedPipe::read(std::span<uint8_t> bytes, Limit limit) {
     }
     const PtpView rest = PtpView(answers_.front()).subspan(position_);
     const size_t count = std::min(rest.size(), bytes.size());
-    std::ranges::copy(rest.first(count), bytes.begin());
+    std::memcpy(bytes.data(), rest.data(), count);
     position_ += count;
     if (position_ == answers_.front().size()) {
         answers_.erase(answers_.begin());

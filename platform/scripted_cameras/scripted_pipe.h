@@ -30,6 +30,7 @@ public:
     int read(std::span<uint8_t> bytes, Limit limit) override;
     PtpBytes readEvent(Limit limit) override;
     void cancelTransaction(uint32_t) override { answers_.clear(); }
+    void reset() override { camera_->plugOut(); }
 
 private:
     const std::shared_ptr<ScriptedCamera> camera_;

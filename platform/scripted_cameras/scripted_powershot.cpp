@@ -84,7 +84,7 @@ ScriptedCamera::Answer ScriptedPowerShot::obey(const Request &request) {
 }
 
 ScriptedCamera::Answer ScriptedPowerShot::setProperty(PtpView block) {
-    if (!isRemote_ || block.size() != 12 || ptpRead32(block, 0) != 12) return {invalidParameter};
+    if (!isRemote_ || block.size() != 12 || ptpRead32(block, 0) != (isOld() ? 6 : 12)) return {invalidParameter};
     const auto code = uint16_t(ptpRead32(block, 4));
     const Answer answer = set(code, block.subspan(8));
     if (answer.code != PtpCode::Ok) return answer;

@@ -19,7 +19,7 @@ ScriptedSony::ScriptedSony(Setup setup)
                       .maker = "Sony Corporation",
                       .model = "ILCE-6000",
                       .operations = {0x1001, 0x1002, 0x1003, 0x1004, 0x1007, 0x1008, 0x1009, connectStep, getAbilities,
-                                     writeProperty, pressButton, getProperties},
+                                     setup.isOld ? uint16_t(0x100E) : writeProperty, pressButton, getProperties},
                       .events = {objectAdded, propertyChanged}},
                      std::move(setup)) {
     properties_ = {{0x5004, {PtpType::Uint8, 3, {2, 3}}},
@@ -88,10 +88,12 @@ ScriptedCamera::Answer ScriptedSony::obey(const Request &request) {
             frame_ = QByteArray(136, 0) + frame;
             return {PtpCode::Ok, describe(File{frame_})};
         }
+        if (isOld()) break;
         if (first != photo || memory_.empty()) return {invalidObject};
         return {PtpCode::Ok, describe(memory_.front())};
     case 0x1009: {
         if (first == livePicture) return give(frame_);
+        if (isOld()) break;
         if (first != photo || memory_.empty()) return {invalidObject};
         const File given = std::move(memory_.front());
         memory_.pop_front();
@@ -99,11 +101,17 @@ ScriptedCamera::Answer ScriptedSony::obey(const Request &request) {
         return give(given.bytes);
     }
     default:
-        return ScriptedCamera::obey(request);
+        break;
     }
+    return ScriptedCamera::obey(request);
 }
 
 ScriptedCamera::Answer ScriptedSony::press(uint16_t button, PtpView state) {
+    if (isOld()) { // no button, but a list with a setting and its value
+        if (state.size() != 6) return {invalidParameter};
+        properties_[ptpRead16(state, 2)].current = ptpRead16(state, 4);
+        return {};
+    }
     if (const auto property = properties_.find(button); property != properties_.end() && state.size() == 1) {
         auto &[type, current, choices] = property->second; // as its wheel does: one step up or down
         const auto now = std::ranges::find(choices, current);
@@ -124,6 +132,7 @@ ScriptedCamera::Answer ScriptedSony::press(uint16_t button, PtpView state) {
 }
 
 void ScriptedSony::shoot() {
+    if (isOld()) return ScriptedCamera::shoot();
     later(400, [this, files = expose()] {
         memory_.insert(memory_.end(), files.begin(), files.end());
         if (memory_.empty()) return;

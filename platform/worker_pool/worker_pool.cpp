@@ -1,5 +1,7 @@
 #include "platform/worker_pool/worker_pool.h"
 
+#include "platform/worker_pool/own_thread.h"
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -128,6 +130,10 @@ WorkerPool &pool() {
 }
 
 } // namespace
+
+OnOwnThread::OnOwnThread() : before_(std::exchange(inside_range, true)) {}
+
+OnOwnThread::~OnOwnThread() { inside_range = before_; }
 
 int parallel_width() { return inside_range ? 1 : pool().threads(); }
 

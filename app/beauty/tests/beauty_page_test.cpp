@@ -22,6 +22,7 @@ struct Booth {
     FilterService filters{AppPaths::shipped("assets/filters/didur"), folder.filePath("filters")};
     BeautySettings settings{store, filters};
     NoticeService notices;
+    LocaleService locale{store, AppPaths::shipped("lib/l10n")};
     BeautyService beauty;
     AppModeHolder mode;
     Navigator navigator{mode};
@@ -33,6 +34,7 @@ struct Booth {
     Booth() {
         async::wait(filters.films().load());
         async::wait(settings.load());
+        async::wait(locale.load());
         navigator.setRoutes({"/beauty", "/beauty-filter", "/dashboard"});
     }
     ~Booth() {
@@ -45,8 +47,9 @@ struct Booth {
         if (navigator.pages().isEmpty()) navigator.openRoute("/beauty-filter");
         page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
         const auto folder = [this]() -> QCoro::Task<QString> { co_return this->folder.path(); };
-        model = std::make_unique<BeautyPageModel>(settings, beauty, notices, navigator, *page,
-                                                  BeautyPageModel::Place{sample(), folder, photo});
+        model =
+            std::make_unique<BeautyPageModel>(BeautyPageModel::Services{settings, beauty, notices, locale, navigator},
+                                              *page, BeautyPageModel::Place{sample(), folder, photo});
     }
     void open(const QString &photo = {}) {
         make(photo);

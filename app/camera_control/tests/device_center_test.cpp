@@ -34,7 +34,7 @@ public:
     QCoro::Task<> connectCamera(QString) override { co_return; }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override { return std::make_unique<LiveFrames>(); }
     QCoro::Task<QByteArray> capture(QString, ShotWish) override { co_return QByteArray(); }
-    bool hasParamAccess(const QString &) const override { return true; }
+    bool hasParamAccess(const QString &) const override { return !hasBrand; } // a camera has one kind or the other
     QCoro::Task<CameraProperty> getProperty(QString, quint32 code) override {
         CameraProperty property;
         if (values.contains(code)) property.current = values.value(code);

@@ -4,6 +4,7 @@
 #include "base/json.h"
 #include "base/stored_record.h"
 #include "base/worker.h"
+#include "cameras/core/network_cameras.h"
 
 #include <QDebug>
 #include <QDir>
@@ -72,7 +73,8 @@ static const CameraDescriptor *findWanted(const CameraList &cameras, const Camer
         [&](const auto &camera) { return isNamed(camera, Qt::CaseInsensitive); },
     };
     for (const auto &sign : signs)
-        if (const auto found = std::ranges::find_if(cameras, sign); found != cameras.end()) return &*found;
+        for (const CameraDescriptor &camera : cameras)
+            if (sign(camera) && mayServe(camera, config)) return &camera;
     return nullptr;
 }
 
@@ -88,10 +90,7 @@ const CameraDescriptor *pickSessionCamera(const CameraList &cameras, const QStri
         return findCamera(cameras, wanted ? wanted->id : ofKind.front().id);
     }
     const CameraDescriptor *wanted = findWanted(cameras, config);
-    if (wanted || !config.cameraName.isEmpty()) return wanted;
-    // Anything on the network may call itself a camera: such a one serves only after somebody has chosen it.
-    const auto free = std::ranges::find_if(cameras, [](const auto &camera) { return !camera.id.startsWith("ptpip:"); });
-    return free == cameras.end() ? nullptr : &*free;
+    return wanted || !config.cameraName.isEmpty() ? wanted : anyCamera(cameras);
 }
 
 QCoro::Task<CameraConfig> CameraConfigStore::load() {

@@ -1,5 +1,6 @@
 #include "cameras/makers/ports_beside_hosts.h"
 
+#include <QThread>
 #include <algorithm>
 
 namespace {
@@ -13,6 +14,7 @@ public:
     int read(std::span<uint8_t> bytes, Limit limit) override { return pipe_->read(bytes, limit); }
     PtpBytes readEvent(Limit limit) override { return pipe_->readEvent(limit); }
     void cancelTransaction(uint32_t transactionId) override { pipe_->cancelTransaction(transactionId); }
+    void reset() override { pipe_->reset(); }
 
 private:
     const MakerClaims::Claim claim_; // ends last
@@ -42,8 +44,11 @@ std::vector<UsbDevice> PortsBesideHosts::cameras() {
 std::unique_ptr<PtpPipe> PortsBesideHosts::open(const UsbDevice &device) const {
     const auto host = std::ranges::find(hosts_, device.vendorId, [](auto *known) { return known->maker().usbVendor; });
     if (host == hosts_.end()) return ports_.open(device);
+    const QString &maker = (*host)->maker().name, road = "ptp";
+    for (const QDeadlineTimer patience(2000); claims_.isTaken(maker, road) && !patience.hasExpired();)
+        QThread::msleep(20); // its host may only be looking for cameras
     try {
-        MakerClaims::Claim claim = claims_.claim((*host)->maker().name, "ptp");
+        MakerClaims::Claim claim = claims_.claim(maker, road);
         return std::make_unique<ClaimedPipe>(std::move(claim), ports_.open(device));
     } catch (const Problem &taken) {
         throw PtpCameraTaken(taken.text().toStdString());

@@ -15,7 +15,7 @@ constexpr auto afterFailure = 10s, afterNone = 30s; // until the maker's softwar
 // Where the system tells nothing about its devices, there may be a camera.
 std::vector<UsbDevice> bodiesOf(quint16 vendor, const SdkHostDriver::UsbDevices &devices) try {
     std::vector<UsbDevice> bodies = devices();
-    std::erase_if(bodies, [=](const UsbDevice &device) { return device.vendorId != vendor || isPrinter(device); });
+    std::erase_if(bodies, [=](const UsbDevice &device) { return device.vendorId != vendor || !isPtpCamera(device); });
     return bodies;
 } catch (const std::runtime_error &) {
     return {{.vendorId = vendor}};

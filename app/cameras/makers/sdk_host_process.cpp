@@ -19,13 +19,63 @@ Problem unreadable(const QByteArray &line) {
     return Problem("相机SDK响应格式无效", "SDK_UNREADABLE", QString::fromUtf8(line.left(100)));
 }
 
+// Qt's reader of Base64 decides letter by letter, which takes five times as long for a photo. Empty: it is none.
+QByteArray fromBase64(const QByteArray &text) {
+    static constexpr uint32_t wrong = 1u << 31;
+    static const auto values = [] {
+        std::array<uint32_t, 256> values;
+        values.fill(wrong);
+        uint32_t next = 0;
+        for (const char letter : std::string_view("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"))
+            values[uint8_t(letter)] = next++;
+        return values;
+    }();
+    if (text.isEmpty() || text.size() % 4 != 0) return {};
+    const int padding = text.endsWith("==") ? 2 : text.endsWith('=') ? 1 : 0;
+    const QByteArray last = text.last(4).chopped(padding) + QByteArray(padding, 'A');
+    QByteArray bytes(text.size() / 4 * 3, Qt::Uninitialized);
+    char *out = bytes.data();
+    uint32_t all = 0;
+    const auto add = [&](const char *four) {
+        const auto value = [four](int place) { return values[uint8_t(four[place])]; };
+        all |= value(0) | value(1) | value(2) | value(3);
+        const uint32_t three = value(0) << 18 | value(1) << 12 | value(2) << 6 | value(3);
+        *out++ = char(three >> 16);
+        *out++ = char(three >> 8);
+        *out++ = char(three);
+    };
+    const char *const end = text.constData() + text.size() - 4;
+    for (const char *four = text.constData(); four < end; four += 4)
+        add(four);
+    add(last.constData());
+    bytes.chop(padding);
+    return all & wrong ? QByteArray() : bytes;
+}
+
 // Only whole pictures are any good: a library that fails half-way delivers half of them.
-QByteArray takePicture(QJsonObject &result) {
-    const QByteArray text = result.take("jpeg").toString().toLatin1();
-    auto decoded = QByteArray::fromBase64Encoding(text, QByteArray::AbortOnBase64DecodingErrors);
-    const QByteArray &jpeg = decoded.decoded;
-    const bool isWhole = decoded && jpeg.size() >= 6 && jpeg.startsWith("\xFF\xD8") && jpeg.endsWith("\xFF\xD9");
-    return isWhole ? std::move(decoded.decoded) : QByteArray();
+QByteArray wholePicture(const QByteArray &base64) {
+    QByteArray jpeg = fromBase64(base64);
+    const bool isWhole = jpeg.size() >= 6 && jpeg.startsWith("\xFF\xD8") && jpeg.endsWith("\xFF\xD9");
+    return isWhole ? jpeg : QByteArray();
+}
+
+// A photo is nearly all of its line, and reading JSON copies each text several times: so it is cut out before. One that
+// is written with escapes stays.
+QByteArray cutOutPicture(QByteArray &line) {
+    constexpr QByteArrayView key = "\"jpeg\"";
+    qsizetype start = line.indexOf(key);
+    if (start < 0) return {};
+    start += key.size();
+    while (start < line.size() && (line[start] == ':' || line[start] == ' '))
+        ++start;
+    const qsizetype end = line.indexOf('"', start + 1);
+    if (end < 0 || line[start] != '"') return {};
+    const qsizetype length = end - ++start;
+    const auto text = QByteArray::fromRawData(line.constData() + start, length);
+    if (text.contains('\\')) return {};
+    QByteArray picture = wholePicture(text);
+    line.remove(start, length);
+    return picture;
 }
 
 } // namespace
@@ -64,8 +114,8 @@ public:
     bool isWell() {
         try {
             process_.waitForReadyRead(0);
-            while (const auto line = takeLine())
-                readAnswer(*line);
+            while (auto line = takeLine())
+                readAnswer(std::move(*line));
         } catch (const Problem &) {
             return false;
         }
@@ -74,11 +124,15 @@ public:
 
     void write(const QByteArray &line) { process_.write(line); }
 
+    struct Told {
+        QJsonObject fields;
+        QByteArray picture = {}; // cut out of them
+    };
     // What it answers to this request, once it does. Nothing: it has not yet.
-    std::optional<QJsonObject> answerTo(int id) {
-        while (const auto line = takeLine()) {
-            QJsonObject answer = readAnswer(*line);
-            if (json::integer(answer, u"id") == id) return answer; // the others were asked for too long ago
+    std::optional<Told> answerTo(int id) {
+        while (auto line = takeLine()) {
+            Told told = readAnswer(std::move(*line));
+            if (json::integer(told.fields, u"id") == id) return told; // the others were asked for too long ago
         }
         if (isClosed_ || process_.state() != QProcess::Running) throwEnd();
         process_.waitForReadyRead(50);
@@ -86,10 +140,11 @@ public:
     }
 
 private:
-    static QJsonObject readAnswer(const QByteArray &line) {
+    static Told readAnswer(QByteArray line) {
+        QByteArray picture = cutOutPicture(line);
         const auto answer = json::parseObject(line);
         if (!answer || json::integer(*answer, u"id", -1) < 0) throw unreadable(line);
-        return *answer;
+        return {*answer, std::move(picture)};
     }
 
     std::optional<QByteArray> takeLine() {
@@ -181,7 +236,7 @@ SdkHostProcess::Answer SdkHostProcess::send(const Request &request) {
     const QByteArray parameters = json::compact(request.parameters).mid(1);
     run_->write("{\"id\":" + QByteArray::number(id) + ",\"cmd\":\"" + request.command.toUtf8() + '"' +
                 (request.parameters.isEmpty() ? "" : ",") + parameters + '\n');
-    std::optional<QJsonObject> answer;
+    std::optional<Run::Told> answer;
     try {
         const QDeadlineTimer deadline(request.limit);
         while (!(answer = run_->answerTo(id))) {
@@ -193,8 +248,10 @@ SdkHostProcess::Answer SdkHostProcess::send(const Request &request) {
         if (!isReset()) run_.reset(); // a reset ends it more gently
         throw;
     }
-    if (!json::flag(*answer, u"ok")) throw Problem(json::text(*answer, u"error", "相机SDK操作失败"), refused);
-    Answer result{json::object(*answer, u"result")};
-    result.jpeg = takePicture(result.result);
+    const QJsonObject &told = answer->fields;
+    if (!json::flag(told, u"ok")) throw Problem(json::text(told, u"error", "相机SDK操作失败"), refused);
+    Answer result{json::object(told, u"result"), answer->picture};
+    const QString left = result.result.take("jpeg").toString();
+    if (!left.isEmpty()) result.jpeg = wholePicture(left.toLatin1());
     return result;
 }

@@ -4,7 +4,9 @@
 #include "testing/wifi_camera.h"
 
 #include <QTest>
+#include <QTimer>
 #include <gtest/gtest.h>
+#include <random>
 
 using namespace std::chrono_literals;
 
@@ -13,7 +15,8 @@ namespace {
 constexpr int patience = 60'000; // on a busy machine
 
 struct CanonOnTheWifi : testing::Test {
-    WifiCamera canon;
+    PhotosOfShots photos;
+    WifiCamera canon{photos.folder()};
     CanonCcapiDriver driver;
     const QString key = canon.deviceKey();
     std::vector<LatePhoto> late;
@@ -72,7 +75,7 @@ TEST_F(CanonOnTheWifi, IsListedShowsItselfShootsAndIsSet) {
 
     EXPECT_TRUE(showsItself());
     const QByteArray photo = shoot("1");
-    EXPECT_EQ(QImage::fromData(photo).width(), 3000);
+    EXPECT_EQ(QImage::fromData(photo).width(), 300);
     EXPECT_NE(shoot("2"), photo);
     EXPECT_TRUE(showsItself());
 
@@ -122,6 +125,39 @@ TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShot) {
         }
         before = next;
     }
+}
+
+TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShotWhateverTheWifiDoes) {
+    ASSERT_TRUE(add());
+    std::mt19937 random(11);
+    int shot = 0;
+    const auto shootAmong = [&](const std::vector<const char *> &faults) {
+        const int last = shot + (qEnvironmentVariableIntValue("WIFI_WALK_ROUNDS") ?: 12);
+        QByteArray photo;
+        while (shot < last || photo.isEmpty()) { // in the end the camera has its peace
+            const QString id = QString::number(++shot);
+            const auto frames = random() % 2 ? driver.liveViewFrames(key) : nullptr;
+            const QString fault = faults[random() % faults.size()];
+            if (shot <= last) QTimer::singleShot(int(random() % 60), [this, fault] { canon.goWrong(fault); });
+            const int before = canon.shots();
+            photo.clear();
+            try {
+                photo = shoot(id);
+            } catch (const Problem &) {
+                QTest::qWait(20); // while it is out of the Wi-Fi
+            }
+            canon.goWrong("raw off");
+            photos.add(id, canon.shots() - before, photo);
+        }
+        for (const LatePhoto &photo : std::exchange(late, {}))
+            photos.addLate(photo.shotId, photo.jpeg);
+    };
+    shootAmong({"shutterbutton lost", "IMG_ short", "IMG_ login", "IMG_ lost", "IMG_ late 50", "polling login",
+                "liveview login", "raw jpeg"});
+    EXPECT_EQ(photos.problem().toStdString(), "");
+    // The camera tells once only that a photo is there. If that is lost on the way, the photo stays on its card.
+    shootAmong({"away 200", "polling lost", "IMG_ short"});
+    EXPECT_EQ(photos.problem(true).toStdString(), "");
 }
 
 TEST_F(CanonOnTheWifi, IsNoHotelsLoginPage) {

@@ -99,7 +99,7 @@ void livePicture(benchmark::State &state) {
     const QString package = QCoreApplication::applicationDirPath() + "/../simulated_hosts/sony";
     MakerClaims claims;
     SdkHostDriver driver({SdkHostPackage::makers()[0], package}, claims,
-                         [] { return std::vector<UsbDevice>{{.vendorId = 0x054C}}; });
+                         [] { return std::vector<UsbDevice>{{.vendorId = 0x054C, .interfaceClasses = {6}}}; });
     BoothCameras booth;
     booth.registry.add(driver);
     async::wait(booth.service.listDevices());

@@ -1,71 +1,16 @@
-#include "base/files.h"
+#include "sdk_host_booth.h"
+
 #include "base/json.h"
-#include "base/wait.h"
 #include "booth_cameras.h"
-#include "cameras/makers/hosted_bodies.h"
 #include "cameras/makers/ports_beside_hosts.h"
 
-#include <QDirIterator>
 #include <QProcess>
 #include <QSignalSpy>
 #include <QTest>
 #include <csignal>
-#include <gtest/gtest.h>
 #include <random>
 
 using namespace std::chrono_literals;
-
-namespace {
-
-QString simulatedHost(const QString &maker) {
-    return QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../simulated_hosts/" + maker);
-}
-const SdkMaker &sony() { return SdkHostPackage::makers()[0]; }
-
-template <class T>
-QString failureOf(QCoro::Task<T> task) {
-    try {
-        async::wait(std::move(task));
-    } catch (const Problem &problem) {
-        return problem.text();
-    }
-    return {};
-}
-
-// Whatever a scripted host shall do wrong, and the USB bus that its camera is on.
-struct SdkHostTest : testing::Test {
-    QTemporaryDir folder;
-    int scripts = 0;
-    MakerClaims claims;
-    std::mutex mutex;
-    const UsbDevice aSony{.path = "a", .vendorId = 0x054C, .serial = "77", .port = "1-4"};
-    std::vector<UsbDevice> usb{aSony};
-
-    void play(const QByteArray &script) {
-        const QString path = folder.filePath(QString("script %1").arg(++scripts));
-        replaceFile(path, script);
-        qputenv("BOOTH_CAMERA_SCRIPT", path.toUtf8());
-    }
-    SdkHostTest() { qunsetenv("BOOTH_CAMERA_SCRIPT"); }
-    ~SdkHostTest() override { async::finishAll(20s); }
-
-    std::vector<std::unique_ptr<SdkHostDriver>> drivers; // they die after their work
-    SdkHostDriver &makeDriver(const SdkHostPackage &package = {sony(), simulatedHost("sony")}) {
-        return *drivers.emplace_back(std::make_unique<SdkHostDriver>(package, claims, usbDevices()));
-    }
-    SdkHostDriver::UsbDevices usbDevices() {
-        return [this] {
-            const std::lock_guard lock(mutex);
-            return usb;
-        };
-    }
-    void plug(const std::vector<UsbDevice> &devices) {
-        const std::lock_guard lock(mutex);
-        usb = devices;
-    }
-};
-
-} // namespace
 
 TEST_F(SdkHostTest, ASonyIsListedSeenLiveSetAndShot) {
     SdkHostDriver &driver = makeDriver();
@@ -88,7 +33,7 @@ TEST_F(SdkHostTest, ASonyIsListedSeenLiveSetAndShot) {
     frames.clear();
     EXPECT_TRUE(QTest::qWaitFor([&] { return frames.size() > 3; }, 20000));
 
-    plug({{.path = "b", .vendorId = 0x054C, .interfaceClasses = {7}}}); // a photo printer
+    plug({{.path = "b", .vendorId = 0x054C, .interfaceClasses = {255}}}); // a photo printer
     EXPECT_TRUE(async::wait(driver.listDevices()).empty());
 }
 
@@ -121,6 +66,22 @@ TEST_F(SdkHostTest, SurvivesWhatAHostDoesWrong) {
         EXPECT_EQ(ask("prepare"), one.endsIt ? "相机刚刚重新连接，请再试一次" : "") << one.script;
         if (one.endsIt) open();
         EXPECT_EQ(ask("prepare"), "") << one.script;
+    }
+}
+
+TEST_F(SdkHostTest, ReadsPicturesHoweverAHostWritesThem) {
+    const std::pair<QByteArray, QByteArray> cases[] = {
+        {R"("jpeg":"/9iqu//Z")", "ffd8aabbffd9"},
+        {R"("jpeg" : "/9iqu8z/2Q==")", "ffd8aabbccffd9"},
+        {R"("jpeg":"\/9iqu8zd\/9k=")", "ffd8aabbccddffd9"},
+        {R"("jpeg":"/9iq*//Z")", ""},
+        {R"("jpeg":"/9iqu/Z")", ""},
+        {R"("jpeg":7)", ""},
+    };
+    for (const auto &[written, picture] : cases) {
+        replaceFile(folder.filePath("answer"), R"({"id":1,"ok":true,"result":{)" + written + "}}\n");
+        SdkHostProcess host({.path = "/bin/sh", .arguments = {"-c", "read line; cat answer"}, .folder = folder.path()});
+        EXPECT_EQ(async::wait(host.request("capture")).jpeg.toHex(), picture) << written.constData();
     }
 }
 
@@ -191,28 +152,6 @@ TEST_F(SdkHostTest, ACameraIsOnOneRoadAtATime) {
     EXPECT_FALSE(async::wait(host.capture("sony_sdk:0", {})).isEmpty());
     EXPECT_THROW(free.open(usb[0]), PtpCameraTaken);
     async::finishAll(20s);
-}
-
-TEST(HostedBodies, AreToldByTheirNamesWhereThereAreMore) {
-    const auto body = [](const char *name) { return UsbDevice{.path = name, .name = name}; };
-    const UsbDevice z6 = body("NIKON DSC Z 6"), z62 = body("NIKON DSC Z 6_2"), d850 = body("NIKON DSC D850");
-    const struct {
-        QStringList listed;
-        std::vector<UsbDevice> bodies, hosted;
-    } cases[] = {
-        {{}, {z6}, {}},
-        {{"anything"}, {z6}, {z6}},
-        {{"Z6_2"}, {z6, z62, d850}, {z62}},
-        {{"Z 6", "Z 6_2"}, {z6, z62, d850}, {z6, z62}},
-        {{"anything"}, {z6, d850}, {z6, d850}},
-        {{"Z 6"}, {z6, z6}, {z6, z6}}, // only one of them can be used
-    };
-    for (const auto &[listed, bodies, hosted] : cases) {
-        CameraList cameras;
-        for (const QString &model : listed)
-            cameras.push_back({.model = model});
-        EXPECT_EQ(hostedBodies(cameras, bodies), hosted) << listed.join(", ").toStdString();
-    }
 }
 
 TEST_F(SdkHostTest, APhotoThatNeverCameIsAPersonsMatter) {
@@ -319,61 +258,6 @@ TEST_F(SdkHostTest, SurvivesARandomWalk) {
     EXPECT_GT(photos, steps / 20);
     live.reset();
     async::finishAll(20s);
-}
-
-TEST_F(SdkHostTest, RunsNothingOfADamagedPackage) {
-    const QString manifest = "Resources/qinglan-sdk-manifest.json", library = "MacOS/libCr_Core.so";
-    const struct {
-        QString file;
-        std::function<QByteArray(QByteArray)> damage;
-        QString problem;
-    } cases[] = {
-        {library, [](QByteArray bytes) { return bytes + " "; }, "索尼SDK文件校验失败：libCr_Core.so"},
-        {manifest, [](QByteArray text) { return text.replace("sion\": 1", "sion\": 2"); },
-         "索尼SDK来源记录或辅助程序版本无效"},
-        {manifest, [](QByteArray text) { return text.left(text.indexOf("[") + 1) + "]}"; }, "索尼SDK校验清单为空"},
-        {manifest, [](QByteArray text) { return text.replace("MacOS/lib", "../lib"); }, "索尼SDK清单路径超出运行目录"},
-        {manifest, [](QByteArray text) { return text.replace("MacOS/lib", "/etc/lib"); },
-         "索尼SDK清单路径超出运行目录"},
-        {manifest, [](QByteArray text) { return text.replace("MacOS/libCr_Core.so", "passwd"); },
-         "索尼SDK依赖指向运行目录之外"},
-    };
-    for (const auto &one : cases) {
-        const QTemporaryDir copy;
-        ASSERT_EQ(QProcess::execute("cp", {"-r", simulatedHost("sony") + "/Contents", copy.path()}), 0);
-        ASSERT_TRUE(QFile::link("/etc/passwd", copy.filePath("Contents/passwd")));
-        const QString file = copy.filePath("Contents/" + one.file);
-        replaceFile(file, one.damage(readFile(file)));
-        SdkHostDriver &driver = makeDriver({sony(), copy.path()});
-        QSignalSpy refused(&driver, &SdkHostDriver::packageRefused);
-        for (int again = 0; again < 2; ++again)
-            EXPECT_EQ(failureOf(driver.discover()), one.problem);
-        EXPECT_EQ(refused.size(), 1);
-    }
-}
-
-TEST_F(SdkHostTest, NikonsConfigurationIsPlacedButNeverReplaced) {
-    const SdkMaker &nikon = SdkHostPackage::makers()[1];
-    const QTemporaryDir copy;
-    ASSERT_EQ(QProcess::execute("cp", {"-r", simulatedHost("nikon") + "/Contents", copy.path()}), 0);
-    const QString shipped = copy.filePath("Contents/Resources/NikonSDK/Config/"), home = qEnvironmentVariable("HOME");
-    const QString users = folder.filePath("Library/Preferences/Nikon/NXTether/");
-    ASSERT_TRUE(QDir().mkpath(shipped) && QDir().mkpath(users));
-    for (const char *name : {"MaidLayer.config", "RangeValue.config", "DC_PTP_Config.config"})
-        replaceFile(shipped + name, name);
-    replaceFile(users + "RangeValue.config", "another version");
-    qputenv("HOME", folder.path().toUtf8());
-    const SdkHostPackage package(nikon, copy.path());
-    EXPECT_THROW(package.validate(), Problem);
-    EXPECT_EQ(QDir(users).entryList(QDir::Files).size(), 1);
-    replaceFile(users + "RangeValue.config", "RangeValue.config");
-    package.validate();
-    EXPECT_EQ(readFile(users + "MaidLayer.config"), "MaidLayer.config");
-    qputenv("HOME", home.toUtf8());
-
-    for (const char *model : {"D850", "NIKON D 750", "Df"})
-        EXPECT_TRUE(isNikonDModel(model)) << model;
-    EXPECT_FALSE(isNikonDModel("Z 6"));
 }
 
 // Started by the next test. Tells its hosts, and is killed.

@@ -54,4 +54,4 @@ QByteArray albumSessionPage(const QString &eventName, const AlbumSession &sessio
                                           {"back", "/"}});
 }
 
-QByteArray albumUnknownPage() { return albumPage("事件不存在", {}); }
+QByteArray albumUnknownPage() { return albumPage("事件不存在", {{"back", "/"}}); }

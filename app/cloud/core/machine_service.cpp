@@ -111,7 +111,10 @@ QCoro::Task<> MachineService::beat() {
         auto learning = learn(answer, asked);
         co_await learning;
     } catch (const Problem &problem) {
-        if (problem.code() != VendorGate::away) // which has told it
+        if (const int status = VendorApi::refusalStatus(problem))
+            qWarning().noquote() << QStringLiteral("[VendorApi] 设备同步未完成 HTTP %1；保留现有本地身份").arg(status)
+                                 << problem.text();
+        else if (problem.code() != VendorGate::away) // which has told it
             qWarning().noquote() << "[VendorApi] 心跳失败:" << problem.logged();
     }
 }

@@ -82,26 +82,23 @@ QCoro::Task<> ObjectStorage::put(QString key, QByteArray content, QByteArray typ
     expectTaken(answer, key);
 }
 
-QCoro::Task<> ObjectStorage::putFile(QString key, QString path, qint64 size, std::function<void(double)> progress,
-                                     std::stop_token stop) {
+QCoro::Task<QUrl> ObjectStorage::prepare(QString key, QString path, qint64 size) {
     if (size >= tooLarge)
         throw storageProblem(0, QStringLiteral("预签名简单 PUT 上限 5GB: %1 (%2B)").arg(key).arg(size));
-    const QByteArray type = contentTypeOf(path);
-    const QJsonObject wish{{"key", key}, {"contentType", QString::fromLatin1(type)}, {"size", size}};
-    auto signing = sign(wish);
-    const QUrl address = co_await signing;
+    return sign({{"key", key}, {"contentType", QString::fromLatin1(contentTypeOf(path))}, {"size", size}});
+}
+
+QCoro::Task<> ObjectStorage::putFile(QUrl address, QString path, std::function<void(qint64)> progress,
+                                     std::stop_token stop) {
     const HttpRequest request{.method = "PUT",
                               .address = address,
-                              .headers = {{"Content-Type", type}},
+                              .headers = {{"Content-Type", contentTypeOf(path)}},
                               .limit = 0s,
                               .silence = longestSilence,
                               .stop = stop};
-    const auto tell = [progress, size](qint64 sent) {
-        if (progress && size > 0) progress(double(sent) / double(size));
-    };
-    auto sending = http_.upload(request, path, tell);
+    auto sending = http_.upload(request, path, progress);
     const HttpAnswer answer = co_await sending;
-    expectTaken(answer, key);
+    expectTaken(answer, address.path());
 }
 
 QCoro::Task<QByteArray> ObjectStorage::read(QString key) {

@@ -15,7 +15,11 @@ public:
     // Ends when the storage has said that it has the whole object. A weak line may take as long as it needs, as long
     // as something moves.
     QCoro::Task<> put(QString key, QByteArray content, QByteArray type, QByteArray cacheControl = {});
-    QCoro::Task<> putFile(QString key, QString path, qint64 size, std::function<void(double part)> progress = {},
+
+    // The same for a file, in two steps: the first may run while others are on their way. Its address is good for some
+    // minutes.
+    QCoro::Task<QUrl> prepare(QString key, QString path, qint64 size);
+    QCoro::Task<> putFile(QUrl address, QString path, std::function<void(qint64 sent)> progress = {},
                           std::stop_token stop = {});
 
     QCoro::Task<QByteArray> read(QString key);

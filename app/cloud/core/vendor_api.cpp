@@ -127,8 +127,9 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
         if (!token.isEmpty()) call.body["machineToken"] = token.reveal();
     }
     const HttpRequest request = requestFor(call, headers);
-    auto passing =
-        gate.pass(base() + (call.isSlow ? call.path : QString()), [this, request] { return http_.send(request); });
+    const QString part = call.isSlow ? call.path : QString();
+    auto passing = gate.pass(
+        base(), [this, request] { return http_.send(request); }, part);
     const HttpAnswer answer = co_await passing;
     if (answer.body.size() < 100'000) co_return objectOf(answer, "服务器", call.failure);
     const auto read = [answer, failure = call.failure] { return objectOf(answer, "服务器", failure); };

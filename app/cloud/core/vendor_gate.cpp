@@ -17,7 +17,9 @@ std::chrono::seconds pauseAfter(int failures) {
     return std::chrono::seconds(std::min(5 << std::clamp(failures - 1, 0, 6), 300));
 }
 
-QCoro::Task<HttpAnswer> VendorGate::pass(QString server, std::function<QCoro::Task<HttpAnswer>()> send) {
+QCoro::Task<HttpAnswer> VendorGate::pass(QString server, std::function<QCoro::Task<HttpAnswer>()> send, QString part) {
+    if (now_() < servers_[server].nextTry) throw awayProblem(server);
+    server += part;
     Health &health = servers_[server]; // stays where it is
     if (health.trial.isValid() && !health.trial.isFinished()) {
         QFuture<void> trial = health.trial;

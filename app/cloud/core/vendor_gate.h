@@ -18,7 +18,8 @@ public:
 
     explicit VendorGate(std::function<Clock::time_point()> now = Clock::now) : now_(std::move(now)) {}
 
-    QCoro::Task<HttpAnswer> pass(QString server, std::function<QCoro::Task<HttpAnswer>()> send);
+    // A part of the server may be too slow while all others answer.
+    QCoro::Task<HttpAnswer> pass(QString server, std::function<QCoro::Task<HttpAnswer>()> send, QString part = {});
     void retryNow(const QString &server); // somebody has reached it
 
 signals:

@@ -12,12 +12,15 @@ struct StoreBooth : Booth {
         : StoreBooth(server, folder, server.phone(), server.password()) {}
     StoreBooth(const MakerServer &server, const QString &folder, const QString &phone, const QString &password)
         : Booth(server, folder), folder(folder) {
-        async::wait(account.signIn(phone, Secret(password)));
-        async::wait(machine.heartbeat());
-        if (!api.isCloudReady()) qFatal("the store does not know its booth");
+        signIn(phone, password);
     }
     ~StoreBooth() { end(); }
 
+    void signIn(const QString &phone, const QString &password) {
+        async::wait(account.signIn(phone, Secret(password)));
+        async::wait(machine.heartbeatAfterSignIn());
+        if (!api.isCloudReady()) qFatal("the store does not know its booth");
+    }
     void share() {
         api.gate.retryNow(api.base());
         async::wait(sync.sync());
@@ -43,6 +46,7 @@ struct StoreBooth : Booth {
     const QString folder; // its next start finds what this one has kept
     EventService events{preferences, folder};
     PrintHistoryStore history{folder + "/prints"};
-    EventSync sync{api, events};
-    EventReports reports{api, events, history, folder + "/prints/ledger"};
+    EventOwners owners{preferences};
+    EventSync sync{api, events, owners};
+    EventReports reports{api, events, owners, history, folder + "/prints/ledger"};
 };

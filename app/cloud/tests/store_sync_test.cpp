@@ -83,6 +83,30 @@ TEST_F(StoreSyncTest, AnotherStoreSeesNothingOfIt) {
     EXPECT_EQ(other_->events.events().size(), 1);
 }
 
+TEST_F(StoreSyncTest, ABoothKeepsItsStoresApart) {
+    const Event wedding = one_->add("婚礼"), deleted = one_->add("取消的婚礼");
+    async::wait(one_->events.remove(deleted.id));
+    one_->share();
+    server_.call({"account", "13900000002", "another", "别家门店"});
+    one_->signIn("13900000002", "another");
+    const Event party = one_->add("年会");
+    one_->share();
+    EXPECT_FALSE(async::wait(one_->reports.report(wedding.id)));
+    EXPECT_TRUE(async::wait(one_->reports.report(party.id)));
+
+    const QTemporaryDir another;
+    StoreBooth stranger(server_, another.path(), "13900000002", "another");
+    stranger.share();
+    EXPECT_EQ(namesOf(stranger.events), (QMap<QString, QString>{{party.id, "年会"}}));
+
+    // Back in the first one it goes on as before, with what was changed meanwhile.
+    async::wait(one_->events.edit(wedding.id, [](Event &event) { event.name = "金婚"; }));
+    one_->signIn(server_.phone(), server_.password());
+    one_->share();
+    other_->share();
+    EXPECT_EQ(namesOf(other_->events), (QMap<QString, QString>{{wedding.id, "金婚"}, {deleted.id, "deleted"}}));
+}
+
 TEST_F(StoreSyncTest, BothCountThePrintsOfBoth) {
     const QString event = one_->add("婚礼").id;
     one_->events.setPrintedCount(event, 10); // from before it kept records

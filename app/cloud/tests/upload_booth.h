@@ -5,6 +5,13 @@
 
 #include <QCryptographicHash>
 
+// From now on booths find this server and its storage, and no keyring, least of all the developer's own.
+inline void useServer(const MakerServer &server) {
+    qputenv("BOOTH_SERVER", server.address().toUtf8());
+    qputenv("BOOTH_STORAGE", server.storage().toUtf8());
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
+}
+
 // A signed-in booth that takes photos and brings them to its store's album.
 struct UploadBooth : StoreBooth {
     UploadBooth(const MakerServer &server, const QString &folder) : StoreBooth(server, folder) { start(); }
@@ -23,7 +30,8 @@ struct UploadBooth : StoreBooth {
     // What the storage should have in the end: the places of all photos and their digests.
     QMap<QString, QString> expected(const QList<PhotoKind> &kinds = {PhotoKind::Composed, PhotoKind::Beauty}) {
         QMap<QString, QString> digests;
-        for (const AlbumFolder &folder : async::wait(folders.album({})))
+        const EventFolders::Album album = async::wait(folders.album({}));
+        for (const AlbumFolder &folder : album.folders)
             for (const FoundPhoto &photo : photosIn(folder.path, kinds))
                 digests[uploadKey(*batchOfPhoto(photo.path), photoKindKey(photo.kind), photo.path)] =
                     QCryptographicHash::hash(readFile(photo.path), QCryptographicHash::Md5).toHex();
@@ -34,7 +42,7 @@ struct UploadBooth : StoreBooth {
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }};
     PhotoArchive archive{config, folders, numbering};
     ObjectStorage storage{api, http};
-    CloudUpload uploads{storage, api, config, events, folder};
+    CloudUpload uploads{storage, api, config, events, owners, folder};
     UploadBackfill backfill{uploads, folders, storage, api, config};
 
 private:

@@ -1,5 +1,6 @@
+#include "cloud/core/workspace_albums.h"
 #include "cloud/tests/upload_booth.h"
-
+#include "cloud/uploads/upload_marks.h"
 #include "testing/full_disk.h"
 
 #include <QProcess>
@@ -11,18 +12,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-using Digests = QMap<QString, QString>;
-
-void use(const MakerServer &server) {
-    qputenv("BOOTH_SERVER", server.address().toUtf8());
-    qputenv("BOOTH_STORAGE", server.storage().toUtf8());
-    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // never the developer's own keyring
-}
-
 class UploadsTest : public testing::Test {
 protected:
     UploadsTest() {
-        use(server_);
+        useServer(server_);
         open();
     }
 
@@ -95,6 +88,18 @@ TEST_F(UploadsTest, WhatTheQueueHasMissedIsFound) {
     EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Beauty, PhotoKind::Original}));
 }
 
+TEST_F(UploadsTest, APulledDiskIsWaitedFor) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    server_.fault("/api/oss/presign", "503");
+    booth_->shoot(guest, "photo");
+    const QString disk = folder_.filePath("photos");
+    ASSERT_TRUE(QDir().rename(disk, disk + " elsewhere"));
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Failed) == 1; }));
+    ASSERT_TRUE(QDir().rename(disk + " elsewhere", disk));
+    reopen(); // looks at once, and then twice a minute
+    expectAllThere();
+}
+
 TEST_F(UploadsTest, ARefusedGroupWaitsForPeopleAndTheOthersGoOn) {
     const Event event = booth_->add("婚礼");
     const PhotoGroup refused = booth_->guest(event), other = booth_->guest(event);
@@ -128,7 +133,9 @@ TEST_F(UploadsTest, UploadsRestWithTheirEvent) {
 }
 
 TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
-    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const Event wedding = booth_->add("婚礼");
+    async::wait(booth_->owners.claim({wedding.id}, booth_->api.storeId()));
+    const PhotoGroup guest = booth_->guest(wedding);
     server_.fault("/api/oss/presign", "503", 1000);
     booth_->shoot(guest, "of the first store");
     server_.call({"account", "13900000002", "another", "别家门店"});
@@ -137,8 +144,10 @@ TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
     server_.heal();
     ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
     EXPECT_EQ(booth_->uploads.tasks().first()->pauseReason, pause_reason::accountChanged);
+    booth_->shoot(booth_->guest(wedding), "taken while the other store's people are signed in");
+    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 2; }));
     booth_->uploads.retryFailedUploads();
-    EXPECT_EQ(count(UploadStatus::Paused), 1);
+    EXPECT_EQ(count(UploadStatus::Paused), 2);
     EXPECT_TRUE(photosIn(server_).isEmpty());
 
     async::wait(booth_->account.signIn(server_.phone(), Secret(server_.password())));
@@ -174,6 +183,41 @@ TEST_F(UploadsTest, TroubleWithTheQueuesFileCostsNoPhoto) {
     ASSERT_TRUE(comes([this] { return count(UploadStatus::Success) == 2; }));
     expectAllThere();
     EXPECT_LE(signedPhotos(), sent + 2); // the new photo, and the group's manifest
+}
+
+TEST_F(UploadsTest, ShotsKnowHowFarTheirPhotosAre) {
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    CaptureTaskStore shots(folder_.path());
+    const UploadMarks marks(booth_->uploads, shots);
+    const QString shot = async::wait(shots.registerTask({}, guest.event.eventId, guest.batch + "_shot01")).taskId;
+    async::wait(shots.advanceTask(shot, CaptureTaskStatus::BeautyProcessed));
+    booth_->shoot(guest, "photo");
+    const auto status = [&] { return shots.find(shot)->laneStatus(CaptureTaskLane::Upload); };
+    EXPECT_TRUE(comes([&] { return status() == CaptureTaskStatus::UploadCompleted; }));
+    booth_->end(); // before the shots do
+}
+
+TEST_F(UploadsTest, PeopleCanChangeTheAlbumInTheCloud) {
+    const Event event = booth_->add("婚礼");
+    booth_->shoot(booth_->guest(event), "photo");
+    ASSERT_TRUE(allGoUp());
+    WorkspaceAlbums albums(booth_->api);
+    const QList<WorkspaceAlbum> all = async::wait(albums.list());
+    ASSERT_EQ(all.size(), 1);
+    EXPECT_EQ(all[0].eventName, "婚礼");
+    EXPECT_EQ(all[0].photoCount, 1);
+
+    async::wait(albums.add(event.id, "from a phone"));
+    const QList<WorkspaceAlbum::Photo> photos = async::wait(albums.open(event.id)).photos;
+    ASSERT_EQ(photos.size(), 2);
+    QByteArrayList pictures;
+    for (const WorkspaceAlbum::Photo &photo : photos)
+        pictures << async::wait(albums.picture(photo));
+    EXPECT_TRUE(pictures.contains("photo") && pictures.contains("from a phone"));
+    async::wait(albums.remove(event.id, {photos[0].key}));
+    EXPECT_EQ(async::wait(albums.open(event.id)).photos.size(), 1);
+    EXPECT_THROW(async::wait(albums.open("evt-unknown")), Problem);
+    EXPECT_THROW(async::wait(albums.picture({"", "https://elsewhere.example/x"})), Problem);
 }
 
 // ---- Booths that are killed, over a line that breaks. KIOSK_KILLS sets how often.

@@ -6,7 +6,7 @@ namespace {
 
 using Status = UploadStatus;
 
-constexpr size_t mostAtOnce = 2;
+constexpr size_t mostAtOnce = 3; // two on their way, and one that gets ready
 constexpr int mostTries = 3;
 
 void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
@@ -28,8 +28,8 @@ std::function<void(UploadTask &)> pausedFor(const QString &reason, const QString
 } // namespace
 
 CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
-                         const QString &dataFolder)
-    : storage_(storage), api_(api), config_(config), events_(events), sender_(storage, api, config, events),
+                         const EventOwners &owners, const QString &dataFolder)
+    : storage_(storage), api_(api), config_(config), events_(events), owners_(owners), sender_(storage, api, config, events),
       store_(dataFolder) {
     news_.setSingleShot(true);
     news_.setInterval(50ms);
@@ -38,7 +38,8 @@ CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig
     rest_.setInterval(5s);
     connect(&rest_, &QTimer::timeout, this, &CloudUpload::wake);
     connect(&everyHalfMinute_, &QTimer::timeout, this, [this] {
-        async::detach(this, watchNetwork(), [](const Problem &problem) { log("⚠️ " + problem.logged()); });
+        for (QCoro::Task<> (CloudUpload::*work)() : {&CloudUpload::watchNetwork, &CloudUpload::fold})
+            async::detach(this, (this->*work)(), [](const Problem &problem) { log("⚠️ " + problem.logged()); });
     });
     connect(&config, &AppConfig::changed, this, &CloudUpload::wake);
     followEvents();
@@ -175,7 +176,7 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
     const QString key = uploadKey(photo.batch, photo.kind, photo.path);
     const UploadTaskRef known = uploads_.find(key);
     if (!known) {
-        UploadTask task{photo.batch, photo.kind, photo.path, key, photo.eventId, api_.storeId()};
+        UploadTask task{photo.batch, photo.kind, photo.path, key, photo.eventId, storeFor(photo.eventId)};
         if (isBlocked(photo.batch))
             pausedFor(pause_reason::permission,
                       refused_.value(photo.batch, "该拍摄组云端归属不匹配，请检查原账号"))(task);
@@ -209,6 +210,7 @@ void CloudUpload::retryFailedUploads() {
     };
     keepAll(choose, waitAgain);
     wake();
+    emit retried();
 }
 
 bool CloudUpload::isBlocked(const BatchId &batch) const {
@@ -243,9 +245,9 @@ void CloudUpload::wake() {
 
 QCoro::Task<> CloudUpload::upload(QString key) {
     const QString store = api_.storeId();
-    show(key, [&store](UploadTask &task) {
+    show(key, [this](UploadTask &task) {
         task.status = Status::Uploading;
-        if (task.storeId.isEmpty()) task.storeId = store;
+        if (task.storeId.isEmpty()) task.storeId = storeFor(task.eventId);
     });
     const UploadTask task = *uploads_.find(key);
     const QList<UploadTaskRef> group = tasksOf(task.batch);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud/core/event_owners.h"
 #include "cloud/uploads/photo_sender.h"
 #include "cloud/uploads/upload_store.h"
 #include "photos/photo_archive.h"
@@ -11,7 +12,7 @@ class CloudUpload : public QObject, public UploadSink {
 
 public:
     CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
-                const QString &dataFolder);
+                const EventOwners &owners, const QString &dataFolder);
 
     // Goes on with what earlier runs left. Photos that come before that are only on the disk, where UploadBackfill
     // finds them.
@@ -41,6 +42,8 @@ public:
 
     // The cloud has refused this group's photos, or they belong to another store.
     bool isBlocked(const BatchId &batch) const;
+    // Whose photos an event's are: never another store's that signs in on this booth later.
+    QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
     void refuse(const BatchId &batch, const QString &reason);
 
     GroupManifests &manifests() { return sender_.manifests(); }
@@ -50,6 +53,7 @@ public:
 signals:
     void changed();                       // something that pages show
     void restored();                      // also when retryQueueStorage() has mended it
+    void retried();                       // by people
     void queued(const BatchId &batch);    // a photo of it waits, for the first time or once more
     void attempted(const BatchId &batch); // an upload of it has ended, one way or the other
 
@@ -74,6 +78,7 @@ private:
     VendorApi &api_;
     const AppConfig &config_;
     EventService &events_;
+    const EventOwners &owners_;
     PhotoSender sender_;
     UploadStore store_;
     UploadList uploads_;

@@ -51,7 +51,12 @@ QCoro::Task<PhotoSender::Sent> PhotoSender::send(UploadTask task, bool isFirst, 
         co_await ensuring;
     }
     check(task, store);
-    auto sending = storage_.putFile(task.key, task.path, file.size, progress, stop);
+    auto preparing = storage_.prepare(task.key, task.path, file.size);
+    const QUrl address = co_await preparing;
+    const async::Places::Taken place = co_await places_.take();
+    check(task, store);
+    const auto tell = [progress, size = double(file.size)](qint64 sent) { progress(double(sent) / size); };
+    auto sending = storage_.putFile(address, task.path, tell, stop);
     co_await sending;
     auto again = lookAt(task.path);
     const FileFacts now = co_await again;

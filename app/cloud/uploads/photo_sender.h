@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/places.h"
 #include "cloud/uploads/group_manifests.h"
 #include "cloud/uploads/upload_task.h"
 
@@ -16,7 +17,7 @@ public:
         qint64 fileTime = 0;     // of the file that the storage has now
         bool isNewAgain = false; // but there is a newer one
     };
-    // The first of a group brings its manifest along.
+    // Two at a time; whoever comes meanwhile gets ready. The first of a group brings its manifest along.
     QCoro::Task<Sent> send(UploadTask task, bool isFirst, std::function<void(double part)> progress,
                            std::stop_token stop);
 
@@ -29,6 +30,7 @@ private:
     VendorApi &api_;
     EventService &events_;
     GroupManifests manifests_;
+    async::Places places_{2};
 };
 
 // When the file was written, in ms. Throws if it or its disk is away.

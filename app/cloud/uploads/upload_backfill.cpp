@@ -78,8 +78,8 @@ QCoro::Task<> UploadBackfill::run() {
         for (const QString &key : self->config_.settings().vendorUploadKinds)
             if (const auto kind = photoKindFromKey(key)) kinds << *kind;
         auto listing = self->folders_.album({});
-        const QList<AlbumFolder> folders = co_await listing;
-        const auto find = [folders, kinds, tasks = self->uploads_.tasks()] {
+        const EventFolders::Album album = co_await listing;
+        const auto find = [folders = album.folders, kinds, tasks = self->uploads_.tasks()] {
             return findMissed(folders, kinds, tasks);
         };
         auto finding = async::inOwnThread(find);

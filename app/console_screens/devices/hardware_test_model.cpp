@@ -1,6 +1,7 @@
 #include "console_screens/devices/hardware_test_model.h"
 
 #include "cameras/mock_camera_driver.h"
+#include "printing/printer_choice.h"
 
 struct HardwareTestModel::Results {
     QByteArray print;
@@ -115,12 +116,9 @@ QCoro::Task<QString> HardwareTestModel::print(Chain chain, std::shared_ptr<Resul
     const QList<PrinterInfo> &printers = chain.printing.printers().printers();
     const auto printer = std::ranges::find_if(printers, [](const PrinterInfo &one) { return !one.isVirtual(); });
     if (printer == printers.end()) throw Problem("未检测到可用打印机，请先在系统设置中连接打印机");
-    PrinterProfile profile;
-    profile.displayName = profile.printerName = printer->name;
-    profile.printerId = printer->id;
     PrintRequest request;
     request.image = results->print;
-    request.profiles = {profile};
+    request.profiles = {plainProfile(*printer)};
     request.templateName = "照片待打印";
     request.sessionRef = testPageRef;
     auto ordering = chain.printing.submitPrint(request);

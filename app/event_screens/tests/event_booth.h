@@ -3,10 +3,11 @@
 #include "event_screens/event_list_model.h"
 
 #include "base/wait.h"
+#include "platform/app_paths/app_paths.h"
 
 // What the pages of this room need, below one folder.
 struct EventBooth {
-    explicit EventBooth(const QString &folder) : folder(folder) {}
+    explicit EventBooth(const QString &folder) : folder(folder) { async::wait(locale.load()); }
     ~EventBooth() { async::finishAll(std::chrono::seconds(5)); }
 
     const QString folder;
@@ -18,9 +19,10 @@ struct EventBooth {
     TemplateService templates{preferences, folder + "/template_pictures"};
     PrinterProfileService printers{preferences};
     NoticeService notices;
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     AppModeHolder mode;
     Navigator navigator{mode};
-    const EventEditorModel::Services editor{events, templates, notices, folder};
+    const EventEditorModel::Services editor{events, templates, notices, locale, folder};
     const EventListModel::Services list{editor, folders, bin, printers, navigator};
 
     Event add(const Event &wish, EventStatus status = EventStatus::Upcoming) {

@@ -3,6 +3,7 @@
 #include "core/tests/shown_page.h"
 #include "gallery/gallery_page_model.h"
 #include "photos/tests/booth.h"
+#include "platform/app_paths/app_paths.h"
 
 #include <QTemporaryDir>
 
@@ -28,6 +29,7 @@ struct GalleryBooth {
         QDir(folder).mkdir("photos");
         booth.setRoot(folder + "/photos");
         async::wait(templates.ensureLoaded());
+        async::wait(locale.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
         printers.setReprintRoute([this](const QString &templateName, const QString &profileId) {
             return prints.printersSharing(templateName, profileId);
         });
@@ -72,23 +74,22 @@ struct GalleryBooth {
     NoticeService notices;
     GalleryService gallery{booth.events, booth.folders, booth.composites,
                            sidecars,     history,       booth.folder + "/cache/list"};
-    GalleryPrinting prints{{printers, profiles, templates, booth.events, sidecars, notices}};
+    LocaleService locale{booth.preferences, AppPaths::shipped("lib/l10n")};
+    GalleryPrinting prints{{{printers, profiles, notices, locale}, templates, booth.events, sidecars}};
     ImportArchive archive{booth.events, booth.archive, booth.numbering, booth.composites, booth.folders};
-    PhotoImport import{archive, prints, notices};
+    PhotoImport import{archive, prints};
     Rebeauty rebeauty{
         {booth.archive, booth.numbering, booth.composites, booth.folders, booth.events, beauty, composer}};
     ShownPage shown;
 
     GalleryPageModel::Services services() {
-        return {
-            gallery,
-            prints,
-            booth.events,
-            notices,
-            shown.navigator,
-            printers,
-            {{composer, beauty, looks, import, prints, booth.folder + "/cache/tmp"}, booth.events, templates, notices},
-            {rebeauty, booth.events, templates, shown.navigator, notices,
-             [this](const QVariantMap &settings) { return looks.lookOf(settings); }}};
+        return {gallery,
+                prints,
+                booth.events,
+                notices,
+                shown.navigator,
+                {{composer, beauty, looks, import, prints, booth.folder + "/cache/tmp"}, booth.events, templates},
+                {rebeauty, booth.events, templates, shown.navigator, prints.desk(),
+                 [this](const QVariantMap &settings) { return looks.lookOf(settings); }}};
     }
 };

@@ -57,7 +57,8 @@ struct PhotoImportTest : testing::Test {
         PageHandle handle(navigator, navigator.pages().last());
         const auto noFolder = []() -> QCoro::Task<QString> { co_return QString(); };
         const QString photo = navigator.pages().last().arguments["photo"].toString();
-        BeautyPageModel page(booth.looks, booth.beauty, booth.notices, navigator, handle, {photo, noFolder, photo});
+        BeautyPageModel page({booth.looks, booth.beauty, booth.notices, booth.locale, navigator}, handle,
+                             {photo, noFolder, photo});
         QQuickView view;
         ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", page));
         page.filters()->choose("bw");

@@ -22,8 +22,9 @@ QUrl WelcomeTheme::preview() const {
 
 QString WelcomeTheme::background() const { return AppPaths::shipped(themeFolder + "backgrounds/" + id + ".jpg"); }
 
-ScreensaverModel::ScreensaverModel(ScreensaverService &carousel, NoticeService &notices, Navigator &navigator)
-    : carousel_(carousel), notices_(notices), navigator_(navigator), shown_(carousel.images()) {
+ScreensaverModel::ScreensaverModel(ScreensaverService &carousel, NoticeService &notices, const LocaleService &locale,
+                                   Navigator &navigator)
+    : carousel_(carousel), notices_(notices), locale_(locale), navigator_(navigator), shown_(carousel.images()) {
     connect(&carousel_, &ScreensaverService::changed, this, [this] {
         if (std::exchange(shown_, carousel_.images()) != carousel_.images()) emit picturesChanged();
         emit changed();
@@ -51,7 +52,8 @@ QList<WelcomeTheme> ScreensaverModel::themes() const {
 void ScreensaverModel::add(const QStringList &files) {
     if (std::exchange(isImporting_, true)) return;
     emit changed();
-    async::detach(this, addNow(files), [this](const Problem &) { notices_.problem("读取图片失败，请重新选择"); });
+    async::detach(this, addNow(files),
+                  [this](const Problem &) { notices_.problem(locale_.text("screensaver_unreadable")); });
 }
 
 QCoro::Task<> ScreensaverModel::addNow(QStringList files) {
@@ -72,11 +74,9 @@ QCoro::Task<> ScreensaverModel::addNow(QStringList files) {
     isImporting_ = false;
     emit changed();
     if (failed > 0)
-        notices_.info(QStringLiteral("已保存 %1 张，%2 张未导入。请检查图片格式、大小（25 MB 内）或磁盘空间。")
-                          .arg(saved)
-                          .arg(failed));
+        notices_.info(locale_.text("screensaver_some_added", {{"count", saved}, {"failed", failed}}));
     else
-        notices_.success(QStringLiteral("已保存 %1 张轮播图片").arg(saved));
+        notices_.success(locale_.text("screensaver_added", {{"count", saved}}));
 }
 
 void ScreensaverModel::remove(const QString &id) {
@@ -87,12 +87,14 @@ void ScreensaverModel::apply(const QString &theme) {
     for (const WelcomeTheme &known : themes())
         if (known.id == theme)
             async::detach(this, applyNow(known),
-                          [this](const Problem &) { notices_.problem("主题加载失败，请重启软件后重试"); });
+                          [this](const Problem &) { notices_.problem(locale_.text("screensaver_theme_failed")); });
 }
 
 QCoro::Task<> ScreensaverModel::applyNow(WelcomeTheme theme) {
     const QPointer<ScreensaverModel> self = this;
     auto applying = carousel_.applyTheme(theme.id, theme.background(), "内置欢迎主题 · " + theme.title);
     co_await applying;
-    if (self) notices_.success("已应用「" + theme.title + "」欢迎屏主题");
+    if (!self) co_return;
+    const QString name = locale_.text("screensaver_theme_" + theme.id);
+    notices_.success(locale_.text("screensaver_theme_applied", {{"name", name}}));
 }

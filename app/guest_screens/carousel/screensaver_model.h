@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/locale_service.h"
 #include "core/navigator.h"
 #include "events/screensaver_service.h"
 #include "ui/notice_service.h"
@@ -51,7 +52,8 @@ class ScreensaverModel : public QObject {
     Q_PROPERTY(bool showsBrand READ showsBrand WRITE setShowsBrand NOTIFY changed)
 
 public:
-    ScreensaverModel(ScreensaverService &carousel, NoticeService &notices, Navigator &navigator);
+    ScreensaverModel(ScreensaverService &carousel, NoticeService &notices, const LocaleService &locale,
+                     Navigator &navigator);
 
     ScreensaverService *carousel() const { return &carousel_; }
     QList<CarouselPicture> pictures() const;
@@ -93,6 +95,7 @@ private:
 
     ScreensaverService &carousel_;
     NoticeService &notices_;
+    const LocaleService &locale_;
     Navigator &navigator_;
     QList<ScreensaverImage> shown_;
     bool isImporting_ = false;

@@ -24,10 +24,9 @@ QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFutur
     if (result.uncertain || (!result.cancelled && !result.error.isEmpty()))
         services.notices.tellGuests("notice_print_uncertain", NoticeService::Problem, 10s);
     if (result.uncertain)
-        services.notices.show("无法确认打印机是否已收到照片，请先核对出纸，再决定是否补打", NoticeService::Problem,
-                              10s);
+        services.notices.show(services.locale.text("compose_print_uncertain"), NoticeService::Problem, 10s);
     else if (!result.cancelled && !result.error.isEmpty())
-        services.notices.show("后台打印提交失败，照片已保留，请在打印队列中检查并重试", NoticeService::Problem, 10s);
+        services.notices.show(services.locale.text("compose_print_failed"), NoticeService::Problem, 10s);
     if (result.cancelled || !result.error.isEmpty()) co_return;
     auto counting = services.variants.countCopies(recordId, stored, copies);
     co_await counting;

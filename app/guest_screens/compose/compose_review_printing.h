@@ -15,6 +15,7 @@ public:
         PrinterProfileService &profiles;
         CompositeVariants &variants;
         NoticeService &notices;
+        const LocaleService &locale;
     };
     ComposeReviewPrinting(const Services &services, const Template &design);
 

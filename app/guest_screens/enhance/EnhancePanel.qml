@@ -135,7 +135,7 @@ PlainCard {
             Layout.preferredWidth: 1
             kind: AppButton.Outlined
             text: Texts.get("action_cancel")
-            onClicked: panel.model.reset()
+            onClicked: panel.model.reset(Texts.get("enhance_reset_done"))
         }
         AppButton {
             objectName: "enhanceKeep"

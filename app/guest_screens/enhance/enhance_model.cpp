@@ -94,9 +94,9 @@ QVariantList EnhanceModel::colors() const {
     return QVariantList(matrix.begin(), matrix.end());
 }
 
-void EnhanceModel::reset() {
+void EnhanceModel::reset(const QString &notice) {
     state_.choose(noFilter, 1);
-    notices_.info("已重置滤镜");
+    notices_.info(notice);
 }
 
 void EnhanceModel::print(const QString &notice) {

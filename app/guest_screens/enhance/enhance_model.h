@@ -31,7 +31,7 @@ public:
     bool isRendering() const { return rendering_; }
 
     Q_INVOKABLE void choose(const QString &id) { state_.choose(id, strength()); }
-    Q_INVOKABLE void reset();
+    Q_INVOKABLE void reset(const QString &notice);
     Q_INVOKABLE void keep(const QString &notice) { notices_.success(notice); } // it holds already
     Q_INVOKABLE void print(const QString &notice);
 

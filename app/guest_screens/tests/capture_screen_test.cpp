@@ -15,7 +15,6 @@ struct CaptureScreen : testing::Test, PlayedSession {
     PreviewDisplaySettings display{preferences};
     BrightPreviewStore bright{preferences};
     LiveCameras live{hub, display, bright};
-    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     DeviceCenter center{hub, cameraConfig};
     NoticeService notices;
     AppModeHolder mode;
@@ -30,7 +29,6 @@ struct CaptureScreen : testing::Test, PlayedSession {
         played.live = compressJpeg(framed.scaled(960, 640, {}, Qt::SmoothTransformation), 85);
         navigator.setRoutes({"/session-flow", "/compose", "/dashboard"});
         async::wait(beautySettings.applyPreset("__sys_natural__"));
-        async::wait(locale.load());
         if (const QString language = qEnvironmentVariable("PAGE_LANGUAGE"); !language.isEmpty()) // for the pictures
             async::wait(locale.choose(language));
         async::wait(templates.ensureLoaded());

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
 #include "ui/thumbnail_provider.h"
 
@@ -21,10 +22,14 @@ struct CarouselTest : testing::Test {
     NoticeService notices;
     AppModeHolder mode;
     Navigator navigator{mode};
-    ScreensaverModel model{carousel, notices, navigator};
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
+    ScreensaverModel model{carousel, notices, locale, navigator};
     QQuickView view;
 
-    CarouselTest() { async::wait(carousel.load()); }
+    CarouselTest() {
+        async::wait(carousel.load());
+        async::wait(locale.load());
+    }
     ~CarouselTest() override { async::finishAll(std::chrono::seconds(10)); }
 
     void add(QColor colour, QSize size = {1200, 800}) {

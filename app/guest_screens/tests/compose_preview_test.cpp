@@ -78,8 +78,8 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     }
     ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
         const auto print =
-            std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices, patience);
-        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices};
+            std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices, locale, patience);
+        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
         return *model;

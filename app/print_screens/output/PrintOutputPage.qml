@@ -22,7 +22,7 @@ Rectangle {
             color: Theme.success
         }
         AppText {
-            width: parent.width
+            width: parent.width - 12
             role: AppText.Title
             horizontalAlignment: Text.AlignHCenter
             text: Texts.get("output_title")
@@ -32,7 +32,7 @@ Rectangle {
             visible: !page.model.loaded
         }
         PlainCard {
-            width: parent.width
+            width: parent.width - 12
             visible: page.model.loaded
 
             AppText {
@@ -49,7 +49,7 @@ Rectangle {
             }
         }
         PlainCard {
-            width: parent.width
+            width: parent.width - 12
             visible: page.model.loaded
 
             AppText {
@@ -70,16 +70,37 @@ Rectangle {
                 wrapMode: Text.Wrap
             }
         }
-        NoteBox {
-            width: parent.width
+        Rectangle {
+            width: parent.width - 12
+            implicitHeight: ordered.implicitHeight + 28
             visible: page.model.job !== ""
-            icon: "check-circle-outline"
-            text: Texts.get("output_submitted", {
-                job: page.model.job
-            })
+            radius: Theme.radius
+            color: Theme.successTint
+            border.color: Theme.success
+
+            RowLayout {
+                id: ordered
+
+                x: 14
+                y: 14
+                width: parent.width - 28
+                spacing: 10
+
+                Icon {
+                    name: "check-circle-outline"
+                    color: Theme.success
+                }
+                AppText {
+                    Layout.fillWidth: true
+                    text: Texts.get("output_submitted", {
+                        job: page.model.job
+                    })
+                    wrapMode: Text.Wrap
+                }
+            }
         }
         NoteBox {
-            width: parent.width
+            width: parent.width - 12
             visible: page.model.error !== ""
             danger: true
             text: Texts.get("output_failed", {
@@ -88,7 +109,7 @@ Rectangle {
         }
         AppButton {
             objectName: "printOutput"
-            width: parent.width
+            width: parent.width - 12
             height: 64
             visible: page.model.loaded && page.model.job === ""
             enabled: page.model.hasPicture
@@ -99,7 +120,7 @@ Rectangle {
         }
         AppButton {
             objectName: "shootAgain"
-            width: parent.width
+            width: parent.width - 12
             height: 48
             kind: AppButton.Outlined
             text: Texts.get("output_again")

@@ -1,6 +1,7 @@
 #include "print_screens/output/print_output_model.h"
 
 #include "base/worker.h"
+#include "printing/printer_choice.h"
 #include "printing/test_prints.h"
 
 namespace {
@@ -14,7 +15,7 @@ PrintOutputModel::PrintOutputModel(Booth booth) : booth_(std::move(booth)) {
 }
 
 QCoro::Task<> PrintOutputModel::load(QPointer<PrintOutputModel> self) {
-    PrinterService &service = self->booth_.service;
+    PrinterService &service = self->booth_.desk.service;
     QByteArray print;
     try {
         auto colouring = self->booth_.latestPrint();
@@ -44,7 +45,7 @@ QStringList PrintOutputModel::printers() const {
 void PrintOutputModel::print() {
     if (printing_ || !hasPicture()) return;
     if (printerIndex_ < 0 || printerIndex_ >= printers_.size()) {
-        error_ = "未检测到可用打印机，请先在系统设置中连接打印机";
+        error_ = booth_.desk.text("printer_picker_none");
         booth_.say("printFailed");
         emit changed();
         return;
@@ -58,13 +59,10 @@ QCoro::Task<> PrintOutputModel::printOn(QPointer<PrintOutputModel> self, Printer
     emit self->changed();
     PrintRequest request;
     request.image = self->print_;
-    PrinterProfile profile;
-    profile.displayName = profile.printerName = printer.name;
-    profile.printerId = printer.id;
-    request.profiles = {profile};
+    request.profiles = {plainProfile(printer)};
     QString job, error;
     try {
-        auto printing = printAndWait(self->booth_.service, request);
+        auto printing = printAndWait(self->booth_.desk.service, request);
         job = co_await printing;
     } catch (const std::exception &problem) {
         error = Problem::of(problem).text();

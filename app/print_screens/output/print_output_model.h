@@ -21,7 +21,7 @@ class PrintOutputModel : public QObject {
 
 public:
     struct Booth {
-        PrinterService &service;
+        PrintDesk desk;
         Navigator &navigator;
         LatestPrint latestPrint;
         std::function<void(const QString &cue)> say; // to guests

@@ -50,9 +50,9 @@ QStringList PaperStockModel::media() const {
 }
 
 QString PaperStockModel::sourceName(const PaperStock &stock) const {
-    if (stock.source == "hardware")
+    if (stock.source.endsWith("hardware"))
         return desk_.text("stock_from_device", {{"media", QString(stock.media).replace('x', "×")}});
-    return desk_.text(stock.source == "hardware_estimate" ? "stock_since_device" : "stock_since_count");
+    return desk_.text(stock.source.endsWith("hardware_estimate") ? "stock_since_device" : "stock_since_count");
 }
 
 QString PaperStockModel::source() const {

@@ -69,8 +69,9 @@ void PrintJobList::show(std::vector<PrintJobRef> jobs) {
 }
 
 void PrintJobList::setMarks(const Marks &marks) {
+    if (marks == marks_) return;
     marks_ = marks;
-    if (!jobs_.empty()) emit dataChanged(index(0), index(rowCount() - 1));
+    if (!jobs_.empty()) emit dataChanged(index(0), index(rowCount() - 1), {Ticked, Selected});
 }
 
 QVariant PrintJobList::data(const QModelIndex &index, int role) const {

@@ -26,6 +26,8 @@ public:
     struct Marks {
         QSet<QString> ticked;
         QString selected;
+
+        bool operator==(const Marks &) const = default;
     };
 
     explicit PrintJobList(const PrintDesk &desk) : desk_(desk) {}

@@ -75,10 +75,12 @@ void PrintTaskMonitorModel::listEvents() {
     const auto &records = history.records();
     if (eventIndex() < 0 && !records.empty()) event_ = eventOf(*records.back());
     if (eventIndex() < 0 && !events_.isEmpty()) event_ = events_.first();
+    const QStringList names = namesOfEvents();
+    if (std::exchange(eventNames_, names) != names) emit eventsChanged();
     sortJobs();
 }
 
-QStringList PrintTaskMonitorModel::events() const {
+QStringList PrintTaskMonitorModel::namesOfEvents() const {
     QHash<QString, int> named;
     for (const KnownEvent &event : events_)
         ++named[event.name];
@@ -107,6 +109,7 @@ void PrintTaskMonitorModel::setEventIndex(int index) {
 }
 
 void PrintTaskMonitorModel::sortJobs() {
+    const QList<int> before = counts();
     for (auto &jobs : sorted_)
         jobs.clear();
     for (const PrintJobRef &job : service_.jobsOf(event_.id))
@@ -114,6 +117,7 @@ void PrintTaskMonitorModel::sortJobs() {
     sortForPrinting(sorted_[Waiting], service_.waiting());
     std::stable_sort(sorted_[Printed].begin(), sorted_[Printed].end(),
                      [](const auto &one, const auto &other) { return endOf(one) > endOf(other); });
+    if (counts() != before) emit countsChanged();
     showPage();
 }
 

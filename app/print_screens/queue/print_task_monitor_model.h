@@ -38,10 +38,10 @@ class PrintTaskMonitorModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the print centre")
-    Q_PROPERTY(QStringList events READ events NOTIFY changed)
+    Q_PROPERTY(QStringList events MEMBER eventNames_ NOTIFY eventsChanged)
     Q_PROPERTY(int eventIndex READ eventIndex WRITE setEventIndex NOTIFY changed)
     Q_PROPERTY(int tab READ tab WRITE setTab NOTIFY changed)
-    Q_PROPERTY(QList<int> counts READ counts NOTIFY changed)
+    Q_PROPERTY(QList<int> counts READ counts NOTIFY countsChanged)
     Q_PROPERTY(int page READ page WRITE setPage NOTIFY changed)
     Q_PROPERTY(int pages READ pages NOTIFY changed)
     Q_PROPERTY(QAbstractItemModel *jobs READ jobs CONSTANT)
@@ -56,7 +56,6 @@ public:
 
     PrintTaskMonitorModel(const PrintDesk &desk, EventService &events);
 
-    QStringList events() const;
     int eventIndex() const;
     void setEventIndex(int index);
     int tab() const { return tab_; }
@@ -84,6 +83,8 @@ public:
 
 signals:
     void changed();
+    void eventsChanged(); // these two cost a page more than the rest
+    void countsChanged();
 
 private:
     // Old records have no event's id: those with the same name belong together.
@@ -96,6 +97,7 @@ private:
     using Action = std::function<QCoro::Task<>()>;
 
     void listEvents();
+    QStringList namesOfEvents() const;
     void sortJobs();
     void showPage();
     PrintJobRef job(const QString &recordKey) const;
@@ -113,6 +115,7 @@ private:
     NoticeService &notices_;
     PrintJobList jobs_;
     QList<KnownEvent> events_;
+    QStringList eventNames_;
     KnownEvent event_;
     bool eventIsChosen_ = false;
     std::array<std::vector<PrintJobRef>, 3> sorted_; // by tab

@@ -41,6 +41,7 @@ Rectangle {
             }
             AppButton {
                 objectName: "print-events-collapse-all"
+                enabled: section.model.anyOpen
                 kind: AppButton.Plain
                 text: Texts.get("records_collapse_all")
                 onClicked: section.model.setAllOpen(false)

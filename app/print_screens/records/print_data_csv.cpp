@@ -67,13 +67,17 @@ QStringList rowOf(const PrintJob &job, const QString &event) {
 } // namespace
 
 std::vector<PrintJobRef> byPhotoNumber(std::vector<PrintJobRef> jobs) {
-    const auto place = [](const PrintJobRef &job) {
+    std::vector<std::tuple<bool, qint64, QDateTime, size_t>> places;
+    for (const PrintJobRef &job : jobs) {
         bool isNumber = false;
         const qint64 number = job->photoNumber.toLongLong(&isNumber);
-        return std::tuple(!isNumber, number, job->createdAt);
-    };
-    std::sort(jobs.begin(), jobs.end(), [&](const auto &one, const auto &other) { return place(one) < place(other); });
-    return jobs;
+        places.emplace_back(!isNumber, number, job->createdAt, places.size());
+    }
+    std::sort(places.begin(), places.end());
+    std::vector<PrintJobRef> sorted;
+    for (const auto &[isText, number, time, place] : places)
+        sorted.push_back(std::move(jobs[place]));
+    return sorted;
 }
 
 QList<PrinterTotal> printerTotals(const std::vector<PrintJobRef> &jobs) {

@@ -27,7 +27,8 @@ PrintRecordsModel::PrintRecordsModel(const PrintDesk &desk, EventService &events
     sorting_.setInterval(200ms); // many jobs may change at once
     connect(&sorting_, &QTimer::timeout, this, &PrintRecordsModel::listEvents);
     connect(&service_, &PrinterService::jobsChanged, this, [this] {
-        if (!sorting_.isActive()) sorting_.start();
+        isBehind_ = true;
+        if (isShown_ && !sorting_.isActive()) sorting_.start();
     });
     listEvents();
 }
@@ -51,7 +52,13 @@ QString PrintRecordsModel::describe(const PrintJob &job) const {
     return lines.join('\n');
 }
 
+void PrintRecordsModel::setShown(bool shown) {
+    isShown_ = shown;
+    if (shown && isBehind_) listEvents();
+}
+
 void PrintRecordsModel::listEvents() {
+    isBehind_ = false;
     const PrintHistory &history = service_.history().history();
     QList<std::pair<QDateTime, QString>> events;
     const QStringList known = history.events() + QStringList{{}}; // test pages belong to none
@@ -63,18 +70,38 @@ void PrintRecordsModel::listEvents() {
     for (const auto &[newest, id] : events)
         eventIds_ << id;
     if (filter_ > 0) filter_ = int(eventIds_.indexOf(filtered)) + 1;
-    fillRows();
+    const QStringList names = namesOfEvents();
+    if (std::exchange(eventNames_, names) != names) emit eventsChanged();
+    refreshRows();
 }
 
 QStringList PrintRecordsModel::shown() const {
     return filter_ == 0 ? eventIds_ : QStringList{eventIds_.value(filter_ - 1)};
 }
 
+bool PrintRecordsModel::hasRowsOf(const QStringList &ids) const {
+    return std::equal(ids.begin(), ids.end(), rows_.begin(), rows_.end(),
+                      [](const QString &id, const Row &row) { return row.id == id; });
+}
+
+void PrintRecordsModel::refreshRows() {
+    if (!hasRowsOf(shown().mid(0, visible_))) return fillRows();
+    const PrintHistory &history = service_.history().history();
+    for (int i = 0; i < rowCount(); ++i) {
+        Row &row = rows_[size_t(i)];
+        const bool isSame = row.jobs == history.of(Subject::Event, row.id) && row.shots == shotsOf(row.id) &&
+                            row.before == history.baseline(row.id).value_or(0);
+        if (isSame) continue;
+        row = rowOf(row.id);
+        emit dataChanged(index(i), index(i));
+    }
+    emit changed();
+}
+
 // Rows that are there already only change, so that the list stays where it was scrolled to.
 void PrintRecordsModel::fillRows() {
     const QStringList ids = shown().mid(0, visible_);
-    const bool isSame = std::equal(ids.begin(), ids.end(), rows_.begin(), rows_.end(),
-                                   [](const QString &id, const Row &row) { return row.id == id; });
+    const bool isSame = hasRowsOf(ids);
     if (!isSame) beginResetModel();
     rows_.clear();
     for (const QString &id : ids)
@@ -88,8 +115,12 @@ void PrintRecordsModel::fillRows() {
 
 PrintRecordsModel::Row PrintRecordsModel::rowOf(const QString &eventId) const {
     const PrintHistory &history = service_.history().history();
-    const std::vector<PrintJobRef> jobs = byPhotoNumber(history.of(Subject::Event, eventId));
-    Row row{.id = eventId, .before = history.baseline(eventId).value_or(0)};
+    Row row;
+    row.id = eventId;
+    row.before = history.baseline(eventId).value_or(0);
+    row.shots = shotsOf(eventId);
+    row.jobs = history.of(Subject::Event, eventId);
+    const std::vector<PrintJobRef> jobs = byPhotoNumber(row.jobs);
     if (jobs.empty()) return row;
     row.name = desk_.eventNameOf(*jobs.front());
     int done = row.before, waiting = 0;
@@ -102,10 +133,8 @@ PrintRecordsModel::Row PrintRecordsModel::rowOf(const QString &eventId) const {
     for (const PrintJobRef &job : jobs)
         if (!job->isOver()) waiting += job->copies;
     row.photos = photosOf(jobs, row.photoCount, open_.value(eventId));
-    const Event *event = eventService_.find(eventId);
-    row.counts = desk_.text(
-        "records_counts",
-        {{"shots", event ? event->shotCount : 0}, {"prints", row.photoCount}, {"done", done}, {"waiting", waiting}});
+    row.counts = desk_.text("records_counts",
+                            {{"shots", row.shots}, {"prints", row.photoCount}, {"done", done}, {"waiting", waiting}});
     row.printers = printers.join("   ");
     return row;
 }
@@ -152,7 +181,12 @@ QList<PhotoRecord> PrintRecordsModel::photosOf(const std::vector<PrintJobRef> &j
     return photos;
 }
 
-QStringList PrintRecordsModel::events() const {
+int PrintRecordsModel::shotsOf(const QString &eventId) const {
+    const Event *const event = eventService_.find(eventId);
+    return event ? int(event->shotCount) : 0;
+}
+
+QStringList PrintRecordsModel::namesOfEvents() const {
     QStringList names{desk_.text("records_all_events")};
     for (const QString &id : eventIds_)
         if (const PrintJobRef job = service_.history().history().latestOf(Subject::Event, id))

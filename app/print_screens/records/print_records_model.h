@@ -34,9 +34,10 @@ class PrintRecordsModel : public QAbstractListModel {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the print centre")
-    Q_PROPERTY(QStringList events READ events NOTIFY changed)         // all, for the filter
-    Q_PROPERTY(int filter READ filter WRITE setFilter NOTIFY changed) // 0: all events
+    Q_PROPERTY(QStringList events MEMBER eventNames_ NOTIFY eventsChanged) // all, for the filter
+    Q_PROPERTY(int filter READ filter WRITE setFilter NOTIFY changed)      // 0: all events
     Q_PROPERTY(bool hasMore READ hasMore NOTIFY changed)
+    Q_PROPERTY(bool anyOpen READ isAnyOpen NOTIFY changed)
     Q_PROPERTY(int ticked READ ticked NOTIFY changed) // photos to print again together
     Q_PROPERTY(bool exporting MEMBER exporting_ NOTIFY changed)
 
@@ -45,11 +46,13 @@ public:
 
     PrintRecordsModel(const PrintDesk &desk, EventService &events);
 
-    QStringList events() const;
     int filter() const { return filter_; }
     void setFilter(int filter);
     int ticked() const { return int(ticked_.size()); }
+    bool isAnyOpen() const { return !open_.isEmpty(); }
     bool hasMore() const { return shown().size() > visible_; }
+
+    void setShown(bool shown); // what changes while they are not on the screen is read when they are again
 
     Q_INVOKABLE void showMore();
     Q_INVOKABLE void setAllOpen(bool open);
@@ -67,16 +70,23 @@ public:
 
 signals:
     void changed();
+    void eventsChanged();
 
 private:
     struct Row {
         QString id, name, counts, printers;
         int before = 0, photoCount = 0;
         QList<PhotoRecord> photos; // while it is open
+        std::vector<PrintJobRef> jobs;
+        int shots = 0;
     };
     void listEvents();
     QStringList shown() const; // the events that pass the filter
     void fillRows();
+    bool hasRowsOf(const QStringList &eventIds) const;
+    void refreshRows(); // where jobs have changed
+    QStringList namesOfEvents() const;
+    int shotsOf(const QString &eventId) const;
     void exportTables(const QString &folder, const QStringList &events);
     Row rowOf(const QString &eventId) const;
     QList<PhotoRecord> photosOf(const std::vector<PrintJobRef> &jobs, int &count, int most) const;
@@ -90,12 +100,12 @@ private:
     const PrintDesk desk_;
     PrinterService &service_;
     EventService &eventService_;
-    QStringList eventIds_;
+    QStringList eventIds_, eventNames_;
     std::vector<Row> rows_;
     QHash<QString, int> open_; // how many photos are shown of it
     QSet<QString> ordering_;
     QStringList ticked_; // record keys, in the order in which they will print
     int filter_ = 0, visible_ = 10;
-    bool exporting_ = false;
+    bool exporting_ = false, isShown_ = true, isBehind_ = false;
     QTimer sorting_;
 };

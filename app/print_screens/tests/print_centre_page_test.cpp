@@ -203,7 +203,7 @@ TEST_F(PrintCentrePageTest, TriesAPrinterWithTheLatestPrint) {
     QStringList said;
     const auto open = [&] {
         return std::make_unique<PrintOutputModel>(PrintOutputModel::Booth{
-            service, navigator, [this] { return answer(latestPrint); }, [&](const QString &cue) { said << cue; }});
+            desk, navigator, [this] { return answer(latestPrint); }, [&](const QString &cue) { said << cue; }});
     };
     const auto isLoaded = [](const PrintOutputModel &output) {
         return QTest::qWaitFor([&] { return output.property("loaded").toBool(); }, 20'000);

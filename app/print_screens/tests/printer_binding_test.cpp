@@ -63,7 +63,7 @@ TEST_F(PrinterBindingTest, BindsEachPrinterOnce) {
 }
 
 TEST_F(PrinterBindingTest, AsksForAPrinter) {
-    PrinterPickerModel picker(profiles, booth.printers, notices);
+    PrinterPickerModel picker(desk);
     const async::Shared<std::optional<PrinterProfile>> answer(picker.ask("该模板未绑定打印机配置"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return picker.isAsking(); }, 10'000));
     ASSERT_EQ(picker.entries().size(), 2);

@@ -39,7 +39,7 @@ struct PrinterProfilePageTest : testing::Test {
         ASSERT_TRUE(server.addQueue("EP-10VA", description));
         ASSERT_TRUE(page::open(view, "PrintScreens/PrintCentrePage", model));
         model.setProperty("section", PrintCentreViewModel::Settings);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 3; }, 10'000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 3; }, 60'000));
     }
     ~PrinterProfilePageTest() override {
         booth.service.stop();

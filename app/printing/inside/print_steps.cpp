@@ -26,6 +26,12 @@ bool isStripSheet(const PrintOrder &order, const PrintDriver &driver) {
     return order.profile.printMode == stripMode && driver.laysOutItself();
 }
 
+// It holds its colours, its strips and its layout.
+bool isFinished(const PrintOrder &order) {
+    QFile file(order.file);
+    return file.open(QIODevice::ReadOnly) && file.read(5) == "%PDF-";
+}
+
 // Print servers know no HEIC.
 bool isPhonePhoto(const PrintOrder &order, const PrintDriver &) {
     QFile file(order.file);
@@ -62,6 +68,10 @@ const PrintStep steps[] = {
 
 QCoro::Task<PrintOrder> prepareForPrinter(PrintOrder order, const PrintDriver *driver, QString iccFolder,
                                           QString folder) {
+    if (isFinished(order)) {
+        if (isStripSheet(order, *driver)) order.options = stripOptions(order.profile);
+        co_return order;
+    }
     for (const PrintStep &step : steps) {
         if (!step.isNeeded(order, *driver)) continue;
         const Place place{folder + "/" + step.name, iccFolder};

@@ -10,6 +10,7 @@
 #include "testing/print_server.h"
 
 #include <QBuffer>
+#include <QCryptographicHash>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QTest>
@@ -172,6 +173,22 @@ TEST(PrintRoad, PrintsStripsInThePrintersColours) {
     const SubmissionReceipt stopped = async::wait(booth.service.reprint(record));
     EXPECT_EQ(outcomeOf(stopped).error, "ICC 文件校验失败，请重新导入；已阻止使用错误色彩打印");
     EXPECT_EQ(server.pages("dyesub").size(), 2);
+
+    // A sheet that an earlier release kept prints as it is, and not at all if it is damaged.
+    const QByteArray sheet = readFile(server.folder("dyesub") + "/" + pages[0]);
+    const QString kept = folder.filePath("documents/old.pdf");
+    replaceFile(kept, sheet);
+    async::wait(booth.store.change(record, [&](PrintJob &job) {
+        job.documentAsset = "old.pdf";
+        job.documentSha256 = QCryptographicHash::hash(sheet, QCryptographicHash::Sha256).toHex();
+    }));
+    EXPECT_EQ(outcomeOf(async::wait(booth.service.reprint(record))).error, "");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return server.pages("dyesub").size() == 3; }, 20'000));
+    EXPECT_TRUE(server.pages("dyesub").last().contains("Cutter=2Inch"));
+    EXPECT_EQ(first, page(server.folder("dyesub") + "/" +
+                          QDir(server.folder("dyesub")).entryList({"*.pdf"}, QDir::Files, QDir::Time).first()));
+    replaceFile(kept, "damaged");
+    EXPECT_THROW(async::wait(booth.service.reprint(record)), Problem);
     booth.service.stop();
     EXPECT_TRUE(async::finishAll(10s));
     QProcess::execute("lpadmin", {"-x", "dyesub"});

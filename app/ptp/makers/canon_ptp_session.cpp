@@ -14,6 +14,8 @@ constexpr uint16_t writeProperty = 0x9110, setRemoteMode = 0x9114, setEventMode 
 constexpr uint16_t destination = 0xD11C, liveOutput = 0xD1B0;
 constexpr int64_t toCard = 2, toComputer = 4;
 constexpr uint32_t half = 1, full = 2;
+constexpr uint32_t firstWordOfOthers = 6;
+constexpr uint16_t invalidParameter = 0x201D;
 
 enum Record : uint32_t {
     ObjectAdded = 0x4002,
@@ -113,14 +115,24 @@ PtpPropDesc CanonPtpSession::property(uint16_t code) {
 }
 
 void CanonPtpSession::setProperty(uint16_t code, int64_t value) {
-    require(write(code, value), QString("设置参数 0x%1").arg(code, 4, 16, QChar('0')));
+    const auto answer = write(code, value);
+    if (answer.code == PtpCode::OperationNotSupported) return PtpSession::setProperty(code, value);
+    require(answer, QString("设置参数 0x%1").arg(code, 4, 16, QChar('0')));
 }
 
 PtpAnswer CanonPtpSession::write(uint16_t code, int64_t value, int busyRetries) {
-    PtpBytes block;
-    for (const uint32_t word : {uint32_t(12), uint32_t(code), uint32_t(value)})
-        ptpAppend32(block, word);
-    return transact({.code = writeProperty, .data = block, .limit = 4s}, busyRetries);
+    const auto writeWith = [&](uint32_t firstWord) {
+        PtpBytes block;
+        for (const uint32_t word : {firstWord, uint32_t(code), uint32_t(value)})
+            ptpAppend32(block, word);
+        return transact({.code = writeProperty, .data = block, .limit = 4s}, busyRetries);
+    };
+    auto answer = writeWith(firstWord_);
+    if (answer.code != invalidParameter || firstWord_ == firstWordOfOthers) return answer;
+    auto other = writeWith(firstWordOfOthers);
+    if (other.code != PtpCode::Ok) return answer; // it was the value that it refused
+    firstWord_ = firstWordOfOthers;
+    return other;
 }
 
 void CanonPtpSession::startLiveView() {
@@ -143,7 +155,7 @@ std::optional<PtpBytes> CanonPtpSession::liveFrame() {
         const PtpView jpeg = isPicture ? jpegIn(record.bytes) : PtpView();
         if (!jpeg.empty()) return PtpBytes(jpeg.begin(), jpeg.end());
     }
-    return frameIn(answer);
+    return frameIn(std::move(answer));
 }
 
 void CanonPtpSession::release(uint32_t button) { transactOnce({.code = releaseShutter, .parameters = {button}}); }
@@ -158,6 +170,12 @@ bool CanonPtpSession::halfPress() {
     }
     constexpr uint8_t notFound = 2;
     return focus_ != notFound;
+}
+
+bool CanonPtpSession::autoFocus() {
+    const bool isFound = halfPress();
+    release(half);
+    return isFound;
 }
 
 void CanonPtpSession::directPhotosToComputer() {
@@ -191,9 +209,10 @@ void CanonPtpSession::confirm(const Notice &notice) {
 
 PtpBytes CanonPtpSession::download(const Notice &notice) {
     for (int attempt = 0; attempt < 3; ++attempt) {
-        const auto object = transact({.code = PtpCommand::GetObject, .parameters = {notice.handle}, .limit = 30s});
-        const auto photo = frameIn(object);
-        if (photo && object.data.size() >= notice.size) return *photo;
+        auto object = transact({.code = PtpCommand::GetObject, .parameters = {notice.handle}, .limit = 30s});
+        const bool isWhole = object.data.size() >= notice.size;
+        auto photo = frameIn(std::move(object));
+        if (photo && isWhole) return std::move(*photo);
     }
     throw incomplete();
 }

@@ -33,6 +33,7 @@ public:
     void startLiveView() override;
     void stopLiveView() override;
     std::optional<PtpBytes> liveFrame() override;
+    bool autoFocus() override;
 
     void settle() override;
     void fire() override;
@@ -67,6 +68,7 @@ private:
     PtpBytes download(const Notice &notice);
 
     const CanonModelProfile profile_;
+    uint32_t firstWord_ = 12; // of what is written; some bodies want another one
     std::map<uint16_t, PtpPropDesc> reported_;
     std::deque<Notice> notices_;
     std::set<uint32_t> given_;     // photos; some bodies announce one twice

@@ -18,5 +18,7 @@ private:
     void press(uint16_t button);
     bool focus();
 
+    // Earlier bodies have a switch in place of the long capture.
+    const bool hasLiveCapture_ = info().offers(PtpCommand::InitiateOpenCapture);
     uint32_t liveTransaction_ = 0;
 };

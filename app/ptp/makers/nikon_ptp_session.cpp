@@ -19,6 +19,7 @@ void NikonPtpSession::startLiveView() {
 void NikonPtpSession::stopLiveView() {
     if (!std::exchange(isLive_, false)) return;
     transactOnce({.code = liveViewOff});
+    pause(afterLiveView);
 }
 
 std::optional<PtpBytes> NikonPtpSession::liveFrame() {
@@ -27,7 +28,7 @@ std::optional<PtpBytes> NikonPtpSession::liveFrame() {
     if (answer.code == PtpCode::OperationNotSupported)
         answer =
             transactOnce({.code = PtpCommand::GetPartialObject, .parameters = {liveObject, 0, 0x40000}, .limit = 2s});
-    return frameIn(answer);
+    return frameIn(std::move(answer));
 }
 
 // The camera goes on by itself, and shows its live picture meanwhile.

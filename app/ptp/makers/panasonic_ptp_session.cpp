@@ -19,6 +19,7 @@ void PanasonicPtpSession::startLiveView() {
 void PanasonicPtpSession::stopLiveView() {
     if (!std::exchange(isLive_, false)) return;
     transactOnce({.code = switchLiveView, .parameters = {liveOff}});
+    pause(afterLiveView);
 }
 
 std::optional<PtpBytes> PanasonicPtpSession::liveFrame() {

@@ -134,6 +134,7 @@ uint64_t SonyPtpSession::awaitFocus() {
 }
 
 void SonyPtpSession::settle() {
+    if (shootsByStandard_) return PtpSession::settle();
     while (nextEvent(0ms)) {
     }
     constexpr int most = 20;
@@ -142,6 +143,7 @@ void SonyPtpSession::settle() {
 }
 
 void SonyPtpSession::fire() {
+    if (shootsByStandard_) return PtpSession::fire();
     press(halfPress, true);
     isUnfocused_ = awaitFocus() == notFocused; // whether it shoots all the same is a setting of the camera
     press(fullPress, true);
@@ -151,17 +153,19 @@ void SonyPtpSession::fire() {
 }
 
 std::optional<PtpBytes> SonyPtpSession::awaitPhoto(Limit limit) {
+    if (shootsByStandard_) return PtpSession::awaitPhoto(limit);
     const auto begun = Clock::now();
     std::optional<Clock::time_point> rawAt;
     for (;;) {
         while (current(photosWaiting) >= photoIsThere) {
-            const Object object = fetch(photoObject, 30s);
+            Object object = fetch(photoObject, 30s);
             if (!object.about.isJpeg()) {
                 rawAt = Clock::now();
                 continue;
             }
-            const auto photo = frameIn(object.content);
-            if (!photo || object.content.data.size() < object.about.size) throw incomplete();
+            const bool isWhole = object.content.data.size() >= object.about.size;
+            auto photo = frameIn(std::move(object.content));
+            if (!photo || !isWhole) throw incomplete();
             return photo;
         }
         const auto waited = Clock::now() - begun;
@@ -180,7 +184,14 @@ PtpPropDesc SonyPtpSession::property(uint16_t code) {
 }
 
 void SonyPtpSession::setProperty(uint16_t code, int64_t value) {
-    const PtpBytes bytes = PtpType::encode(property(code).dataType, value);
-    require(transact({.code = writeProperty, .parameters = {code}, .data = bytes, .limit = 4s}),
-            QString("设置参数 0x%1").arg(code, 4, 16, QChar('0')));
+    PtpOperation writing{.code = writeProperty, .parameters = {code}, .limit = 4s};
+    PtpBytes bytes = PtpType::encode(property(code).dataType, value);
+    if (!info().offers(writeProperty)) { // a list: how many words follow, the code, the value
+        writing = {.code = pressButton, .limit = 4s};
+        bytes.clear();
+        for (const int64_t word : {int64_t(2), int64_t(code), value})
+            ptpAppend16(bytes, uint16_t(word));
+    }
+    writing.data = bytes;
+    require(transact(writing), QString("设置参数 0x%1").arg(code, 4, 16, QChar('0')));
 }

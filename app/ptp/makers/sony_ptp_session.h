@@ -9,7 +9,9 @@ public:
     explicit SonyPtpSession(Link link) : PtpSession(std::move(link)) {}
 
     void startLiveView() override { isLive_ = true; }
-    void stopLiveView() override { isLive_ = false; }
+    void stopLiveView() override {
+        if (std::exchange(isLive_, false)) pause(afterLiveView);
+    }
     std::optional<PtpBytes> liveFrame() override;
 
     void settle() override;
@@ -37,5 +39,7 @@ private:
     };
     Object fetch(uint32_t handle, Limit limit);
 
+    // Some earlier bodies shoot as the standard has it, and tell of their photos so.
+    const bool shootsByStandard_ = info().offers(PtpCommand::InitiateCapture);
     bool isUnfocused_ = false; // when the shutter was pressed
 };

@@ -66,3 +66,12 @@ TEST_F(NativePtpOnCable, SaysThatAnotherProgramHasTheCameraAndTakesItWhenItIsFre
     onUsb_.set(&PlayedUsbDevice::heldByAnother, false);
     EXPECT_TRUE(QTest::qWaitFor([this] { return problemOfConnecting().isEmpty(); }, patience));
 }
+
+TEST_F(NativePtpOnCable, WakesACameraThatSaysNothing) {
+    onUsb_.set(&PlayedUsbDevice::busy);
+    driver_->start();
+    ASSERT_TRUE(QTest::qWaitFor([this] { return isListed("Nikon Z 6"); }, patience));
+    const std::string trace = onUsb_.trace();
+    EXPECT_NE(trace.find("reset"), std::string::npos) << trace;
+    EXPECT_EQ(printer_.trace() + dyeSub_.trace(), "");
+}

@@ -83,5 +83,34 @@ TEST_P(PtpSessions, TakeTheJpegBesideARawFile) {
     EXPECT_EQ(imageOf(session->awaitPhoto(20s)).width(), 3000);
 }
 
+// What a body says of itself decides which numbers it gets.
+TEST(PtpSessionsOfEarlierBodies, ShowLivePicturesAndShoot) {
+    const struct {
+        const char *maker;
+        uint16_t iso;
+    } bodies[] = {{"sony", 0xD21E}, {"fujifilm", 0x500F}, {"panasonic", 0x500F}, {"powershot", 0xD103}};
+    for (const auto &[maker, iso] : bodies) {
+        const auto camera = makeScriptedCamera(maker, {.pace = 0.1, .isOld = true});
+        auto pipe = std::make_unique<ScriptedPipe>(camera, std::make_shared<std::atomic<bool>>(true));
+        const auto session = PtpSession::open(std::make_unique<LibusbTransport>(std::move(pipe)), {});
+        session->startLiveView();
+        const auto deadline = std::chrono::steady_clock::now() + 20s;
+        std::optional<PtpBytes> frame;
+        while (!frame && std::chrono::steady_clock::now() < deadline)
+            frame = session->liveFrame();
+        EXPECT_TRUE(frame) << maker;
+        session->stopLiveView();
+        const uint64_t other = session->property(iso).values.back();
+        session->setProperty(iso, int64_t(other));
+        EXPECT_EQ(session->property(iso).current, other) << maker;
+        session->settle();
+        session->fire();
+        const auto photo = session->awaitPhoto(20s);
+        EXPECT_EQ(photo ? QByteArray(reinterpret_cast<const char *>(photo->data()), qsizetype(photo->size())) : "",
+                  camera->latestPhoto())
+            << maker;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Camera, PtpSessions, testing::Values("nikon", "sony", "fujifilm", "panasonic", "powershot"),
                          [](const auto &maker) { return std::string(maker.param); });

@@ -1,4 +1,6 @@
 #include "base/wait.h"
+#include "base/worker.h"
+#include "platform/scripted_cameras/scripted_network_plug.h"
 #include "ptp/ptpip_driver.h"
 #include "testing/wifi_camera.h"
 
@@ -108,6 +110,7 @@ TEST(PtpIp, ACameraOnTheNetworkAppearsShowsItselfAndShoots) {
                 frames = driver.liveViewFrames(key);
                 QObject::connect(frames.get(), &LiveFrames::frame, [&](const QByteArray &jpeg) { frame = jpeg; });
                 QObject::connect(frames.get(), &LiveFrames::failed, [&] { isNeeded = true; });
+                QObject::connect(frames.get(), &LiveFrames::ended, [&] { isNeeded = true; });
             }
             return !frame.isEmpty();
         };
@@ -120,6 +123,68 @@ TEST(PtpIp, ACameraOnTheNetworkAppearsShowsItselfAndShoots) {
     EXPECT_TRUE(showsItself());
     EXPECT_TRUE(listed()->body.startsWith("nikon "));
     async::finishAll(30s);
+}
+
+// Carried out of the Wi-Fi, and back at another address, in the middle of whatever the camera does.
+TEST(PtpIp, EachPhotoGoesToItsOwnShotWhereverTheCameraIsCarried) {
+    qputenv("BOOTH_NETWORK_CAMERAS", "1");
+    PhotosOfShots photos;
+    WifiCamera nikon(photos.folder(), "ptpip");
+    PtpIpDriver driver;
+    QObject::connect(&driver, &CameraDriver::photoCameLate,
+                     [&](const LatePhoto &photo) { photos.addLate(photo.shotId, photo.jpeg); });
+    driver.start();
+    const QString key = nikon.deviceKey();
+    const auto isConnected = [&] {
+        try {
+            async::wait(driver.connectCamera(key));
+            return true;
+        } catch (const Problem &) {
+            return false;
+        }
+    };
+    std::mt19937 random(5);
+    const int rounds = qEnvironmentVariableIntValue("WIFI_WALK_ROUNDS") ?: 5;
+    QByteArray photo;
+    for (int round = 1; round <= rounds || photo.isEmpty(); ++round) { // then the camera has its peace
+        ASSERT_TRUE(QTest::qWaitFor(isConnected, patience)) << round;
+        ASSERT_LT(round, rounds + 20);
+        const auto frames = random() % 2 ? driver.liveViewFrames(key) : nullptr;
+        if (round <= rounds) QTimer::singleShot(int(random() % 900), [&] { nikon.goWrong("away 100"); });
+        const int before = nikon.shots();
+        photo.clear();
+        try {
+            photo = async::wait(driver.capture(key, {.id = QString::number(round)}));
+        } catch (const Problem &) {
+        }
+        nikon.goWrong("count");
+        photos.add(QString::number(round), nikon.shots() - before, photo);
+    }
+    EXPECT_EQ(photos.problem().toStdString(), "");
+    async::finishAll(30s);
+}
+
+TEST(PtpIp, ADeviceFromBeforeTheStandardShowsItselfAndShoots) {
+    const auto camera = makeScriptedCamera("nikon", {.pace = 0.1, .isOld = true});
+    ScriptedNetworkPlug plug(camera);
+    ASSERT_TRUE(plug.listen(QHostAddress::LocalHost));
+    auto using_ = async::inOwnThread([port = plug.serverPort()] {
+        const PtpIpGuest booth{QUuid::createUuid(), "booth"};
+        const auto session = PtpSession::open(connectPtpIp(QHostAddress::LocalHost, port, booth, {}), {});
+        session->startLiveView();
+        const auto deadline = std::chrono::steady_clock::now() + 30s;
+        while (!session->liveFrame())
+            if (std::chrono::steady_clock::now() > deadline) return PtpBytes();
+        session->stopLiveView();
+        session->setProperty(0x500F, 400);
+        session->settle();
+        session->fire();
+        return session->awaitPhoto(30s).value_or(PtpBytes());
+    });
+    const PtpBytes photo = async::wait(std::move(using_));
+    const QByteArray taken = camera->latestPhoto();
+    EXPECT_TRUE(std::ranges::equal(photo, taken, {}, {}, [](char byte) { return uint8_t(byte); }));
+    EXPECT_FALSE(taken.isEmpty());
 }
 
 // gphoto2 knows the real protocol and nothing of this system.

@@ -6,6 +6,8 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "core/locale_service.h"
+#include "platform/app_paths/app_paths.h"
 #include "templates/built_in_templates.h"
 
 #include <QDirIterator>
@@ -85,6 +87,7 @@ struct PlayedSession {
     QueuedFileWriter writer;
     PreferencesStore preferences{folder.filePath("preferences.sqlite")};
     AppConfig config{preferences};
+    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
 
     EventService events{preferences, folder.path()};
     EventFolders folders{config, preferences, events, folder.path()};
@@ -124,6 +127,7 @@ struct PlayedSession {
 
     PlayedSession() {
         async::wait(config.load());
+        async::wait(locale.load());
         async::wait(config.change([this](Settings &settings) {
             settings.storageRoot = folder.filePath("photos");
             settings.countdownSeconds = 0;

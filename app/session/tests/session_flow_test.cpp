@@ -1,4 +1,5 @@
 #include "session/session_alarms.h"
+#include "session/session_gif.h"
 #include "session/tests/played_session.h"
 
 #include <QBuffer>
@@ -39,6 +40,27 @@ TEST_F(SessionFlowTest, TakesReviewsAndKeepsAllPhotos) {
     EXPECT_EQ(files("合成图").size(), 1);
     EXPECT_EQ(files("原图").size(), 2);
     EXPECT_EQ(events.activeEvent()->shotCount, 2);
+}
+
+TEST_F(SessionFlowTest, ASetOfPhotosBecomesAFilm) {
+    SessionGif gif(flow, sessionFolder, composition, archive);
+    QStringList films;
+    QObject::connect(&archive, &PhotoArchive::photoSaved, &flow, [&](const SavedPhoto &photo) {
+        if (photo.kind == PhotoKind::Gif) films << photo.path;
+    });
+    begin(2);
+    flow.shoot();
+    for (int slot = 0; slot < 2; ++slot) {
+        ASSERT_TRUE(waitFor([&] { return flow.currentSlot() == slot && flow.isReviewOpen(); }));
+        flow.keepShot();
+    }
+    ASSERT_TRUE(waitFor([&] { return films.size() == 1; }));
+    EXPECT_TRUE(readFile(films[0]).startsWith("GIF89a"));
+
+    flow.shootAgain(0); // its new film takes the place of the first one
+    flow.shoot();
+    ASSERT_TRUE(waitFor([&] { return films.size() == 2; }));
+    EXPECT_EQ(files("gif动图").size(), 1);
 }
 
 TEST_F(SessionFlowTest, ThePrintShowsWhatWasChosenAfterTheLastShot) {
@@ -342,7 +364,7 @@ TEST_F(SessionFlowTest, KeepsPhotosUntilTheDiskHasRoomAgain) {
 
 TEST_F(SessionFlowTest, GuestsReadWhatHelpsThemAndTheOperatorTheReason) {
     NoticeService notices;
-    SessionAlarms alarms(sessionFolder, folders, notices);
+    SessionAlarms alarms(sessionFolder, folders, notices, locale);
     const PrintJob failed{.sessionRef = "PB1", .status = PrintJobStatus::Error, .outputMessage = "卡纸"};
     alarms.hearOfPrint(failed); // nothing was printed yet: it will be tried again
     EXPECT_EQ(notices.text(), QString());

@@ -4,10 +4,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
-QJsonObject reportOf(const EventService &events) {
+// The heartbeat that follows a sign-in goes to the new store, before the booth knows that it belongs there.
+QJsonObject reportOf(const EventService &events, const AccountRoom &room) {
+    const QString store = room.account.isSignedIn() ? room.account.storeId() : room.api.storeId();
     QJsonArray schedule;
     QStringList equipment;
     for (const Event &event : events.events()) {
+        if (!room.owners.isOf(event.id, store)) continue;
         schedule << toScheduleJson(event);
         equipment << event.equipmentList;
     }
@@ -20,9 +23,9 @@ QJsonObject reportOf(const EventService &events) {
 } // namespace
 
 AccountRoom::AccountRoom(Core &core, EventsRoom &events)
-    : http(qEnvironmentVariable("BOOTH_SERVER_CA")), api(http, core.config),
-      account(api, core.secrets, core.preferences),
-      machine(api, account, core.secrets, core.config, core.preferences, [&events] { return reportOf(events.events); }),
+    : owners(core.preferences), http(qEnvironmentVariable("BOOTH_SERVER_CA")), api(http, core.config),
+      account(api, core.secrets, core.preferences), machine(api, account, core.secrets, core.config, core.preferences,
+                                                            [this, &events] { return reportOf(events.events, *this); }),
       entry({account, machine, core.locale}) {
     core.routes.setPage("/account-center", "Cloud/AccountCentrePage", [this, &core](PageHandle &) {
         return std::make_unique<AccountModel>(LoginModel::Services{account, machine, core.locale}, api, core.notices,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cloud/account_model.h"
+#include "cloud/core/event_owners.h"
 #include "cloud/entry_model.h"
 #include "shell/application/events.h"
 
@@ -8,6 +9,7 @@
 struct AccountRoom {
     AccountRoom(Core &core, EventsRoom &events);
 
+    EventOwners owners;
     HttpClient http;
     VendorApi api;
     AccountService account;

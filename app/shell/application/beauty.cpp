@@ -39,7 +39,8 @@ std::unique_ptr<QObject> BeautyRoom::openPage(Core &core, EventsRoom &events, Pa
     const BeautyPageModel::Place place{.sample = AppPaths::shipped("assets/ai_styles/none.jpg"),
                                        .photoFolder = [&events] { return photosOf(events); },
                                        .photo = page.arguments()["photo"].toString()};
-    auto model = std::make_unique<BeautyPageModel>(settings, service, core.notices, core.navigator, page, place);
+    auto model = std::make_unique<BeautyPageModel>(
+        BeautyPageModel::Services{settings, service, core.notices, core.locale, core.navigator}, page, place);
     restCameras(true);
     QObject::connect(model.get(), &QObject::destroyed, &core.navigator, [this, &trace = core.windowTrace] {
         trace.write("beauty: dispose 开始");

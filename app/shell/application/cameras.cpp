@@ -2,6 +2,7 @@
 
 #include "cameras/camera_test_model.h"
 #include "cameras/core/camera_op_log.h"
+#include "cameras/core/network_cameras.h"
 #include "core/process_status.h"
 
 using namespace std::chrono_literals;
@@ -35,6 +36,8 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, Bea
                      [&core](const QString &reason) { core.notices.problem(reason); });
     QObject::connect(&drivers.otherMakers(), &NativePtpDriver::obstacleFound, &core.notices,
                      [&core](const QString &text) { core.notices.warn("usb-camera", text); });
+    drivers.network().setChosenBody(
+        [this](const QString &name) { return chosenBodyOnNetwork(config.current(), name); });
     core.startup.add(StartupStep::CameraDrivers, [this] {
         drivers.start();
         registry.add(mock);

@@ -1,11 +1,13 @@
 #include "shell/application/cloud.h"
 
 CloudRoom::CloudRoom(Core &core, AccountRoom &account, EventsRoom &events, PrintingRoom &printing)
-    : sync(account.api, events.events),
-      reports(account.api, events.events, printing.history, core.paths.dataFolder() + "/print_history/ledger"),
+    : sync(account.api, events.events, account.owners),
+      reports(account.api, events.events, account.owners, printing.history,
+              core.paths.dataFolder() + "/print_history/ledger"),
       storage(account.api, account.http),
-      uploads(storage, account.api, core.config, events.events, core.paths.dataFolder()),
-      backfill(uploads, events.folders, storage, account.api, core.config), marks(uploads, events.tasks) {
+      uploads(storage, account.api, core.config, events.events, account.owners, core.paths.dataFolder()),
+      backfill(uploads, events.folders, storage, account.api, core.config), marks(uploads, events.tasks),
+      livePage(uploads, storage, account.api, core.config, events.events, core.preferences) {
     addUploads(core, account, events);
     QObject::connect(&account.machine, &MachineService::cloudReady, &sync, [this] {
         async::detach(&sync, sync.sync(), [](const Problem &) {});
@@ -22,4 +24,5 @@ void CloudRoom::addUploads(Core &core, AccountRoom &account, EventsRoom &events)
     QObject::connect(&account.machine, &MachineService::cloudReady, &uploads, &CloudUpload::wake);
     QObject::connect(&account.machine, &MachineService::cloudReady, &backfill, &UploadBackfill::runSoon);
     QObject::connect(&events.bin, &RecycleBin::filesReturned, &backfill, &UploadBackfill::runSoon);
+    QObject::connect(&uploads, &CloudUpload::retried, &reports, &EventReports::retryRefused);
 }

@@ -2,6 +2,7 @@
 
 #include "cloud/event_reports.h"
 #include "cloud/event_sync.h"
+#include "cloud/live_page.h"
 #include "cloud/uploads/upload_backfill.h"
 #include "cloud/uploads/upload_marks.h"
 #include "shell/application/account.h"
@@ -17,6 +18,7 @@ struct CloudRoom {
     CloudUpload uploads;
     UploadBackfill backfill;
     UploadMarks marks;
+    LivePage livePage;
 
 private:
     void addUploads(Core &core, AccountRoom &account, EventsRoom &events);

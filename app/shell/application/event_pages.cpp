@@ -6,7 +6,8 @@
 #include "event_screens/schedule_model.h"
 
 EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates) {
-    const EventEditorModel::Services editor{events.events, templates.templates, core.notices, core.paths.dataFolder()};
+    const EventEditorModel::Services editor{events.events, templates.templates, core.notices, core.locale,
+                                            core.paths.dataFolder()};
     core.routes.setPage("/events", "EventScreens/EventListPage", [&, editor](PageHandle &) {
         return std::make_unique<EventListModel>(
             EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator});

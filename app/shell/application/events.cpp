@@ -24,6 +24,7 @@ EventsRoom::EventsRoom(Core &core)
         });
         return load(events, core);
     });
+    core.installGuard.add([this] { return QString(bin.isBusy() ? "update_busy_photos" : ""); });
     core.startup.add(StartupStep::Screensaver, [this] { return carousel.load(); });
     core.factoryReset.add([this] { return carousel.reset(); });
     core.exit.add([this] { return events.saveCounts(); });

@@ -9,23 +9,23 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
                          BeautyRoom &beauty)
     : service(events.events, events.folders, events.composites, events.sidecars, printing.history,
               core.paths.cacheFolder() + "/gallery_list_v1"),
-      prints({printing.service, printing.profiles, templates.templates, events.events, events.sidecars, core.notices}),
+      prints({{printing.service, printing.profiles, core.notices, core.locale},
+              templates.templates,
+              events.events,
+              events.sidecars}),
       imports(events.events, events.archive, events.numbering, events.composites, events.folders),
-      import(imports, prints, core.notices),
-      rebeauty({events.archive, events.numbering, events.composites, events.folders, events.events, beauty.service,
-                templates.composer}) {
+      import(imports, prints), rebeauty({events.archive, events.numbering, events.composites, events.folders,
+                                         events.events, beauty.service, templates.composer}) {
     const GalleryPageModel::Services services{
         service,
         prints,
         events.events,
         core.notices,
         core.navigator,
-        printing.service,
         {{templates.composer, beauty.service, beauty.settings, import, prints, core.paths.temporaryFolder()},
          events.events,
-         templates.templates,
-         core.notices},
-        {rebeauty, events.events, templates.templates, core.navigator, core.notices,
+         templates.templates},
+        {rebeauty, events.events, templates.templates, core.navigator, prints.desk(),
          [&beauty](const QVariantMap &settings) { return beauty.settings.lookOf(settings); }}};
     const auto makeModel = [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); };
     core.routes.setPage("/gallery", "Gallery/GalleryPage", makeModel);
@@ -43,6 +43,8 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {
         if (!job.reprintOf.isEmpty()) async::detach(&service, service.countReprint(job), logProblem);
     });
+    core.installGuard.add(
+        [this] { return QString(import.total() > 0 || rebeauty.isRunning() ? "update_busy_photos" : ""); });
     core.startup.add(StartupStep::PrintPath,
                      [this] { async::detach(&service, discarded(imports.repair()), logProblem); });
 }

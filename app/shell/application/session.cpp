@@ -12,7 +12,8 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
                core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config),
-      entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices) {
+      gif(flow, folder, composition, events.archive), entrance(flow, events.events, templates.templates),
+      alarms(folder, events.folders, core.notices, core.locale) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
     // A disk that hangs must leave some time for what comes last, the log.
@@ -34,7 +35,10 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     core.routes.setPage("/print-result", "PrintScreens/output/PrintOutputPage", [this, &core, &printing](PageHandle &) {
         const auto say = [this](const QString &cue) { flow.cues().say(cue); };
         return std::make_unique<PrintOutputModel>(
-            PrintOutputModel::Booth{printing.service, core.navigator, printing.latestPrint, say});
+            PrintOutputModel::Booth{{printing.service, printing.profiles, core.notices, core.locale},
+                                    core.navigator,
+                                    printing.latestPrint,
+                                    say});
     });
     QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup, &FilterPageState::clearGroup);
     core.routes.setPage("/enhance", "GuestScreens/enhance/EnhancePage", [&core, &beauty](PageHandle &) {
@@ -52,10 +56,12 @@ static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
 }
 
 void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest) {
-    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices};
+    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices,
+                                                   core.locale};
     core.routes.setPage(
         "/compose", "GuestScreens/compose/ComposePreviewPage", [this, &core, &styles, &latest, services](PageHandle &) {
-            const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, styles, core.notices);
+            const auto print =
+                std::make_shared<GuestPrint>(flow, folder, composition, variants, styles, core.notices, core.locale);
             QObject::connect(print.get(), &GuestPrint::changed, &latest,
                              [&latest, print = print.get()] { keepLatest(*print, latest); });
             return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator);

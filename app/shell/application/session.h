@@ -3,7 +3,7 @@
 #include "guest_screens/session_entrance.h"
 #include "session/composite_variants.h"
 #include "session/session_alarms.h"
-#include "session/session_flow.h"
+#include "session/session_gif.h"
 #include "shell/application/ai.h"
 #include "shell/application/beauty.h"
 #include "shell/application/camera_control.h"
@@ -22,6 +22,7 @@ struct SessionRoom {
     PreComposition composition;
     CompositeVariants variants;
     SessionFlow flow;
+    SessionGif gif;
     SessionEntrance entrance;
     SessionAlarms alarms;
 

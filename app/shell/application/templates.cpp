@@ -18,7 +18,6 @@ TemplateRoom::TemplateRoom(Core &core, EventsRoom &events, PrintingRoom &printin
         co_await fonts.prewarmFonts();
     });
     QObject::connect(&templates, &TemplateService::damageFound, &core.notices, [&core] {
-        core.notices.show("部分模板数据或图片已损坏，原数据已保留，请联系技术支持", NoticeService::Problem,
-                          std::chrono::seconds(15));
+        core.notices.show(core.locale.text("templates_damaged"), NoticeService::Problem, std::chrono::seconds(15));
     });
 }

@@ -10,7 +10,7 @@ WelcomeRoom::WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates
                                                 core.navigator);
       }) {
     core.routes.setPage("/screensaver", "GuestScreens/carousel/ScreensaverSettingsPage", [&](PageHandle &) {
-        return std::make_unique<ScreensaverModel>(events.carousel, core.notices, core.navigator);
+        return std::make_unique<ScreensaverModel>(events.carousel, core.notices, core.locale, core.navigator);
     });
     core.routes.setPage("/template-select", "GuestScreens/start/TemplateSelectionPage", [&](PageHandle &page) {
         events.recount(); // while nobody takes photos

@@ -79,6 +79,8 @@ TEST(PickSessionCamera, PrefersTheAskedOneThenTheKindThenTheOperatorsChoiceThenT
     CameraList bodies{listed("iccptp:1", "EOS"), listed("iccptp:2", "EOS"), listed("webcam:1", "Logi")};
     bodies[1].body = "canon 7";
     const CameraList network{listed("ptpip:1", "EOS"), listed("webcam:1", "Logi")}; // anybody may call himself so
+    CameraList strangers = network;
+    strangers[0].body = "canon 8";
     const struct {
         const CameraList &cameras;
         QString preferred;
@@ -97,7 +99,10 @@ TEST(PickSessionCamera, PrefersTheAskedOneThenTheKindThenTheOperatorsChoiceThenT
         {bodies, "", {.cameraName = "EOS", .cameraId = "iccptp:of another port", .cameraBody = "canon 7"}, "iccptp:2"},
         {bodies, "", {.cameraName = "Logi", .cameraId = "webcam:1"}, "iccptp:1"},
         {network, "", {}, "webcam:1"},
-        {network, "", {.cameraName = "EOS"}, "ptpip:1"},
+        {network, "", {.cameraName = "EOS"}, ""}, // one on a cable was called so
+        {network, "", {.cameraName = "EOS", .cameraId = "ptpip:of yesterday"}, "ptpip:1"},
+        {network, "", {.cameraName = "EOS", .cameraId = "ptpip:1", .cameraBody = "canon 7"}, "ptpip:1"},
+        {strangers, "", {.cameraName = "EOS", .cameraId = "ptpip:1", .cameraBody = "canon 7"}, ""},
     };
     for (const auto &one : cases) {
         const auto *picked = pickSessionCamera(one.cameras, one.preferred, one.config);

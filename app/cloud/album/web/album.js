@@ -7,7 +7,7 @@
     const twoDigits = number => String(number).padStart(2, '0');
 
     function addresses(session, [kind, name]) {
-        const path = [session, kind, name].map(encodeURIComponent).join('/');
+        const path = `${session}/${kind}/${encodeURIComponent(name)}`;
         return {file: album.files + path, thumbnail: album.thumbnails && album.thumbnails + path};
     }
 
@@ -19,19 +19,20 @@
             card.href = event.address;
             card.querySelector('h2').textContent = '📷 ' + (event.name || event.time);
             card.querySelector('.facts').textContent =
-                (event.name ? event.time + ' · ' : '') + event.count + ' 张电子版';
-            const cover = addresses(...event.cover);
+                (event.name ? event.time + ' · ' : '') + event.count + '\u00a0张电子版';
+            const [session, photo] = event.cover;
+            const cover = addresses(encodeURIComponent(session), photo);
             loader.add(card.querySelector('img'), cover.thumbnail, cover.file);
         }
     }
 
     // Saved photos have names that tell guests and kinds apart: g02_composed_01.jpg.
     function photosOf(session, place) {
-        const counts = {};
+        const counts = {}, id = encodeURIComponent(session.id);
         return session.photos.map(photo => {
             const [kind, name] = photo;
             counts[kind] = (counts[kind] || 0) + 1;
-            return Object.assign(addresses(session.id, photo), {
+            return Object.assign(addresses(id, photo), {
                 kind,
                 label: (album.isEvent ? session.time + ' ' : '') + kindLabel(kind),
                 name: (album.isEvent ? `g${twoDigits(place)}_` : '') + `${kind}_${twoDigits(counts[kind])}` +
@@ -53,6 +54,11 @@
         if (!album.isEvent) all.href = album.archives + encodeURIComponent(album.sessions[0].id);
     }
 
+    // A slow phone takes a second to lay out the page. The first row is on its way by then.
+    function fetchEarly(photo) {
+        if (photo.thumbnail) new Image().src = photo.thumbnail;
+    }
+
     function showPhotos() {
         const viewer = new Viewer(document.querySelector('.viewer'), loader,
             (photo, place, count) => `${photo.label} · ${place}/${count}`);
@@ -67,8 +73,10 @@
         sessions.forEach((session, index) => {
             const part = page.appendChild(copyOf('session'));
             const photos = photosOf(session, index + 1);
+            if (index === 0) photos.slice(0, 3).forEach(fetchEarly);
             part.querySelector('.section').hidden = !album.isEvent;
             part.querySelector('h3').textContent = `📷 ${session.time} · ${photos.length} 张`;
+            part.querySelector('a').hidden = !album.archives;
             part.querySelector('a').href = album.archives + encodeURIComponent(session.id);
             for (let first = 0; first < photos.length; first += 30)
                 addGrid(part, photos.slice(first, first + 30), viewer);
@@ -101,6 +109,11 @@
         near.observe(grid);
     }
 
+    function showNothing(reason) {
+        const back = page.appendChild(copyOf(reason)).querySelector('a');
+        if (back) back.hidden = !album.back;
+    }
+
     function explainDownloads() {
         const outside = document.querySelector('.outside');
         outside.onclick = () => { outside.hidden = true; };
@@ -114,5 +127,5 @@
     if (isWeChat) explainDownloads();
     if (album.events && album.events.length) showEvents();
     else if (album.sessions && album.sessions.length) showPhotos();
-    else page.appendChild(copyOf(album.events ? 'no-events' : album.isEvent ? 'no-photos' : 'unknown'));
+    else showNothing(album.events ? 'no-events' : album.isEvent ? 'no-photos' : 'unknown');
 })();

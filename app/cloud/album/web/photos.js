@@ -84,7 +84,7 @@ function photoCard(photo, loader) {
     tag.textContent = photo.kind === 'gif' ? 'GIF' : kindLabel(photo.kind);
     tag.classList.add(photo.kind);
     card.querySelector('.play').hidden = photo.kind !== 'videos';
-    const isPicture = photo.kind !== 'videos';
-    loader.add(card.querySelector('img'), ...[photo.thumbnail, isPicture && photo.file].filter(Boolean));
+    const addresses = [photo.thumbnail, photo.kind !== 'videos' && photo.file].filter(Boolean);
+    if (addresses.length) loader.add(card.querySelector('img'), ...addresses);
     return card;
 }

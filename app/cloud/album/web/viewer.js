@@ -65,6 +65,7 @@ class Viewer {
     }
 
     close() {
+        this.hide(); // at once: a second tap must not lead out of the page
         history.back();
     }
 

@@ -99,7 +99,7 @@ TEST_F(AccountTest, SecretsLieInTheKeyringOnly) {
     async::wait(booth->machine.heartbeat());
     qInstallMessageHandler(before);
 
-    EXPECT_TRUE(logged.contains("心跳失败"));
+    EXPECT_TRUE(logged.contains("设备同步未完成 HTTP 403"));
     expectHidden(Secret(server_.password()));
     for (const QString &key : {"cfg.vendorDeviceSecret@" + base, "cfg.vendorMachineToken@" + base})
         expectHidden(async::wait(booth->secrets.read(key)).value_or(Secret()));

@@ -1,0 +1,98 @@
+#include "cloud/album/album_index.h"
+
+#include <QFileInfo>
+
+static QString nameOf(const QString &path) { return path.mid(path.lastIndexOf('/') + 1); }
+
+int AlbumEvent::count(const QList<PhotoKind> &kinds) const {
+    qsizetype count = 0;
+    for (PhotoKind kind : kinds)
+        count += photos.value(kind).size();
+    return int(count);
+}
+
+AlbumIndex::AlbumIndex(const QList<AlbumFolder> &folders) {
+    for (const AlbumFolder &folder : folders) {
+        AlbumEvent &event = eventFor(folder.event, nameOf(folder.path), folder.date);
+        event.date = std::max(event.date, folder.date);
+        for (const BatchId &batch : folder.batches)
+            event.sessions << batch;
+        for (const FoundPhoto &photo : folder.photos) {
+            QString &path = event.photos[photo.kind][publishedName(nameOf(photo.path))];
+            if (path.isEmpty()) path = photo.path;
+        }
+    }
+    giveKeys();
+}
+
+AlbumEvent &AlbumIndex::eventFor(const EventManifest &event, const QString &folder, const QDateTime &date) {
+    for (AlbumEvent &known : events_)
+        if (known.event.eventId == event.eventId && (!event.eventId.isEmpty() || known.folder_ == folder)) return known;
+    AlbumEvent added;
+    added.event = event;
+    added.folder_ = folder;
+    added.date = date;
+    events_ << added;
+    return events_.last();
+}
+
+// Where two events have a folder of the same name, neither answers to it: a code would show another party's photos.
+void AlbumIndex::giveKeys() {
+    QHash<QString, int> owners;
+    for (const AlbumEvent &event : std::as_const(events_))
+        ++owners[event.folder_];
+    for (AlbumEvent &event : events_)
+        event.key = owners[event.folder_] == 1 ? event.folder_ : event.folder_ + "_" + event.event.eventId;
+    std::stable_sort(events_.begin(), events_.end(), [](const auto &a, const auto &b) { return a.date > b.date; });
+}
+
+const AlbumEvent *AlbumIndex::named(const QString &name) const {
+    for (const AlbumEvent &event : events_)
+        if (event.event.eventId == name || event.key == name) return &event;
+    return nullptr;
+}
+
+std::optional<AlbumPlace> AlbumIndex::find(const QString &name) const {
+    if (name.isEmpty()) return {};
+    if (const AlbumEvent *event = named(name)) return AlbumPlace{event, {}, event->event.eventId == name};
+    for (const AlbumEvent &event : events_)
+        if (event.sessions.contains(name)) return AlbumPlace{&event, name, false};
+    const qsizetype mark = name.lastIndexOf('~');
+    const QString first = name.left(mark);
+    if (const AlbumEvent *event = mark > 0 ? named(first) : nullptr)
+        return AlbumPlace{event, name.mid(mark + 1), event->event.eventId == first};
+    return {};
+}
+
+void AlbumIndex::add(const EventManifest &event, const QString &folder, const BatchId &batch, const FoundPhoto &photo) {
+    if (!albumKinds.contains(photo.kind)) return;
+    const qsizetype known = events_.size();
+    AlbumEvent &changed = eventFor(event, nameOf(folder), QDateTime::currentDateTime());
+    changed.photos[photo.kind][publishedName(nameOf(photo.path))] = photo.path;
+    changed.sessions << batch;
+    if (events_.size() > known) giveKeys();
+}
+
+void AlbumIndex::remove(const EventManifest &event, const FoundPhoto &photo) {
+    for (AlbumEvent &known : events_)
+        if (known.event.eventId == event.eventId && known.photos.contains(photo.kind))
+            known.photos[photo.kind].remove(publishedName(nameOf(photo.path)));
+}
+
+void AlbumIndex::removeEvent(const QString &eventId) {
+    events_.removeIf([&](const AlbumEvent &event) { return event.event.eventId == eventId; });
+}
+
+void AlbumIndex::keep(const AlbumIndex &before, const QString &root) {
+    for (const AlbumEvent &event : before.events_) {
+        for (auto kind = event.photos.begin(); kind != event.photos.end(); ++kind)
+            for (auto photo = kind->begin(); photo != kind->end(); ++photo) {
+                if (!photo->startsWith(root + "/")) continue;
+                AlbumEvent &kept = eventFor(event.event, event.folder_, event.date);
+                kept.sessions |= event.sessions;
+                QString &path = kept.photos[kind.key()][photo.key()];
+                if (path.isEmpty()) path = *photo;
+            }
+    }
+    giveKeys();
+}

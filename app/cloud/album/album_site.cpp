@@ -1,0 +1,274 @@
+#include "cloud/album/album_site.h"
+
+#include "cloud/album/album_pages.h"
+#include "cloud/album/album_zip.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr qsizetype mostVisits = 100;
+
+WebAnswer redirect(const QByteArray &address) { return {.status = 302, .headers = {{"Location", address}}}; }
+
+// Small enough for a weak line, and the same for everybody who takes it.
+WebAnswer page(const QByteArray &html, int status = 200) {
+    return {.status = status,
+            .headers = {{"Content-Type", "text/html; charset=utf-8"}, {"Cache-Control", "no-store"}},
+            .body = html,
+            .packed = gzip(html)};
+}
+
+QByteArray mediaType(const QString &path) {
+    if (path.endsWith(".png")) return "image/png";
+    if (path.endsWith(".gif")) return "image/gif";
+    return path.endsWith(".mp4") ? "video/mp4" : "image/jpeg";
+}
+
+QString extensionOf(const QString &name) {
+    const qsizetype dot = name.lastIndexOf('.');
+    return dot < 0 ? ".jpg" : name.mid(dot).toLower();
+}
+
+QString nameOf(const AlbumSite::State &state, const AlbumEvent &event) {
+    return state.eventNames.value(event.event.eventId, event.event.eventName);
+}
+
+// How the event is called in addresses: by its id, if it has one.
+QString addressOf(const AlbumEvent &event) { return event.event.eventId.isEmpty() ? event.key : event.event.eventId; }
+
+} // namespace
+
+struct AlbumSite::SharedPhoto {
+    AlbumPhoto photo;
+    QString path;
+    BatchId session;
+};
+
+struct AlbumSite::KeptPage {
+    std::mutex making;
+    std::optional<Page> page;
+};
+
+void AlbumSite::show(State state) {
+    auto next = std::make_shared<const State>(std::move(state));
+    const std::scoped_lock lock(mutex_);
+    state_ = std::move(next);
+    pages_.clear();
+}
+
+WebAnswer AlbumSite::answer(AlbumDoor door, const WebRequest &request) {
+    Asked asked{{}, door, request, request.path.mid(3)};
+    {
+        const std::scoped_lock lock(mutex_);
+        asked.state = state_;
+    }
+    try {
+        return route(asked);
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[CloudAlbum] 处理请求失败:" << error.what();
+        return {.status = 500};
+    }
+}
+
+WebAnswer AlbumSite::route(const Asked &asked) {
+    const QByteArray &path = asked.request.path;
+    if (path == "/" || path == "/index.html") {
+        if (asked.door == AlbumDoor::Venue) return keptPage(asked, {}, [&] { return home(asked); });
+        const QString event = asked.state->access.runningEvent;
+        return event.isEmpty() ? page(albumUnknownPage(), 404) : redirect("/a/" + event.toUtf8().toPercentEncoding());
+    }
+    if (path.startsWith("/a/")) return eventPage(asked);
+    if (path.startsWith("/e/")) return placePage(asked);
+    if (path.startsWith("/z/")) return archive(asked);
+    if (path.startsWith("/t/")) return thumbnail(asked);
+    if (path.startsWith("/p/")) return photo(asked);
+    return {.status = 404};
+}
+
+// Hundreds of phones open the same page at once: it is made for the first one.
+WebAnswer AlbumSite::keptPage(const Asked &asked, const QString &name, const std::function<Page()> &make) {
+    isVisited_ = true;
+    const QString key = (asked.door == AlbumDoor::Venue ? "venue" : "internet") + asked.request.path.left(3) + name;
+    auto kept = std::make_shared<KeptPage>();
+    {
+        const std::scoped_lock lock(mutex_);
+        if (state_ == asked.state) {
+            auto &known = pages_[key];
+            if (!known) known = kept;
+            kept = known;
+        }
+    }
+    const std::scoped_lock lock(kept->making);
+    if (!kept->page) kept->page = make();
+    if (!kept->page->visit.isEmpty()) log(asked, kept->page->visit);
+    return kept->page->answer;
+}
+
+AlbumSite::Page AlbumSite::home(const Asked &asked) const {
+    const QList<PhotoKind> kinds = asked.state->access.kinds();
+    QList<AlbumCard> cards;
+    for (const AlbumEvent &event : asked.state->index.events()) {
+        const int count = event.count(kinds);
+        if (count == 0) continue;
+        const auto first = std::find_if(kinds.begin(), kinds.end(),
+                                        [&](PhotoKind kind) { return !event.photos.value(kind).isEmpty(); });
+        const QString address = QUrl::toPercentEncoding(addressOf(event));
+        cards << AlbumCard{(event.event.eventId.isEmpty() ? "/e/" : "/a/") + address,
+                           nameOf(*asked.state, event),
+                           event.date,
+                           count,
+                           addressOf(event),
+                           {*first, event.photos[*first].firstKey()}};
+    }
+    return {page(albumHomePage(cards))};
+}
+
+WebAnswer AlbumSite::eventPage(const Asked &asked) {
+    static const QRegularExpression form("\\A[A-Za-z0-9_-]{1,96}\\z");
+    const QString id = QString::fromUtf8(QByteArray::fromPercentEncoding(asked.rest)).trimmed();
+    if (!form.match(id).hasMatch()) return {.status = 400};
+    const auto found = asked.state->access.place(asked.state->index, asked.door, id.toUtf8());
+    const bool hasPhotos = found.status == 200 && found.place.isById;
+    if (!hasPhotos && !asked.state->eventNames.contains(id)) return page(albumUnknownPage(), 404);
+    return keptPage(asked, id, [&]() -> Page {
+        const QList<AlbumSession> sessions =
+            hasPhotos ? sessionsOf(*asked.state, found.place, id) : QList<AlbumSession>();
+        const QString name = hasPhotos ? nameOf(*asked.state, *found.place.event) : asked.state->eventNames[id];
+        Page made{page(albumEventPage(name, sessions, asked.door == AlbumDoor::Venue))};
+        qsizetype count = 0;
+        for (const AlbumSession &session : sessions)
+            count += session.photos.size();
+        if (count > 0)
+            made.visit = QString("活动页 %1 (%2, %3组, %4张)")
+                             .arg(name.isEmpty() ? "活动相册" : name, id, QString::number(sessions.size()),
+                                  QString::number(count));
+        return made;
+    });
+}
+
+WebAnswer AlbumSite::placePage(const Asked &asked) {
+    const auto found = asked.state->access.place(asked.state->index, asked.door, asked.rest);
+    if (found.status == 400) return {.status = 400};
+    if (found.status != 200) return page(albumUnknownPage(), found.status);
+    return keptPage(asked, found.address, [&]() -> Page {
+        const QList<AlbumSession> sessions = sessionsOf(*asked.state, found.place, found.address);
+        const QString name = nameOf(*asked.state, *found.place.event);
+        if (sessions.isEmpty()) return {page(albumUnknownPage(), 404)};
+        if (found.place.session || found.place.event->event.eventId.isEmpty())
+            return {page(albumSessionPage(name, sessions.first()))};
+        return {page(albumEventPage(name, sessions, asked.door == AlbumDoor::Venue))};
+    });
+}
+
+WebAnswer AlbumSite::archive(const Asked &asked) {
+    const auto found = asked.state->access.place(asked.state->index, asked.door, asked.rest);
+    if (found.status != 200) return {.status = found.status};
+    QHash<PhotoKind, int> counts;
+    QList<AlbumZip::Entry> entries;
+    for (const SharedPhoto &shared : photosOf(*asked.state, found.place)) {
+        const int count = ++counts[shared.photo.kind];
+        entries << AlbumZip::Entry{QString("%1_%2%3")
+                                       .arg(photoKindKey(shared.photo.kind))
+                                       .arg(count, 2, 10, QChar('0'))
+                                       .arg(extensionOf(shared.photo.name)),
+                                   shared.path};
+    }
+    const auto zip = std::make_shared<AlbumZip>(entries);
+    if (zip->count() == 0) return {.status = 404};
+
+    const QDateTime time = batchTime(found.place.session.value_or(BatchId())).value_or(found.place.event->date);
+    const QString plainName =
+        QString("qinglan_%1.zip").arg(found.address).replace(QRegularExpression("[^\\w.~-]"), "_");
+    const QString fullName = "晴岚映像_" + time.toString("yyyy-MM-dd_HHmm") + ".zip";
+    log(asked, found.address + QString("/全部电子版.zip (%1张)").arg(entries.size()));
+    return {.headers = {{"Content-Type", "application/zip"},
+                        {"Content-Disposition", "attachment; filename=\"" + plainName.toLatin1() +
+                                                    "\"; filename*=UTF-8''" + QUrl::toPercentEncoding(fullName)}},
+            .stream = [zip](char *place, qint64 room) { return zip->read(place, room); },
+            .streamSize = zip->size()};
+}
+
+WebAnswer AlbumSite::thumbnail(const Asked &asked) {
+    const auto found = asked.state->access.photo(asked.state->index, asked.door, asked.rest);
+    if (found.status != 200) return {.status = found.status};
+    const QString &path = found.photo.path;
+    const bool isVideo = found.photo.kind == PhotoKind::Videos;
+    const QString cover = path.left(path.lastIndexOf('.')) + ".jpg";
+    const QString picture = !isVideo ? thumbnails_.of(path) : QFile::exists(cover) ? thumbnails_.of(cover) : QString();
+    if (picture.isEmpty()) return redirect("/p/" + asked.rest);
+    return {.headers = {{"Content-Type", "image/jpeg"}, {"Cache-Control", "max-age=86400"}}, .file = picture};
+}
+
+WebAnswer AlbumSite::photo(const Asked &asked) {
+    const auto found = asked.state->access.photo(asked.state->index, asked.door, asked.rest);
+    if (found.status != 200) return {.status = found.status};
+    log(asked, found.address);
+    return {.headers = {{"Content-Type", mediaType(found.photo.path)}, {"Cache-Control", "no-store"}},
+            .file = found.photo.path};
+}
+
+QList<AlbumSite::SharedPhoto> AlbumSite::photosOf(const State &state, const AlbumPlace &place) {
+    const bool isOneSession = place.event->event.eventId.isEmpty(); // as older releases kept them
+    QList<SharedPhoto> photos;
+    for (PhotoKind kind : state.access.kinds()) {
+        const auto ofKind = place.event->photos.value(kind);
+        for (auto photo = ofKind.begin(); photo != ofKind.end(); ++photo) {
+            const BatchId session = isOneSession ? place.event->key : sessionOf(*photo);
+            if (!place.session || *place.session == session)
+                photos << SharedPhoto{{kind, photo.key()}, *photo, session};
+        }
+    }
+    return photos;
+}
+
+// The newest first.
+QList<AlbumSession> AlbumSite::sessionsOf(const State &state, const AlbumPlace &place, const QString &address) {
+    QHash<BatchId, AlbumSession> found;
+    for (const SharedPhoto &shared : photosOf(state, place)) {
+        AlbumSession &session = found[shared.session];
+        if (session.photos.isEmpty()) {
+            const bool isAll = !place.session && !place.event->event.eventId.isEmpty();
+            session.id = isAll ? address + "~" + shared.session : address;
+            const QDateTime saved = QFileInfo(shared.path).lastModified();
+            session.time = batchTime(shared.session).value_or(saved.isValid() ? saved : place.event->date);
+        }
+        session.photos << shared.photo;
+    }
+    QList<AlbumSession> sessions = found.values();
+    std::sort(sessions.begin(), sessions.end(), [](const AlbumSession &a, const AlbumSession &b) {
+        return std::pair(a.time, a.id) > std::pair(b.time, b.id);
+    });
+    return sessions;
+}
+
+BatchId AlbumSite::sessionOf(const QString &photo) {
+    {
+        const std::scoped_lock lock(mutex_);
+        if (const auto known = sessions_.find(photo); known != sessions_.end()) return *known;
+    }
+    const BatchId session = batchOfPhoto(photo).value_or(BatchId());
+    if (session.isEmpty() && !QFile::exists(photo)) return {}; // its disk was pulled
+    const std::scoped_lock lock(mutex_);
+    return sessions_[photo] = session;
+}
+
+void AlbumSite::forgetSessions(const QString &photo) {
+    const std::scoped_lock lock(mutex_);
+    if (photo.isEmpty())
+        sessions_.clear();
+    else
+        sessions_.remove(photo);
+}
+
+void AlbumSite::log(const Asked &asked, const QString &text) {
+    const std::scoped_lock lock(mutex_);
+    visits_.prepend({asked.request.client, QDateTime::currentDateTime(), text});
+    if (visits_.size() > mostVisits) visits_.removeLast();
+    ++visitCount_;
+}
+
+QList<AlbumVisit> AlbumSite::visits() const {
+    const std::scoped_lock lock(mutex_);
+    return visits_;
+}

@@ -1,0 +1,295 @@
+#include "cloud/album/album_zip.h"
+#include "cloud/tests/album_booth.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+#include <random>
+
+namespace {
+
+// Two weddings, one of them of today, and a session as an older release kept it.
+AlbumIndex twoWeddings() {
+    const auto photos = [](const QString &folder) {
+        return QList<FoundPhoto>{{folder + "/合成图/H001.jpg", PhotoKind::Composed},
+                                 {folder + "/原图/D001.jpg", PhotoKind::Original}};
+    };
+    const QDateTime today = QDateTime::currentDateTime();
+    return AlbumIndex({{"/photos/Anna", today, {"evt-1", "Anna"}, photos("/photos/Anna"), {"20260101_120000"}},
+                       {"/photos/Bea", today.addDays(-1), {"evt-2", "Bea"}, photos("/photos/Bea"), {"20251231_120000"}},
+                       {"/photos/20200101_120000", today.addYears(-5), {}, photos("/photos/20200101_120000"), {}}});
+}
+
+QByteArray jpeg(QSize size, QColor colour) {
+    QImage picture(size, QImage::Format_RGB32);
+    picture.fill(colour);
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    picture.save(&file, "JPG");
+    return file.data();
+}
+
+} // namespace
+
+TEST(AlbumAccess, OpensWhatIsSharedAndNothingElse) {
+    const AlbumIndex index = twoWeddings();
+    const AlbumAccess access{false, "evt-1"};
+    struct Case {
+        const char *address;
+        int inVenue, fromOutside;
+    };
+    const Case photos[] = {
+        {"evt-1/composed/H001.jpg", 200, 200},
+        {"evt-2/composed/H001.jpg", 200, 200}, // whoever knows the id was given it
+        {"Anna/composed/H001.jpg", 200, 200},
+        {"Bea/composed/H001.jpg", 200, 404},
+        {"20260101_120000/composed/H001.jpg", 200, 200},
+        {"20251231_120000/composed/H001.jpg", 200, 404},
+        {"evt-2~20251231_120000/composed/H001.jpg", 200, 200},
+        {"20200101_120000/composed/H001.jpg", 200, 404},
+        {"evt-1/original/D001.jpg", 403, 403},
+        {"evt-1/composed/H002.jpg", 404, 404},
+        {"evt-3/composed/H001.jpg", 404, 404},
+        {"evt-1/secret/H001.jpg", 403, 403},
+        {"../composed/H001.jpg", 403, 403},
+        {"evt-1/composed/..H001.jpg", 403, 403},
+        {"evt-1/composed/", 403, 403},
+        {"evt-1/composed/a/b", 400, 400},
+        {"evt-1%2Fx/composed/H001.jpg", 400, 400},
+        {"evt-1/composed/%2e%2e%2f%2e%2e%2fetc%2fpasswd", 400, 400},
+    };
+    for (const Case &each : photos) {
+        EXPECT_EQ(access.photo(index, AlbumDoor::Venue, each.address).status, each.inVenue) << each.address;
+        EXPECT_EQ(access.photo(index, AlbumDoor::Internet, each.address).status, each.fromOutside) << each.address;
+    }
+    EXPECT_EQ((AlbumAccess{true, {}}).photo(index, AlbumDoor::Venue, "evt-1/original/D001.jpg").photo.path,
+              "/photos/Anna/原图/D001.jpg");
+    const Case places[] = {{"evt-2", 200, 200}, {"Bea", 200, 404}, {"..", 400, 400}, {"", 400, 400}, {"%2e", 400, 400}};
+    for (const Case &each : places) {
+        EXPECT_EQ(access.place(index, AlbumDoor::Venue, each.address).status, each.inVenue) << each.address;
+        EXPECT_EQ(access.place(index, AlbumDoor::Internet, each.address).status, each.fromOutside) << each.address;
+    }
+}
+
+TEST(AlbumAccess, NoMixtureOfAddressesLeadsElsewhere) {
+    const AlbumIndex index = twoWeddings();
+    const AlbumAccess access{false, "evt-1"};
+    const QByteArrayList places{"evt-1", "evt-2", "Bea", "Anna~", "evt-2~20251231_120000", "20251231_120000", "..", ""};
+    const QByteArrayList kinds{"composed", "composed", "original", "原图", "%63omposed", "..", ""};
+    const QByteArrayList names{"H001.jpg", "H001.jpg", "D001.jpg", "%2e%2e", "H001.jpg%00", "*"};
+    const QByteArrayList odd{"/", "%2f", "..", "%00", "\\", "%E5", "%", "~", "?a=b", "%252f", "/../"};
+    std::mt19937 random(20);
+    const auto oneOf = [&](const QByteArrayList &list) { return list[qsizetype(random() % list.size())]; };
+    int opened = 0;
+    for (int i = 0; i < 100'000; ++i) {
+        QByteArray address = oneOf(places) + "/" + oneOf(kinds) + "/" + oneOf(names);
+        for (int changes = int(random() % 3); changes > 0; --changes)
+            address.insert(qsizetype(random() % (address.size() + 1)), oneOf(odd));
+        const auto found = access.photo(index, AlbumDoor::Internet, address);
+        if (found.status != 200) continue;
+        ++opened;
+        EXPECT_TRUE(found.photo.path.endsWith("/合成图/H001.jpg")) << address.constData();
+        EXPECT_TRUE(found.photo.path.startsWith("/photos/Anna/") || address.contains("evt-2")) << address.constData();
+    }
+    EXPECT_GT(opened, 0);
+}
+
+TEST(AlbumIndex, NoEventAnswersToTheNameOfTwoFolders) {
+    AlbumIndex index = twoWeddings();
+    EXPECT_EQ(index.find("Anna")->event->event.eventId, "evt-1");
+    index.add({"evt-9", "Anna"}, "/other disk/Anna", "20260102_120000",
+              {"/other disk/Anna/合成图/H001.jpg", PhotoKind::Composed});
+    EXPECT_FALSE(index.find("Anna"));
+    EXPECT_EQ(index.find("Anna_evt-1")->event->event.eventId, "evt-1");
+    EXPECT_EQ(index.find("20260102_120000")->event->event.eventId, "evt-9");
+
+    AlbumIndex next; // the disk was pulled
+    next.keep(index, "/other disk");
+    EXPECT_EQ(next.events().size(), 1);
+    EXPECT_EQ(next.find("Anna")->event->event.eventId, "evt-9");
+}
+
+TEST(AlbumZip, IsWholeWhateverBecomesOfThePhotos) {
+    QTemporaryDir folder;
+    QList<AlbumZip::Entry> entries;
+    for (int i = 0; i < 5; ++i) {
+        entries << AlbumZip::Entry{QString("composed_%1.jpg").arg(i), folder.filePath(QString::number(i))};
+        QFile file(entries.last().path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(QByteArray(i * 1'000'000, char('a' + i)));
+    }
+    entries << AlbumZip::Entry{"never.jpg", folder.filePath("never")};
+    AlbumZip zip(entries);
+    EXPECT_EQ(zip.count(), 5);
+    QFile::remove(entries[3].path); // once somebody loads it
+
+    QFile file(folder.filePath("all.zip"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    QByteArray piece(100'000, '\0');
+    for (qint64 left = zip.size(); left > 0;) {
+        const qint64 bytes = zip.read(piece.data(), std::min<qint64>(left, piece.size()));
+        ASSERT_GT(bytes, 0) << left;
+        file.write(piece.constData(), bytes);
+        left -= bytes;
+    }
+    EXPECT_EQ(zip.read(piece.data(), piece.size()), -1) << "its length was known before";
+    file.close();
+    QProcess python;
+    python.start("/usr/bin/python3",
+                 {"-c",
+                  "import sys, zipfile\n"
+                  "zip = zipfile.ZipFile(sys.argv[1])\n"
+                  "print(zip.testzip(), [(i.filename, i.file_size, zip.read(i)[:1]) for i in zip.infolist()])",
+                  file.fileName()});
+    ASSERT_TRUE(python.waitForFinished());
+    EXPECT_EQ(python.readAllStandardOutput().trimmed(),
+              "None [('composed_0.jpg', 0, b''), ('composed_1.jpg', 1000000, b'b'), ('composed_2.jpg', 2000000, b'c'), "
+              "('composed_4.jpg', 4000000, b'e')]");
+}
+
+TEST(CloudAlbum, ShowsPhonesWhatTheBoothHasShot) {
+    QTemporaryDir folder;
+    AlbumBooth booth(folder.path());
+    const Event wedding = booth.add("Anna & <Tom>"), other = booth.add("Bea");
+    const PhotoGroup first = booth.start(wedding);
+    const QByteArray print = jpeg({3000, 2000}, Qt::red);
+    booth.save(first, print, PhotoKind::Composed);
+    async::wait(booth.album.start());
+    async::wait(booth.album.rescan());
+
+    const PhotoGroup second = booth.start(wedding);
+    const SavedPhoto saved = booth.save(second, jpeg({1000, 2000}, Qt::blue), PhotoKind::Composed);
+    booth.save(second, print); // the original
+    ASSERT_EQ(booth.album.events().size(), 1);
+    EXPECT_EQ(booth.album.events()[0].count(booth.album.sharedKinds()), 2);
+
+    EXPECT_TRUE(booth.get("/").body.contains(wedding.id.toUtf8()));
+    const HttpAnswer page = booth.get("/a/" + wedding.id);
+    EXPECT_EQ(page.status, 200);
+    for (const PhotoGroup &group : {first, second})
+        EXPECT_TRUE(page.body.contains((wedding.id + "~" + group.batch).toUtf8()))
+            << "without another look at the disk";
+    EXPECT_FALSE(page.body.contains("<Tom>"));
+    EXPECT_EQ(booth.get("/a/" + other.id).status, 200) << "nothing yet";
+    EXPECT_EQ(booth.get("/a/evt-0").status, 404);
+
+    const QString photo = second.batch + "/composed/" + QFileInfo(saved.path).fileName();
+    EXPECT_EQ(booth.get("/e/" + second.batch).status, 200);
+    const HttpAnswer small = booth.get("/t/" + photo);
+    EXPECT_EQ(QImage::fromData(small.body).size(), QSize(500, 1000));
+    EXPECT_EQ(small.header("Cache-Control"), "max-age=86400");
+    EXPECT_EQ(booth.get("/p/" + photo).body, readFile(saved.path));
+    EXPECT_EQ(booth.album.accessLog().first().text, photo);
+    EXPECT_EQ(booth.get("/z/" + wedding.id).header("Content-Type"), "application/zip");
+
+    booth.save(second, jpeg({400, 200}, Qt::green), PhotoKind::Composed); // made anew
+    EXPECT_EQ(QImage::fromData(booth.get("/t/" + photo).body).size(), QSize(400, 200));
+
+    QFile::rename(folder.filePath("photos"), folder.filePath("pulled")); // the disk with the photos
+    EXPECT_EQ(booth.get("/a/" + wedding.id).status, 200);
+    EXPECT_EQ(QImage::fromData(booth.get("/t/" + photo).body).size(), QSize(400, 200));
+    EXPECT_EQ(booth.get("/p/" + photo).status, 404);
+    QFile::rename(folder.filePath("pulled"), folder.filePath("photos"));
+
+    async::wait(booth.events.remove(wedding.id));
+    for (const QString &gone : {"/a/" + wedding.id, "/e/" + second.batch, "/p/" + photo, "/t/" + photo})
+        EXPECT_EQ(booth.get(gone).status, 404) << gone.toStdString();
+}
+
+TEST(CloudAlbum, SaysWhenItsPortIsTaken) {
+    QTemporaryDir folder, otherFolder;
+    AlbumBooth booth(folder.path()), other(otherFolder.path());
+    async::wait(booth.album.start());
+    const int port = booth.album.port();
+    async::wait(other.config.change([port](Settings &settings) { settings.cloudPort = port; }));
+    try {
+        async::wait(other.album.start());
+        ADD_FAILURE() << "two albums on one port";
+    } catch (const Problem &problem) {
+        EXPECT_EQ(problem.text(), QString("端口 %1 被占用或无网络权限，请更换端口").arg(port));
+    }
+    async::wait(booth.album.stop());
+    async::wait(other.album.start());
+    EXPECT_EQ(other.album.port(), port);
+}
+
+TEST(CloudAlbum, FollowsTheBoothToAnotherNetwork) {
+    struct Case {
+        QList<LanInterface> interfaces;
+        QStringList addresses;
+    };
+    const Case cases[] = {
+        {{{"en0", {"10.0.0.5"}}, {"utun3", {"192.168.9.2"}}}, {"10.0.0.5"}},
+        {{{"docker0", {"172.17.0.1"}}, {"wlan0", {"169.254.3.4"}}}, {"172.17.0.1"}},
+        {{{"eth0", {"172.32.0.1", "10.1.1.1", "172.20.1.2"}}, {"wlan0", {"192.168.1.2"}}},
+         {"192.168.1.2", "172.20.1.2", "10.1.1.1", "172.32.0.1"}},
+        {{}, {}},
+    };
+    for (const Case &each : cases)
+        EXPECT_EQ(lanAddresses(each.interfaces), each.addresses);
+}
+
+TEST(PublicTunnel, LeadsFromOutsideToTheRunningEventOnly) {
+    QTemporaryDir folder;
+    AlbumBooth booth(folder.path());
+    const Event running = booth.add("Anna"), other = booth.add("Bea");
+    async::wait(booth.events.activate(running.id));
+    QFile::link(QCoreApplication::applicationDirPath() + "/../../testing/tunnel", folder.filePath("tools"));
+    const QString entrance = folder.filePath("entrance");
+    qputenv("TUNNEL_ENTRANCE", entrance.toUtf8());
+    const auto waitFor = [&](TunnelStatus status) {
+        while (booth.album.tunnelStatus() != status)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    };
+    async::wait(booth.album.startTunnel());
+    EXPECT_EQ(booth.album.tunnelStatus(), TunnelStatus::Starting);
+    waitFor(TunnelStatus::On);
+    EXPECT_EQ(booth.album.publicUrl(), "https://four-quiet-test-words.trycloudflare.com");
+
+    HttpRequest request;
+    request.address = QUrl(QString::fromUtf8(readFile(entrance)) + "/");
+    EXPECT_EQ(async::wait(booth.http.send(request)).header("Location"), "/a/" + running.id.toUtf8());
+    EXPECT_TRUE(booth.get("/").status == 200) << "in the venue there is a list";
+
+    booth.album.stopTunnel();
+    EXPECT_EQ(booth.album.tunnelStatus(), TunnelStatus::Off);
+    EXPECT_TRUE(booth.album.publicUrl().isEmpty());
+    for (const char *fault : {"refused", "short"}) {
+        qputenv("TUNNEL_FAULT", fault);
+        async::wait(booth.album.startTunnel());
+        waitFor(TunnelStatus::Error);
+        EXPECT_TRUE(booth.album.publicUrl().isEmpty() && !booth.album.tunnelMessage().isEmpty()) << fault;
+    }
+    qunsetenv("TUNNEL_FAULT");
+    qunsetenv("TUNNEL_ENTRANCE");
+    EXPECT_EQ(booth.get("/").status, 200) << "the venue's door stays open";
+}
+
+TEST(PublicTunnel, RunsOnlyTheProgramThatIsMeant) {
+    QTemporaryDir folder;
+    const QString program = QCoreApplication::applicationDirPath() + "/../../testing/tunnel/cloudflared";
+    const HttpServer maker({{0, true}}, [program](const WebRequest &request) -> WebAnswer {
+        if (request.path == "/latest") return {.status = 302, .headers = {{"Location", "/files/program"}}};
+        return {.file = QFileInfo(program).canonicalFilePath()};
+    });
+    TunnelRelease release{"1", QUrl(QString("http://127.0.0.1:%1/latest").arg(maker.port(0))),
+                          QFileInfo(program).size(), QByteArray(64, '0')};
+    const auto statusOf = [](PublicTunnel &tunnel) {
+        tunnel.open(1);
+        while (tunnel.status() == TunnelStatus::Preparing || tunnel.status() == TunnelStatus::Starting)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        return tunnel.status();
+    };
+    PublicTunnel changed(folder.path(), release);
+    EXPECT_EQ(statusOf(changed), TunnelStatus::Error);
+    EXPECT_TRUE(QDir(folder.path()).isEmpty());
+
+    release.sha256 = QCryptographicHash::hash(readFile(program), QCryptographicHash::Sha256).toHex();
+    PublicTunnel tunnel(folder.path(), release);
+    EXPECT_EQ(statusOf(tunnel), TunnelStatus::On);
+
+    PublicTunnel closed(folder.path() + "/other", release);
+    closed.open(1);
+    closed.close(); // while it is fetched
+    async::finishAll(std::chrono::seconds(10));
+    EXPECT_EQ(closed.status(), TunnelStatus::Off);
+}

@@ -1,0 +1,78 @@
+#include "cloud/live_page.h"
+#include "cloud/tests/upload_booth.h"
+#include "platform/app_paths/app_paths.h"
+
+#include <QProcess>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct LivePageTest : testing::Test {
+    LivePageTest() {
+        qputenv("BOOTH_SERVER", server.address().toUtf8());
+        qputenv("BOOTH_STORAGE", server.storage().toUtf8());
+        open();
+    }
+    void open() {
+        booth = std::make_unique<UploadBooth>(server, folder.path());
+        async::wait(booth->config.change([](Settings &settings) { settings.cloudLiveMode = true; }));
+        live = std::make_unique<LivePage>(booth->uploads, booth->storage, booth->api, booth->config, booth->events,
+                                          booth->preferences);
+    }
+    ~LivePageTest() override { close(); }
+    void close() {
+        live.reset();
+        booth.reset();
+    }
+    static bool comes(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 120'000); }
+
+    MakerServer server;
+    QTemporaryDir folder;
+    std::unique_ptr<UploadBooth> booth;
+    std::unique_ptr<LivePage> live;
+};
+
+} // namespace
+
+// A guest follows the session on an old phone. See live_on_phone.js for what is seen there.
+TEST_F(LivePageTest, ShowsEachPhotoWhileTheNextOneIsShot) {
+    const QByteArray photo = readFile(AppPaths::shipped("assets/ai_styles/none.jpg"));
+    const PhotoGroup guest = booth->guest(booth->add("婚礼"));
+    live->begin(guest);
+    ASSERT_TRUE(comes([&] { return live->isPublished(guest.batch); }));
+
+    QProcess phone;
+    phone.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    phone.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/tests/live_on_phone.js",
+                         live->addressOf(guest.batch)});
+    const auto hasSeen = [&](const char *what) {
+        return comes([&] { return phone.canReadLine(); }) && phone.readLine().trimmed() == what;
+    };
+    ASSERT_TRUE(hasSeen("no photo yet"));
+    booth->shoot(guest, photo);
+    ASSERT_TRUE(hasSeen("one photo"));
+    booth->shoot(guest, photo, 2);
+    ASSERT_TRUE(hasSeen("two photos"));
+    live->end();
+    EXPECT_TRUE(comes([&] { return phone.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(phone.exitCode(), 0);
+}
+
+TEST_F(LivePageTest, EndsWithTheNextStartIfTheBoothDied) {
+    const Event event = booth->add("婚礼");
+    const QList<PhotoGroup> guests{booth->guest(event), booth->guest(event)};
+    for (const PhotoGroup &guest : guests)
+        booth->shoot(guest, guest.batch.toUtf8());
+    ASSERT_TRUE(comes([&] { return booth->uploads.count(UploadStatus::Success) == 2; }));
+    close();
+    open();
+    emit booth->uploads.restored();
+    for (const PhotoGroup &guest : guests) {
+        ASSERT_TRUE(comes([&] { return live->isPublished(guest.batch); }));
+        const QByteArray list = async::wait(booth->storage.read("events/" + guest.batch + "/meta.json"));
+        const QJsonObject told = QJsonDocument::fromJson(list).object();
+        EXPECT_EQ(told["live"], false);
+        EXPECT_EQ(told["photos"].toArray().size(), 1);
+    }
+}
