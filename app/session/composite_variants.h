@@ -5,6 +5,7 @@
 #include "photos/composite_store.h"
 #include "photos/gallery_sidecars.h"
 #include "session/session_records.h"
+#include "templates/template.h"
 
 // Keeps a guest's finished print where people look for it: beside the session's photos, and among the event's prints.
 class CompositeVariants {

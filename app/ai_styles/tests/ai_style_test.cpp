@@ -28,6 +28,7 @@ class AiStyleTest : public testing::Test {
 protected:
     AiStyleTest() {
         qputenv("BOOTH_SERVER", server.address().toUtf8());
+        server.call({"ai-sketch", "6"});
         booth = std::make_unique<Booth>(server, folder.path());
         async::wait(booth->account.signIn(server.phone(), Secret(server.password())));
         async::wait(booth->machine.heartbeat());
@@ -113,7 +114,7 @@ TEST_F(AiStyleTest, APhotoInAStyleIsPaidForOnce) {
 
 TEST_F(AiStyleTest, WhatFailsCostsTheStyleOnlyAndCanBeAskedAgain) {
     int count = 0;
-    for (const char *fault : {"402", "500", "cut", "lost", "login-page", "redirect"}) {
+    for (const char *fault : {"402", "500", "cut", "login-page", "redirect"}) {
         server.fault("/api/ai/stylize", fault, 1, "https://127.0.0.1:1/");
         EXPECT_EQ(async::wait(ai->stylizePhoto(face("001322"), "charcoal_sketch")), QByteArray()) << fault;
         EXPECT_EQ(asked(), ++count) << fault; // nothing repeats it

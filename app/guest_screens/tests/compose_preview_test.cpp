@@ -77,8 +77,8 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready && flow.isComplete(); }));
     }
     ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
-        const auto print =
-            std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices, locale, patience);
+        const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices,
+                                                        locale, patience);
         const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
@@ -305,6 +305,7 @@ TEST_F(ComposePreviewTest, LeadsBackToTheCameraOrHome) {
 TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     MakerServer server;
     qputenv("BOOTH_SERVER", server.address().toUtf8());
+    server.call({"ai-sketch", "3"});
     const QTemporaryDir store;
     Booth booth(server, store.path());
     qunsetenv("BOOTH_SERVER");

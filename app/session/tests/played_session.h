@@ -4,6 +4,7 @@
 #include "session/composite_variants.h"
 #include "session/session_flow.h"
 
+#include "ai_styles/ai_style.h"
 #include "base/files.h"
 #include "base/wait.h"
 #include "core/locale_service.h"
