@@ -9,8 +9,9 @@ void GuestList::cut(int line, Entry &entry) {
     ::shutdown(line, SHUT_RDWR);
 }
 
-void GuestList::enter(int line, const Guest &guest) {
+bool GuestList::enter(int line, const Guest &guest) {
     const std::scoped_lock lock(mutex_);
+    if (cuts_ >= places_) return false;
     if (entries_.size() - cuts_ >= places_) {
         // Who asks for nothing goes first, then who has been loading for longest.
         const auto rank = [](const auto &entry) {
@@ -22,6 +23,7 @@ void GuestList::enter(int line, const Guest &guest) {
         ++cuts_;
     }
     entries_[line] = {guest};
+    return true;
 }
 
 void GuestList::leave(int line) {

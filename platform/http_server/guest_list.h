@@ -16,8 +16,8 @@ public:
 
     explicit GuestList(size_t places) : places_(places) {}
 
-    // Makes room first, if all places are taken.
-    void enter(int line, const Guest &guest);
+    // Makes room first, if all places are taken. False if as many are on their way out already.
+    bool enter(int line, const Guest &guest);
     void leave(int line); // before the line is closed, since its number is given away again
 
     Guest ask(int line); // from now on it is being answered

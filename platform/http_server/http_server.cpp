@@ -202,9 +202,9 @@ private:
             MHD_USE_THREAD_PER_CONNECTION | MHD_USE_POLL_INTERNAL_THREAD | MHD_USE_NO_LISTEN_SOCKET | MHD_USE_ITC, 0,
             nullptr, nullptr, &Inside::answer, this, //
             MHD_OPTION_UNESCAPE_CALLBACK, static_cast<size_t (*)(void *, MHD_Connection *, char *)>(unchanged), nullptr,
-            MHD_OPTION_NOTIFY_COMPLETED, &Inside::answered, this,           //
-            MHD_OPTION_NOTIFY_CONNECTION, &Inside::connectionChanged, this, //
-            MHD_OPTION_CONNECTION_LIMIT, unsigned(2 * places_),             // some are leaving
+            MHD_OPTION_NOTIFY_COMPLETED, &Inside::answered, this,              //
+            MHD_OPTION_NOTIFY_CONNECTION, &Inside::connectionChanged, this,    //
+            MHD_OPTION_CONNECTION_LIMIT, std::numeric_limits<unsigned>::max(), // at its own limit it locks itself up
             MHD_OPTION_CONNECTION_TIMEOUT, stalledPatience, MHD_OPTION_THREAD_STACK_SIZE, stackSize, MHD_OPTION_END);
         if (!daemon_) throw Problem("网页服务无法启动", notOpened);
     }
@@ -240,7 +240,10 @@ private:
         }
         char address[INET_ADDRSTRLEN] = "";
         ::inet_ntop(AF_INET, &place.sin_addr, address, sizeof address);
-        guests_.enter(line, {door, address});
+        if (!guests_.enter(line, {door, address})) {
+            ::close(line);
+            return true;
+        }
         if (MHD_add_connection(daemon_, line, reinterpret_cast<sockaddr *>(&place), size) != MHD_YES)
             guests_.leave(line);
         return true;

@@ -231,7 +231,8 @@ void besidePhones(benchmark::State &state) {
         return times[4];
     };
     for (auto _ : state) {
-        const double alone = compose();
+        if (!isGui) compose(); // the first ones take longer
+        const double before = isGui ? 0 : compose();
         std::atomic<bool> isOver = false;
         std::vector<std::thread> phones;
         for (int i = 0; i < 100; ++i)
@@ -254,10 +255,14 @@ void besidePhones(benchmark::State &state) {
             while (ticks.isActive())
                 QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         }
-        state.SetIterationTime(isGui ? longestHold : (compose() / alone - 1) / 10);
+        const double beside = isGui ? 0 : compose();
         isOver = true;
         for (std::thread &phone : phones)
             phone.join();
+        if (isGui)
+            state.SetIterationTime(longestHold);
+        else
+            state.SetIterationTime((2 * beside / (before + compose()) - 1) / 10);
     }
     if (!isGui) state.SetLabel("%");
     state.counters["goal"] = isGui ? 8 : 10;

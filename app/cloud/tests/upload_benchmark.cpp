@@ -26,7 +26,7 @@ struct Gui {
 
 // A booth with its server, and a guest at it.
 struct Evening : Gui {
-    Evening() {
+    explicit Evening(MakerServer::Network network = MakerServer::Plain) : server(network) {
         useServer(server);
         booth = std::make_unique<UploadBooth>(server, folder.path());
         guest = booth->guest(booth->add("婚礼"));
@@ -42,7 +42,7 @@ struct Evening : Gui {
         loop.exec();
     }
 
-    MakerServer server{MakerServer::Plain};
+    MakerServer server;
     QTemporaryDir folder;
     std::unique_ptr<UploadBooth> booth;
     PhotoGroup guest;
@@ -88,10 +88,12 @@ double secondsOfCurl(Evening &evening, const QStringList &paths) {
     return double(timer.elapsed()) / 1000;
 }
 
+// Over a line that takes 10 MB/s from each upload, which few venues have.
 void thousandPhotos(benchmark::State &state) {
     const int count = qEnvironmentVariable("KIOSK_PHOTOS", "1000").toInt();
     for (auto _ : state) {
-        Evening evening;
+        Evening evening(MakerServer::Breakable);
+        evening.server.line("slow", 10'000'000);
         evening.booth->archive.setUploadSink(nullptr);
         QStringList paths;
         for (int i = 1; i <= count; ++i)

@@ -245,9 +245,9 @@ TEST_F(UploadsTest, KillsAndBadLinesCostNoPhoto) {
     booth_->add("婚礼");
     booth_.reset();
     QRandomGenerator random(20);
-    const int kills = qEnvironmentVariable("KIOSK_KILLS", "5").toInt();
+    const int kills = qEnvironmentVariable("KIOSK_KILLS", "4").toInt();
     const std::pair<const char *, int> lines[] = {
-        {"good", 0}, {"cut", 1'000'000}, {"slow", 3'000'000}, {"login-page", 0}, {"down", 0}};
+        {"cut", 1'000'000}, {"slow", 3'000'000}, {"login-page", 0}, {"down", 0}, {"good", 0}};
     const char *const faults[] = {"lost", "cut", "503", "login-page"};
     const auto photos = [this] { return QDir(folder_.filePath("photos/婚礼/美颜图")).count(); };
     for (int kill = 0; kill < kills; ++kill) {

@@ -29,10 +29,10 @@ std::function<void(UploadTask &)> pausedFor(const QString &reason, const QString
 
 CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
                          const EventOwners &owners, const QString &dataFolder)
-    : storage_(storage), api_(api), config_(config), events_(events), owners_(owners), sender_(storage, api, config, events),
-      store_(dataFolder) {
+    : storage_(storage), api_(api), config_(config), events_(events), owners_(owners),
+      sender_(storage, api, config, events), store_(dataFolder) {
     news_.setSingleShot(true);
-    news_.setInterval(50ms);
+    news_.setInterval(100ms);
     connect(&news_, &QTimer::timeout, this, &CloudUpload::changed);
     rest_.setSingleShot(true);
     rest_.setInterval(5s);
@@ -47,6 +47,7 @@ CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig
 
 void CloudUpload::followEvents() {
     connect(&events_, &EventService::changed, this, [this] {
+        if (count(Status::Paused) == 0) return;
         const auto isThere = [this](const UploadTask &task) {
             return task.pauseReason == pause_reason::eventMissing && events_.find(task.eventId);
         };
@@ -209,7 +210,7 @@ void CloudUpload::retryFailedUploads() {
                           (task.status == Status::Paused && mendable.contains(task.pauseReason)));
     };
     keepAll(choose, waitAgain);
-    wake();
+    tryServer();
     emit retried();
 }
 
@@ -326,7 +327,7 @@ void CloudUpload::leave(const QString &key) {
 // What has failed because of the net or a disk goes up by itself when that is back.
 QCoro::Task<> CloudUpload::watchNetwork() {
     co_await save();
-    if (!api_.isCloudReady() || count(Status::Failed) == 0) co_return;
+    if (!api_.isCloudReady() || count(Status::Failed) + count(Status::Pending) == 0) co_return;
     QString onMissingDisk;
     int others = 0;
     for (const UploadTaskRef &task : tasks()) {
@@ -345,14 +346,21 @@ QCoro::Task<> CloudUpload::watchNetwork() {
         } catch (const std::exception &) {
         }
     }
-    if (others > 0) isReachable = co_await storage_.isReachable();
+    if (others > 0 || rest_.isActive()) isReachable = co_await storage_.isReachable();
     if (!isReachable && !isDiskBack) co_return;
-    log(QStringLiteral("🌐 网络可用，自动重试 %1 个失败任务").arg(others));
+    if (count(Status::Failed) > 0) log(QStringLiteral("🌐 网络可用，自动重试 %1 个失败任务").arg(others));
     const auto choose = [=](const UploadTask &task) {
         if (task.status != Status::Failed || isRefusal(statusInError(task.error))) return false;
         if (task.error.startsWith(missingDiskError)) return isDiskBack;
         return isReachable && !task.error.startsWith(missingFileError);
     };
     keepAll(choose, waitAgain);
+    tryServer();
+}
+
+// After a long time without net the gate would wait for minutes.
+void CloudUpload::tryServer() {
+    api_.gate.retryNow(api_.base());
+    rest_.stop();
     wake();
 }

@@ -73,6 +73,7 @@ private:
     void conclude(const QString &key, const Problem &problem);
     void leave(const QString &key);
     QCoro::Task<> watchNetwork();
+    void tryServer();
 
     ObjectStorage &storage_;
     VendorApi &api_;

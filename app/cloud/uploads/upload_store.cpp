@@ -14,15 +14,20 @@ void apply(UploadList &list, const QJsonObject &change) {
         if (auto task = uploadTaskFromJson(record.toObject())) list.put(std::make_shared<UploadTask>(*std::move(task)));
 }
 
-// Older booths left some without.
-void addEvents(UploadList &list) {
-    const QList<UploadTaskRef> tasks = list.tasks();
-    for (const UploadTaskRef &task : tasks) {
-        if (!task->eventId.isEmpty() || task->status == UploadStatus::Success) continue;
+// A list of its own, or the first change would copy it while people look at a page. Older booths left tasks without an
+// event.
+UploadList withEvents(const UploadList &stored) {
+    UploadList list;
+    for (const UploadTaskRef &task : stored.tasks()) {
+        if (!task->eventId.isEmpty() || task->status == UploadStatus::Success) {
+            list.put(task);
+            continue;
+        }
         UploadTask known = *task;
         known.eventId = eventOfFile(task->path).value_or(EventManifest()).eventId;
         list.put(std::make_shared<UploadTask>(std::move(known)));
     }
+    return list;
 }
 
 } // namespace
@@ -39,8 +44,7 @@ QCoro::Task<UploadList> UploadStore::load(bool startsAnew) {
         };
         const Ledger::Form form{UploadList::fromJson, &UploadList::toJson, apply, rebuild};
         const auto ledger = std::make_shared<Ledger>(path, form);
-        UploadList list = ledger->read();
-        addEvents(list);
+        UploadList list = withEvents(ledger->read());
         return std::pair(ledger, std::move(list));
     };
     auto reading = async::inWorker(read);

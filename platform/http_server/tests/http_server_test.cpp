@@ -137,6 +137,20 @@ TEST(HttpServer, ServesGuestsBesideThoseWhoMisuseIt) {
             EXPECT_EQ(bodyOf(get(server, "/photo")), "/photo from 127.0.0.1 by 0");
         }
     }
+    halfOpen.clear();
+    const HttpServer small({anyPort}, echo, 2);
+    for (int i = 0; i < 300; ++i) { // faster than their threads can end
+        halfOpen.push_back(std::make_unique<QTcpSocket>());
+        halfOpen.back()->connectToHost(QHostAddress::LocalHost, small.port(0));
+    }
+    for (const auto &line : halfOpen)
+        line->waitForConnected(patience);
+    halfOpen.clear();
+    QByteArray answer;
+    for (QDeadlineTimer limit(patience); answer.isEmpty() && !limit.hasExpired();)
+        answer = get(small, "/photo");
+    EXPECT_EQ(bodyOf(answer), "/photo from 127.0.0.1 by 0");
+
     const auto talker = connectTo(server);
     talker->write("POST /b HTTP/1.1\r\nHost: a\r\nContent-Length: 1000000000000\r\n\r\n");
     const QDeadlineTimer limit(patience);
