@@ -103,7 +103,7 @@ Rectangle {
                     aiStyle: page.model.aiStyle
                     onAiEffect: {
                         page.model.startReturn();
-                        styles.make().ask(page.model.aiStyle);
+                        (styles.make() as AiStylePicker).ask(page.model.aiStyle);
                     }
                     onRecompose: page.model.recompose()
                     onHome: page.model.finish()
@@ -118,7 +118,7 @@ Rectangle {
         photos: page.model.photos
         onClosed: page.model.startReturn()
         onRetake: photo => page.model.retake(photo)
-        onAiEffect: photo => frames.make().ask(photo, page.model.framesOf(photo))
+        onAiEffect: photo => (frames.make() as FrameStyleDialog).ask(photo, page.model.framesOf(photo))
     }
     DialogOnDemand {
         id: styles
