@@ -3,14 +3,16 @@ import Kiosk.AiStyles
 import Kiosk.Ui
 
 // The style of one photo. Where several frames show it, guests say first which one they mean.
-Dialog {
+Item {
     id: dialog
 
+    property real zoom: 1
     property int photo: 0
     property var frames: []
     property var frame: null
 
     signal chosen(string frame, string style)
+    signal closed
 
     function ask(photo: int, frames: var) {
         dialog.photo = photo;
@@ -18,7 +20,7 @@ Dialog {
         if (frames.length === 1)
             choose(frames[0]);
         else if (frames.length > 1)
-            open();
+            question.open();
     }
     function choose(frame: var) {
         dialog.frame = frame;
@@ -31,39 +33,44 @@ Dialog {
         });
     }
 
-    widest: 560
+    Dialog {
+        id: question
 
-    contentItem: Column {
-        spacing: 16
+        zoom: dialog.zoom
+        widest: 560
 
-        AppText {
-            width: parent.width
-            role: AppText.Title
-            wrapMode: Text.Wrap
-            text: Texts.get("ai_styles_which_frame", {
-                photo: dialog.photo + 1
-            })
-        }
-        Repeater {
-            model: dialog.frames
+        contentItem: Column {
+            spacing: 16
 
-            AppButton {
-                required property var modelData
-
-                objectName: "frame" + modelData.number
+            AppText {
                 width: parent.width
-                implicitHeight: 64
-                kind: AppButton.Outlined
-                font.pixelSize: 20
-                text: dialog.label(modelData)
-                onClicked: {
-                    dialog.close();
-                    dialog.choose(modelData);
+                role: AppText.Title
+                wrapMode: Text.Wrap
+                text: Texts.get("ai_styles_which_frame", {
+                    photo: dialog.photo + 1
+                })
+            }
+            Repeater {
+                model: dialog.frames
+
+                AppButton {
+                    required property var modelData
+
+                    objectName: "frame" + modelData.number
+                    width: parent.width
+                    implicitHeight: 64
+                    kind: AppButton.Outlined
+                    font.pixelSize: 20
+                    text: dialog.label(modelData)
+                    onClicked: {
+                        question.close();
+                        dialog.choose(modelData);
+                    }
                 }
             }
         }
+        onClosed: dialog.closed()
     }
-
     AiStylePicker {
         id: picker
 

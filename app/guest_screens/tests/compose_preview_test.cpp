@@ -332,15 +332,25 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
         ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
         EXPECT_NE(model->print().value<QImage>(), plain);
         EXPECT_TRUE(page::savePicture(view, "print-styled"));
+
+        ASSERT_TRUE(page::click(view, "photo1"));
+        ASSERT_TRUE(page::click(view, "photoStyleButton"));
+        ASSERT_TRUE(page::placeOf(view, "style-none"));
+        EXPECT_TRUE(page::savePicture(view, "print-frame-styles"));
+        ASSERT_TRUE(page::click(view, "style-none"));
+        EXPECT_EQ(model->aiStyle(), "frames");
+        ASSERT_TRUE(waitFor([this] { return !model->isComposing(); })); // the other picture is still there
     }
-    const auto isStored = [this] { return records.records()[0].compositePath.contains(effectCode("ai")); };
+    const auto isStored = [this] {
+        return records.records()[0].compositePath.contains(effectCode("ai")) && files("AI特效").size() == 1;
+    };
     ASSERT_TRUE(waitFor(isStored));
     EXPECT_EQ(files("合成图").size(), 1);
     EXPECT_EQ(files("AI合成图").size(), 2); // with the record of its frames
-    EXPECT_EQ(files("AI特效").size(), 2);
+    EXPECT_EQ(files("AI特效").size(), 1);
     const QString print = records.records()[0].compositePath;
     const QJsonObject frames = QJsonDocument::fromJson(readFile(print + ".aiframes.json"))["frames"].toObject();
-    ASSERT_EQ(frames.size(), 2);
+    ASSERT_EQ(frames.size(), 1);
     for (const QJsonValue &frame : frames)
         EXPECT_FALSE(readFile(frame["path"].toString()).isEmpty());
     const QString event = async::wait(sessionFolder.group()).event.eventId;
