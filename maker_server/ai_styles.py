@@ -25,11 +25,11 @@ FORMS = ["jpeg", "base64", "png", "url"]  # taken in turn
 PRICE = 12  # in hundredths of a yuan
 
 
-async def paint(photo, style):
+async def paint(photo, style, shrink=1):
     """Takes some seconds of another process, at low priority."""
     shape = min(SHAPES, key=lambda shape: abs(shape[0] / shape[1] - photo.width / photo.height))
     with tempfile.TemporaryDirectory() as folder:
-        ImageOps.fit(photo.convert("RGB"), shape).save(folder + "/photo.png", compress_level=1)
+        ImageOps.fit(photo.convert("RGB"), [side // shrink for side in shape]).save(folder + "/photo.png", compress_level=1)
         process = await asyncio.create_subprocess_exec(
             "nice", "gmic", "-v", "-1", "-m", RECIPES, folder + "/photo.png", "-" + style, "-o", folder + "/styled.png",
             stdin=asyncio.subprocess.DEVNULL, stdout=asyncio.subprocess.DEVNULL, stderr=asyncio.subprocess.PIPE)
@@ -67,7 +67,7 @@ def add(server):
             subject TEXT NOT NULL, price INTEGER NOT NULL, created REAL NOT NULL);
         CREATE TABLE IF NOT EXISTS ai_credits (store TEXT PRIMARY KEY REFERENCES stores, credit INTEGER NOT NULL);
     """)
-    forms, pictures, ordered = itertools.cycle(FORMS), {}, {"delay": 0}
+    forms, pictures, ordered = itertools.cycle(FORMS), {}, {"delay": 0, "shrink": 1}
 
     def bill(store, request, subject, price):
         """Each request once, as long as the store has credit."""
@@ -93,7 +93,7 @@ def add(server):
         async def answer():
             started = time.monotonic()
             await asyncio.sleep(ordered["delay"])
-            picture, form = await paint(photo, style), next(forms)
+            picture, form = await paint(photo, style, ordered["shrink"]), next(forms)
             headers = {"Server-Timing": f"paint;dur={(time.monotonic() - started) * 1000:.0f}"}
             if form == "png":
                 return web.Response(body=encoded(picture, "PNG"), content_type="image/png", headers=headers)
@@ -119,6 +119,11 @@ def add(server):
     def ai_delay(seconds):
         """Every style takes so much longer from now on."""
         ordered["delay"] = float(seconds)
+
+    @server.command
+    def ai_sketch(shrink):
+        """Every picture is so many times smaller from now on, and made faster."""
+        ordered["shrink"] = int(shrink)
 
     @server.command
     def ai_credit(store, hundredths):

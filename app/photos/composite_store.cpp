@@ -7,6 +7,7 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <QScopeGuard>
 #include <QUuid>
 
 namespace {
@@ -103,7 +104,14 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
 void write(const Prepared &print, const GroupReference &group, QDeadlineTimer deadline) {
     if (!print.info.isEmpty()) replaceFile(photoInfoFile(print.path), print.info, deadline);
     if (!group.batch.isEmpty()) GallerySidecars::writeGroupReference(print.path, group);
-    replaceFile(print.path, print.content, deadline);
+
+    // The frames of the print before go only when the new one is safe, and before it takes the place.
+    const QString incoming = print.path + ".incoming";
+    const auto removal = qScopeGuard([&] { QFile::remove(incoming); });
+    writeSynced(incoming, print.content);
+    if (deadline.hasExpired()) throw std::runtime_error("the print lies elsewhere by now");
+    QFile::remove(print.path + ".aiframes.json");
+    moveSynced(incoming, print.path);
 }
 
 QStringList removeComposites(const QString &folder, const QString &eventId, const GroupReference &group,

@@ -176,6 +176,7 @@ QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo, Q
         writeSynced(incoming, content);
         const Target target = placed.result();
         if (deadline.hasExpired()) throw std::runtime_error("the photo lies elsewhere by now");
+        QFile::remove(target.path + ".aiframes.json"); // of the picture before
         moveSynced(incoming, target.path);
         return target;
     };

@@ -1,9 +1,13 @@
 #include "session/composite_variants.h"
 
+#include "ai_styles/ai_frames.h"
 #include "base/files.h"
 #include "base/worker.h"
 
 #include <QDir>
+#include <QJsonDocument>
+
+static bool isStyled(const CompositeVariants::Print &print) { return !print.look.framePictures.isEmpty(); }
 
 QCoro::Task<QString> CompositeVariants::store(Print print) {
     const auto inTurn = [this, print] { return storeNow(print); };
@@ -23,6 +27,10 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
     const QString batchPath = co_await inBatch;
     auto inEvent = storeInEvent(print);
     const QString eventPath = co_await inEvent;
+    if (isStyled(print)) {
+        auto besideBoth = storeFrames(print, {batchPath, eventPath});
+        co_await besideBoth;
+    }
 
     QString path = eventPath.isEmpty() ? batchPath : eventPath;
     const bool isInAlbum = !path.isEmpty();
@@ -46,10 +54,11 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
 
 QCoro::Task<QString> CompositeVariants::storeInBatch(Print print) {
     try {
-        const NewPhoto photo{.content = print.jpeg, .kind = PhotoKind::Composed};
+        const PhotoKind kind = isStyled(print) ? PhotoKind::AiComposed : PhotoKind::Composed;
+        const NewPhoto photo{.content = print.jpeg, .kind = kind};
         auto saving = archive_.save(print.group, photo);
         const SavedPhoto saved = co_await saving;
-        auto clearing = archive_.clear(print.group, PhotoKind::Composed, {saved.path});
+        auto clearing = archive_.clear(print.group, kind, {saved.path});
         co_await clearing;
         co_return saved.path;
     } catch (const std::exception &error) {
@@ -65,11 +74,12 @@ QCoro::Task<QString> CompositeVariants::storeInEvent(Print print) {
                                      .eventId = group.event.eventId,
                                      .templateId = print.templateId,
                                      .folder = group.folder,
-                                     .batch = group.batch};
+                                     .batch = group.batch,
+                                     .variant = isStyled(print) ? QStringLiteral("ai") : QString()};
         auto saving = composites_.save(composite);
         const QString path = co_await saving;
         for (const PhotoGroup &place : archive_.placesOf(group)) {
-            auto removing = composites_.removeBatchComposites(place, {path});
+            auto removing = composites_.removeBatchComposites(place, {path, print.plainPath});
             co_await removing;
         }
         co_return path;
@@ -77,4 +87,36 @@ QCoro::Task<QString> CompositeVariants::storeInEvent(Print print) {
         qWarning().noquote() << "[CompositeVariantPersist] 活动目录保存失败:" << error.what();
     }
     co_return QString();
+}
+
+// Without them the print is as good; it only can't be changed frame by frame.
+QCoro::Task<> CompositeVariants::storeFrames(Print print, QStringList paths) {
+    try {
+        QMap<QString, AiFrame> frames;
+        QStringList files;
+        for (const TemplateElement &frame : print.frames) {
+            if (!print.look.framePictures.contains(frame.id)) continue;
+            const PhotoLook::FramePicture picture = print.look.framePictures[frame.id];
+            const QJsonDocument variant(QJsonArray{frame.id, picture.style});
+            const NewPhoto photo{.content = picture.jpeg,
+                                 .kind = PhotoKind::AiStyle,
+                                 .index = slotIndexOf(frame) + 1,
+                                 .variant = QString::fromUtf8(variant.toJson(QJsonDocument::Compact))};
+            auto saving = archive_.save(print.group, photo);
+            const SavedPhoto saved = co_await saving;
+            frames[frame.id] = {saved.path, picture.style};
+            files << saved.path;
+        }
+        paths.removeAll(QString());
+        const auto note = [paths, frames] {
+            for (const QString &path : paths)
+                writeAiFrames(path, frames);
+        };
+        auto noting = async::inOwnThread(note);
+        co_await noting;
+        auto clearing = archive_.clear(print.group, PhotoKind::AiStyle, files);
+        co_await clearing;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[CompositeVariantPersist] AI 画框保存失败:" << error.what();
+    }
 }

@@ -5,6 +5,7 @@
 #include "photos/composite_store.h"
 #include "photos/gallery_sidecars.h"
 #include "session/session_records.h"
+#include "templates/template.h"
 
 // Keeps a guest's finished print where people look for it: beside the session's photos, and among the event's prints.
 class CompositeVariants {
@@ -21,10 +22,12 @@ public:
         QString templateId;
         QStringList taskIds; // of the shots in it
         QString recordId;    // of the session
-        PhotoLook look = {}; // with the frames' own pictures, which will be kept beside a print in an AI style
+        PhotoLook look = {}; // with the frames' own pictures, which are kept beside a print in AI styles
+        QList<TemplateElement> frames = {};
+        QString plainPath = {}; // of the same print without them, which stays
     };
-    // Its path; empty if only the last resort took it, where nobody looks. A batch keeps one print: the latest. Throws
-    // only if no place at all takes it.
+    // Its path; empty if only the last resort took it, where nobody looks. A batch keeps one print: the latest, and
+    // beside one in AI styles the same without. Throws only if no place at all takes it.
     QCoro::Task<QString> store(Print print);
 
     // A printer has copies of it. They are noted at the session, and at the photo when it is stored.
@@ -34,6 +37,7 @@ private:
     QCoro::Task<QString> storeNow(Print print);
     QCoro::Task<QString> storeInBatch(Print print);
     QCoro::Task<QString> storeInEvent(Print print);
+    QCoro::Task<> storeFrames(Print print, QStringList paths);
 
     PhotoArchive &archive_;
     CompositeStore &composites_;

@@ -15,9 +15,9 @@ void logProblem(const Problem &problem) { log(problem.logged()); }
 } // namespace
 
 GuestPrint::GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition,
-                       CompositeVariants &variants, NoticeService &notices, const LocaleService &locale,
+                       CompositeVariants &variants, AiStyle &ai, NoticeService &notices, const LocaleService &locale,
                        std::chrono::milliseconds patience)
-    : session_(session), folder_(folder), composition_(composition), variants_(variants), notices_(notices),
+    : session_(session), folder_(folder), composition_(composition), variants_(variants), ai_(ai), notices_(notices),
       locale_(locale), design_(session.design()), shots_(session.shots()), look_(session.look()),
       recordId_(session.recordId()), group_(folder.group()) {
     slow_.setSingleShot(true);
@@ -26,7 +26,7 @@ GuestPrint::GuestPrint(SessionFlow &session, SessionFolder &folder, PreCompositi
     tooSlow_.setSingleShot(true);
     tooSlow_.setInterval(patience);
     connect(&tooSlow_, &QTimer::timeout, this, [this] {
-        composing_ = false;
+        composing_ = painting_ = false;
         if (!print_.isEmpty()) ++run_; // the guest is told that the earlier one stays
         fail("合成时间过长");
     });
@@ -35,13 +35,25 @@ GuestPrint::GuestPrint(SessionFlow &session, SessionFolder &folder, PreCompositi
 void GuestPrint::compose() {
     if (run_ > 0) composition_.drop();
     if (run_ > 0 && print_.isEmpty()) group_ = async::Shared<PhotoGroup>(folder_.group()); // it may be what failed
+    plain_.reset();
+    start();
+}
+
+void GuestPrint::choose(const AiChoice &choice) {
+    if (choice == choice_) return;
+    choice_ = choice;
+    start();
+}
+
+void GuestPrint::start() {
     ++run_;
     composing_ = true;
+    painting_ = false;
     error_.clear();
     slow_.start();
     tooSlow_.start();
-    emit changed();
     async::detach(this, run(shared_from_this(), run_), logProblem);
+    emit changed();
 }
 
 void GuestPrint::leave() {
@@ -59,19 +71,15 @@ QStringList GuestPrint::taskIds() const {
 }
 
 QCoro::Task<> GuestPrint::run(Self self, int run) {
-    QByteArray print;
-    QImage picture;
     QString problem;
+    auto making = makeFor(self, run);
     try {
-        auto taking = takePrint(self);
-        print = co_await taking;
-        auto reading = async::inWorker([print] { return screenPicture(print, {}, screenSide); });
-        picture = co_await reading;
+        co_await making;
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
     }
     if (run != self->run_) co_return;
-    self->composing_ = false;
+    self->composing_ = self->painting_ = false;
     self->slow_.stop();
     self->tooSlow_.stop();
     if (!problem.isEmpty()) {
@@ -79,28 +87,81 @@ QCoro::Task<> GuestPrint::run(Self self, int run) {
         co_return;
     }
     self->error_.clear(); // it came late
-    self->print_ = print;
-    self->picture_ = picture;
-    self->stored_.emplace(store(self));
     emit self->changed();
     self->say("processed");
 }
 
-QCoro::Task<QByteArray> GuestPrint::takePrint(Self self) {
-    const PreComposition::Shots &shots = self->shots_;
-    if (shots.empty() || std::count(shots.begin(), shots.end(), nullptr)) throw Problem("还没有拍摄照片");
-    const QFuture<PhotoGroup> ready = self->group_.future();
-    const PhotoGroup group = co_await ready;
-    auto taking = self->composition_.take(self->design_, shots, self->look_, group);
-    co_return co_await taking;
+// The AI works while the print is made without it.
+QCoro::Task<> GuestPrint::makeFor(Self self, int run) {
+    if (self->shots_.empty() || std::count(self->shots_.begin(), self->shots_.end(), nullptr))
+        throw Problem("还没有拍摄照片");
+    const Styles styles = frameStyles(self->design_, int(self->shots_.size()), self->choice_);
+    std::optional<async::Shared<PhotoLook>> painting;
+    if (!styles.isEmpty()) painting.emplace(paint(self, styles));
+    if (!self->plain_) self->plain_.emplace(make(self, self->look_));
+    const QFuture<Made> plainMade = self->plain_->future();
+    const Made plain = co_await plainMade;
+    if (run != self->run_) co_return;
+    if (!painting || self->print_.isEmpty()) self->take(plain);
+    if (!painting) co_return;
+
+    self->painting_ = true;
+    self->slow_.stop();
+    self->tooSlow_.stop();
+    emit self->changed();
+    const QFuture<PhotoLook> painted = painting->future();
+    const PhotoLook look = co_await painted;
+    if (run != self->run_) co_return;
+    if (self->isOpen_) self->tooSlow_.start();
+    if (look.framePictures.size() < styles.size())
+        self->notices_.tellGuests(look.framePictures.isEmpty() ? "notice_ai_failed" : "notice_ai_partly_failed");
+    if (look.framePictures.isEmpty()) {
+        if (self->print_ != plain.print) self->take(plain);
+        co_return;
+    }
+    auto making = make(self, look);
+    const Made styled = co_await making;
+    if (run == self->run_) self->take(styled);
 }
 
-QCoro::Task<QString> GuestPrint::store(Self self) {
+QCoro::Task<GuestPrint::Made> GuestPrint::make(Self self, PhotoLook look) {
+    const QFuture<PhotoGroup> ready = self->group_.future();
+    const PhotoGroup group = co_await ready;
+    auto taking = self->composition_.take(self->design_, self->shots_, look, group);
+    const QByteArray print = co_await taking;
+    auto reading = async::inWorker([print] { return screenPicture(print, {}, screenSide); });
+    const QImage picture = co_await reading;
+    co_return Made{look, print, picture};
+}
+
+// The look with the pictures that the AI has made.
+QCoro::Task<PhotoLook> GuestPrint::paint(Self self, Styles styles) {
+    auto waiting = PreComposition::retouched(self->shots_);
+    const QList<QByteArray> photos = co_await waiting;
+    auto painting = self->ai_.stylizeFrames(self->design_, photos, styles);
+    const AiStyle::Frames frames = co_await painting;
+    PhotoLook look = self->look_;
+    for (auto frame = frames.pictures.begin(); frame != frames.pictures.end(); ++frame)
+        look.framePictures[frame.key()] = {*frame, styles[frame.key()]};
+    co_return std::move(look);
+}
+
+void GuestPrint::take(const Made &made) {
+    print_ = made.print;
+    picture_ = made.picture;
+    const bool isPlain = made.look.framePictures.isEmpty();
+    stored_.emplace(store(shared_from_this(), made, isPlain ? QFuture<QString>() : plainStored_->future()));
+    if (isPlain) plainStored_ = stored_;
+}
+
+QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> plain) {
     QString path;
     try {
+        QString plainPath;
+        if (plain.isValid()) plainPath = co_await plain;
         const QFuture<PhotoGroup> group = self->group_.future();
-        const CompositeVariants::Print print{self->print_,    group.result(),  self->design_.id,
-                                             self->taskIds(), self->recordId_, self->look_};
+        const CompositeVariants::Print print{made.print,      group.result(), self->design_.id,       self->taskIds(),
+                                             self->recordId_, made.look,      self->design_.elements, plainPath};
         auto storing = self->variants_.store(print);
         path = co_await storing;
     } catch (const std::exception &error) {
@@ -108,7 +169,7 @@ QCoro::Task<QString> GuestPrint::store(Self self) {
     }
     if (path.isEmpty())
         self->notices_.problem(self->locale_.text("picture_unsaved"));
-    else if (self->leftWhileComposing_)
+    else if (self->leftWhileComposing_ && !self->composing_)
         self->notices_.tellGuests("notice_picture_ready", NoticeService::Success);
     co_return path;
 }

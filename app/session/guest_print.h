@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ai_styles/ai_style.h"
 #include "core/locale_service.h"
 #include "session/composite_variants.h"
 #include "session/session_flow.h"
@@ -13,13 +14,17 @@ class GuestPrint : public QObject, public std::enable_shared_from_this<GuestPrin
 public:
     // Takes the photos that the session has now. A guest waits no longer than `patience`, but the work goes on.
     GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition, CompositeVariants &variants,
-               NoticeService &notices, const LocaleService &locale,
+               AiStyle &ai, NoticeService &notices, const LocaleService &locale,
                std::chrono::milliseconds patience = std::chrono::minutes(1));
 
     void compose(); // a later call replaces the result of the one before, unless it fails
     void leave();   // nobody looks at it any more: notices tell how it ends
 
+    const AiChoice &choice() const { return choice_; }
+    void choose(const AiChoice &choice); // the print follows, as in compose()
+
     bool isComposing() const { return composing_; }
+    bool isPainting() const { return painting_; }   // waits for the AI, which may take minutes; the print is there
     const QString &error() const { return error_; } // why there is no print
     const QByteArray &print() const { return print_; }
     const QImage &picture() const { return picture_; } // of the print, for the screen
@@ -36,10 +41,21 @@ signals:
 
 private:
     using Self = std::shared_ptr<GuestPrint>; // what still runs keeps it alive
+    using Styles = QMap<QString, QString>;    // by frame
 
+    struct Made {
+        PhotoLook look;
+        QByteArray print;
+        QImage picture;
+    };
+
+    void start();
     static QCoro::Task<> run(Self self, int run);
-    static QCoro::Task<QByteArray> takePrint(Self self);
-    static QCoro::Task<QString> store(Self self);
+    static QCoro::Task<> makeFor(Self self, int run);
+    static QCoro::Task<Made> make(Self self, PhotoLook look);
+    static QCoro::Task<PhotoLook> paint(Self self, Styles styles);
+    static QCoro::Task<QString> store(Self self, Made made, QFuture<QString> plain);
+    void take(const Made &made);
     void fail(const QString &reason);
     void say(const char *cue) const;
 
@@ -47,6 +63,7 @@ private:
     SessionFolder &folder_;
     PreComposition &composition_;
     CompositeVariants &variants_;
+    AiStyle &ai_;
     NoticeService &notices_;
     const LocaleService &locale_;
 
@@ -56,13 +73,15 @@ private:
     const QString recordId_;
     async::Shared<PhotoGroup> group_;
 
+    AiChoice choice_;
     int run_ = 0;
-    bool composing_ = false;
+    bool composing_ = false, painting_ = false;
     bool isOpen_ = true;
     bool leftWhileComposing_ = false;
     QString error_;
     QByteArray print_;
     QImage picture_;
-    std::optional<async::Shared<QString>> stored_;
+    std::optional<async::Shared<Made>> plain_; // without the AI: what guests have meanwhile, and can go back to
+    std::optional<async::Shared<QString>> stored_, plainStored_;
     QTimer slow_, tooSlow_;
 };

@@ -19,7 +19,7 @@ QCoro::Task<QByteArray> PreComposition::composeAhead(Template design, Shots shot
     co_return co_await composing;
 }
 
-QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, PhotoLook look, PhotoGroup group) {
+QCoro::Task<QList<QByteArray>> PreComposition::retouched(Shots shots) {
     QElapsedTimer time;
     time.start();
     QList<QByteArray> photos;
@@ -33,6 +33,14 @@ QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, Ph
             }
         photos << shot->best();
     }
+    co_return std::move(photos);
+}
+
+QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, PhotoLook look, PhotoGroup group) {
+    QElapsedTimer time;
+    time.start();
+    auto aligning = retouched(shots);
+    const QList<QByteArray> photos = co_await aligning;
     const qint64 aligned = time.elapsed();
     auto reserving = number(photos.value(0), group);
     const std::optional<PhotoNumber> number = co_await reserving;

@@ -20,6 +20,9 @@ public:
     // While the guest is still shooting: makes ready what the template needs. Never fails.
     QCoro::Task<> prepare(Template design) { return composer_.prepare(design); }
 
+    // The photos as they go into the print. Waits for the retouched ones for a while.
+    static QCoro::Task<QList<QByteArray>> retouched(Shots shots);
+
     // Begins ahead. A later start or drop() makes the earlier result worthless.
     void start(const Template &design, const Shots &shots, const PhotoLook &look);
     void drop() { ahead_.reset(); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/ai.h"
 #include "shell/application/album.h"
 #include "shell/application/album_screens.h"
 #include "shell/application/console.h"
@@ -36,6 +37,7 @@ private:
     // The rooms, each below those it uses.
     EventsRoom events_{core_};
     AccountRoom account_{core_, events_};
+    AiRoom ai_{core_, account_};
     AlbumRoom album_{core_, events_};
     UpdatesRoom updates_{core_, account_};
     PrintingRoom printing_{core_, events_};
@@ -51,7 +53,8 @@ private:
     PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
-    SessionRoom session_{core_, events_, templates_, cameras_, cameraControl_, beauty_, printing_, albumScreens_.codes};
+    SessionRoom session_{core_,   events_, templates_, cameras_,           cameraControl_,
+                         beauty_, ai_,     printing_,  albumScreens_.codes};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};

@@ -72,11 +72,24 @@ public:
 
 private:
     QNetworkReply *start(const HttpRequest &request, QFile *file) {
+        if (!request.alone) return start(connections(), request, file);
+        connections(); // for what they all need
+        auto *own = new QNetworkAccessManager(&inside_);
+        QNetworkReply *const reply = start(*own, request, file);
+        QObject::connect(reply, &QObject::destroyed, own, &QObject::deleteLater);
+        return reply;
+    }
+
+    QNetworkAccessManager &connections() {
         if (!manager_) {
             manager_ = new QNetworkAccessManager(&inside_);
             encryption_ = QSslConfiguration::defaultConfiguration();
             if (!authorities_.isEmpty()) encryption_.setCaCertificates(QSslCertificate::fromPath(authorities_));
         }
+        return *manager_;
+    }
+
+    QNetworkReply *start(QNetworkAccessManager &manager, const HttpRequest &request, QFile *file) {
         QNetworkRequest outgoing(request.address);
         outgoing.setSslConfiguration(encryption_);
         outgoing.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
@@ -84,13 +97,13 @@ private:
         outgoing.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
         for (const auto &[name, value] : request.headers)
             outgoing.setRawHeader(name, value);
-        if (request.method == "GET") return manager_->get(outgoing);
-        if (file) return manager_->sendCustomRequest(outgoing, request.method, file);
-        if (!request.once) return manager_->sendCustomRequest(outgoing, request.method, request.body);
+        if (request.method == "GET") return manager.get(outgoing);
+        if (file) return manager.sendCustomRequest(outgoing, request.method, file);
+        if (!request.once) return manager.sendCustomRequest(outgoing, request.method, request.body);
         outgoing.setAttribute(QNetworkRequest::DoNotBufferUploadDataAttribute, true);
         outgoing.setHeader(QNetworkRequest::ContentLengthHeader, request.body.size());
         auto *body = new ReadOnceBody(request.body);
-        QNetworkReply *reply = manager_->sendCustomRequest(outgoing, request.method, body);
+        QNetworkReply *reply = manager.sendCustomRequest(outgoing, request.method, body);
         body->setParent(reply);
         return reply;
     }

@@ -15,6 +15,7 @@ struct HttpRequest {
     std::chrono::milliseconds silence = {};                     // the longest pause between two pieces; 0: any
     qint64 mostBytes = 16 << 20;                                // of the answer's body
     bool once = false;         // else it may arrive twice when the connection breaks before the answer
+    bool alone = false;        // on a connection of its own, for what may take minutes
     std::stop_token stop = {}; // ends it early, from any thread
 };
 

@@ -137,6 +137,25 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
     co_return co_await reading;
 }
 
+QCoro::Task<HttpAnswer> VendorApi::orderAsMachine(VendorCall call, QByteArray picture) {
+    const Secret token = machineToken();
+    call.body["machineId"] = machine_.id;
+    if (!token.isEmpty()) call.body["machineToken"] = token.reveal();
+    HttpRequest request = requestFor(call, machineHeaders());
+    request.headers << std::pair("Accept", "application/octet-stream, application/json;q=0.9");
+    request.once = request.alone = true;
+    request.mostBytes = 96 << 20; // of a picture in Base64
+    const auto write = [body = call.body, picture] {
+        QJsonObject whole = body;
+        whole["imageBase64"] = QString::fromLatin1(picture.toBase64());
+        return json::compact(whole);
+    };
+    auto writing = async::inWorker(write);
+    request.body = co_await writing;
+    auto sending = http_.send(request);
+    co_return co_await sending;
+}
+
 QCoro::Task<QByteArray> VendorApi::readAsMachine(QString path) {
     QUrl address = resolved(path);
     QUrlQuery query(address);

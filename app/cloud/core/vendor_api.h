@@ -52,6 +52,10 @@ public:
     QCoro::Task<QJsonObject> askAsMachine(VendorCall call);
     QCoro::Task<QJsonObject> introduceMachine(VendorCall call); // the same with its secret, to get a token
 
+    // Has the server's AI work on a picture, as this booth. That costs the store money and may take minutes, so it is
+    // sent once and holds up nothing else. Any answer goes to the caller as it is.
+    QCoro::Task<HttpAnswer> orderAsMachine(VendorCall call, QByteArray picture);
+
     // A file that only this booth's store may have, such as a picture in its album. The path is the server's own.
     QCoro::Task<QByteArray> readAsMachine(QString path);
 

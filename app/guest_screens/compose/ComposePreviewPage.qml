@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import Kiosk.AiStyles
 import Kiosk.Ui
 import Kiosk.GuestScreens
 
@@ -10,8 +11,9 @@ Rectangle {
     required property ComposePreviewModel model
 
     readonly property real zoom: Math.max(1, Theme.guestZoom(page)) // guests stand two metres away
+    readonly property bool waits: model.composing && !model.painting // there is nothing to look at
     readonly property bool failed: !model.composing && model.error !== ""
-    readonly property bool ready: !model.composing && !failed
+    readonly property bool ready: !waits && !failed
     readonly property bool wide: body.width >= 850 && body.width > body.height
     readonly property int sideWidth: wide ? Math.max(396, 0.3 * body.width) : -1
 
@@ -44,7 +46,7 @@ Rectangle {
 
             ComposeProgress {
                 anchors.centerIn: parent
-                visible: page.model.composing
+                visible: page.waits
                 onLeave: page.model.finish()
             }
             ComposeFailure {
@@ -67,6 +69,14 @@ Rectangle {
                     Layout.rowSpan: page.wide ? 2 : 1
                     picture: page.model.print
                     onShown: page.model.printShown()
+
+                    PaintingNote {
+                        anchors.horizontalCenter: parent.horizontalCenter
+                        anchors.bottom: parent.bottom
+                        anchors.bottomMargin: 40
+                        visible: page.model.painting
+                        onLeave: page.model.finish()
+                    }
                 }
                 SessionPhotos {
                     Layout.fillHeight: page.wide
@@ -92,6 +102,11 @@ Rectangle {
                     onPrint: page.model.orderPrint()
                     onCodeAsked: page.model.showCode()
                     onRetake: page.model.retakeAll()
+                    aiStyle: page.model.aiStyle
+                    onAiEffect: {
+                        page.model.startReturn();
+                        (styles.make() as AiStylePicker).ask(page.model.aiStyle);
+                    }
                     onRecompose: page.model.recompose()
                     onHome: page.model.finish()
                 }
@@ -105,5 +120,27 @@ Rectangle {
         photos: page.model.photos
         onClosed: page.model.startReturn()
         onRetake: photo => page.model.retake(photo)
+        onAiEffect: photo => (frames.make() as FrameStyleDialog).ask(photo, page.model.framesOf(photo))
+    }
+    DialogOnDemand {
+        id: styles
+
+        sourceComponent: AiStylePicker {
+            zoom: page.zoom
+            title: Texts.get("ai_styles_title")
+            hint: Texts.get("ai_styles_all_hint")
+            offersTemplate: true
+            onClosed: page.model.startReturn()
+            onChosen: style => page.model.chooseStyle(style)
+        }
+    }
+    DialogOnDemand {
+        id: frames
+
+        sourceComponent: FrameStyleDialog {
+            zoom: page.zoom
+            onClosed: page.model.startReturn()
+            onChosen: (frame, style) => page.model.chooseFrameStyle(frame, style)
+        }
     }
 }

@@ -9,6 +9,7 @@ ColumnLayout {
     required property int copies
     required property int mostCopies
     required property bool submitting
+    required property string aiStyle // "none", "frames" or what AiStylePicker offers
     required property bool canPrint // the printers are known and nothing is being ordered
 
     signal copiesChosen(int copies)
@@ -17,6 +18,7 @@ ColumnLayout {
     signal print
     signal codeAsked
     signal retake
+    signal aiEffect
     signal recompose
     signal home
 
@@ -83,6 +85,16 @@ ColumnLayout {
             onClicked: panel.retake()
         }
         GuestAction {
+            id: aiEffect
+
+            objectName: "aiEffectButton"
+            icon.name: "auto-fix"
+            text: Texts.get("compose_ai_named", {
+                style: Texts.get("ai_style_" + (panel.aiStyle === "none" ? "off" : panel.aiStyle))
+            })
+            onClicked: panel.aiEffect()
+        }
+        GuestAction {
             id: recompose
 
             objectName: "recomposeButton"
@@ -92,7 +104,7 @@ ColumnLayout {
             onClicked: panel.recompose()
         }
         Item { // the way home lies apart, if there is room
-            width: Math.max(0, actions.width - (code.visible ? code.width + 4 : 0) - retake.width - recompose.width - home.width - 13)
+            width: Math.max(0, actions.width - (code.visible ? code.width + 4 : 0) - retake.width - aiEffect.width - recompose.width - home.width - 17)
             height: 1
         }
         GuestAction {

@@ -10,6 +10,7 @@ Dialog {
     property int photo: 0
 
     signal retake(int photo)
+    signal aiEffect(int photo)
 
     function show(index: int) {
         photo = index;
@@ -44,6 +45,19 @@ Dialog {
             Layout.fillWidth: true
             Layout.fillHeight: true
             picture: dialog.photos[dialog.photo]
+        }
+        AppButton {
+            objectName: "photoStyleButton"
+            Layout.fillWidth: true
+            implicitHeight: 64
+            kind: AppButton.Outlined
+            font.pixelSize: 20
+            icon.name: "auto-fix"
+            text: Texts.get("compose_ai")
+            onClicked: {
+                dialog.close();
+                dialog.aiEffect(dialog.photo);
+            }
         }
         RowLayout {
             spacing: 16

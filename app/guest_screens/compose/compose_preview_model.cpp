@@ -2,6 +2,8 @@
 
 #include <QPointer>
 
+static const QString follow = QStringLiteral("follow"), none = QStringLiteral("none");
+
 ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                                          const ComposeReviewPrinting::Services &services, const AppConfig &config,
                                          Navigator &navigator, ShowCode showCode)
@@ -101,6 +103,46 @@ QCoro::Task<> ComposePreviewModel::showCodeNow() {
     if (!self) co_return;
     isScanned_ = false;
     startReturn();
+}
+
+static QString generalStyle(const AiChoice &choice) {
+    return choice.followTemplate ? follow : choice.style.isEmpty() ? none : choice.style;
+}
+
+QString ComposePreviewModel::aiStyle() const {
+    const AiChoice &choice = flow_->choice();
+    return choice.frames.isEmpty() ? generalStyle(choice) : QStringLiteral("frames");
+}
+
+void ComposePreviewModel::chooseStyle(const QString &style) {
+    choose({.followTemplate = style == follow, .style = isKnownStyle(style) ? style : QString()});
+}
+
+QVariantList ComposePreviewModel::framesOf(int photo) const {
+    const AiChoice &choice = flow_->choice();
+    QVariantList frames;
+    int number = 0;
+    for (const TemplateElement &frame : photoFrames(flow_->design(), int(flow_->shots().size()))) {
+        ++number;
+        if (slotIndexOf(frame) != photo) continue;
+        const QString own = choice.frames.value(frame.id);
+        const QString style = !choice.frames.contains(frame.id) ? generalStyle(choice) : own.isEmpty() ? none : own;
+        frames << QVariantMap{{"id", frame.id}, {"number", number}, {"style", style}};
+    }
+    return frames;
+}
+
+void ComposePreviewModel::chooseFrameStyle(const QString &frame, const QString &style) {
+    AiChoice choice = flow_->choice();
+    if (style == follow)
+        choice.frames.remove(frame);
+    else
+        choice.frames[frame] = isKnownStyle(style) ? style : QString();
+    choose(choice);
+}
+
+void ComposePreviewModel::choose(const AiChoice &choice) {
+    if (!isLeft_ && !isSubmitting()) flow_->choose(choice);
 }
 
 void ComposePreviewModel::retake(int photo) { capture({{"retakeIndex", photo}}); }

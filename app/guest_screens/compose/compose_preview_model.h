@@ -11,6 +11,8 @@ class ComposePreviewModel : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(bool composing READ isComposing NOTIFY changed)
+    Q_PROPERTY(bool painting READ isPainting NOTIFY changed) // the AI works; there is a print meanwhile
+    Q_PROPERTY(QString aiStyle READ aiStyle NOTIFY changed)  // of all frames: "follow", "none", a style, or "frames"
     Q_PROPERTY(QString error READ error NOTIFY changed)
     Q_PROPERTY(QVariant print READ print NOTIFY changed)
     Q_PROPERTY(QVariantList photos READ photos NOTIFY photosChanged)
@@ -30,6 +32,8 @@ public:
     ~ComposePreviewModel() override;
 
     bool isComposing() const { return flow_->isComposing(); }
+    bool isPainting() const { return flow_->isPainting(); }
+    QString aiStyle() const;
     const QString &error() const { return flow_->error(); }
     QVariant print() const { return flow_->picture(); }
     QVariantList photos() const;
@@ -42,6 +46,9 @@ public:
     Q_INVOKABLE void printShown(); // it is on the screen
     Q_INVOKABLE void setCopies(int copies);
     Q_INVOKABLE void orderPrint();
+    Q_INVOKABLE void chooseStyle(const QString &style); // for all frames: "follow" the template, "none" or a style
+    Q_INVOKABLE QVariantList framesOf(int photo) const; // "id", "number" among all, and "style" as it was chosen
+    Q_INVOKABLE void chooseFrameStyle(const QString &frame, const QString &style);
     Q_INVOKABLE void retake(int photo);
     Q_INVOKABLE void retakeAll();
     Q_INVOKABLE void recompose();
@@ -57,6 +64,7 @@ signals:
 private:
     QCoro::Task<> submit();
     QCoro::Task<> showCodeNow();
+    void choose(const AiChoice &choice);
     void update();
     void capture(const QVariantMap &arguments);
 

@@ -1,5 +1,6 @@
 #include "guest_screens/compose/compose_preview_model.h"
 
+#include "cloud/core/tests/booth.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
 
@@ -52,6 +53,7 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     AppModeHolder mode;
     Navigator navigator{mode};
     std::unique_ptr<ComposePreviewModel> model;
+    AiStyle *styles = &ai;
 
     ComposePreviewTest() { navigator.setRoutes({"/session-flow", "/compose", "/dashboard"}); }
     ~ComposePreviewTest() override {
@@ -75,8 +77,8 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         ASSERT_TRUE(waitFor([this] { return flow.stage() == SessionFlow::Stage::Ready && flow.isComplete(); }));
     }
     ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
-        const auto print =
-            std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, notices, locale, patience);
+        const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices,
+                                                        locale, patience);
         const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
@@ -297,4 +299,74 @@ TEST_F(ComposePreviewTest, LeadsBackToTheCameraOrHome) {
     openPage();
     ASSERT_TRUE(waitFor([this] { return isHome(); }));
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Closed);
+}
+
+// The guest has the plain print while the AI works, and both lie in the album at the end.
+TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
+    MakerServer server;
+    qputenv("BOOTH_SERVER", server.address().toUtf8());
+    server.call({"ai-sketch", "3"});
+    const QTemporaryDir store;
+    Booth booth(server, store.path());
+    qunsetenv("BOOTH_SERVER");
+    async::wait(booth.account.signIn(server.phone(), Secret(server.password())));
+    async::wait(booth.machine.heartbeat());
+    StyleRequests requests(booth.api, booth.http);
+    AiStyle painter(requests);
+    styles = &painter;
+
+    takePhotos(weddingTemplate(2));
+    openPage();
+    ASSERT_TRUE(isReady());
+    const QImage plain = model->print().value<QImage>();
+    {
+        QQuickView view;
+        ASSERT_TRUE(page::open(view, "GuestScreens/compose/ComposePreviewPage", *model));
+        ASSERT_TRUE(page::click(view, "aiEffectButton"));
+        ASSERT_TRUE(page::placeOf(view, "style-retro_comic"));
+        EXPECT_TRUE(page::savePicture(view, "print-styles"));
+        ASSERT_TRUE(page::click(view, "style-retro_comic"));
+        ASSERT_TRUE(waitFor([this] { return model->isPainting(); }));
+        EXPECT_EQ(model->print().value<QImage>(), plain);
+        EXPECT_TRUE(page::savePicture(view, "print-painting"));
+        ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+        EXPECT_NE(model->print().value<QImage>(), plain);
+        EXPECT_TRUE(page::savePicture(view, "print-styled"));
+
+        ASSERT_TRUE(page::click(view, "photo1"));
+        ASSERT_TRUE(page::click(view, "photoStyleButton"));
+        ASSERT_TRUE(page::placeOf(view, "style-none"));
+        EXPECT_TRUE(page::savePicture(view, "print-frame-styles"));
+        ASSERT_TRUE(page::click(view, "style-none"));
+        EXPECT_EQ(model->aiStyle(), "frames");
+        ASSERT_TRUE(waitFor([this] { return !model->isComposing(); })); // the other picture is still there
+    }
+    const auto isStored = [this] {
+        return records.records()[0].compositePath.contains(effectCode("ai")) && files("AI特效").size() == 1;
+    };
+    ASSERT_TRUE(waitFor(isStored));
+    EXPECT_EQ(files("合成图").size(), 1);
+    EXPECT_EQ(files("AI合成图").size(), 2); // with the record of its frames
+    EXPECT_EQ(files("AI特效").size(), 1);
+    const QString print = records.records()[0].compositePath;
+    const QJsonObject frames = QJsonDocument::fromJson(readFile(print + ".aiframes.json"))["frames"].toObject();
+    ASSERT_EQ(frames.size(), 1);
+    for (const QJsonValue &frame : frames)
+        EXPECT_FALSE(readFile(frame["path"].toString()).isEmpty());
+    const QString event = async::wait(sessionFolder.group()).event.eventId;
+    EXPECT_EQ(async::wait(composites.compositesOf(event)).size(), 2);
+
+    const qsizetype asked = server.requests("/api/ai/stylize").size();
+    model->chooseStyle("none");
+    EXPECT_FALSE(model->isComposing()); // the plain print is there at once
+    EXPECT_EQ(model->print().value<QImage>(), plain);
+
+    server.fault("/api/ai/stylize", "402", 2);
+    model->chooseStyle("anime");
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_EQ(notices.text(), "notice_ai_failed");
+    EXPECT_EQ(model->print().value<QImage>(), plain);
+    EXPECT_EQ(server.requests("/api/ai/stylize").size(), asked + 2);
+    model.reset();
+    booth.end();
 }

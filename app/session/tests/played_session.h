@@ -4,6 +4,7 @@
 #include "session/composite_variants.h"
 #include "session/session_flow.h"
 
+#include "ai_styles/ai_style.h"
 #include "base/files.h"
 #include "base/wait.h"
 #include "core/locale_service.h"
@@ -118,6 +119,10 @@ struct PlayedSession {
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, folder.path()};
     GallerySidecars sidecars{preferences};
+    HttpClient http;
+    VendorApi api{http, config}; // no server knows this booth
+    StyleRequests styleRequests{api, http};
+    AiStyle ai{styleRequests};
     CompositeVariants variants{archive, composites, tasks, records, sidecars, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 

@@ -6,7 +6,8 @@
 #include "print_screens/output/print_output_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing, AlbumQrModel &codes)
+                         CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing,
+                         AlbumQrModel &codes)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
@@ -33,7 +34,8 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         return std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
                                                     event ? event->name : QString());
     });
-    addPrintPage(core, printing, beauty.latestGroup, codes);
+    QObject::connect(&flow, &SessionFlow::groupStarted, &flow, [&ai] { ai.styles.clear(); });
+    addPrintPage(core, printing, ai.styles, beauty.latestGroup, codes);
     printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
     core.routes.setPage("/print-result", "PrintScreens/output/PrintOutputPage", [this, &core, &printing](PageHandle &) {
         const auto say = [this](const QString &cue) { flow.cues().say(cue); };
@@ -66,7 +68,8 @@ static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
     latest.setGroup(photos, print.print());
 }
 
-void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest, AlbumQrModel &codes) {
+void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest,
+                               AlbumQrModel &codes) {
     const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices,
                                                    core.locale};
     const auto showCode = [&codes](const PhotoGroup &group) {
@@ -74,9 +77,9 @@ void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, FilterPageSta
     };
     core.routes.setPage(
         "/compose", "GuestScreens/compose/ComposePreviewPage",
-        [this, &core, &latest, services, showCode](PageHandle &) {
+        [this, &core, &styles, &latest, services, showCode](PageHandle &) {
             const auto print =
-                std::make_shared<GuestPrint>(flow, folder, composition, variants, core.notices, core.locale);
+                std::make_shared<GuestPrint>(flow, folder, composition, variants, styles, core.notices, core.locale);
             QObject::connect(print.get(), &GuestPrint::changed, &latest,
                              [&latest, print = print.get()] { keepLatest(*print, latest); });
             return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator, showCode);

@@ -5,6 +5,7 @@
 #include "session/composite_variants.h"
 #include "session/session_alarms.h"
 #include "session/session_gif.h"
+#include "shell/application/ai.h"
 #include "shell/application/beauty.h"
 #include "shell/application/camera_control.h"
 #include "shell/application/events.h"
@@ -14,7 +15,8 @@
 // The guest at the booth: one session at a time.
 struct SessionRoom {
     SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                CameraControlRoom &control, BeautyRoom &beauty, PrintingRoom &printing, AlbumQrModel &codes);
+                CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing,
+                AlbumQrModel &codes);
 
     SessionRecords records;
     SessionFolder folder;
@@ -27,6 +29,7 @@ struct SessionRoom {
     SessionAlarms alarms;
 
 private:
-    void addPrintPage(Core &core, PrintingRoom &printing, FilterPageState &latest, AlbumQrModel &codes);
+    void addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest,
+                      AlbumQrModel &codes);
     QCoro::Task<> showCode(AlbumQrModel *codes);
 };

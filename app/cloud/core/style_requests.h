@@ -1,0 +1,27 @@
+#pragma once
+
+#include "cloud/core/vendor_api.h"
+
+// What the AI's answer holds: the picture itself, or where it lies. Throws if it is neither. Blocking.
+struct StyledAnswer {
+    QByteArray picture;
+    QUrl address;
+};
+StyledAnswer readStyledAnswer(const HttpAnswer &answer);
+
+// Has the maker's AI paint photos in a style. Each request costs the store money, so none is repeated by itself.
+class StyleRequests {
+public:
+    StyleRequests(VendorApi &api, HttpClient &http) : api_(api), http_(http) {}
+
+    // The picture as it came, in a size and format of the service's own; empty if there is none. Never fails.
+    QCoro::Task<QByteArray> stylize(QByteArray jpeg, QString style);
+
+    int connection() { return api_.connection(); } // who keeps pictures keeps them for this one
+
+private:
+    QCoro::Task<QByteArray> order(QByteArray jpeg, QString style);
+
+    VendorApi &api_;
+    HttpClient &http_;
+};
