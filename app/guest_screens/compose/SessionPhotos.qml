@@ -30,7 +30,7 @@ Item {
         model: list.photos
         delegate: SessionPhoto {
             width: list.vertical ? ListView.view.width : height
-            height: list.vertical ? Math.max(72, Math.min(120, ListView.view.height / list.photos.length - 10)) : 88
+            height: list.vertical ? Math.max(58, Math.min(120, ListView.view.height / list.photos.length - 10)) : 88
             labelled: list.vertical
             onTapped: list.opened(index)
         }
