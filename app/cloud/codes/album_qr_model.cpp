@@ -58,9 +58,10 @@ void AlbumQrModel::close() {
     emit closed();
 }
 
-// The server knows a session by its photos: before the first one its link would lead nowhere.
+// The server knows a session by its live page or its photos: before the first one its link would lead nowhere.
 QUrl AlbumQrModel::cloudAddress() const {
     if (isOfEvent()) return services_.links.ofEvent(eventId_);
+    if (services_.hasLivePage(batch_)) return services_.links.ofSession(batch_);
     UploadTally tally;
     for (const UploadTaskRef &task : services_.uploads.tasksOf(batch_))
         tally.add(*task);

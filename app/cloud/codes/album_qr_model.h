@@ -39,6 +39,7 @@ public:
         const Navigator &navigator;
         const AppModeHolder &mode;
         std::function<void(const QString &cue)> say = [](const QString &) {};
+        std::function<bool(const BatchId &batch)> hasLivePage = [](const BatchId &) { return false; };
     };
     explicit AlbumQrModel(const Services &services, std::chrono::milliseconds patience = std::chrono::minutes(2));
 

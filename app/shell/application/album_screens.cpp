@@ -12,7 +12,8 @@ static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::R
             rooms.events.events,
             core.navigator,
             core.mode,
-            [&voice = rooms.sounds.voice](const QString &cue) { voice.cue({cue}); }};
+            [&voice = rooms.sounds.voice](const QString &cue) { voice.cue({cue}); },
+            [&live = rooms.cloud.livePage](const BatchId &batch) { return live.isPublished(batch); }};
 }
 
 AlbumScreensRoom::AlbumScreensRoom(Core &core, const Rooms &rooms)
