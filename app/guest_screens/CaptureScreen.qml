@@ -13,8 +13,10 @@ Rectangle {
     property bool templateShown: false
     readonly property real zoom: Math.max(1, Theme.guestZoom(page)) // guests stand two metres away
 
+    readonly property RecordingModel recording: model.tools.recording
+
     function askToLeave() {
-        if (!page.model.busy && !page.model.review.shown)
+        if (!page.recording.recording && !page.model.busy && !page.model.review.shown)
             return page.model.leave();
         exitQuestion.ask();
     }
@@ -29,6 +31,7 @@ Rectangle {
 
         readonly property bool portrait: height > width
         readonly property int margin: width >= 900 ? 20 : 12
+        readonly property int middleY: width >= 900 ? 8 : 64 // of what stands in the middle: above, or below the bar
 
         width: page.width / page.zoom
         height: page.height / page.zoom
@@ -43,7 +46,7 @@ Rectangle {
             visible: !page.model.review.shown
             model: page.model
             whole: page.panelOpen
-            templateShown: page.templateShown
+            templateShown: page.templateShown && !page.recording.recording
             onLeave: page.askToLeave()
         }
         CapturePanel {
@@ -88,12 +91,33 @@ Rectangle {
             anchors.bottomMargin: 96 // above the caption
             height: 116
             room: canvas.width - 40
-            visible: !page.panelOpen && !page.model.busy && !page.model.tools.settings && (page.model.searching || page.model.cameraId !== "")
+            visible: !page.recording.chosen && !page.panelOpen && !page.model.busy && !page.model.tools.settings && (page.model.searching || page.model.cameraId !== "")
             enabled: page.model.canShoot
             icon.name: "camera"
             text: enabled ? Texts.get("capture_start") : Texts.get("capture_connecting")
             subtitle: enabled ? "Start Photo Session" : "Connecting Camera"
             onClicked: page.model.shoot(this)
+        }
+        RecordModeSwitch {
+            anchors.horizontalCenter: parent.horizontalCenter
+            y: canvas.middleY
+            visible: !page.panelOpen && page.model.canShoot && (canvas.middleY === 8 || page.model.error === "")
+            recording: page.recording
+        }
+        RecordingBadge {
+            anchors.horizontalCenter: parent.horizontalCenter
+            y: page.panelOpen ? 76 : canvas.middleY + 8
+            visible: page.recording.recording
+            time: page.recording.time
+        }
+        RecordButton {
+            anchors.horizontalCenter: parent.horizontalCenter
+            anchors.bottom: parent.bottom
+            anchors.bottomMargin: 24
+            width: Math.min(540, canvas.width - 40)
+            visible: page.recording.chosen && !page.panelOpen && !page.model.tools.settings && page.model.cameraId !== ""
+            large: true
+            recording: page.recording
         }
         MouseArea { // while the camera is adjusted, a tap beside the panel ends that and nothing else
             anchors.fill: parent
@@ -120,6 +144,12 @@ Rectangle {
 
             anchors.fill: parent
             tools: page.model.tools
+        }
+        SavedVideo {
+            anchors.fill: parent
+            visible: page.recording.savedPath !== ""
+            recording: page.recording
+            onLeave: page.askToLeave()
         }
         ShotReviewPanel {
             anchors.fill: parent

@@ -24,6 +24,7 @@ CaptureScreenModel::CaptureScreenModel(std::unique_ptr<CaptureTools> tools, Sess
     connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
     connect(tools_.get(), &CaptureTools::settingsChanged, this, &CaptureScreenModel::update);
+    connect(tools_->recording(), &RecordingModel::changed, this, &CaptureScreenModel::update);
     patience_.setSingleShot(true);
     patience_.setInterval(patience);
     connect(&patience_, &QTimer::timeout, this, &CaptureScreenModel::leave);
@@ -50,7 +51,8 @@ void CaptureScreenModel::update() {
         emit photosChanged();
     }
     const bool isAdjusted = tools_->settings(); // by somebody who looks at the camera
-    const bool waitsForGuest = (!isBusy() && !isAdjusted) || (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
+    const bool waitsForGuest =
+        (!isBusy() && !tools_->isLocked() && !isAdjusted) || (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
     if (!waitsForGuest)
         patience_.stop();
     else if (!patience_.isActive())

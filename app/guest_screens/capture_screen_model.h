@@ -69,7 +69,9 @@ public:
     int countdown() const { return flow_.countdown(); }
     bool isShooting() const { return flow_.stage() == SessionFlow::Stage::Shooting; }
     bool isBusy() const;
-    bool canShoot() const { return !isBusy() && !isSearching() && !cameraId().isEmpty() && !tools_->settings(); }
+    bool canShoot() const {
+        return !tools_->isLocked() && !isSearching() && !cameraId().isEmpty() && !tools_->settings();
+    }
     QString error() const { return flow_.error(); } // its key among the texts
 
     Q_INVOKABLE void shoot(QQuickItem *button); // which shows on the page at once

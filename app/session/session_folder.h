@@ -24,7 +24,8 @@ public:
     QCoro::Task<> start();
     Place place() const { return starting_; }
     Place newPlace() { return std::make_shared<async::Shared<PhotoGroup>>(startNow()); } // for photos of no known guest
-    QCoro::Task<PhotoGroup> group() { return groupAt(starting_); } // waits for it, and tries again what has failed
+    QCoro::Task<PhotoGroup> group() { return groupAt(starting_); }
+    QCoro::Task<PhotoGroup> groupAt(Place place); // waits for it, and tries again what has failed
 
     struct Delivery {
         Place place; // the shot's own: the next guest may be there by now
@@ -46,7 +47,6 @@ signals:
 
 private:
     QCoro::Task<PhotoGroup> startNow();
-    QCoro::Task<PhotoGroup> groupAt(Place place);
     PhotoGroup placeOf(const PhotoGroup &group) const; // now
     QCoro::Task<> save(Delivery delivery);
     QCoro::Task<> savePhoto(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status);

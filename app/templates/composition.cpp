@@ -181,6 +181,16 @@ void logIfSlow(const TemplateElement &e, const QRect &box, qint64 milliseconds) 
             .arg(milliseconds));
 }
 
+QMap<int, QImage> picturesOf(const std::vector<PictureJob> &jobs) {
+    QMap<int, QImage> pictures;
+    for (const PictureJob &job : jobs) {
+        if (job.lacksMemory) throw Problem("内存不足，无法合成");
+        for (const int element : job.elements)
+            pictures[element] = job.picture;
+    }
+    return pictures;
+}
+
 void drawElements(QImage &canvas, const Composition &composition, const QMap<int, QImage> &pictures) {
     const QList<TemplateElement> &elements = composition.design.elements;
     QPainter painter(&canvas);
@@ -221,13 +231,8 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
     decodeAssets(assets, cache);
     const qint64 decoded = time.elapsed();
 
-    QMap<int, QImage> pictures;
-    for (const std::vector<PictureJob> *jobs : {&photos, &assets})
-        for (const PictureJob &job : *jobs) {
-            if (job.lacksMemory) throw Problem("内存不足，无法合成");
-            for (const int element : job.elements)
-                pictures[element] = job.picture;
-        }
+    QMap<int, QImage> pictures = picturesOf(photos);
+    pictures.insert(picturesOf(assets));
     logSlots(composition.design, canvas.size(), pictures);
     drawElements(canvas, composition, pictures);
     const qint64 drawn = time.elapsed();
@@ -239,6 +244,45 @@ QByteArray drawPrint(const Composition &composition, PictureCache &cache) {
             .arg(drawn - decoded)
             .arg(time.elapsed() - drawn));
     return jpeg;
+}
+
+VideoOverlay drawVideoOverlay(Template design, const AssetSource &assets, PictureCache &cache) {
+    constexpr double longest = 1024;
+    const QSizeF whole = canvasPixelSize(design);
+    const double scale = std::min(1.0, longest / std::max(whole.width(), whole.height()));
+    const auto even = [scale](double side) { return std::max(2, qRound(side * scale) & ~1); }; // as videos need it
+    const QSize size(even(whole.width()), even(whole.height()));
+    for (TemplateElement &element : design.elements) { // they count in pixels of the print
+        element.borderWidth *= scale;
+        element.radius *= scale;
+    }
+    std::vector<PictureJob> jobs = planAssets(design, assets, size);
+    decodeAssets(jobs, cache);
+    const QMap<int, QImage> pictures = picturesOf(jobs);
+
+    VideoOverlay overlay{QImage(size, QImage::Format_ARGB32_Premultiplied), {}};
+    overlay.picture.fill(backgroundOf(design));
+    QPainter painter(&overlay.picture);
+    for (int i = 0; i < design.elements.size(); ++i) {
+        const TemplateElement &e = design.elements[i];
+        if (!e.visible) continue;
+        if (e.type != ElementType::Photo) {
+            const QImage picture = pictures.value(i);
+            ElementContent content{picture, {}, {}};
+            if (e.type == ElementType::Image) content.holes = holesBelow(design.elements, i, picture.isNull(), size);
+            drawElement(painter, e, size, content);
+        } else if (overlay.slot.isEmpty()) { // like the photo, the opening covers what lies below it
+            const QPainterPath shape = elementShape(e, size);
+            overlay.slot = shape.boundingRect().toAlignedRect() & overlay.picture.rect();
+            painter.save();
+            painter.setRenderHint(QPainter::Antialiasing);
+            painter.setCompositionMode(QPainter::CompositionMode_Clear);
+            painter.fillPath(shape, Qt::black);
+            painter.restore();
+        }
+    }
+    painter.end();
+    return overlay.slot.isEmpty() ? VideoOverlay() : overlay;
 }
 
 void prepareAssets(const Template &design, const AssetSource &assets, PictureCache &cache) {

@@ -24,6 +24,13 @@ QList<int> drawingOrder(const QList<TemplateElement> &elements, ImportTemplateLa
 // or a plain box. Blocks and uses all cores.
 QByteArray drawPrint(const Composition &composition, PictureCache &cache);
 
+// A design as a frame for videos, in which the camera's picture is seen through its first photo.
+struct VideoOverlay {
+    QImage picture; // at most 1024 pixels long; null: the design shows no photo
+    QRect slot;
+};
+VideoOverlay drawVideoOverlay(Template design, const AssetSource &assets, PictureCache &cache);
+
 // Decodes the template's pictures as drawPrint() will need them, so that it finds them ready.
 void prepareAssets(const Template &design, const AssetSource &assets, PictureCache &cache);
 

@@ -90,6 +90,18 @@ QCoro::Task<QByteArray> TemplateCompose::composeDefaultSingle(QByteArray photo) 
     return async::inWorker([photo] { return drawDefaultSingle(photo); });
 }
 
+QCoro::Task<VideoOverlay> TemplateCompose::videoOverlay(Template design) {
+    co_await templates_.ensureLoaded();
+    co_await fonts_.prewarmFonts();
+    const int dpi = design.dpi;
+    design = asPrinted(design);
+    design.dpi = dpi; // no printer takes part
+    const auto work = [design, assets = templates_.assetsOf(design), this] {
+        return drawVideoOverlay(design, assets, cache_);
+    };
+    co_return co_await async::inWorker(work);
+}
+
 QCoro::Task<> TemplateCompose::prewarmTemplateAssets(Template design) {
     if (prewarming_) co_return;
     prewarming_ = true;

@@ -20,6 +20,8 @@ public:
     // Without a template: one photo on a plain card. Throws if it can't be decoded.
     QCoro::Task<QByteArray> composeDefaultSingle(QByteArray photo);
 
+    QCoro::Task<VideoOverlay> videoOverlay(Template design);
+
     // A template as it will print: with fonts that exist here, at the printer's resolution.
     Template asPrinted(Template design) const;
 

@@ -46,7 +46,7 @@ Rectangle {
         model: area.model
     }
     CropCaption {
-        visible: !area.whole && area.hasCamera && !area.model.shooting && area.outlines.length > 0
+        visible: !area.whole && area.hasCamera && !area.model.shooting && !area.model.tools.recording.chosen && area.outlines.length > 0
         guide: area.model.cropGuide
         shot: area.model.shot
         cutOff: guide.isCutOff(picture.pictureRect, Qt.size(frame.width, frame.height))

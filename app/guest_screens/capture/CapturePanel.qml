@@ -39,6 +39,12 @@ Item {
             }
         }
     }
+    RecordButton {
+        anchors.bottom: parent.bottom
+        width: parent.width
+        visible: panel.model.tools.recording.chosen
+        recording: panel.model.tools.recording
+    }
     AppButton {
         id: start
 
@@ -47,6 +53,7 @@ Item {
         width: parent.width
         implicitHeight: 64
         font.pixelSize: 18
+        visible: !panel.model.tools.recording.chosen
         enabled: panel.model.canShoot
         icon.name: panel.model.busy ? "timer-sand" : "camera"
         text: panel.model.busy ? Texts.get("capture_busy") : Texts.get("capture_start")

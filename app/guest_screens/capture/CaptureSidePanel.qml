@@ -55,6 +55,11 @@ Rectangle {
             }
             wrapMode: Text.Wrap
         }
+        RecordModeSwitch {
+            Layout.fillWidth: true
+            visible: !panel.tools.locked
+            recording: panel.tools.recording
+        }
         DropDown {
             objectName: "cameraChooser"
             Layout.fillWidth: true
@@ -84,6 +89,11 @@ Rectangle {
             icon.name: panel.templateShown ? "video" : "view-quilt"
             text: Texts.get(panel.templateShown ? "capture_live" : "capture_template_preview")
             onClicked: panel.showTemplate(!panel.templateShown)
+        }
+        SoundPanel {
+            Layout.fillWidth: true
+            visible: panel.tools.recording.chosen
+            recording: panel.tools.recording
         }
     }
 }

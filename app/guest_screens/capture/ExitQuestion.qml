@@ -9,7 +9,9 @@ ConfirmDialog {
     required property CaptureScreenModel model
 
     function ask() {
-        if (model.countdown > 0)
+        if (model.tools.recording.recording)
+            message = Texts.get("capture_exit_video");
+        else if (model.countdown > 0)
             message = Texts.get("capture_exit_countdown");
         else if (model.review.shown)
             message = Texts.get("capture_exit_review");

@@ -3,7 +3,9 @@
 using namespace std::chrono_literals;
 
 CaptureTools::CaptureTools(const Services &services, QStringList allowedTemplates)
-    : services_(services), allowed_(std::move(allowedTemplates)) {
+    : services_(services), recording_(services.video, services.flow, services.camera, services.notices),
+      allowed_(std::move(allowedTemplates)) {
+    connect(&recording_, &RecordingModel::changed, this, &CaptureTools::changed);
     connect(&services_.flow, &SessionFlow::changed, this, &CaptureTools::update); // of its camera, too
     connect(&services_.control.center.hub(), &CameraHub::devicesChanged, this, &CaptureTools::update);
     connect(&services_.templates, &TemplateService::changed, this, &CaptureTools::templatesChanged);

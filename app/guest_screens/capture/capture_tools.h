@@ -2,6 +2,7 @@
 
 #include "camera_control/camera_settings_model.h"
 #include "core/app_config.h"
+#include "guest_screens/capture/recording_model.h"
 #include "guest_screens/start/template_selection_model.h"
 #include "session/session_flow.h"
 #include "ui/notice_service.h"
@@ -27,6 +28,7 @@ class CaptureTools : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(RecordingModel *recording READ recording CONSTANT)
     Q_PROPERTY(QStringList cameraNames READ cameraNames NOTIFY camerasChanged)
     Q_PROPERTY(int cameraIndex READ cameraIndex NOTIFY camerasChanged)
     Q_PROPERTY(bool locked READ isLocked NOTIFY changed)
@@ -42,6 +44,7 @@ public:
     struct Services {
         SessionFlow &flow;
         SessionCamera &camera;
+        SessionVideo &video;
         CameraControl control;
         TemplateService &templates;
         const AppConfig &config;
@@ -50,9 +53,12 @@ public:
     };
     CaptureTools(const Services &services, QStringList allowedTemplates); // of the event; empty: all
 
+    RecordingModel *recording() { return &recording_; }
     const QStringList &cameraNames() const { return cameraNames_; }
     int cameraIndex() const { return int(cameraIds_.indexOf(cameraId_)); } // -1: none
-    bool isLocked() const { return services_.flow.stage() != SessionFlow::Stage::Ready; }
+    bool isLocked() const {
+        return services_.flow.stage() != SessionFlow::Stage::Ready || services_.video.usesCamera();
+    }
     bool isMirrored() const { return services_.camera.view().mirror; }
     void setMirrored(bool mirrored) { services_.camera.setMirror(mirrored); }
     int countdownSeconds() const { return int(services_.config.settings().countdownSeconds); }
@@ -79,6 +85,7 @@ private:
     void update();
 
     const Services services_;
+    RecordingModel recording_;
     const QStringList allowed_;
     QStringList cameraIds_, cameraNames_;
     QString cameraId_, templateId_;

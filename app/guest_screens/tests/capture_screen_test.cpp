@@ -1,6 +1,8 @@
 #include "guest_screens/capture_screen_model.h"
 #include "pictures/jpeg_codec.h"
 #include "platform/app_paths/app_paths.h"
+#include "platform/microphone/simulated_microphones.h"
+#include "runner/video/desktop_video_recorder_plugin.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
 
@@ -17,6 +19,12 @@ struct CaptureScreen : testing::Test, PlayedSession {
     LiveCameras live{hub, display, bright};
     DeviceCenter center{hub, cameraConfig};
     NoticeService notices;
+    MethodChannel videoChannel{"booth/video/method"};
+    SimulatedMicrophones microphones;
+    DesktopVideoRecorderPlugin encoder{videoChannel, microphones, folder.path()};
+    VideoRecorderClient recorder{videoChannel, live};
+    SessionVideo video{recorder, sessionFolder, archive,
+                       [this](const Template &design) { return engine.videoOverlay(design); }, 50ms};
     AppModeHolder mode;
     Navigator navigator{mode};
     std::unique_ptr<CaptureScreenModel> model;
@@ -34,7 +42,10 @@ struct CaptureScreen : testing::Test, PlayedSession {
         async::wait(templates.ensureLoaded());
     }
 
-    ~CaptureScreen() override { closePage(); }
+    ~CaptureScreen() override {
+        closePage();
+        EXPECT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Idle; }));
+    }
 
     void open(int photos, QSize size = {1280, 800}) {
         closePage();
@@ -47,7 +58,7 @@ struct CaptureScreen : testing::Test, PlayedSession {
         QTest::qWait(200); // for a live picture in the screenshot
     }
     std::unique_ptr<CaptureTools> tools() {
-        const CaptureTools::Services services{flow,      camera, {center, live, beautySettings, locale},
+        const CaptureTools::Services services{flow,      camera, video,  {center, live, beautySettings, locale},
                                               templates, config, notices};
         return std::make_unique<CaptureTools>(services, QStringList());
     }
@@ -87,6 +98,43 @@ TEST_F(CaptureScreen, LeadsAGuestToThePrint) {
     ASSERT_TRUE(waitFor([this] { return navigator.currentRoute() == "/compose"; }));
     closePage();
     EXPECT_TRUE(flow.isComplete()); // the print page goes on with it
+}
+
+TEST_F(CaptureScreen, RecordsABlessing) {
+    const struct {
+        QSize size;
+        QString name;
+    } screens[] = {{{1280, 800}, ""}, {{1920, 1080}, "_wide"}, {{1080, 1920}, "_portrait"}};
+    int guest = 0;
+    for (const auto &[size, name] : screens) {
+        ++guest;
+        open(1, size);
+        ASSERT_TRUE(page::click(*view, "videoMode"));
+        EXPECT_TRUE(page::savePicture(*view, "capture_video" + name));
+        ASSERT_TRUE(page::click(*view, "recordButton"));
+        ASSERT_TRUE(waitFor([this] { return video.seconds() >= 1; }));
+        EXPECT_FALSE(model->canShoot());
+        EXPECT_TRUE(page::savePicture(*view, "capture_recording" + name));
+        ASSERT_TRUE(page::click(*view, "panelButton"));
+        EXPECT_TRUE(page::savePicture(*view, "capture_recording_panel" + name));
+        ASSERT_TRUE(page::click(*view, "backButton")); // asks first
+        ASSERT_TRUE(page::click(*view, "dialogCancel"));
+        ASSERT_TRUE(page::click(*view, "recordButton"));
+        ASSERT_TRUE(waitFor([this] { return !model->tools()->recording()->savedPath().isEmpty(); }));
+        EXPECT_TRUE(page::savePicture(*view, "capture_video_saved" + name));
+        EXPECT_EQ(files("视频").size(), 2 * guest) << "the video and its cover";
+        if (guest > 1) continue;
+        ASSERT_TRUE(page::click(*view, "savedVideoDone"));
+        EXPECT_TRUE(page::savePicture(*view, "capture_video_panel" + name));
+        ASSERT_TRUE(page::click(*view, "recordButton"));
+        ASSERT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Recording; }));
+        ASSERT_TRUE(page::click(*view, "recordCancel"));
+        ASSERT_TRUE(waitFor([this] { return model->canShoot(); }));
+        EXPECT_EQ(files("视频").size(), 2 * guest) << "it was dropped";
+        ASSERT_TRUE(page::click(*view, "photoMode"));
+        ASSERT_TRUE(page::click(*view, "shutterButton"));
+        ASSERT_TRUE(waitFor([this] { return model->review()->isShown(); }));
+    }
 }
 
 TEST_F(CaptureScreen, GoesOnAfterAFailure) {

@@ -19,7 +19,8 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, Bea
     : config(core.paths.configurationFolder() + "/camera.cfg", core.writer),
       drivers(core.channels, webcams, usb, registry),
       service(registry, core.paths.dataFolder() + "/captures", [&beauty] { return beauty.session.isRunning(); }),
-      hub(service, leases, config), bright(core.preferences), live(hub, core.previewDisplay, bright) {
+      hub(service, leases, config), bright(core.preferences), live(hub, core.previewDisplay, bright),
+      recorder(core.channels.video, live) {
     hub.setBeforeShot([&core] { core.installGuard.refuseWork(); });
     core.installGuard.add([this] { return QString(service.isShooting() ? "update_busy_shooting" : ""); });
     service.setLiveRetouch(beauty.liveRetouch());

@@ -3,6 +3,7 @@
 #include "cameras/live_cameras.h"
 #include "cameras/mock_camera_driver.h"
 #include "cameras/platform_camera_drivers.h"
+#include "cameras/video_recorder_client.h"
 #include "shell/application/beauty.h"
 
 // All cameras of the booth. Pages show one with `live`, and take photos with `hub`.
@@ -18,5 +19,6 @@ struct CamerasRoom {
     CameraHub hub;
     BrightPreviewStore bright;
     LiveCameras live;
+    VideoRecorderClient recorder;
     QTimer memoryLog; // beside the cameras' lines, since live pictures are what takes most memory
 };

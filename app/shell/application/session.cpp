@@ -13,12 +13,21 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
                core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config),
-      gif(flow, folder, composition, events.archive), entrance(flow, events.events, templates.templates),
-      alarms(folder, events.folders, core.notices, core.locale) {
+      gif(flow, folder, composition, events.archive),
+      video(cameras.recorder, folder, events.archive,
+            [&templates](const Template &design) { return templates.engine.videoOverlay(design); }),
+      entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices, core.locale) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
     // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
+    core.exit.add([this] { return async::withTimeout(video.saveHeld(), std::chrono::seconds(2)); });
+    video.setBeforeStart([&core] { core.installGuard.refuseWork(); });
+    core.installGuard.add(
+        [this] { return QString(video.stage() == SessionVideo::Stage::Idle ? "" : "update_busy_shooting"); });
+    QObject::connect(&video, &SessionVideo::held, &core.notices, [&core](const QString &reason) {
+        core.notices.warn("video", reason.isEmpty() ? reason : "录像暂时无法保存，请勿关机，系统会自动重试：" + reason);
+    });
     events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
@@ -28,7 +37,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         std::function<void()> showCode;
         if (settings.vendorCloudEnabled || settings.cloudAutoStart)
             showCode = [this, &codes] { async::detach(&codes, this->showCode(&codes), [](const Problem &) {}); };
-        const CaptureTools::Services services{flow,        camera,       control.control, templates.templates,
+        const CaptureTools::Services services{flow,        camera,       video,   control.control, templates.templates,
                                               core.config, core.notices, showCode};
         auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
         return std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,

@@ -5,6 +5,7 @@
 #include "session/composite_variants.h"
 #include "session/session_alarms.h"
 #include "session/session_gif.h"
+#include "session/session_video.h"
 #include "shell/application/ai.h"
 #include "shell/application/beauty.h"
 #include "shell/application/camera_control.h"
@@ -25,6 +26,7 @@ struct SessionRoom {
     CompositeVariants variants;
     SessionFlow flow;
     SessionGif gif;
+    SessionVideo video;
     SessionEntrance entrance;
     SessionAlarms alarms;
 

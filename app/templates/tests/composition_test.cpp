@@ -193,6 +193,24 @@ TEST_F(CompositionTest, KeepsPhotosVisibleBelowOpaqueFrames) {
     }
 }
 
+TEST_F(CompositionTest, FramesAVideo) {
+    Template design =
+        smallDesign({element(ElementType::Rect, 0.5, 0.5, 1, 1), element(ElementType::Photo, 0.5, 0.4, 0.8, 0.5),
+                     element(ElementType::Rect, 0.5, 0.2, 0.2, 0.1)});
+    design.elements[0].color = design.elements[2].color = qRgb(0, 0, 255);
+    const VideoOverlay small = drawVideoOverlay(design, {}, cache);
+    EXPECT_EQ(small.picture.size(), QSize(200, 300)) << "it isn't enlarged";
+    EXPECT_EQ(small.slot, QRect(20, 45, 160, 150));
+    EXPECT_EQ(small.picture.pixelColor(100, 150).alpha(), 0);
+    EXPECT_TRUE(shows(small.picture, {100, 60}, Qt::blue)) << "what lies above the photo is seen";
+    EXPECT_TRUE(shows(small.picture, {5, 290}, Qt::blue));
+
+    design.dpi = 300;
+    EXPECT_EQ(drawVideoOverlay(design, {}, cache).picture.size(), QSize(682, 1024));
+    design.elements[1].visible = false;
+    EXPECT_TRUE(drawVideoOverlay(design, {}, cache).picture.isNull());
+}
+
 TEST(CanvasGeometry, FindsTheSamePhotosBehindAFrameAtAnySize) {
     const QList<TemplateElement> elements{
         element(ElementType::Photo, 0.5, 0.5, 1.004, 1), element(ElementType::Photo, 0.5, 0.5, 1.02, 1),

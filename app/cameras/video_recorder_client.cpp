@@ -1,0 +1,184 @@
+#include "cameras/video_recorder_client.h"
+
+#include "base/worker.h"
+
+#include <QDir>
+#include <QScopeGuard>
+#include <limits>
+
+namespace {
+
+constexpr int whole = std::numeric_limits<int>::max(); // as wide as the camera sends it
+
+// It stands upright, as the video does.
+QByteArray coverOf(const QImage &picture, const QByteArray &jpeg, int quarterTurns) {
+    if (picture.isNull() && (jpeg.isEmpty() || quarterTurns == 0)) return jpeg;
+    const QImage source = picture.isNull() ? decodeLiveFrame(jpeg, whole).picture : picture;
+    return encodeLiveFrame(source.transformed(QTransform().rotate(90 * quarterTurns)), 90);
+}
+
+QSize sizeOf(const QByteArray &jpeg) {
+    try {
+        return jpeg.isEmpty() ? QSize() : decodeLiveFrame(jpeg, 1).frameSize;
+    } catch (const std::exception &) {
+        return {};
+    }
+}
+
+} // namespace
+
+QCoro::Task<QVariant> VideoRecorderClient::ask(QString method, QVariantMap arguments) {
+    try {
+        auto call = channel_.call(method, arguments);
+        co_return co_await call;
+    } catch (const ChannelError &error) {
+        throw Problem(QString::fromUtf8(error.what()), error.code);
+    }
+}
+
+QCoro::Task<> VideoRecorderClient::start(QString cameraId, Wish wish) {
+    if (isBusy_) throw Problem("正在录像或保存，请先结束当前录制");
+    if (!canRecord(cameraId)) throw Problem("当前设备暂不支持录像");
+    isBusy_ = true;
+    std::exception_ptr problem;
+    try {
+        auto starting = startNow(cameraId, wish);
+        co_await starting;
+    } catch (const std::exception &) {
+        problem = std::current_exception();
+    }
+    if (!problem) co_return;
+    co_await cancel();
+    std::rethrow_exception(problem);
+}
+
+QCoro::Task<> VideoRecorderClient::startNow(QString cameraId, Wish wish) {
+    QSize size;
+    if (UvcWebcamDriver *const webcams = cameras_.webcamDriverFor(cameraId)) {
+        auto opening = webcams->openSession(cameraId);
+        const UvcWebcamDriver::Session session = co_await opening;
+        webcam_ = session;
+        size = webcam_->picture().size();
+    } else {
+        size = sizeOf(cameras_.service().frames().frame(cameraId));
+    }
+    if (size.isEmpty()) throw Problem("请等待相机预览出画后再开始录像");
+    const int turns = cameras_.quarterTurns();
+    if (turns % 2) size.transpose();
+
+    QVariantMap arguments{{"width", size.width()},
+                          {"height", size.height()},
+                          {"quarterTurns", turns},
+                          {"recordAudio", wish.hasSound},
+                          {"audioDeviceId", wish.microphone}};
+    if (!wish.overlay.isNull()) {
+        const QString file = QDir::temp().filePath("booth_overlay.png"); // one is enough
+        auto saving = async::inWorker([overlay = wish.overlay, file] { return overlay.save(file, "PNG", 100); });
+        const bool isSaved = co_await saving;
+        if (!isSaved) throw Problem("录像模板无法读取，请重新选择模板");
+        const QRect &slot = wish.slot;
+        arguments.insert({{"overlay", file},
+                          {"slotX", slot.x()},
+                          {"slotY", slot.y()},
+                          {"slotW", slot.width()},
+                          {"slotH", slot.height()}});
+    }
+    auto starting = ask("start", arguments);
+    co_await starting;
+    follow(cameraId);
+}
+
+void VideoRecorderClient::follow(const QString &cameraId) {
+    cameraId_ = cameraId;
+    isRecording_ = true;
+    sinceFrame_.start();
+    if (webcam_) {
+        frames_ = connect(webcam_.get(), &CameraFeed::pictureArrived, this, &VideoRecorderClient::sendWebcamPicture);
+        return sendWebcamPicture();
+    }
+    LiveFrameCache &cache = cameras_.service().frames();
+    frames_ = connect(&cache, &LiveFrameCache::arrived, this, [this](const QString &camera, const QByteArray &jpeg) {
+        if (camera == cameraId_) send({{"jpeg", jpeg}}, {});
+    });
+    send({{"jpeg", cache.frame(cameraId)}}, {}); // the next one may take a moment
+}
+
+void VideoRecorderClient::sendWebcamPicture() {
+    if (isSending_) return;
+    const QImage picture = webcam_->picture().convertToFormat(QImage::Format_RGB32); // mostly as it is
+    const auto *const bytes = reinterpret_cast<const char *>(picture.constBits());
+    send({{"bgra", QByteArray::fromRawData(bytes, picture.sizeInBytes())},
+          {"width", picture.width()},
+          {"height", picture.height()},
+          {"stride", int(picture.bytesPerLine())}},
+         picture);
+}
+
+void VideoRecorderClient::send(const QVariantMap &frame, const QImage &pixels) {
+    if (!isRecording_ || std::exchange(isSending_, true)) return;
+    async::detach(this, deliver(frame, pixels), [this](const Problem &) { isSending_ = false; });
+}
+
+// `pixels` owns the memory that the frame points to.
+QCoro::Task<> VideoRecorderClient::deliver(QVariantMap frame, [[maybe_unused]] QImage pixels) {
+    auto sending = ask("frame", frame);
+    co_await sending;
+    isSending_ = false;
+    sinceFrame_.start();
+}
+
+bool VideoRecorderClient::isStalled() const {
+    constexpr int patience = 5000;
+    return isRecording_ && sinceFrame_.hasExpired(patience);
+}
+
+void VideoRecorderClient::endFrames() {
+    isRecording_ = false;
+    disconnect(frames_);
+    webcam_.reset();
+}
+
+QCoro::Task<RecordedVideo> VideoRecorderClient::stop() {
+    if (!isRecording_) throw Problem("当前相机没有正在录制的视频");
+    const QImage picture = webcam_ ? webcam_->picture() : QImage();
+    const QByteArray jpeg = webcam_ ? QByteArray() : cameras_.service().frames().frame(cameraId_);
+    endFrames();
+    const auto end = qScopeGuard([this] { isBusy_ = false; });
+    auto stopping = ask("stop");
+    const QVariant answer = co_await stopping;
+    const QVariantMap video = answer.toMap();
+    QByteArray cover;
+    try {
+        const auto work = [picture, jpeg, turns = cameras_.quarterTurns()] { return coverOf(picture, jpeg, turns); };
+        auto drawing = async::inWorker(work);
+        cover = co_await drawing;
+    } catch (const std::exception &problem) { // the video is what counts
+        qWarning().noquote() << "[VideoRecorder] 录像封面生成失败:" << problem.what();
+    }
+    co_return RecordedVideo{video["bytes"].toByteArray(), cover, video["audio"].toBool()};
+}
+
+QCoro::Task<> VideoRecorderClient::cancel() {
+    endFrames();
+    try {
+        auto cancelling = ask("cancel");
+        co_await cancelling;
+    } catch (const std::exception &) { // nothing runs then
+    }
+    isBusy_ = false;
+}
+
+QCoro::Task<double> VideoRecorderClient::soundLevel() {
+    auto asking = ask("audioStatus");
+    const QVariant answer = co_await asking;
+    co_return std::clamp(answer.toMap()["level"].toDouble(), 0.0, 1.0);
+}
+
+QCoro::Task<QList<VideoRecorderClient::Microphone>> VideoRecorderClient::microphones() {
+    auto asking = ask("audioDevices");
+    const QVariant answer = co_await asking;
+    QList<Microphone> list;
+    for (const QVariant &device : answer.toList())
+        list << Microphone{device.toMap()["id"].toString(), device.toMap()["name"].toString()};
+    co_return list;
+}

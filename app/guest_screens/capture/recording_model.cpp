@@ -1,0 +1,92 @@
+#include "guest_screens/capture/recording_model.h"
+
+#include <QPointer>
+
+using namespace std::chrono_literals;
+
+RecordingModel::RecordingModel(SessionVideo &video, SessionFlow &flow, SessionCamera &camera, NoticeService &notices)
+    : video_(video), flow_(flow), camera_(camera), notices_(notices) {
+    connect(&video_, &SessionVideo::changed, this, &RecordingModel::changed);
+    connect(&video_, &SessionVideo::saved, this, &RecordingModel::onSaved);
+    connect(&video_, &SessionVideo::failed, this, &RecordingModel::onFailure);
+    connect(&camera_, &SessionCamera::changed, this, &RecordingModel::changed);
+}
+
+QString RecordingModel::time() const {
+    return QStringLiteral("%1:%2")
+        .arg(video_.seconds() / 60, 2, 10, QChar('0'))
+        .arg(video_.seconds() % 60, 2, 10, QChar('0'));
+}
+
+void RecordingModel::choose(bool chosen) {
+    if (isChosen_ == chosen || flow_.stage() != SessionFlow::Stage::Ready || isRecording()) return;
+    if (chosen && !isAvailable()) return notices_.tellGuests("notice_video_unavailable", NoticeService::Info, 4s);
+    isChosen_ = chosen;
+    flow_.cues().say(chosen ? "videoReady" : "captureReady");
+    if (chosen) findMicrophones();
+    emit changed();
+}
+
+void RecordingModel::press() {
+    if (isRecording()) return video_.stop();
+    if (isBusy() || flow_.stage() != SessionFlow::Stage::Ready) return;
+    if (camera_.key().isEmpty()) return notices_.tellGuests("notice_video_no_camera", NoticeService::Info, 4s);
+    flow_.cues().silence();
+    const QString microphone = microphone_ > 0 ? microphones_[microphone_ - 1].id : QString();
+    video_.start(camera_.key(), flow_.design(), {hasSound_, microphone});
+}
+
+void RecordingModel::setSound(bool sound) {
+    if (isRecording() || isBusy()) return;
+    hasSound_ = sound;
+    emit changed();
+}
+
+void RecordingModel::setMicrophone(int microphone) {
+    if (microphone < 0 || microphone > microphones_.size()) return;
+    microphone_ = microphone;
+    emit changed();
+}
+
+QStringList RecordingModel::microphones() const {
+    QStringList names;
+    for (const auto &microphone : microphones_)
+        names << microphone.name;
+    return names;
+}
+
+void RecordingModel::findMicrophones() {
+    async::detach(this, listMicrophones(), [this](const Problem &) {
+        areMicrophonesUnknown_ = true;
+        emit changed();
+    });
+}
+
+QCoro::Task<> RecordingModel::listMicrophones() {
+    const QPointer self = this;
+    const auto list = co_await video_.recorder().microphones();
+    if (!self) co_return;
+    microphones_ = list;
+    microphone_ = 0;
+    areMicrophonesUnknown_ = false;
+    emit changed();
+}
+
+void RecordingModel::onSaved(const QString &path, const QByteArray &cover, bool lacksSound) {
+    savedPath_ = path;
+    savedCover_ = QImage::fromData(cover);
+    if (lacksSound) notices_.tellGuests("notice_video_silent", NoticeService::Info, 6s);
+    flow_.cues().say("videoSaved");
+    emit changed();
+}
+
+void RecordingModel::onFailure(const Problem &problem, bool atStart) {
+    notices_.tellGuests(atStart ? "notice_video_not_started" : "notice_video_lost", NoticeService::Problem, 4s);
+    notices_.problem((atStart ? "录像启动失败: " : "录像保存失败: ") + problem.text());
+}
+
+void RecordingModel::closeSaved() {
+    savedPath_.clear();
+    savedCover_ = {};
+    emit changed();
+}

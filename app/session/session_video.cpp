@@ -1,0 +1,147 @@
+#include "session/session_video.h"
+
+#include <QDebug>
+
+using namespace std::chrono_literals;
+
+static void log(const QString &line) { qInfo().noquote() << "[SessionFlow]" << line; }
+
+SessionVideo::SessionVideo(VideoRecorderClient &recorder, SessionFolder &folder, PhotoArchive &archive,
+                           MakeOverlay makeOverlay, std::chrono::milliseconds pause)
+    : recorder_(recorder), folder_(folder), archive_(archive), makeOverlay_(std::move(makeOverlay)) {
+    ticks_.setInterval(1s);
+    connect(&ticks_, &QTimer::timeout, this, &SessionVideo::tick);
+    pause_.setSingleShot(true);
+    pause_.setInterval(pause);
+    connect(&pause_, &QTimer::timeout, this, [this] { async::detach(this, saveHeld(), [](const Problem &) {}); });
+}
+
+void SessionVideo::setStage(Stage stage) {
+    stage_ = stage;
+    if (stage != Stage::Recording) ticks_.stop();
+    emit changed();
+}
+
+void SessionVideo::start(const QString &cameraId, const Template &design, const Sound &sound) {
+    if (stage_ != Stage::Idle) return;
+    isUnwanted_ = false;
+    wantsSound_ = sound.isOn;
+    place_ = folder_.place();
+    seconds_ = 0;
+    soundLevel_ = 0;
+    setStage(Stage::Starting);
+    async::detach(this, startNow(cameraId, design, sound), [this](const Problem &problem) {
+        setStage(Stage::Idle);
+        if (!isUnwanted_) emit failed(problem, true);
+    });
+}
+
+QCoro::Task<> SessionVideo::startNow(QString cameraId, Template design, Sound sound) {
+    beforeStart_();
+    VideoRecorderClient::Wish wish{.hasSound = sound.isOn, .microphone = sound.microphone};
+    try {
+        auto drawing = makeOverlay_(design);
+        const VideoOverlay overlay = co_await drawing;
+        wish.overlay = overlay.picture;
+        wish.slot = overlay.slot;
+    } catch (const std::exception &problem) {
+        log(QStringLiteral("⚠️ 生成录像模板覆盖层失败，本次录像无模板: ") + problem.what());
+    }
+    auto starting = recorder_.start(cameraId, wish);
+    co_await starting;
+    recording_.start();
+    ticks_.start();
+    setStage(Stage::Recording);
+    log("🎬 录像已开始");
+    if (isUnwanted_) discard();
+}
+
+void SessionVideo::tick() {
+    seconds_ = int(recording_.elapsed() / 1000);
+    if (seconds_ >= longest || recorder_.isStalled()) return stop();
+    if (wantsSound_ && !std::exchange(isPolling_, true))
+        async::detach(this, pollSound(), [this](const Problem &) { isPolling_ = false; });
+    emit changed();
+}
+
+QCoro::Task<> SessionVideo::pollSound() {
+    soundLevel_ = co_await recorder_.soundLevel();
+    isPolling_ = false;
+    emit changed();
+}
+
+void SessionVideo::discard() {
+    isUnwanted_ = true;
+    if (stage_ != Stage::Recording) return;
+    setStage(Stage::Saving);
+    async::detach(this, drop(), [](const Problem &) {});
+}
+
+QCoro::Task<> SessionVideo::drop() {
+    co_await recorder_.cancel();
+    log("🎬 录像已取消（结果丢弃）");
+    setStage(Stage::Idle);
+}
+
+void SessionVideo::stop() {
+    if (stage_ != Stage::Recording) return;
+    setStage(Stage::Saving);
+    async::detach(this, finish(), [this](const Problem &problem) {
+        setStage(Stage::Idle);
+        emit failed(problem, false);
+    });
+}
+
+QCoro::Task<> SessionVideo::finish() {
+    auto stopping = recorder_.stop();
+    RecordedVideo video = co_await stopping;
+    video_ = std::move(video);
+    co_await saveHeld();
+}
+
+QCoro::Task<> SessionVideo::saveHeld() {
+    if (video_.bytes.isEmpty()) co_return;
+    auto saving = saving_.run([this] { return tryStore(); });
+    co_await saving;
+}
+
+QCoro::Task<> SessionVideo::tryStore() {
+    try {
+        co_await store();
+        co_return;
+    } catch (const std::exception &error) {
+        const Problem problem = Problem::of(error);
+        log("⚠️ 录像暂时无法保存: " + problem.logged());
+        setStage(Stage::Held);
+        emit held(problem.text());
+    }
+    pause_.start();
+}
+
+// The cover comes first, so that the album has it as soon as it shows the video.
+QCoro::Task<> SessionVideo::store() {
+    auto finding = folder_.groupAt(place_);
+    PhotoGroup group = co_await finding;
+    const int index = counts_.value(group.batch) + 1;
+    if (!video_.cover.isEmpty()) {
+        try {
+            const NewPhoto cover{.content = video_.cover, .kind = PhotoKind::Videos, .index = index};
+            auto saving = archive_.save(group, cover);
+            const SavedPhoto saved = co_await saving;
+            group = saved.group;
+        } catch (const std::exception &problem) { // never in the video's way
+            log(QStringLiteral("⚠️ 录像封面保存失败: ") + problem.what());
+        }
+    }
+    const NewPhoto video{.content = video_.bytes, .kind = PhotoKind::Videos, .index = index, .extension = ".mp4"};
+    auto saving = archive_.save(group, video);
+    const SavedPhoto saved = co_await saving;
+    counts_ = {{group.batch, index}};
+    const RecordedVideo done = std::exchange(video_, {});
+    const bool lacksSound = wantsSound_ && !done.hasSound;
+    if (lacksSound) log("🔇 本次录像无音轨（daemon 未采到麦克风）");
+    log("🎬 录像已保存: " + saved.path);
+    setStage(Stage::Idle);
+    emit held({});
+    emit this->saved(saved.path, done.cover, lacksSound);
+}

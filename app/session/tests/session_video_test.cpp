@@ -1,0 +1,103 @@
+#include "session/session_video.h"
+
+#include "session/tests/played_session.h"
+
+#include <QSignalSpy>
+#include <random>
+
+using namespace std::chrono_literals;
+using Stage = SessionVideo::Stage;
+
+namespace {
+
+struct SessionVideoTest : testing::Test, PlayedSession {
+    PreviewDisplaySettings display{preferences};
+    BrightPreviewStore bright{preferences};
+    LiveCameras live{hub, display, bright};
+    MethodChannel channel{"booth/video/method"};
+    VideoRecorderClient recorder{channel, live};
+    SessionVideo video{recorder, sessionFolder, archive,
+                       [this](const Template &design) { return engine.videoOverlay(design); }, 50ms};
+    QSignalSpy saved{&video, &SessionVideo::saved}, failed{&video, &SessionVideo::failed};
+    const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
+    bool isRecorderBroken = false;
+    int frames = 0;
+
+    SessionVideoTest() {
+        channel.setHandler([this](const QString &method, const QVariant &, const ChannelAnswer &answer) {
+            if (method == "frame") ++frames;
+            if (isRecorderBroken && method != "cancel") return answer.error("VIDEO_RECORDING", "视频编码失败");
+            answer.value(method == "stop" ? QVariantMap{{"bytes", QByteArray("a video")}, {"audio", true}}
+                                          : QVariant());
+        });
+        begin(1);
+        service.previewSession("played:1", played).acquire(); // as the page does
+        EXPECT_TRUE(waitFor([this] { return !service.frames().frame("played:1").isEmpty(); }));
+    }
+    ~SessionVideoTest() override {
+        video.discard();
+        EXPECT_TRUE(waitFor([this] { return video.stage() == Stage::Idle; }));
+    }
+
+    void start() { video.start("played:1", flow.design(), {}); }
+    void blockDisks(bool block) {
+        for (const QString &root : roots) {
+            if (!block && QFileInfo(root).isFile()) QFile::remove(root);
+            if (block && !QFile::exists(root)) replaceFile(root, "in the way");
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(SessionVideoTest, StaysWithItsGuestUntilTheDiskHasRoomAgain) {
+    const PhotoGroup guest = async::wait(sessionFolder.group());
+    start();
+    ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Recording && frames > 2; }));
+    for (const QString &root : roots)
+        QFile::rename(root, root + ".away");
+    blockDisks(true);
+    flow.end(SessionStatus::Cancelled);
+    video.stop();
+    ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Held; }));
+    begin(1); // the next guest
+    start();
+    EXPECT_EQ(video.stage(), Stage::Held) << "one after the other";
+
+    blockDisks(false);
+    for (const QString &root : roots)
+        QFile::rename(root + ".away", root);
+    ASSERT_TRUE(waitFor([this] { return !saved.isEmpty(); }));
+    const QString path = saved[0][0].toString();
+    EXPECT_TRUE(path.startsWith(guest.folder + "/视频/")) << path.toStdString();
+    EXPECT_EQ(readFile(path), "a video");
+    EXPECT_FALSE(readFile(path.chopped(4) + ".jpg").isEmpty()) << "its cover";
+    EXPECT_EQ(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::Videos}).size(), 1);
+}
+
+// Whatever has happened, the next guest can record.
+TEST_F(SessionVideoTest, IsNeverStuck) {
+    std::mt19937 random(5);
+    const std::function<void()> events[] = {
+        [this] { start(); },
+        [this] { start(); },
+        [this] { video.stop(); },
+        [this] { video.stop(); },
+        [this] { video.discard(); },
+        [this] { isRecorderBroken = !isRecorderBroken; },
+        [this] { flow.changeDesign(designWith(2)); },
+        [this] { display.setRotation(PreviewDisplaySettings::Clockwise); },
+    };
+    for (int step = 0; step < 80; ++step) {
+        events[random() % std::size(events)]();
+        QTest::qWait(int(random() % 30));
+    }
+    isRecorderBroken = false;
+    video.discard();
+    ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Idle; }));
+    saved.clear();
+    start();
+    ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Recording; }));
+    video.stop();
+    EXPECT_TRUE(waitFor([this] { return saved.size() == 1; }));
+}
