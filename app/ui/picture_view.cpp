@@ -54,7 +54,7 @@ QSGNode *PictureView::updatePaintNode(QSGNode *node, UpdatePaintNodeData *) {
         const QImage shrunk = scale < 1 ? picture_.scaled(size, {}, Qt::SmoothTransformation) : picture_;
         drawing->setOwnsTexture(true);
         drawing->setTexture(window()->createTextureFromImage(shrunk));
-    drawing->setFiltering(smooth() ? QSGTexture::Linear : QSGTexture::Nearest); // codes have sharp edges
+        drawing->setFiltering(smooth() ? QSGTexture::Linear : QSGTexture::Nearest); // codes have sharp edges
         if (isNew_)
             connect(window(), &QQuickWindow::frameSwapped, this, &PictureView::shown,
                     Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
