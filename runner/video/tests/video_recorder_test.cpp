@@ -10,6 +10,7 @@
 #include <QPainter>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <QThread>
 #include <QtEndian>
 #include <csignal>
 #include <gtest/gtest.h>
@@ -101,6 +102,7 @@ TEST_F(VideoRecorder, RecordsAnUprightVideoInItsTemplate) {
         const QImage picture = sideways(isOn(Clock::now()));
         call("frame", isRaw ? raw(picture) : QVariantMap{{"jpeg", encodeLiveFrame(picture)}});
         loudest = std::max(loudest, call("audioStatus").toMap()["level"].toDouble());
+        QThread::msleep(20); // a camera's pace
     }
     EXPECT_NEAR(loudest, 0.244, 0.01);
     const QVariantMap video = call("stop").toMap();
@@ -111,7 +113,7 @@ TEST_F(VideoRecorder, RecordsAnUprightVideoInItsTemplate) {
     replaceFile(folder.filePath("video.mp4"), video["bytes"].toByteArray());
     EXPECT_EQ(output("ffprobe -v error -select_streams v -show_entries stream=width,height -of csv=p=0 video.mp4"),
               "300,400");
-    output("ffmpeg -v error -i video.mp4 %d.png");
+    output("ffmpeg -v error -i video.mp4 -vf fps=5 %d.png");
     const QImage picture = [&] { // one without a flash
         for (int number = 1;; ++number)
             if (const QImage one(folder.filePath(QString::number(number) + ".png"));
