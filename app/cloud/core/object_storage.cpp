@@ -4,7 +4,6 @@
 #include "core/factory_cloud.h"
 
 #include <QFileInfo>
-#include <QSet>
 
 using namespace std::chrono_literals;
 
@@ -112,9 +111,8 @@ QCoro::Task<QByteArray> ObjectStorage::read(QString key) {
     co_return std::move(answer.body);
 }
 
-QCoro::Task<QStringList> ObjectStorage::keys(QString prefix) {
-    QStringList found;
-    QSet<QString> known, cursors;
+QCoro::Task<QSet<QString>> ObjectStorage::keys(QString prefix) {
+    QSet<QString> found, cursors;
     QJsonObject wish{{"prefix", prefix}, {"maxKeys", 1000}};
     for (int page = 0; page < mostPages; ++page) {
         const VendorCall call{.method = "POST", .path = "/api/oss/list", .body = wish, .limit = 30s, .isSlow = true};
@@ -123,10 +121,7 @@ QCoro::Task<QStringList> ObjectStorage::keys(QString prefix) {
         if (!json::flag(answer, u"ok") || !answer["keys"].isArray())
             throw storageProblem(0, "list 响应异常: " + QString::fromUtf8(json::compact(answer)));
         for (const QString &key : json::texts(answer, u"keys"))
-            if (!known.contains(key)) {
-                known << key;
-                found << key;
-            }
+            found << key;
         const QJsonValue next = answer["nextCursor"];
         if (next.isNull() || next.isUndefined() || next == QString()) co_return std::move(found);
         if (!next.isString() || cursors.contains(next.toString())) throw storageProblem(0, "list 分页游标无效或重复");

@@ -2,6 +2,8 @@
 
 #include "cloud/core/vendor_api.h"
 
+#include <QSet>
+
 // The storage behind the cloud albums. The booth holds no key to it: the maker's server signs an address for each
 // object, and the storage takes nothing else. Who is refused gets a Problem with the status in its text, as uploads
 // keep it, and in its code (VendorApi::refusalStatus).
@@ -23,7 +25,7 @@ public:
                           std::stop_token stop = {});
 
     QCoro::Task<QByteArray> read(QString key);
-    QCoro::Task<QStringList> keys(QString prefix);
+    QCoro::Task<QSet<QString>> keys(QString prefix);
     QCoro::Task<bool> isReachable();
 
 private:

@@ -117,16 +117,18 @@ VendorApi::Headers VendorApi::machineHeaders() const {
 }
 
 // Who asks stands in the headers and, as the server has it, also beside the fields.
-QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
-    const Headers headers = machineHeaders();
+void VendorApi::addMachine(QJsonObject &body) const {
     const Secret token = machineToken();
-    if (call.method == "GET") {
+    body["machineId"] = machine_.id;
+    if (!token.isEmpty()) body["machineToken"] = token.reveal();
+}
+
+QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
+    if (call.method == "GET")
         call.query.addQueryItem("machineId", machine_.id);
-    } else {
-        call.body["machineId"] = machine_.id;
-        if (!token.isEmpty()) call.body["machineToken"] = token.reveal();
-    }
-    const HttpRequest request = requestFor(call, headers);
+    else
+        addMachine(call.body);
+    const HttpRequest request = requestFor(call, machineHeaders());
     const QString part = call.isSlow ? call.path : QString();
     auto passing = gate.pass(
         base(), [this, request] { return http_.send(request); }, part);
@@ -138,9 +140,7 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
 }
 
 QCoro::Task<HttpAnswer> VendorApi::orderAsMachine(VendorCall call, QByteArray picture) {
-    const Secret token = machineToken();
-    call.body["machineId"] = machine_.id;
-    if (!token.isEmpty()) call.body["machineToken"] = token.reveal();
+    addMachine(call.body);
     HttpRequest request = requestFor(call, machineHeaders());
     request.headers << std::pair("Accept", "application/octet-stream, application/json;q=0.9");
     request.once = request.alone = true;

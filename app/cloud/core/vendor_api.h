@@ -92,6 +92,7 @@ private:
     const Secret &sessionToken() const;
     const Secret &machineToken() const;
     Headers machineHeaders() const;
+    void addMachine(QJsonObject &body) const;
     HttpRequest requestFor(const VendorCall &call, const Headers &headers) const;
 
     HttpClient &http_;

@@ -110,17 +110,12 @@ QCoro::Task<> CloudUpload::restoreNow(bool startsAnew) {
     wake();
 }
 
-QCoro::Task<> CloudUpload::retryQueueStorage() {
-    if (isRestored_) {
-        co_await save();
-    } else {
-        co_await restoreNow(true);
-    }
-    wake();
-}
+QCoro::Task<> CloudUpload::retryQueueStorage() { return isRestored_ ? save() : restoreNow(true); }
 
 void CloudUpload::block(const QString &message) {
-    if (std::exchange(blockingMessage_, message) != message) news_.start();
+    if (std::exchange(blockingMessage_, message) == message) return;
+    news_.start();
+    wake(); // what has waited for the disk
 }
 
 void CloudUpload::show(const QString &key, const Edit &edit) {

@@ -46,7 +46,6 @@ public:
     QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
     void refuse(const BatchId &batch, const QString &reason);
 
-    GroupManifests &manifests() { return sender_.manifests(); }
     void wake();                                   // something has changed that may let uploads go on
     QCoro::Task<> fold() { return store_.fold(); } // shortens the next start
 

@@ -22,8 +22,6 @@ public:
     QCoro::Task<Sent> send(UploadTask task, bool isFirst, std::function<void(double part)> progress,
                            std::stop_token stop);
 
-    GroupManifests &manifests() { return manifests_; }
-
 private:
     void check(const UploadTask &task, const QString &store) const;
 

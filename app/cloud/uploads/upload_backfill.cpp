@@ -1,6 +1,6 @@
 #include "cloud/uploads/upload_backfill.h"
 
-#include "base/worker.h"
+#include "base/background.h"
 
 #include <QFileInfo>
 
@@ -71,38 +71,38 @@ UploadBackfill::Reason UploadBackfill::reason() const {
 void UploadBackfill::runSoon() { soon_.start(); }
 
 QCoro::Task<> UploadBackfill::run() {
-    const auto search = [](UploadBackfill *self) -> QCoro::Task<> {
-        if (!self->api_.isCloudReady() || !self->uploads_.isRestored()) co_return;
-        self->searchedFor_ = self->reason();
-        QList<PhotoKind> kinds;
-        for (const QString &key : self->config_.settings().vendorUploadKinds)
-            if (const auto kind = photoKindFromKey(key)) kinds << *kind;
-        auto listing = self->folders_.album({});
-        EventFolders::Album album = co_await listing;
-        const auto isOthers = [self](const AlbumFolder &folder) { // these wait until their store is back
-            return self->uploads_.storeFor(folder.event.eventId) != self->api_.storeId();
-        };
-        album.folders.removeIf(isOthers);
-        const auto find = [folders = album.folders, kinds, tasks = self->uploads_.tasks()] {
-            return findMissed(folders, kinds, tasks);
-        };
-        auto finding = async::inOwnThread(find);
-        const Groups missed = co_await finding;
-        log(QStringLiteral("🔍 本地发现 %1 个拍摄组，开始补传").arg(missed.size()));
-        for (auto group = missed.end(); group != missed.begin();) { // guests of today wait for theirs
-            auto adding = self->add(*--group);
-            co_await adding;
-        }
+    return searches_.run([this] { return search(); });
+}
+
+QCoro::Task<> UploadBackfill::search() {
+    if (!api_.isCloudReady() || !uploads_.isRestored()) co_return;
+    searchedFor_ = reason();
+    QList<PhotoKind> kinds;
+    for (const QString &key : config_.settings().vendorUploadKinds)
+        if (const auto kind = photoKindFromKey(key)) kinds << *kind;
+    auto listing = folders_.album({});
+    EventFolders::Album album = co_await listing;
+    const auto isOthers = [this](const AlbumFolder &folder) { // these wait until their store is back
+        return uploads_.storeFor(folder.event.eventId) != api_.storeId();
     };
-    const auto inTurn = [this, search] { return search(this); };
-    co_await searches_.run(inTurn);
+    album.folders.removeIf(isOthers);
+    const auto find = [folders = album.folders, kinds, tasks = uploads_.tasks()] {
+        return findMissed(folders, kinds, tasks);
+    };
+    auto finding = async::inBackground(find);
+    const Groups missed = co_await finding;
+    log(QStringLiteral("🔍 本地发现 %1 个拍摄组，开始补传").arg(missed.size()));
+    for (auto group = missed.end(); group != missed.begin();) { // guests of today wait for theirs
+        auto adding = add(*--group);
+        co_await adding;
+    }
 }
 
 // What the storage has needn't go up, unless the file is newer than what went there.
 QCoro::Task<> UploadBackfill::add(QList<CloudUpload::Photo> group) {
     const BatchId batch = group.first().batch;
     const bool isKnown = !uploads_.tasksOf(batch).isEmpty();
-    QStringList keys;
+    QSet<QString> keys;
     if (!isKnown) {
         auto listing = storage_.keys("events/" + batch + "/");
         try {

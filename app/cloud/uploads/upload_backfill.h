@@ -17,6 +17,7 @@ public:
 private:
     using Reason = std::tuple<bool, QStringList, QString>; // the cloud's switch, the kinds and the store
     Reason reason() const;
+    QCoro::Task<> search();
     QCoro::Task<> add(QList<CloudUpload::Photo> group);
 
     CloudUpload &uploads_;

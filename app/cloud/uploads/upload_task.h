@@ -23,8 +23,6 @@ struct UploadTask {
     QString pauseReason;
     qint64 fileTime = 0; // when the file was written that the storage has, in ms; 0: unknown
 
-    bool operator==(const UploadTask &) const = default;
-
     bool isSettled() const { return status != UploadStatus::Pending && status != UploadStatus::Uploading; }
     QString id() const; // in files
 };
