@@ -105,8 +105,9 @@ void write(const Prepared &print, const GroupReference &group, QDeadlineTimer de
     if (!print.info.isEmpty()) replaceFile(photoInfoFile(print.path), print.info, deadline);
     if (!group.batch.isEmpty()) GallerySidecars::writeGroupReference(print.path, group);
 
-    // The frames of the print before go only when the new one is safe, and before it takes the place.
-    const QString incoming = print.path + ".incoming";
+    // The frames of the print before go only when the new one is safe, and before it takes the place. Two may write the
+    // same print at once.
+    const QString incoming = print.path + "." + QUuid::createUuid().toString(QUuid::WithoutBraces) + ".part";
     const auto removal = qScopeGuard([&] { QFile::remove(incoming); });
     writeSynced(incoming, print.content);
     if (deadline.hasExpired()) throw std::runtime_error("the print lies elsewhere by now");

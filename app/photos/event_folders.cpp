@@ -127,10 +127,10 @@ void EventFolders::setProblem(Place place, const QString &problem) {
 // One root doesn't wait for the others' disks. Nothing comes from one that doesn't answer.
 template <class Search>
 auto EventFolders::inEachRoot(Search search)
-    -> QCoro::Task<QList<std::optional<std::invoke_result_t<Search, QString>>>> {
-    using Found = std::invoke_result_t<Search, QString>;
+    -> QCoro::Task<QList<std::optional<std::invoke_result_t<Search, PhotoRoot>>>> {
+    using Found = std::invoke_result_t<Search, PhotoRoot>;
     std::vector<QCoro::Task<Found>> searches;
-    for (const QString &root : roots()) {
+    for (const PhotoRoot &root : knownRoots()) {
         const auto searchHere = [search, root] { return search(root); };
         searches.push_back(async::withTimeout(async::inOwnThread(searchHere), 3 * diskPatience_, "磁盘没有响应"));
     }
@@ -147,9 +147,9 @@ auto EventFolders::inEachRoot(Search search)
 }
 
 QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<PhotoKind> kinds) {
-    const auto search = [eventId, kinds](const QString &root) {
+    const auto search = [eventId, kinds](const PhotoRoot &root) {
         QList<FoundPhoto> found;
-        for (const QString &folder : findEventFolders(eventId, {root}))
+        for (const QString &folder : findEventFolders(eventId, {root.path}))
             found += photosIn(folder, kinds);
         return found;
     };
@@ -163,13 +163,10 @@ QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<Pho
 
 QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
     co_await events_.load();
-    QHash<QString, QString> disks;
-    for (const QString &root : roots())
-        disks[root] = diskOf(root);
-    const auto scan = [kinds, disks](const QString &root) -> std::optional<QList<AlbumFolder>> {
+    const auto scan = [kinds](const PhotoRoot &root) -> std::optional<QList<AlbumFolder>> {
         std::ignore = ::nice(10); // this thread only: guests at the booth come first
-        if (isAway({root, false, disks[root]})) return {};
-        return albumFolders(root, kinds);
+        if (isAway(root)) return {};
+        return albumFolders(root.path, kinds);
     };
     const QStringList roots = this->roots();
     auto scanning = inEachRoot(scan);
@@ -191,12 +188,7 @@ QCoro::Task<EventFolders::ShotCounts> EventFolders::countShots() {
         QHash<QString, QSet<QString>> ofEvent;
         bool isAway;
     };
-    QHash<QString, QString> disks;
-    for (const QString &root : roots())
-        disks[root] = diskOf(root);
-    const auto search = [disks](const QString &root) {
-        return Shots{shotsBelow(root), isAway({root, false, disks[root]})};
-    };
+    const auto search = [](const PhotoRoot &root) { return Shots{shotsBelow(root.path), isAway(root)}; };
     auto searching = inEachRoot(search);
     const QList<std::optional<Shots>> answers = co_await searching;
     ShotCounts counts;

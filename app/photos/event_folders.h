@@ -55,7 +55,7 @@ signals:
 
 private:
     template <class Search> // for what lies below a root
-    auto inEachRoot(Search search) -> QCoro::Task<QList<std::optional<std::invoke_result_t<Search, QString>>>>;
+    auto inEachRoot(Search search) -> QCoro::Task<QList<std::optional<std::invoke_result_t<Search, PhotoRoot>>>>;
     QString ownChoice() const; // empty: the usual place
     QStringList usedRoots() const;
     QString diskOf(const QString &root) const; // on which it lay; empty if it was never used
