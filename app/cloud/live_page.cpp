@@ -148,7 +148,6 @@ QCoro::Task<> LivePage::writeList(BatchId batch) {
     log(QStringLiteral("🔄 直播清单已刷新: %1 张 live=%2").arg(photos.size()).arg(isLive ? "true" : "false"));
     pages_[batch].isPublished = true;
     if (!isLive && isComplete(batch)) remember(batch, false);
-    emit published(batch);
     co_await tellServer(batch);
 }
 

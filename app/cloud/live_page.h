@@ -18,9 +18,6 @@ public:
     QString addressOf(const BatchId &batch) const; // empty while the cloud is off
     bool isPublished(const BatchId &batch) const;  // by this run
 
-signals:
-    void published(const BatchId &batch); // its list is new
-
 private:
     struct Page {
         bool isLive = false; // people may watch the session

@@ -180,8 +180,8 @@ QByteArray gzip(const QByteArray &text) {
 
 class HttpServer::Inside {
 public:
-    Inside(const QList<Door> &doors, Answering answer, size_t mostGuests, Receiving receive)
-        : answer_(std::move(answer)), receive_(std::move(receive)), places_(placesFor(mostGuests)), guests_(places_) {
+    Inside(const QList<Door> &doors, Answering answer, Receiving receive, size_t mostGuests)
+        : answer_(std::move(answer)), receive_(std::move(receive)), guests_(placesFor(mostGuests)) {
         try {
             for (const Door &door : doors)
                 doors_.push_back(openDoor(door));
@@ -310,7 +310,6 @@ private:
 
     const Answering answer_;
     const Receiving receive_;
-    const size_t places_;
     GuestList guests_;
     std::vector<int> doors_;
     MHD_Daemon *daemon_ = nullptr;
@@ -318,8 +317,8 @@ private:
     std::thread letIn_;
 };
 
-HttpServer::HttpServer(const QList<Door> &doors, Answering answer, size_t mostGuests, Receiving receive)
-    : inside_(std::make_unique<Inside>(doors, std::move(answer), mostGuests, std::move(receive))) {}
+HttpServer::HttpServer(const QList<Door> &doors, Answering answer, Receiving receive, size_t mostGuests)
+    : inside_(std::make_unique<Inside>(doors, std::move(answer), std::move(receive), mostGuests)) {}
 
 HttpServer::~HttpServer() = default;
 

@@ -62,7 +62,7 @@ public:
 
     // Throws a Problem with the code above if a port is taken or forbidden. There are places for 300 phones with six
     // connections each, or fewer where this machine allows the booth fewer open files.
-    HttpServer(const QList<Door> &doors, Answering answer, size_t mostGuests = 1800, Receiving receive = {});
+    HttpServer(const QList<Door> &doors, Answering answer, Receiving receive = {}, size_t mostGuests = 1800);
 
     // Breaks off all answers and waits for the threads behind them, which a disk that hangs may keep: destroy it in a
     // worker.

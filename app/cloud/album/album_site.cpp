@@ -102,6 +102,10 @@ WebAnswer AlbumSite::keptPage(const Asked &asked, const QString &name, const std
     const std::scoped_lock lock(kept->making);
     if (!kept->page) kept->page = make();
     if (!kept->page->visit.isEmpty()) log(asked, kept->page->visit);
+    if (kept->page->answer.status != 200) { // or whoever makes up addresses would fill the memory
+        const std::scoped_lock forgetting(mutex_);
+        pages_.remove(key);
+    }
     return kept->page->answer;
 }
 

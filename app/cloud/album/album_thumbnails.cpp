@@ -1,12 +1,12 @@
 #include "cloud/album/album_thumbnails.h"
 
 #include "base/files.h"
+#include "photos/photo_names.h"
 #include "pictures/photo_codec.h"
 #include "pictures/thumbnails.h"
 #include "platform/worker_pool/own_thread.h"
 
 #include <QBuffer>
-#include <QCryptographicHash>
 #include <QDir>
 #include <sys/stat.h>
 #include <thread>
@@ -20,9 +20,7 @@ constexpr qsizetype mostFiles = 50'000;
 constexpr qint64 mostBytes = 2LL << 30;
 constexpr auto patience = 20s;
 
-QString hashOf(const QString &photo) {
-    return QCryptographicHash::hash(photo.toUtf8(), QCryptographicHash::Sha256).toHex().first(32);
-}
+QString hashOf(const QString &photo) { return sha256Hex(photo).first(32); }
 
 QByteArray smallPicture(const QByteArray &photo) {
     const OnOwnThread alone;
@@ -57,7 +55,11 @@ QString AlbumThumbnails::of(const QString &photo) {
     if (changed_.wait_for(lock, patience, [&] { return busy_[disk] < atOnce; })) {
         ++busy_[disk];
         lock.unlock();
-        std::thread([&] { made = madeOf(photo, path); }).join(); // a guest's own thread is too small for it
+        try { // a guest's own thread is too small for it
+            std::thread([&] { made = madeOf(photo, path); }).join();
+        } catch (const std::system_error &error) {
+            qWarning().noquote() << "[CloudAlbum] 缩略图生成失败:" << photo << error.what();
+        }
         lock.lock();
         --busy_[disk];
     }

@@ -7,7 +7,6 @@ using namespace std::chrono_literals;
 namespace {
 
 enum Door { Venue, Tunnel }; // in the server's list
-constexpr size_t mostGuests = 1800;
 
 void logProblem(const Problem &problem) { qWarning().noquote() << "[CloudAlbum]" << problem.logged(); }
 
@@ -117,8 +116,7 @@ QCoro::Task<> CloudAlbum::startNow() {
             if (isForService(request)) return service(request);
             return site->answer(request.door == Venue ? AlbumDoor::Venue : AlbumDoor::Internet, request);
         };
-        server_ = std::make_shared<HttpServer>(QList<HttpServer::Door>{{quint16(port)}, {0, true}}, answer, mostGuests,
-                                               receive);
+        server_ = std::make_shared<HttpServer>(QList<HttpServer::Door>{{quint16(port)}, {0, true}}, answer, receive);
     } catch (const Problem &problem) {
         qWarning().noquote() << "[CloudAlbum] ❌ 端口绑定失败:" << problem.logged();
         throw Problem(QStringLiteral("端口 %1 被占用或无网络权限，请更换端口").arg(port), problem.code());

@@ -34,8 +34,8 @@ QCoro::Task<QString> fetchTunnelProgram(TunnelRelease release, QString folder, s
     request.silence = 20s;
     request.mostBytes = release.bytes;
     const auto received = [progress, bytes = release.bytes](qint64 count) { progress(int(count * 100 / bytes)); };
-    for (int redirects = 0;;
-         ++redirects) { // to wherever the maker keeps its files: the digest tells which one is right
+    // Redirects lead to wherever the maker keeps its files: the digest tells which one is right.
+    for (int redirects = 0;; ++redirects) {
         auto receiving = http.download(request, part, received);
         const HttpAnswer answer = co_await receiving;
         if (answer.isGood()) break;

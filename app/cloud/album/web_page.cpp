@@ -1,8 +1,8 @@
 #include "cloud/album/web_page.h"
 
 #include "base/files.h"
+#include "base/json.h"
 
-#include <QJsonDocument>
 #include <QRegularExpression>
 
 static QString webFile(const QString &name) { return QString::fromUtf8(readFile(":/album/" + name)); }
@@ -20,6 +20,6 @@ WebPage::WebPage(const QString &file) : html_(webFile(file)) {
 QByteArray WebPage::with(const QString &title, const QJsonObject &data) const {
     QString page = html_;
     page.replace("{{title}}", title.toHtmlEscaped().replace('{', "&#123;"));
-    page.replace("{{data}}", QJsonDocument(data).toJson(QJsonDocument::Compact).replace('<', "\\u003c"));
+    page.replace("{{data}}", json::compact(data).replace('<', "\\u003c"));
     return page.toUtf8();
 }

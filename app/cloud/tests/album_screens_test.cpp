@@ -35,9 +35,7 @@ class AlbumScreensTest : public testing::Test {
 protected:
     static void SetUpTestSuite() {
         server_ = std::make_unique<MakerServer>();
-        qputenv("BOOTH_SERVER", server_->address().toUtf8());
-        qputenv("BOOTH_STORAGE", server_->storage().toUtf8());
-        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // never the developer's own keyring
+        useServer(*server_);
     }
     static void TearDownTestSuite() { server_.reset(); }
 

@@ -10,8 +10,7 @@ namespace {
 
 struct LivePageTest : testing::Test {
     LivePageTest() {
-        qputenv("BOOTH_SERVER", server.address().toUtf8());
-        qputenv("BOOTH_STORAGE", server.storage().toUtf8());
+        useServer(server);
         open();
     }
     void open() {

@@ -20,8 +20,8 @@ struct UploadApiTest : testing::Test {
     const QString token = async::wait(api.token());
     HttpServer server{{{0, true}},
                       [this](const WebRequest &request) { return api.answer(request); },
-                      100,
-                      [this](const WebRequest &request) { return api.receive(request); }};
+                      [this](const WebRequest &request) { return api.receive(request); },
+                      100};
     QNetworkAccessManager phone;
 
     ~UploadApiTest() override { api.stop(); }

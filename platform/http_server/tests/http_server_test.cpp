@@ -127,7 +127,7 @@ TEST(HttpServer, AnswersPagesFilesAndStreams) {
 
 TEST(HttpServer, ServesGuestsBesideThoseWhoMisuseIt) {
     constexpr int places = 20;
-    const HttpServer server({anyPort}, echo, places);
+    const HttpServer server({anyPort}, echo, {}, places);
     std::vector<std::unique_ptr<QTcpSocket>> halfOpen;
     for (int i = 0; i < 5 * places; ++i) {
         halfOpen.push_back(connectTo(server));
@@ -138,7 +138,7 @@ TEST(HttpServer, ServesGuestsBesideThoseWhoMisuseIt) {
         }
     }
     halfOpen.clear();
-    const HttpServer small({anyPort}, echo, 2);
+    const HttpServer small({anyPort}, echo, {}, 2);
     for (int i = 0; i < 300; ++i) { // faster than their threads can end
         halfOpen.push_back(std::make_unique<QTcpSocket>());
         halfOpen.back()->connectToHost(QHostAddress::LocalHost, small.port(0));

@@ -29,7 +29,7 @@
         const card = photoCard(photo, loader);
         card.onclick = () => viewer.open(photo);
         const sign = card.querySelector('.new');
-        sign.hidden = !cards.size || !isRead;
+        sign.hidden = !cards.size;
         after(6000).then(() => { sign.hidden = true; });
         return card;
     }
