@@ -1,5 +1,7 @@
 #include "cameras/camera_hub.h"
 
+#include "cameras/core/network_cameras.h"
+
 #include <QDebug>
 
 using namespace camera;
@@ -11,8 +13,10 @@ CameraHub::CameraHub(CameraService &service, HostLease &leases, CameraConfigStor
     connect(&service_, &CameraService::devicesChanged, this, &CameraHub::updateActors);
     // A camera on the network tells its serial number only when it is connected, which may be after it was chosen.
     connect(&service_, &CameraService::devicesChanged, this, [this] {
-        const CameraDescriptor *chosen = findCamera(service_.devices(), config_.current().cameraId);
-        if (!chosen || chosen->body.isEmpty() || !config_.current().cameraBody.isEmpty()) return;
+        const CameraConfig &choice = config_.current();
+        const CameraDescriptor *chosen = findCamera(service_.devices(), choice.cameraId);
+        if (!chosen || chosen->body.isEmpty() || !choice.cameraBody.isEmpty()) return;
+        if (!mayServe(*chosen, choice)) return;                                   // another one has its address now
         async::detach(this, chooseForGuests(chosen->id), [](const Problem &) {}); // with the next change of the list
     });
     connect(&service_, &CameraService::devicesChanged, this, &CameraHub::devicesChanged);

@@ -1,7 +1,6 @@
 #include "ptp/native_ptp_driver.h"
 
 #include "base/worker.h"
-#include "cameras/core/camera_op_log.h"
 #include "ptp/libusb_transport.h"
 
 #include <QCoreApplication>

@@ -15,17 +15,11 @@ enum PacketType : uint32_t { Greeting = 1, Welcome, Operation = 4, Response, Eve
 
 constexpr auto patience = 5s;
 constexpr size_t pieceSize = 0x10000;
+constexpr size_t headerSize = 8; // of a response or event: its code, and the transaction
 
 bool givesData(uint16_t operation) {
     constexpr std::array<uint16_t, 8> all{0x1001, 0x1004, 0x1007, 0x1008, 0x1009, 0x1014, 0x1015, 0x101D};
     return std::ranges::find(all, operation) != all.end();
-}
-
-std::vector<uint32_t> parametersOf(PtpView content) {
-    std::vector<uint32_t> parameters;
-    for (size_t at = 8; at + 4 <= content.size(); at += 4)
-        parameters.push_back(ptpRead32(content, at));
-    return parameters;
 }
 
 PtpBytes beginning(uint32_t transactionId) {
@@ -98,7 +92,7 @@ PtpAnswer OldPtpIpTransport::readAnswer(const PtpOperation &operation, const std
             return answer.completed ? answer : PtpAnswer();
         } else if (packet->type == Response) {
             answer.code = uint16_t(ptpRead32(content, 0));
-            answer.parameters = parametersOf(content);
+            answer.parameters = ptpParameters(content, headerSize);
             const bool dataFollows = answer.code == PtpCode::Ok && givesData(operation.code);
             if (dataFollows) continue;
             answer.completed = true;
@@ -110,8 +104,8 @@ PtpAnswer OldPtpIpTransport::readAnswer(const PtpOperation &operation, const std
 
 std::optional<PtpIpLink::Packet> OldPtpIpTransport::receive(Limit limit, const std::stop_token &stop) {
     auto packet = link_.receive(limit, stop);
-    if (packet && packet->type == Event && packet->content.size() >= 8)
-        events_.push_back({uint16_t(ptpRead32(packet->content, 0)), parametersOf(packet->content)});
+    if (packet && packet->type == Event && packet->content.size() >= headerSize)
+        events_.push_back({uint16_t(ptpRead32(packet->content, 0)), ptpParameters(packet->content, headerSize)});
     return packet;
 }
 

@@ -28,19 +28,13 @@ constexpr std::chrono::seconds greeting{5};
 constexpr uint32_t version = 0x00010000;
 constexpr uint32_t unknownLength = 0xFFFFFFFF; // of both halves
 constexpr size_t pieceSize = 0x10000;
+constexpr size_t headerSize = 6; // of a response or event: its code, and the transaction
 
 PtpBytes welcomed(PtpIpLink &link, PacketType expected, const std::stop_token &stop) {
     auto answer = link.receive(greeting, stop);
     if (answer && answer->type == expected) return std::move(answer->content);
     if (answer && answer->type == Refused) throw Problem("相机拒绝了连接：请在相机上允许这台电脑", "CAMERA_REFUSED");
     throw Problem("未收到 InitiateAck", "CAMERA_OFFLINE", answer ? QString("type %1").arg(answer->type) : "silence");
-}
-
-std::vector<uint32_t> numbersFrom(PtpView content, size_t at) {
-    std::vector<uint32_t> numbers;
-    for (; at + 4 <= content.size(); at += 4)
-        numbers.push_back(ptpRead32(content, at));
-    return numbers;
 }
 
 PtpBytes packetOf(uint32_t transactionId, PtpView data) {
@@ -65,8 +59,8 @@ PtpIpTransport::PtpIpTransport(const QHostAddress &address, int port, const PtpI
     commands_.send(InitCommand, hello, stop);
     const PtpBytes accepted = welcomed(commands_, CommandAccepted, stop);
     eventLink_.emplace(address, port, greeting, stop);
-    eventLink_->send(InitEvent, PtpView(accepted).first(std::min<size_t>(accepted.size(), 4)),
-                     stop); // our number there
+    const PtpView ourNumber = PtpView(accepted).first(std::min<size_t>(accepted.size(), 4));
+    eventLink_->send(InitEvent, ourNumber, stop);
     welcomed(*eventLink_, EventAccepted, stop);
     events_.emplace([this](Limit limit, const std::stop_token &end) { return readEvent(limit, end); });
 }
@@ -119,7 +113,7 @@ PtpAnswer PtpIpTransport::readAnswer(const PtpOperation &operation, const std::s
             answer.data.insert(answer.data.end(), content.begin() + 4, content.end());
         } else if (packet->type == Response) {
             answer.code = ptpRead16(content, 0);
-            answer.parameters = numbersFrom(content, 6);
+            answer.parameters = ptpParameters(content, headerSize);
             answer.completed =
                 uint32_t(length) == unknownLength || length == answer.data.size(); // else it was cut short
             return answer.completed ? answer : PtpAnswer();
@@ -134,8 +128,8 @@ std::optional<PtpEvent> PtpIpTransport::readEvent(Limit limit, const std::stop_t
     try {
         const auto packet = eventLink_->receive(limit, stop);
         if (packet && packet->type == Ping) eventLink_->send(Pong, {}, stop);
-        if (!packet || packet->type != Event || packet->content.size() < 6) return {};
-        return PtpEvent{ptpRead16(packet->content, 0), numbersFrom(packet->content, 6)};
+        if (!packet || packet->type != Event || packet->content.size() < headerSize) return {};
+        return PtpEvent{ptpRead16(packet->content, 0), ptpParameters(packet->content, headerSize)};
     } catch (const Problem &problem) {
         qInfo().noquote() << "[PtpIp]" << problem.logged();
         isBroken_ = true;

@@ -31,6 +31,18 @@ QByteArray paint(QSize size, int number, const QString &text, int quality) {
     return encodeLiveFrame(picture, quality);
 }
 
+SimulatedCaptureDevices::Scene paintedScene() {
+    static const std::vector<QByteArray> frames = [] {
+        std::vector<QByteArray> all;
+        for (int number = 0; number < 25; ++number)
+            all.push_back(paint({1280, 853}, number, QString("模拟摄像头 %1").arg(number + 1), 85));
+        return all;
+    }();
+    return [number = size_t(0)](std::chrono::steady_clock::time_point) mutable {
+        return frames[number++ % frames.size()];
+    };
+}
+
 class SimulatedFeed : public CameraFeed {
 public:
     using Flag = std::shared_ptr<std::atomic<bool>>;
@@ -81,15 +93,10 @@ private:
     }
 
     void run() {
-        static const std::vector<QByteArray> frames = [] {
-            std::vector<QByteArray> all;
-            for (int number = 0; number < 25; ++number)
-                all.push_back(paint({1280, 853}, number, QString("模拟摄像头 %1").arg(number + 1), 85));
-            return all;
-        }();
+        const SimulatedCaptureDevices::Scene scene = scene_ ? scene_ : paintedScene();
         auto next = std::chrono::steady_clock::now();
-        for (size_t number = 0;; ++number) {
-            const QByteArray frame = scene_ ? scene_(std::chrono::steady_clock::now()) : frames[number % frames.size()];
+        for (;;) {
+            const QByteArray frame = scene(std::chrono::steady_clock::now());
             if (!*silent_) deliver(decodeLiveFrame(frame, 1920).picture);
             next += 40ms;
             std::unique_lock lock(mutex_);

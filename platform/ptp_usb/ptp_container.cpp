@@ -43,9 +43,9 @@ PtpBytes ptpDataHeader(uint16_t operation, uint32_t transactionId, size_t conten
     return header(PtpContainer::Data, operation, transactionId, contentSize);
 }
 
-std::vector<uint32_t> ptpParameters(PtpView container) {
+std::vector<uint32_t> ptpParameters(PtpView packet, size_t headerSize) {
     std::vector<uint32_t> parameters;
-    for (size_t offset = PtpContainer::headerSize; offset + 4 <= container.size(); offset += 4)
-        parameters.push_back(ptpRead32(container, offset));
+    for (size_t offset = headerSize; offset + 4 <= packet.size(); offset += 4)
+        parameters.push_back(ptpRead32(packet, offset));
     return parameters;
 }

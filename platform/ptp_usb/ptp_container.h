@@ -33,8 +33,8 @@ struct PtpContainer {
 PtpBytes ptpCommand(uint16_t operation, uint32_t transactionId, std::span<const uint32_t> parameters = {});
 PtpBytes ptpDataHeader(uint16_t operation, uint32_t transactionId, size_t contentSize);
 
-// The 32-bit parameters behind the header of a command, response or event.
-std::vector<uint32_t> ptpParameters(PtpView container);
+// The 32-bit parameters behind the header of a command, response or event. On a network that has another size.
+std::vector<uint32_t> ptpParameters(PtpView packet, size_t headerSize = PtpContainer::headerSize);
 
 namespace PtpCode {
 constexpr uint16_t Ok = 0x2001;

@@ -6,7 +6,8 @@
 #include <atomic>
 #include <set>
 
-// A network as the plug of a scripted camera: PTP/IP as published, each connection with a thread of its own.
+// A network as the plug of a scripted camera: PTP/IP as published, or for an old one as it was before. Each connection
+// has a thread of its own.
 class ScriptedNetworkPlug : public QTcpServer {
 public:
     explicit ScriptedNetworkPlug(std::shared_ptr<ScriptedCamera> camera) : camera_(std::move(camera)) {}
