@@ -391,7 +391,8 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
     request.storedPicture = job->srcAsset;
     if (job->submittedProfile) request.profiles = {*job->submittedProfile}; // also if its printer is not ready now
     const bool isFirst = job->status == PrintJobStatus::Unprinted;          // it goes wherever its template prints
-    if (reprintRoute_ && (copies > 1 || isFirst) && job->documentAsset.isEmpty()) {
+    const bool mayBeShared = copies > 1 && !job->profileId.isEmpty();
+    if (reprintRoute_ && (isFirst || mayBeShared) && job->documentAsset.isEmpty()) {
         auto finding = reprintRoute_(job->templateName, isFirst ? QString() : job->profileId);
         const QList<PrinterProfile> route = co_await finding;
         if (!route.isEmpty()) request.profiles = route;
