@@ -6,11 +6,11 @@
 
 namespace async {
 
-// For work that nobody waits for: in a thread of its own, which takes what the booth's other work leaves.
+// For work beside all that guests wait for: in a thread of its own, which takes what the booth's other work leaves.
 template <class Work>
 QCoro::Task<std::invoke_result_t<Work>> inBackground(Work work) {
     return inOwnThread([work = std::move(work)]() mutable {
-        ::setpriority(PRIO_PROCESS, 0, 15); // of this thread only
+        ::setpriority(PRIO_PROCESS, 0, 10); // of this thread only
         return work();
     });
 }

@@ -26,15 +26,9 @@ struct PrintFile {
     QString extension;
 };
 
-// By what is in the file: phones call their HEIC photos .JPG at times.
-QString extensionOf(const QByteArray &photo) {
-    const QByteArray format = photoFormat(photo);
-    return format == "jpeg" ? ".jpg" : "." + format;
-}
-
 // Prints are kept as they are, unless their format is one that no album shows.
 PrintFile printFile(const QByteArray &photo) {
-    const QString extension = extensionOf(photo);
+    const QString extension = photoExtension(photo);
     if (QStringList{".jpg", ".png", ".webp", ".heic", ".gif"}.contains(extension)) return {photo, extension};
     return {compressJpeg(decodePhoto(photo), 95), ".jpg"};
 }
@@ -91,7 +85,7 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
         NewPhoto photo;
         photo.content = co_await loading;
         photo.index = index;
-        photo.extension = extensionOf(photo.content);
+        photo.extension = photoExtension(photo.content);
         photo.originalName = QFileInfo(path).fileName();
         checkEvent(import.eventId); // the operator may have deleted it meanwhile
         savings.emplace_back(archive_.save(group, photo));

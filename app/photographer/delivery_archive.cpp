@@ -1,8 +1,7 @@
 #include "photographer/delivery_archive.h"
 
-#include "base/files.h"
+#include "base/background.h"
 #include "photographer/delivery_manifest.h"
-#include "photographer/quiet_work.h"
 #include "photographer/shared_file.h"
 
 #include <QDir>
@@ -17,11 +16,14 @@ void moveFile(const QString &from, const QString &to) {
 }
 
 // The folder's manifest has done its work when no photo is left that still needs it.
-bool isManifestDone(const QString &folder, const std::function<bool(const QString &photo)> &isTaken) {
+bool isManifestDone(const QString &folder, const QString &eventId, const JobStore &jobs) {
     const auto manifest = readManifest(folder);
     if (!manifest || manifest->photos.isEmpty()) return false; // nobody knows what may still come
-    return std::all_of(manifest->photos.begin(), manifest->photos.end(),
-                       [&](const QString &name) { return !QFile::exists(folder + "/" + name) && isTaken(name); });
+    const auto isTaken = [&](const QString &name) {
+        return !QFile::exists(folder + "/" + name) &&
+               QFile::exists(jobs.folderOf(jobKey(eventId, manifest->idOf(name))) + "/job.json");
+    };
+    return std::all_of(manifest->photos.begin(), manifest->photos.end(), isTaken);
 }
 
 void moveDelivery(const JobDocument &document, const JobStore &jobs) {
@@ -37,11 +39,7 @@ void moveDelivery(const JobDocument &document, const JobStore &jobs) {
 
     const QString folder = QFileInfo(photos.first()).path();
     if (folder == inbox) return;
-    const auto isTaken = [&](const QString &photo) {
-        const auto manifest = readManifest(folder);
-        return QFile::exists(jobs.folderOf(jobKey(eventId, manifest->idOf(photo))) + "/job.json");
-    };
-    if (isManifestDone(folder, isTaken)) moveFile(folder + "/" + manifestName, done + "/" + manifestName);
+    if (isManifestDone(folder, eventId, jobs)) moveFile(folder + "/" + manifestName, done + "/" + manifestName);
     QDir().rmdir(folder); // if it is empty
 }
 
@@ -76,21 +74,20 @@ QCoro::Task<> DeliveryArchive::store(JobDocument document, EventManifest event) 
 }
 
 QCoro::Task<> DeliveryArchive::storeOne(PhotoGroup group, QString file, NewPhoto photo) {
-    auto reading = quietly([file] { return readFile(file); });
+    auto reading = async::inBackground([file] { return readPhoto(file); });
     photo.content = co_await reading;
-    if (photo.content.isEmpty()) throw Problem("无法读取照片：" + file);
     photo.extension = "." + QFileInfo(file).suffix();
     photo.ifPresent = NewPhoto::Keep;
     auto saving = archive_.save(group, photo);
     const SavedPhoto saved = co_await saving;
-    auto sharing = quietly([saved = saved.path, file] { return linkFile(saved, file); });
+    auto sharing = async::inBackground([saved = saved.path, file] { return linkFile(saved, file); });
     co_await sharing;
 }
 
 QCoro::Task<> DeliveryArchive::clearInbox(JobDocument document) {
     const auto move = [document, &jobs = jobs_] { moveDelivery(document, jobs); };
     try {
-        auto moving = quietly(move);
+        auto moving = async::inBackground(move);
         co_await moving;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[PhotographerIngest] 归档失败" << document.job.id + ":" << error.what();

@@ -1,7 +1,7 @@
 #include "photographer/job_store.h"
 
+#include "base/background.h"
 #include "base/json.h"
-#include "photographer/quiet_work.h"
 
 #include <QDir>
 
@@ -70,7 +70,7 @@ QCoro::Task<std::optional<JobDocument>> JobStore::read(QString key) {
         if (!object) throw Problem("摄影师任务记录无法读取", "unreadable_record", folder);
         return jobDocumentFromJson(*object);
     };
-    auto reading = quietly(work);
+    auto reading = async::inBackground(work);
     co_return co_await reading;
 }
 
@@ -85,7 +85,7 @@ QCoro::Task<> JobStore::save(JobDocument document) {
         QDir().mkpath(folder);
         replaceFile(recordOf(folder), json::compact(toJson(document)));
     };
-    auto writing = quietly(write);
+    auto writing = async::inBackground(write);
     co_await writing;
     if (!document.isOver()) co_return;
     auto noting = note(key, false);
@@ -94,7 +94,7 @@ QCoro::Task<> JobStore::save(JobDocument document) {
 
 QCoro::Task<> JobStore::note(QString key, bool isOpen) {
     const auto prepare = [folder = folder_] { QDir().mkpath(folder); };
-    if (known_.isEmpty()) co_await quietly(prepare);
+    if (known_.isEmpty()) co_await async::inBackground(prepare);
     auto noting = ledger_.append({{"key", key}, {"open", isOpen}});
     co_await noting;
     if (isOpen)

@@ -1,19 +1,13 @@
 #include "photographer/photographer_ingest.h"
 
+#include "base/background.h"
 #include "base/file_names.h"
-#include "photographer/quiet_work.h"
 #include "photographer/shared_file.h"
 #include "photographer/whole_photo.h"
 
 #include <QDir>
 
 namespace {
-
-QString copyName(int index, const QString &photo) {
-    const QString extension = "." + QFileInfo(photo).suffix().toLower();
-    const bool isKnown = QStringList{".jpg", ".jpeg", ".png", ".webp", ".heic"}.contains(extension);
-    return "original_" + QString::number(index) + (isKnown ? extension : ".jpg");
-}
 
 // One after the other: a card brings hundreds.
 QStringList copyPhotos(const QStringList &photos, const QString &folder, const QString &incoming) {
@@ -22,7 +16,7 @@ QStringList copyPhotos(const QStringList &photos, const QString &folder, const Q
     try {
         for (const QString &photo : photos) {
             const QByteArray content = readWholePhoto(photo);
-            copies << folder + "/" + copyName(int(copies.size()), photo);
+            copies << folder + "/original_" + QString::number(copies.size()) + copyExtension(photo);
             if (photo.startsWith(incoming + "/"))
                 shareFile(photo, copies.last());
             else // somebody else may still write to it
@@ -44,6 +38,11 @@ bool areSamePhotos(const QStringList &one, const QStringList &other) {
 }
 
 } // namespace
+
+QString copyExtension(const QString &photo) {
+    const QString extension = "." + QFileInfo(photo).suffix().toLower();
+    return QStringList{".jpg", ".jpeg", ".png", ".webp", ".heic"}.contains(extension) ? extension : ".jpg";
+}
 
 QCoro::Task<JobDocument> PhotographerIngest::take(PhotographerJob job) {
     if (!isPlainFileName(job.id)) throw Problem("入片任务号无效，请重新上传");
@@ -77,7 +76,7 @@ QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job) {
     const auto copy = [photos = job.photos, folder, incoming = services_.jobs.incomingFolder()] {
         return copyPhotos(photos, folder, incoming);
     };
-    auto copying = quietly(copy);
+    auto copying = async::inBackground(copy);
     document.job.photos = co_await copying;
     if (!job.reprintOf.isEmpty()) {
         auto reprinting = asReprint(document);
@@ -103,7 +102,7 @@ QCoro::Task<JobDocument> PhotographerIngest::takeAgain(JobDocument known, Photog
             std::all_of(photos.begin(), photos.end(), [](const QString &p) { return QFile::exists(p); });
         return !isThere || areSamePhotos(kept, photos); // the booth itself has moved them meanwhile
     };
-    auto comparing = quietly(compare);
+    auto comparing = async::inBackground(compare);
     const bool isSame = co_await comparing;
     if (!isSame) throw Problem("同一任务内容已改变，请创建新任务", otherPhoto);
     pipeline_.add(known);
@@ -136,7 +135,7 @@ QCoro::Task<JobDocument> PhotographerIngest::asReprint(JobDocument document) {
     const auto compare = [kept = source->job.photos, photos = document.job.photos] {
         return areSamePhotos(kept, photos);
     };
-    auto comparing = quietly(compare);
+    auto comparing = async::inBackground(compare);
     const bool isSame = co_await comparing;
     if (!isSame) throw Problem("补打照片内容已改变，请作为新照片上传");
     JobDocument reprint = *source;

@@ -32,3 +32,6 @@ private:
     PhotographerPipeline &pipeline_;
     async::Chains takes_; // by job: two may send the same id at once
 };
+
+// The ending of the booth's own copy of a photo, by the name that it came with.
+QString copyExtension(const QString &photo);

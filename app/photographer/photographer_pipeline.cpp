@@ -1,7 +1,7 @@
 #include "photographer/photographer_pipeline.h"
 
+#include "base/background.h"
 #include "photographer/job_settings.h"
-#include "photographer/quiet_work.h"
 #include "photographer/shared_file.h"
 #include "photographer/whole_photo.h"
 #include "photos/gallery_sidecars.h"
@@ -19,11 +19,6 @@ namespace {
 
 void log(const QString &line) { qInfo().noquote() << "[PhotographerIngest]" << line; }
 
-QString extensionOf(const QByteArray &photo) {
-    const QByteArray format = photoFormat(photo);
-    return format == "jpeg" ? ".jpg" : "." + format;
-}
-
 // Phones' photos: neither the engine nor all who look at the album can read them.
 QByteArray readableEverywhere(const QByteArray &photo) {
     return photoFormat(photo) == "heic" ? compressJpeg(decodePhoto(photo), 97) : photo;
@@ -31,10 +26,8 @@ QByteArray readableEverywhere(const QByteArray &photo) {
 
 QList<QByteArray> readAll(const QStringList &paths) {
     QList<QByteArray> photos;
-    for (const QString &path : paths) {
-        photos << readFile(path);
-        if (photos.last().isEmpty()) throw Problem("无法读取照片：" + path);
-    }
+    for (const QString &path : paths)
+        photos << readPhoto(path);
     return photos;
 }
 
@@ -239,7 +232,7 @@ QCoro::Task<> PhotographerPipeline::retouch(JobRef job) {
             }
             return shared;
         };
-        auto sharing = quietly(share);
+        auto sharing = async::inBackground(share);
         job->processed = co_await sharing;
     }
     auto saving = save(job, JobPhase::Processed);
@@ -249,7 +242,7 @@ QCoro::Task<> PhotographerPipeline::retouch(JobRef job) {
 // By the engine alone: what stands in for it would give a paying customer a plainer photo.
 QCoro::Task<> PhotographerPipeline::retouchHere(JobRef job) {
     const auto read = [settings = job->job.settings] { return photographerLook(settings); };
-    auto reading = quietly(read);
+    auto reading = async::inBackground(read);
     const PhotoLook look = co_await reading;
     auto loading = services_.beauty.engine();
     const auto engine = co_await loading;
@@ -258,7 +251,7 @@ QCoro::Task<> PhotographerPipeline::retouchHere(JobRef job) {
     int faces = 0;
     for (const QString &photo : job->job.photos) {
         co_await letGuestsPass();
-        auto opening = quietly([photo] { return readableEverywhere(readAll({photo}).first()); });
+        auto opening = async::inBackground([photo] { return readableEverywhere(readPhoto(photo)); });
         const QByteArray original = co_await opening;
         constexpr int wholeSide = 8192; // these are printed large, and cropped
         EngineContext::Photo result{original};
@@ -269,7 +262,7 @@ QCoro::Task<> PhotographerPipeline::retouchHere(JobRef job) {
         faces += result.faces;
         const QString path =
             QStringLiteral("%1/processed_%2.jpg").arg(services_.jobs.folderOf(job->key)).arg(retouched.size());
-        auto writing = quietly([path, jpeg = result.jpeg] { replaceFile(path, jpeg); });
+        auto writing = async::inBackground([path, jpeg = result.jpeg] { replaceFile(path, jpeg); });
         co_await writing;
         retouched << path;
     }
@@ -286,7 +279,7 @@ QCoro::Task<> PhotographerPipeline::chooseDesign(JobRef job, std::optional<Event
     const auto look = [settings = job->job.settings, photo = job->processed.first()] {
         return Known{templatesIn(settings), photoSize(readFile(photo))};
     };
-    auto looking = quietly(look);
+    auto looking = async::inBackground(look);
     const Known known = co_await looking;
     const QString &wished = job->job.templateId;
     std::optional<Template> design;
@@ -307,13 +300,13 @@ QCoro::Task<> PhotographerPipeline::chooseDesign(JobRef job, std::optional<Event
 
 QCoro::Task<> PhotographerPipeline::compose(JobRef job, std::optional<Event> event) {
     co_await letGuestsPass();
-    auto reading = quietly([paths = job->processed] { return readAll(paths); });
+    auto reading = async::inBackground([paths = job->processed] { return readAll(paths); });
     const QList<QByteArray> photos = co_await reading;
     std::optional<PhotoNumber> number;
     if (event && !job->photoId.isEmpty()) number = PhotoNumber{job->photoId, job->photoNumber, event->id};
     QByteArray print;
     if (job->design.isEmpty()) {
-        auto making = quietly([photo = photos.first(), number] { return printOf(photo, number); });
+        auto making = async::inBackground([photo = photos.first(), number] { return printOf(photo, number); });
         print = co_await making;
     } else {
         const PrintOptions options{.eventId = event ? event->id : QString(),
@@ -323,8 +316,8 @@ QCoro::Task<> PhotographerPipeline::compose(JobRef job, std::optional<Event> eve
         auto composing = services_.composer.composeWithCodes(templateFromJson(job->design), photos, options);
         print = co_await composing;
     }
-    job->composite = services_.jobs.folderOf(job->key) + "/composite" + extensionOf(print);
-    auto writing = quietly([path = job->composite, print] { replaceFile(path, print); });
+    job->composite = services_.jobs.folderOf(job->key) + "/composite" + photoExtension(print);
+    auto writing = async::inBackground([path = job->composite, print] { replaceFile(path, print); });
     co_await writing;
     auto saving = save(job, JobPhase::Composed);
     co_await saving;
@@ -334,7 +327,7 @@ QCoro::Task<> PhotographerPipeline::compose(JobRef job, std::optional<Event> eve
 QCoro::Task<> PhotographerPipeline::keep(JobRef job, Event event) {
     if (services_.events.isDeleted(event.id)) throw Problem("活动已删除，停止处理");
     if (job->albumPath.isEmpty()) {
-        auto reading = quietly([path = job->composite] { return readAll({path}).first(); });
+        auto reading = async::inBackground([path = job->composite] { return readPhoto(path); });
         const QByteArray print = co_await reading;
         const NewComposite composite{.content = print,
                                      .eventId = event.id,
@@ -353,7 +346,7 @@ QCoro::Task<> PhotographerPipeline::keep(JobRef job, Event event) {
     co_await storing;
     const PrintReference reference{event.id, "pho_" + job->job.id, job->photoId, job->sourceNumber, job->photoNumber};
     const auto refer = [path = job->albumPath, reference] { GallerySidecars::writePrintReference(path, reference); };
-    auto referring = quietly(refer);
+    auto referring = async::inBackground(refer);
     co_await referring;
     job->archiveVersion = 1;
     auto saving = save(job, job->phase);
@@ -364,7 +357,7 @@ QCoro::Task<> PhotographerPipeline::print(JobRef job, std::optional<Event> event
     const bool isOrdered = !job->printJobId.isEmpty(), isReprint = !job->job.reprintOf.isEmpty();
     const bool isCancelled = cancelled_.contains(job->key) || QFile::exists(markOfCancelled(job->key));
     if (isOrdered || isCancelled || (job->job.copies() == 0 && isReprint)) co_return;
-    auto reading = quietly([path = job->composite] { return readAll({path}).first(); });
+    auto reading = async::inBackground([path = job->composite] { return readPhoto(path); });
     const QByteArray picture = co_await reading;
     const QString eventId = event ? event->id : QString();
     PhotographerPrint::Print print{.job = job->job,
@@ -418,31 +411,33 @@ QCoro::Task<> PhotographerPipeline::finish(JobRef job) {
 }
 
 QCoro::Task<> PhotographerPipeline::takeBack(QString key, QStringList photos) {
-    const auto take = [this, key, photos]() -> QCoro::Task<> {
-        auto reading = services_.jobs.read(key);
-        std::optional<JobDocument> job = co_await reading;
-        if (!job) throw Problem("摄影师任务不存在");
-        if (!job->processed.isEmpty() || job->isOver()) co_return; // they came before
-        if (photos.size() != job->job.photos.size()) throw Problem("修图文件数量与原图不一致，保留任务等待核对");
-        const auto copy = [photos, folder = services_.jobs.folderOf(key)] {
-            QStringList copies;
-            for (const QString &path : photos) {
-                const QByteArray photo = readWholePhoto(path);
-                copies << QStringLiteral("%1/processed_%2%3").arg(folder).arg(copies.size()).arg(extensionOf(photo));
-                replaceFile(copies.last(), photo);
-            }
-            return copies;
-        };
-        auto copying = quietly(copy);
-        job->processed = co_await copying;
-        job->phase = JobPhase::Processed;
-        job->error.clear();
-        auto saving = services_.jobs.save(*job);
-        co_await saving;
-        leave(key);
-        if (!services_.events.isDeleted(job->job.eventId)) add(*job);
+    const auto inTurn = [this, key, photos] { return takeBackNow(key, photos); };
+    co_await steps_.run(inTurn);
+}
+
+QCoro::Task<> PhotographerPipeline::takeBackNow(QString key, QStringList photos) {
+    auto reading = services_.jobs.read(key);
+    std::optional<JobDocument> job = co_await reading;
+    if (!job) throw Problem("摄影师任务不存在");
+    if (!job->processed.isEmpty() || job->isOver()) co_return; // they came before
+    if (photos.size() != job->job.photos.size()) throw Problem("修图文件数量与原图不一致，保留任务等待核对");
+    const auto copy = [photos, folder = services_.jobs.folderOf(key)] {
+        QStringList copies;
+        for (const QString &path : photos) {
+            const QByteArray photo = readWholePhoto(path);
+            copies << QStringLiteral("%1/processed_%2%3").arg(folder).arg(copies.size()).arg(photoExtension(photo));
+            replaceFile(copies.last(), photo);
+        }
+        return copies;
     };
-    co_await steps_.run(take);
+    auto copying = async::inBackground(copy);
+    job->processed = co_await copying;
+    job->phase = JobPhase::Processed;
+    job->error.clear();
+    auto saving = services_.jobs.save(*job);
+    co_await saving;
+    leave(key);
+    if (!services_.events.isDeleted(job->job.eventId)) add(*job);
 }
 
 void PhotographerPipeline::noteCancelled() {
@@ -455,7 +450,7 @@ void PhotographerPipeline::noteCancelled() {
 
 // Or it would come out after the next start.
 QCoro::Task<> PhotographerPipeline::keepCancelled(QString key) {
-    auto writing = quietly([mark = markOfCancelled(key)] { replaceFile(mark, "cancelled"); });
+    auto writing = async::inBackground([mark = markOfCancelled(key)] { replaceFile(mark, "cancelled"); });
     co_await writing;
 }
 

@@ -74,6 +74,7 @@ private:
     QCoro::Task<> keep(JobRef job, Event event);
     QCoro::Task<> print(JobRef job, std::optional<Event> event);
     QCoro::Task<> finish(JobRef job);
+    QCoro::Task<> takeBackNow(QString key, QStringList photos);
     QCoro::Task<> letGuestsPass();
     QCoro::Task<> save(JobRef job, JobPhase phase);
     QCoro::Task<> keepCancelled(QString key);

@@ -42,9 +42,7 @@ QCoro::Task<QString> PhotographerPrint::order(Print print, PrintPlaceRef place) 
     request.profiles = printersOf(print.design);
     request.profiles.first().copies = print.job.copies();
     request.templateName = nameOf(print.design);
-    const bool isPanorama = print.design && (print.design->paperSizeEnum == PaperSize::Size6x14 ||
-                                             print.design->paperSizeEnum == PaperSize::Size6x20);
-    request.twoStrips = print.design && print.design->duplexStrip && !isPanorama;
+    request.twoStrips = print.design && print.design->duplexStrip && !isPanorama(print.design->paperSizeEnum);
     request.sessionRef = "pho_" + print.job.id;
     request.sourceRefs = {print.taskId};
     request.eventId = print.eventId;

@@ -1,7 +1,7 @@
 #include "photographer/photographer_watcher.h"
 
+#include "base/background.h"
 #include "base/single_flight.h"
-#include "photographer/quiet_work.h"
 #include "photographer/whole_photo.h"
 #include "platform/file_digest/file_digest.h"
 
@@ -152,7 +152,7 @@ QCoro::Task<> PhotographerWatcher::check() {
             }
             return seen;
         };
-        auto looking = quietly(look);
+        auto looking = async::inBackground(look);
         const Seen seen = co_await looking;
         for (const QString &photo : folder.value())
             if (!seen.photos.contains(photo)) coming_.remove(photo);
@@ -208,7 +208,7 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
     QString reason;
     for (const bool isOther : {false, true}) {
         if (isOther) { // cameras and phones give a name more than once
-            auto reading = quietly([photo = job.photos.first()] { return QString(sha256OfFile(photo)); });
+            auto reading = async::inBackground([photo = job.photos.first()] { return QString(sha256OfFile(photo)); });
             const QString digest = co_await reading;
             job.id += "-" + digest.left(12);
         }

@@ -17,7 +17,11 @@ bool linkFile(const QString &from, const QString &to) {
 
 void shareFile(const QString &from, const QString &to) {
     if (linkFile(from, to)) return;
-    const QByteArray content = readFile(from);
-    if (content.isEmpty()) throw Problem("无法读取照片：" + from);
-    replaceFile(to, content);
+    replaceFile(to, readPhoto(from));
+}
+
+QByteArray readPhoto(const QString &path) {
+    const QByteArray photo = readFile(path);
+    if (photo.isEmpty()) throw Problem("无法读取照片：" + path);
+    return photo;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArray>
 #include <QString>
 
 // The booth's own copies of a photo are one file under several names, where one disk holds them: a wedding of 800
@@ -7,3 +8,5 @@
 
 bool linkFile(const QString &from, const QString &to);  // false: it can't be, and nothing has changed
 void shareFile(const QString &from, const QString &to); // copies it then; throws if that fails, too
+
+QByteArray readPhoto(const QString &path); // throws if there is nothing to read

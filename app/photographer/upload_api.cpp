@@ -39,11 +39,6 @@ QString deliveryId(QString text) {
     return text.size() < 6 ? "lan_" + QString::number(QDateTime::currentMSecsSinceEpoch()) : text;
 }
 
-QString photoExtension(const QString &fileName) {
-    const QString extension = "." + QFileInfo(fileName).suffix().toLower();
-    return QStringList{".jpg", ".jpeg", ".png", ".webp", ".heic"}.contains(extension) ? extension : ".jpg";
-}
-
 QJsonObject summaryOf(const Event &event) {
     return {{"id", event.id},
             {"name", event.name},
@@ -192,7 +187,7 @@ WebAnswer PhotographerUploadApi::answer(const WebRequest &request) {
 std::unique_ptr<WebUpload> PhotographerUploadApi::receive(const WebRequest &request) {
     const bool isPhoto = request.path == QByteArray(path) + "upload" && request.method == "POST";
     if (!isPhoto || request.bodySize <= 0 || request.bodySize > mostBytes || !isAllowed(request)) return {};
-    const QString name = QStringLiteral("upload-%1%2").arg(++uploads_).arg(photoExtension(value(request, "filename")));
+    const QString name = QStringLiteral("upload-%1%2").arg(++uploads_).arg(copyExtension(value(request, "filename")));
     return std::make_unique<Upload>(*this, request, services_.jobs.incomingFolder() + "/" + name);
 }
 

@@ -98,6 +98,11 @@ QByteArray photoFormat(const QByteArray &photo) {
     return QByteArrayList{"svg", "svgz", "pdf"}.contains(format) ? QByteArray() : format;
 }
 
+QString photoExtension(const QByteArray &photo) {
+    const QByteArray format = photoFormat(photo);
+    return format == "jpeg" ? ".jpg" : "." + format;
+}
+
 QSize photoSize(const QByteArray &photo) {
     if (isHeif(photo)) return heifSize(photo);
     if (!isJpeg(photo)) return Reader(photo).size();
