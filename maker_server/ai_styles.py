@@ -45,13 +45,18 @@ def encoded(picture, kind, **options):
     return file.getvalue()
 
 
-def opened(call):
-    """The photo of a request, which must be upright already and not too large."""
+def sent_picture(call):
     try:
-        photo = Image.open(io.BytesIO(base64.b64decode(call.member("imageBase64", str), validate=True)))
-        photo.load()
+        picture = Image.open(io.BytesIO(base64.b64decode(call.member("imageBase64", str), validate=True)))
+        picture.load()
     except (ValueError, OSError):
         raise Refused(400, "imageBase64 不是图片")
+    return picture
+
+
+def sent_photo(call):
+    """It must be upright already and not too large."""
+    photo = sent_picture(call)
     if photo.format != "JPEG":
         raise Refused(415, "imageBase64 不是 JPEG")
     if max(photo.size) > LONGEST_SIDE:
@@ -87,7 +92,7 @@ def add(server):
         store, style, request = call.machine()["store"], call.member("styleId", str), call.member("requestId", str)
         if style not in STYLES:
             raise Refused(400, f"未知风格 {style}")
-        photo = opened(call)
+        photo = sent_photo(call)
         bill(store, request, f"style {style}", PRICE)
 
         async def answer():

@@ -2,21 +2,20 @@
 once: a request that comes again, since its answer was lost, is the same job."""
 import asyncio
 import base64
-import io
-import os
 import secrets
-import time
 from concurrent.futures import ThreadPoolExecutor
 
-os.environ["OPENBLAS_NUM_THREADS"] = "1"  # numpy reads it when it is loaded
-
-from PIL import Image
-
-from .painter import paint
+from .ai_styles import sent_picture
 from .server import Refused, member
 
 PRICE = 60  # in hundredths of a yuan
 WAITING = 1.5  # seconds in which a job is only queued
+
+
+def paint(*wish):
+    from . import painter  # its numpy takes long to load: only for the first job, not at each start
+
+    return painter.paint(*wish)
 
 
 def regions(call, name):
@@ -67,16 +66,11 @@ def add(server):
         slots, texts = regions(call, "slots"), regions(call, "textRegions")
         if not 1 <= len(slots) <= 8:
             raise Refused(422, "须有 1–8 个照片区域")
-        try:
-            reference = Image.open(io.BytesIO(base64.b64decode(call.member("imageBase64", str), validate=True)))
-            reference.load()
-        except (ValueError, OSError):
-            raise Refused(400, "imageBase64 不是图片")
-        width, height, job = call.member("width", int), call.member("height", int), secrets.token_hex(8)
+        reference, job = sent_picture(call), secrets.token_hex(8)
+        width, height = call.member("width", int), call.member("height", int)
         server.bill(store, request, "template", PRICE)
         server.run("INSERT INTO ai_jobs (id, store, request, status) VALUES (?, ?, ?, 'queued')", job, store, request)
-        task = asyncio.get_running_loop().create_task(
-            work(job, reference, width, height, slots, texts, int.from_bytes(request.encode()[:8], "big") ^ int(time.time())))
+        task = asyncio.get_running_loop().create_task(work(job, reference, width, height, slots, texts))
         tasks.add(task)
         task.add_done_callback(tasks.discard)
         return {"id": job, "status": "queued"}

@@ -49,14 +49,11 @@ class Albums:
 
     async def photos(self, groups):
         """The keys of these groups' photos, by group."""
-        found, after = {group: [] for group in groups}, ""
-        while True:
-            objects, after = await self.storage.objects("events/", after=after)
-            for key in objects:
-                if (photo := PHOTO.fullmatch(key)) and photo[1] in found:
-                    found[photo[1]].append(key)
-            if not after:
-                return found
+        found = {group: [] for group in groups}
+        for key in await self.storage.all_objects("events/"):
+            if (photo := PHOTO.fullmatch(key)) and photo[1] in found:
+                found[photo[1]].append(key)
+        return found
 
     async def of_store(self, store):
         """The store's events, each with its name and its photos' keys."""
@@ -181,12 +178,4 @@ def add(server):
     @server.command
     def objects(prefix):
         """What lies in the storage: each key with its MD5 digest."""
-
-        async def read():
-            found, after = await storage.objects(prefix)
-            while after:
-                more, after = await storage.objects(prefix, after=after)
-                found |= more
-            return found
-
-        return read()
+        return storage.all_objects(prefix)

@@ -40,10 +40,14 @@ def element(name, kind, x, y, w, h, **rest):
     return {"id": name, "type": kind, "x": x, "y": y, "w": w, "h": h} | rest
 
 
+def id_of(theme, layout):
+    return f"cloud-{theme.replace('_', '-')}-{layout}"
+
+
 def bundle(theme, layout):
     name, english, chinese, text_colour, frame_colour = THEMES[theme]
     layout_name, kind, size, photos, line = LAYOUTS[layout]
-    id, across = f"cloud-{theme.replace('_', '-')}-{layout}", size == ACROSS
+    id, across = id_of(theme, layout), size == ACROSS
     picture = f"ta-{id}-0-jpg"
     rim, elements = 18 / size[0], [element("ground", "image", 0.5, 0.5, 1, 1, assetPath=picture, imageStretch=True, locked=True)]
     for i, (x, y, w, h) in enumerate(photos):
@@ -60,5 +64,5 @@ def bundle(theme, layout):
             "series": name, "group": ""}
 
 
-def all_bundles():
-    return (bundle(theme, layout) for theme in THEMES for layout in LAYOUTS)
+def bundles_besides(known):
+    return (bundle(theme, layout) for theme in THEMES for layout in LAYOUTS if id_of(theme, layout) not in known)

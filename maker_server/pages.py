@@ -12,7 +12,6 @@ ALBUM = FOLDER.parents[1] / "app/cloud/album/web"  # guests see the same album i
 
 def page(name, title, data, folder=FOLDER):
     text = (folder / f"{name}.html").read_text()
-    text = text.replace("{{style}}", (FOLDER / "style.css").read_text())
     for line, file in re.findall(r'(<link rel="stylesheet" href="(.+?)">)', text):
         text = text.replace(line, f"<style>{(folder / file).read_text()}</style>")
     for line, file in re.findall(r'(<script src="(.+?)"></script>)', text):

@@ -5,6 +5,9 @@ It has the habits of such services: a size of its own, openings some pixels besi
 them, and whites that aren't quite white.
 """
 import io
+import os
+
+os.environ["OPENBLAS_NUM_THREADS"] = "1"  # numpy reads it when it is loaded
 
 import numpy
 from PIL import Image, ImageDraw, ImageFilter
@@ -38,9 +41,9 @@ def leaf(draw, x, y, length, angle, colour):
     draw.polygon([(x + dx, y + dy) for dx, dy in edge], fill=colour, outline=tuple(int(c * 0.8) for c in colour))
 
 
-def paint(reference, width, height, slots, texts, seed):
+def paint(reference, width, height, slots, texts):
     """A JPEG and its size. Slots and texts are those of the request: x, y, w, h in parts of the canvas."""
-    chance, scale = numpy.random.default_rng(seed), LONGEST_SIDE / max(width, height)
+    chance, scale = numpy.random.default_rng(), LONGEST_SIDE / max(width, height)
     w, h = (max(16, round(side * scale / 16) * 16) for side in (width, height))
     picture = reference.convert("RGB").resize((w, h), Image.LANCZOS)
 

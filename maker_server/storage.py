@@ -72,3 +72,10 @@ class Storage:
         found = {entry.findtext("{*}Key"): entry.findtext("{*}ETag").strip('"')
                  for entry in listing.iterfind("{*}Contents")}
         return found, list(found)[-1] if listing.findtext("{*}IsTruncated") == "true" else ""
+
+    async def all_objects(self, prefix):
+        found, after = await self.objects(prefix)
+        while after:
+            more, after = await self.objects(prefix, after=after)
+            found |= more
+        return found

@@ -2,6 +2,7 @@
 
 Built-in templates have the same ids on every booth, so each store's lie apart. Their bundles lie in the storage.
 """
+import asyncio
 import json
 import re
 import time
@@ -50,10 +51,13 @@ def add(server):
                    json.dumps(facts | {"fileSize": len(stored)}), known["published"] if known else now, now)
         return version
 
+    offering = asyncio.Lock()
+
     async def offer_designs():
-        """The maker's own, when somebody first asks."""
-        for bundle in designs.all_bundles():
-            if not server.one("SELECT 1 FROM templates WHERE id = ? AND store = ''", bundle["id"]):
+        """The maker's own, when somebody first asks. Who asks meanwhile waits for all of them."""
+        async with offering:
+            known = {row["id"] for row in server.all("SELECT id FROM templates WHERE store = ''")}
+            for bundle in designs.bundles_besides(known):
                 await record("", bundle)
 
     @server.route("GET", "/api/templates/manifest")
@@ -61,8 +65,7 @@ def add(server):
         store = call.machine()["store"]
 
         async def answer():
-            if not server.one("SELECT 1 FROM templates WHERE store = ''"):
-                await offer_designs()
+            await offer_designs()
             rows = server.all("SELECT * FROM templates WHERE store IN ('', ?) ORDER BY updated DESC", store)
             return {"templates": [json.loads(row["facts"]) | {
                 "version": row["version"], "publishedAt": clock(row["published"]), "updatedAt": clock(row["updated"]),

@@ -5,8 +5,6 @@ import io
 import secrets
 import time
 
-import qrcode
-import qrcode.image.svg
 from aiohttp import web
 
 from .pages import page
@@ -159,6 +157,8 @@ def add(server):
         return web.FileResponse(folder / f"{row['id']}.mp4", headers=headers)  # answers ranges, which iPhones ask for
 
     def picture(text):
+        import qrcode.image.svg  # takes long to load: not at each start
+
         file = io.BytesIO()
         qrcode.make(text, image_factory=qrcode.image.svg.SvgPathImage, border=1).save(file)
         return base64.b64encode(file.getvalue()).decode()
