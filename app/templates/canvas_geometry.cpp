@@ -28,6 +28,13 @@ QSize canvasPixelSize(const Template &design) {
     return {std::max(1, toPixels(inches.width() * dpi)), std::max(1, toPixels(inches.height() * dpi))};
 }
 
+void shrinkBorders(Template &design, double scale) {
+    for (TemplateElement &element : design.elements) {
+        element.borderWidth *= scale;
+        element.radius *= scale;
+    }
+}
+
 QRect elementPixelRect(const TemplateElement &element, QSize canvas) {
     const int most = element.type == ElementType::Image ? 2 : 1;
     const QRectF box = elementRect(element, canvas);

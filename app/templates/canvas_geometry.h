@@ -13,6 +13,9 @@ int toPixels(double length);
 QSize canvasPixelSize(const Template &design);
 int templateDpi(const Template &design);
 
+// Borders and corners count in pixels of the print, so they shrink with it.
+void shrinkBorders(Template &design, double scale);
+
 // At least one pixel; it may lie partly outside. Pictures may be up to twice as large as the canvas, others as large.
 QRect elementPixelRect(const TemplateElement &element, QSize canvas);
 

@@ -252,10 +252,7 @@ VideoOverlay drawVideoOverlay(Template design, const AssetSource &assets, Pictur
     const double scale = std::min(1.0, longest / std::max(whole.width(), whole.height()));
     const auto even = [scale](double side) { return std::max(2, qRound(side * scale) & ~1); }; // as videos need it
     const QSize size(even(whole.width()), even(whole.height()));
-    for (TemplateElement &element : design.elements) { // they count in pixels of the print
-        element.borderWidth *= scale;
-        element.radius *= scale;
-    }
+    shrinkBorders(design, scale);
     std::vector<PictureJob> jobs = planAssets(design, assets, size);
     decodeAssets(jobs, cache);
     const QMap<int, QImage> pictures = picturesOf(jobs);

@@ -37,13 +37,8 @@ void logQuality(const Composition &composition) {
                              .arg(sources.join(','));
 }
 
-// Borders and corners count in pixels of the print, so they shrink with it.
 Template shrunk(Template design, int dpi) {
-    const double scale = double(dpi) / design.dpi;
-    for (TemplateElement &element : design.elements) {
-        element.borderWidth *= scale;
-        element.radius *= scale;
-    }
+    shrinkBorders(design, double(dpi) / design.dpi);
     design.dpi = dpi;
     return design;
 }
