@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import Kiosk.Ui
 
 // Lets people choose files, a folder, or a name for a new file:
@@ -118,20 +117,12 @@ Dialog {
                         onClicked: files.chooseAll()
                     }
                 }
-                GridView {
+                FileGrid {
                     id: grid
-
-                    readonly property int columns: Math.max(2, Math.floor(width / 180))
 
                     objectName: "files"
                     Layout.fillWidth: true
                     Layout.fillHeight: true
-                    cellWidth: Math.floor(width / columns)
-                    cellHeight: Math.round(cellWidth * 0.75) + 40
-                    clip: true
-                    reuseItems: true
-                    boundsBehavior: Flickable.StopAtBounds
-                    T.ScrollBar.vertical: ScrollHandle {}
                     model: files
                     delegate: FileTile {
                         width: grid.cellWidth - 12

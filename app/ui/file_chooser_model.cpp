@@ -3,11 +3,14 @@
 #include "base/async.h"
 #include "base/file_names.h"
 #include "base/worker.h"
+#include "ui/file_tile.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QDateTime>
 #include <QDir>
 #include <QStandardPaths>
+
+using namespace file_tile;
 
 namespace {
 
@@ -204,6 +207,4 @@ QVariant FileChooserModel::data(const QModelIndex &index, int role) const {
     return {};
 }
 
-QHash<int, QByteArray> FileChooserModel::roleNames() const {
-    return {{Name, "name"}, {Details, "details"}, {IsFolder, "isFolder"}, {Thumbnail, "thumbnail"}, {Chosen, "chosen"}};
-}
+QHash<int, QByteArray> FileChooserModel::roleNames() const { return file_tile::roleNames(); }

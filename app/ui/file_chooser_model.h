@@ -43,7 +43,6 @@ class FileChooserModel : public QAbstractListModel {
 public:
     enum Wanted { File, Files, Folder, NewFile };
     Q_ENUM(Wanted)
-    enum Role { Name = Qt::UserRole, Details, IsFolder, Thumbnail, Chosen };
 
     bool isActive() const { return disks_ != nullptr; }
     void setActive(bool active);

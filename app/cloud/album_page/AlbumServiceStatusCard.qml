@@ -100,8 +100,6 @@ PlainCard {
     }
     Line {}
     WrappingRow {
-        id: settings
-
         AppText {
             height: 44
             role: AppText.Label

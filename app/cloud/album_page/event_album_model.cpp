@@ -3,15 +3,15 @@
 #include "base/worker.h"
 #include "cloud/album_page/album_files.h"
 #include "cloud/page_work.h"
+#include "ui/file_tile.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QPointer>
 
+using namespace file_tile;
 using namespace std::chrono_literals;
 
 namespace {
-
-enum Role { Name = Qt::UserRole, Details, IsFolder, Thumbnail, Chosen };
 
 // Older releases wrote it elsewhere, and a session of theirs may belong to no event.
 QString printFolder(const QString &eventFolder) {
@@ -109,9 +109,7 @@ QVariant EventAlbumModel::data(const QModelIndex &index, int role) const {
     return {};
 }
 
-QHash<int, QByteArray> EventAlbumModel::roleNames() const {
-    return {{Name, "name"}, {Details, "details"}, {IsFolder, "isFolder"}, {Thumbnail, "thumbnail"}, {Chosen, "chosen"}};
-}
+QHash<int, QByteArray> EventAlbumModel::roleNames() const { return file_tile::roleNames(); }
 
 void EventAlbumModel::tap(int row) {
     const QString &path = items_.at(row).path;

@@ -1,7 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
 import Kiosk.Cloud
-import Kiosk.PrintScreens
 import Kiosk.Ui
 
 // The code that leads guests to their photos. Operators may also copy its address, and save or print it for the tables.

@@ -3,12 +3,12 @@
 #include "base/files.h"
 #include "base/worker.h"
 #include "cloud/page_work.h"
+#include "ui/file_tile.h"
 
 #include <QPointer>
 
+using namespace file_tile;
 using namespace std::chrono_literals;
-
-enum Role { Name = Qt::UserRole, Details, IsFolder, Thumbnail, Chosen };
 
 WorkspaceAlbumModel::WorkspaceAlbumModel(const Services &services) : services_(services), cloud_(services.api) {
     showList();
@@ -67,7 +67,7 @@ QCoro::Task<> WorkspaceAlbumModel::removeNow(QString eventId, QStringList keys) 
     const QPointer self = this;
     auto removing = cloud_.remove(eventId, keys);
     co_await removing;
-    if (!self || !isOpen()) co_return; // people have gone back
+    if (!self || !isOpen() || open_->eventId != eventId) co_return; // people have gone back
     auto loading = load(eventId);
     co_await loading;
 }
@@ -108,7 +108,7 @@ QCoro::Task<> WorkspaceAlbumModel::addNow(QString eventId, QStringList files) {
         told +=
             " " + locale.text("workspace_failed", {{"count", files.size() - added - tooLarge}, {"reason", problem}});
     services_.notices.show(told, added == files.size() ? NoticeService::Success : NoticeService::Problem, 4s);
-    if (!isOpen()) co_return;
+    if (!isOpen() || open_->eventId != eventId) co_return;
     auto loading = load(eventId);
     co_await loading;
 }
@@ -125,11 +125,10 @@ void WorkspaceAlbumModel::fetchNext() {
     constexpr int mostAtOnce = 4;
     if (fetching_ == mostAtOnce || wanted_.isEmpty()) return;
     ++fetching_;
-    const auto next = [this] {
+    async::detach(this, fetchNow(wanted_.takeLast()), [this](const Problem &) {
         --fetching_;
         fetchNext();
-    };
-    async::detach(this, fetchNow(wanted_.takeLast()), [next](const Problem &) { next(); });
+    });
 }
 
 QCoro::Task<> WorkspaceAlbumModel::fetchNow(WorkspaceAlbum::Photo photo) {
@@ -164,6 +163,4 @@ QVariant WorkspaceAlbumModel::data(const QModelIndex &index, int role) const {
     return {};
 }
 
-QHash<int, QByteArray> WorkspaceAlbumModel::roleNames() const {
-    return {{Name, "name"}, {Details, "details"}, {IsFolder, "isFolder"}, {Thumbnail, "thumbnail"}, {Chosen, "chosen"}};
-}
+QHash<int, QByteArray> WorkspaceAlbumModel::roleNames() const { return file_tile::roleNames(); }
