@@ -2,10 +2,10 @@
 
 #include "ai_styles/ai_frames.h"
 #include "base/files.h"
+#include "base/json.h"
 #include "base/worker.h"
 
 #include <QDir>
-#include <QJsonDocument>
 
 static bool isStyled(const CompositeVariants::Print &print) { return !print.look.framePictures.isEmpty(); }
 
@@ -97,11 +97,11 @@ QCoro::Task<> CompositeVariants::storeFrames(Print print, QStringList paths) {
         for (const TemplateElement &frame : print.frames) {
             if (!print.look.framePictures.contains(frame.id)) continue;
             const PhotoLook::FramePicture picture = print.look.framePictures[frame.id];
-            const QJsonDocument variant(QJsonArray{frame.id, picture.style});
+            const QByteArray variant = json::compact(QJsonArray{frame.id, picture.style});
             const NewPhoto photo{.content = picture.jpeg,
                                  .kind = PhotoKind::AiStyle,
                                  .index = slotIndexOf(frame) + 1,
-                                 .variant = QString::fromUtf8(variant.toJson(QJsonDocument::Compact))};
+                                 .variant = QString::fromUtf8(variant)};
             auto saving = archive_.save(print.group, photo);
             const SavedPhoto saved = co_await saving;
             frames[frame.id] = {saved.path, picture.style};

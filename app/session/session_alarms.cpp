@@ -24,6 +24,10 @@ void SessionAlarms::hearOfShot(const QString &reason) {
     notices_.warn("camera", locale_.text("alarm_shot_failed", {{"reason", reason}}));
 }
 
+void SessionAlarms::hearOfVideo(const QString &reason) {
+    notices_.warn("video", reason.isEmpty() ? QString() : locale_.text("alarm_video_unsaved", {{"reason", reason}}));
+}
+
 void SessionAlarms::hearOfPrint(const PrintJob &job) {
     if (job.status != PrintJobStatus::Error || !job.paperAttempted) return;
     if (originOf(job.sessionRef) != PrintOrigin::Guest) return;

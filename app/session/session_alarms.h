@@ -11,7 +11,8 @@ class SessionAlarms : public QObject {
 public:
     SessionAlarms(SessionFolder &folder, EventFolders &folders, NoticeService &notices, const LocaleService &locale);
 
-    void hearOfShot(const QString &reason); // the guest reads of it on the page
+    void hearOfShot(const QString &reason);  // the guest reads of it on the page
+    void hearOfVideo(const QString &reason); // why it is held; empty: it is saved now
 
     // "Sent" is not "printed": a guest may be waiting at the printer.
     void hearOfPrint(const PrintJob &job);

@@ -6,7 +6,6 @@
 
 #include <QImage>
 #include <QRect>
-#include <atomic>
 
 // Records one video after the other: the camera's pictures, in a template if there is one, with the microphone's sound.
 // Pictures come when the camera has them and sound when it is heard, each with its time of the steady clock. Nothing of

@@ -3,7 +3,8 @@
 using namespace std::chrono_literals;
 
 CaptureTools::CaptureTools(const Services &services, QStringList allowedTemplates)
-    : services_(services), recording_(services.video, services.flow, services.camera, services.notices),
+    : services_(services),
+      recording_(services.video, services.flow, services.camera, services.notices, services.control.locale),
       allowed_(std::move(allowedTemplates)) {
     connect(&recording_, &RecordingModel::changed, this, &CaptureTools::changed);
     connect(&services_.flow, &SessionFlow::changed, this, &CaptureTools::update); // of its camera, too

@@ -4,8 +4,9 @@
 
 using namespace std::chrono_literals;
 
-RecordingModel::RecordingModel(SessionVideo &video, SessionFlow &flow, SessionCamera &camera, NoticeService &notices)
-    : video_(video), flow_(flow), camera_(camera), notices_(notices) {
+RecordingModel::RecordingModel(SessionVideo &video, SessionFlow &flow, SessionCamera &camera, NoticeService &notices,
+                               const LocaleService &locale)
+    : video_(video), flow_(flow), camera_(camera), notices_(notices), locale_(locale) {
     connect(&video_, &SessionVideo::changed, this, &RecordingModel::changed);
     connect(&video_, &SessionVideo::saved, this, &RecordingModel::onSaved);
     connect(&video_, &SessionVideo::failed, this, &RecordingModel::onFailure);
@@ -82,7 +83,8 @@ void RecordingModel::onSaved(const QString &path, const QByteArray &cover, bool 
 
 void RecordingModel::onFailure(const Problem &problem, bool atStart) {
     notices_.tellGuests(atStart ? "notice_video_not_started" : "notice_video_lost", NoticeService::Problem, 4s);
-    notices_.problem((atStart ? "录像启动失败: " : "录像保存失败: ") + problem.text());
+    const QString key = atStart ? "capture_video_not_started" : "capture_video_lost";
+    notices_.problem(locale_.text(key, {{"reason", problem.text()}}));
 }
 
 void RecordingModel::closeSaved() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/locale_service.h"
 #include "session/session_flow.h"
 #include "session/session_video.h"
 #include "ui/notice_service.h"
@@ -27,7 +28,8 @@ class RecordingModel : public QObject {
     Q_PROPERTY(QVariant savedCover READ savedCover NOTIFY changed) // a QImage
 
 public:
-    RecordingModel(SessionVideo &video, SessionFlow &flow, SessionCamera &camera, NoticeService &notices);
+    RecordingModel(SessionVideo &video, SessionFlow &flow, SessionCamera &camera, NoticeService &notices,
+                   const LocaleService &locale);
     ~RecordingModel() override { video_.discard(); }
 
     bool isChosen() const { return isChosen_; }
@@ -64,6 +66,7 @@ private:
     SessionFlow &flow_;
     SessionCamera &camera_;
     NoticeService &notices_;
+    const LocaleService &locale_;
     bool isChosen_ = false, hasSound_ = true, areMicrophonesUnknown_ = false;
     QList<VideoRecorderClient::Microphone> microphones_;
     int microphone_ = 0;

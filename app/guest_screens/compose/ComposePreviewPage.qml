@@ -97,12 +97,12 @@ Rectangle {
                     mostCopies: page.model.mostCopies
                     submitting: page.model.submitting
                     canPrint: page.model.canPrint
-                    onCopiesChosen: copies => page.model.setCopies(copies)
                     hasCode: page.model.hasCode
+                    aiStyle: page.model.aiStyle
+                    onCopiesChosen: copies => page.model.setCopies(copies)
                     onPrint: page.model.orderPrint()
                     onCodeAsked: page.model.showCode()
                     onRetake: page.model.retakeAll()
-                    aiStyle: page.model.aiStyle
                     onAiEffect: {
                         page.model.startReturn();
                         (styles.make() as AiStylePicker).ask(page.model.aiStyle);

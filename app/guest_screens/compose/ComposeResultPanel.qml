@@ -11,10 +11,9 @@ ColumnLayout {
     required property bool submitting
     required property string aiStyle // "none", "frames" or what AiStylePicker offers
     required property bool canPrint // the printers are known and nothing is being ordered
-
-    signal copiesChosen(int copies)
     property bool hasCode: false // the photos can be taken along on a phone
 
+    signal copiesChosen(int copies)
     signal print
     signal codeAsked
     signal retake

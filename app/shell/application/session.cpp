@@ -18,6 +18,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
             [&templates](const Template &design) { return templates.engine.videoOverlay(design); }),
       entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices, core.locale) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
+    QObject::connect(&video, &SessionVideo::held, &alarms, &SessionAlarms::hearOfVideo);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
     // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
@@ -25,9 +26,6 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     video.setBeforeStart([&core] { core.installGuard.refuseWork(); });
     core.installGuard.add(
         [this] { return QString(video.stage() == SessionVideo::Stage::Idle ? "" : "update_busy_shooting"); });
-    QObject::connect(&video, &SessionVideo::held, &core.notices, [&core](const QString &reason) {
-        core.notices.warn("video", reason.isEmpty() ? reason : "录像暂时无法保存，请勿关机，系统会自动重试：" + reason);
-    });
     events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
