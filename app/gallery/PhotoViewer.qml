@@ -113,6 +113,18 @@ T.Popup {
             text: Texts.get("action_close")
             onClicked: viewer.close()
         }
+        AppButton {
+            objectName: "viewerCode"
+            anchors.right: parent.right
+            anchors.rightMargin: 24
+            y: 10
+            implicitHeight: 52
+            kind: AppButton.Outlined
+            font.pixelSize: 16
+            icon.name: "qrcode"
+            text: Texts.get("gallery_code")
+            onClicked: viewer.model.askForCode()
+        }
         Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
             anchors.verticalCenter: copiesBar.verticalCenter

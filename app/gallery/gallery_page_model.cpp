@@ -73,6 +73,7 @@ void GalleryPageModel::openGroup(int row) {
 void GalleryPageModel::view(int row) {
     if (row < 0 || row >= list_.count()) return;
     viewer_ = std::make_unique<PhotoViewerModel>(list_.rows(), PhotoViewerModel::Prints, row, services_.printing);
+    connect(viewer_.get(), &PhotoViewerModel::codeAsked, &services_.gallery, &GalleryService::codeAsked);
     emit viewerChanged();
 }
 
@@ -122,8 +123,10 @@ QCoro::Task<> GalleryPageModel::backfillNow(QString eventId) {
                                 {{"count", int(unprinted.size())}});
 }
 
-void GalleryPageModel::share(const QString &title) {
-    services_.notices.tellGuests("photo_shared", NoticeService::Info, std::chrono::seconds(4), {{"name", title}});
+void GalleryPageModel::share(int row) {
+    if (row < 0 || row >= list_.count()) return;
+    const GalleryItem &print = *list_.rows()[size_t(row)];
+    emit services_.gallery.codeAsked(print.eventId, print.batch);
 }
 
 void GalleryPageModel::leave() { services_.navigator.replaceRoute(Navigator::startPage); }

@@ -81,6 +81,7 @@ void PhotoGroupModel::show(QList<FoundPhoto> photos) {
             viewed->name = photo.path.section('/', -1);
             viewed->title = displayNameOf(photo.path);
             viewed->eventId = print_.eventId;
+            viewed->batch = print_.batch;
             if (kind.isLarge && !photo.path.endsWith(".gif")) viewed->templateId = templateId;
             GroupPhoto tile;
             tile.picture = ThumbnailProvider::wholeUrlOf(photo.path, 0);
@@ -103,6 +104,7 @@ void PhotoGroupModel::show(QList<FoundPhoto> photos) {
 
 void PhotoGroupModel::view(int place) {
     viewer_ = std::make_unique<PhotoViewerModel>(photos_, PhotoViewerModel::Photos, place, printing_);
+    connect(viewer_.get(), &PhotoViewerModel::codeAsked, &gallery_, &GalleryService::codeAsked);
     emit viewerChanged();
 }
 

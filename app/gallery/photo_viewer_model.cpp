@@ -20,6 +20,12 @@ void PhotoViewerModel::print() {
                   [](const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); });
 }
 
+void PhotoViewerModel::askForCode() {
+    if (current_ < 0 || current_ >= count()) return;
+    const GalleryItem &photo = *photos_[size_t(current_)];
+    emit codeAsked(photo.eventId, photo.batch);
+}
+
 QCoro::Task<> PhotoViewerModel::printNow(GalleryPrinting::Order order) {
     const QPointer self = this;
     isPrinting_ = true;

@@ -30,6 +30,7 @@ public:
     void setCopies(int copies);
     QVariant printerPicker() { return QVariant::fromValue(&picker_); }
     Q_INVOKABLE void print();
+    Q_INVOKABLE void askForCode();
 
     int rowCount(const QModelIndex & = {}) const override { return count(); }
     QVariant data(const QModelIndex &index, int role) const override;
@@ -38,6 +39,7 @@ public:
 signals:
     void currentChanged();
     void printChanged();
+    void codeAsked(const QString &eventId, const BatchId &batch);
 
 private:
     QCoro::Task<> printNow(GalleryPrinting::Order order);
