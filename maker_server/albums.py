@@ -106,6 +106,14 @@ def add(server):
         albums.check(call.machine()["store"], f"events/{call.member('stamp', str)}/meta.json")
         return {"ok": True}
 
+    @server.route("POST", "/api/machine/photographer-number")
+    def number(call):
+        """Under which number people know a photographer's photo. Here the manifest tells it as well."""
+        albums.check(call.machine()["store"], f"events/{call.member('stamp', str)}/event.json")
+        if not call.member("sourceNumber", str):
+            raise Refused(400, "照片编号为空")
+        return {"ok": True}
+
     def caller(call):
         return call.signed_in_store() or call.machine()["store"]
 

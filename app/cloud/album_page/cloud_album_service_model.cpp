@@ -72,6 +72,11 @@ QString CloudAlbumServiceModel::tunnel() const {
     return "off";
 }
 
+QString CloudAlbumServiceModel::tunnelMessage() const {
+    const auto &[key, number] = services_.album.tunnelMessage();
+    return key.isEmpty() ? key : services_.cloud.locale.text(key, {{"number", number}});
+}
+
 QList<ShownVisit> CloudAlbumServiceModel::visits() const {
     QList<ShownVisit> visits;
     for (const AlbumVisit &visit : services_.album.accessLog())

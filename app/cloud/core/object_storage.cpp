@@ -53,7 +53,7 @@ QCoro::Task<QUrl> ObjectStorage::sign(QJsonObject wish) {
     } catch (const Problem &problem) {
         const int status = VendorApi::refusalStatus(problem);
         if (!status) throw;
-        refused = storageProblem(status, what + " 被拒: " + problem.text());
+        refused = storageProblem(status, what + refusedError + problem.text());
     }
     if (refused) throw *refused;
     const QJsonArray items = json::array(answer, u"items");

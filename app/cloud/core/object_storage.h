@@ -36,4 +36,7 @@ private:
     const QString base_;
 };
 
+// Stands before what the server said to a refused wish.
+inline const QString refusedError = QStringLiteral(" 被拒: ");
+
 QByteArray contentTypeOf(const QString &path);

@@ -33,7 +33,7 @@ public:
     QList<UploadTaskRef> tasksOf(const BatchId &batch) const { return uploads_.ofBatch(batch); }
     int count(UploadStatus status) const { return uploads_.count(status); }
 
-    // Why nothing goes up, for the operator; empty if all is well. retryQueueStorage() tries to mend it.
+    // The text that tells the operator why nothing goes up; empty if all is well. retryQueueStorage() tries to mend it.
     const QString &blockingMessage() const { return blockingMessage_; }
     QCoro::Task<> retryQueueStorage();
 
@@ -45,6 +45,10 @@ public:
     // Whose photos an event's are: never another store's that signs in on this booth later.
     QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
     void refuse(const BatchId &batch, const QString &reason);
+
+    // For the phone that follows a session: "uploadStatus" of its print, which is "disabled", "uploading", "ready" or
+    // "failed", and "albumUrl" once it is there.
+    QJsonObject uploadStatusSummary(const BatchId &batch, bool isComposing) const;
 
     void wake();                                   // something has changed that may let uploads go on
     QCoro::Task<> fold() { return store_.fold(); } // shortens the next start

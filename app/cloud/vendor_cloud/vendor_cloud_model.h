@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cloud/core/machine_service.h"
+#include "cloud/event_reports.h"
 #include "cloud/uploads/cloud_upload.h"
 #include "cloud/vendor_cloud/workspace_album_model.h"
 #include "core/navigator.h"
@@ -22,7 +23,7 @@ class VendorCloudModel : public QObject {
     Q_PROPERTY(int failed READ failed NOTIFY queueChanged)
     Q_PROPERTY(int paused READ paused NOTIFY queueChanged)
     Q_PROPERTY(QString queueProblem READ queueProblem NOTIFY queueChanged)
-    Q_PROPERTY(QStringList reasons MEMBER reasons_ NOTIFY queueChanged) // why photos are paused
+    Q_PROPERTY(QStringList reasons MEMBER reasons_ NOTIFY queueChanged) // why photos or counts don't reach it
     Q_PROPERTY(bool canRetry READ canRetry NOTIFY queueChanged)
     Q_PROPERTY(WorkspaceAlbumModel *browser READ browser NOTIFY browserChanged) // while it is open
 
@@ -33,6 +34,7 @@ public:
         MachineService &machine;
         ObjectStorage &storage;
         CloudUpload &uploads;
+        const EventReports &reports;
         const EventService &events;
         const LocaleService &locale;
         NoticeService &notices;
@@ -49,7 +51,7 @@ public:
     int uploaded() const { return services_.uploads.count(UploadStatus::Success); }
     int failed() const { return services_.uploads.count(UploadStatus::Failed); }
     int paused() const { return services_.uploads.count(UploadStatus::Paused); }
-    const QString &queueProblem() const { return services_.uploads.blockingMessage(); }
+    QString queueProblem() const;
     WorkspaceAlbumModel *browser() const { return browser_.get(); }
     bool canRetry() const { return failed() > 0 || hasMendable_; }
 
@@ -78,10 +80,12 @@ private:
     QCoro::Task<int> countTemplates();
     QCoro::Task<> test();
     void explain();
+    QString reasonOf(const UploadTask &task) const;
+    QString subjectOf(const QString &eventId, const QString &other) const;
 
     const Services services_;
     bool testing_ = false;
     QStringList reasons_;
     std::unique_ptr<WorkspaceAlbumModel> browser_;
-    bool hasMendable_ = false; // a paused photo that may go on if it is asked to
+    bool hasMendable_ = false; // what is paused may go on if it is asked to
 };

@@ -33,7 +33,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         const Event *event = events.events.activeEvent();
         const Settings &settings = core.config.settings();
         std::function<void()> showCode;
-        if (settings.vendorCloudEnabled || settings.cloudAutoStart)
+        if (settings.vendorCloudEnabled || settings.cloudAutoStart || codes.isAlbumRunning())
             showCode = [this, &codes] { async::detach(&codes, this->showCode(&codes), [](const Problem &) {}); };
         const CaptureTools::Services services{flow,        camera,       video,   control.control, templates.templates,
                                               core.config, core.notices, showCode};
