@@ -24,8 +24,9 @@ void VendorCloudModel::explain() {
     const QMap<QString, QString> refusals = services_.reports.refusals();
     reasons_.clear();
     hasMendable_ = !refusals.isEmpty();
-    const auto add = [this](const QString &reason) {
-        const QString line = reason.size() > longest ? reason.first(longest) + "…" : reason;
+    const auto add = [this](const QString &subject, const QString &reason) {
+        const QString whole = text("upload_why", {{"subject", subject}, {"reason", reason}});
+        const QString line = whole.size() > longest ? whole.first(longest) + "…" : whole;
         if (reasons_.size() < mostReasons && !reasons_.contains(line)) reasons_ << line;
     };
     int left = paused() + failed();
@@ -35,16 +36,16 @@ void VendorCloudModel::explain() {
         if (!isPaused && task->status != UploadStatus::Failed) continue;
         --left;
         hasMendable_ |= isPaused && task->pauseReason != pause_reason::eventDeleted;
-        add(subjectOf(task->eventId, task->batch) + reasonOf(*task));
+        add(subjectOf(task->eventId, task->batch), reasonOf(*task));
     }
     for (auto refusal = refusals.begin(); refusal != refusals.end(); ++refusal)
-        add(subjectOf(refusal.key(), {}) + text("upload_why_counts", {{"reason", refusal.value()}}));
+        add(subjectOf(refusal.key(), {}), text("upload_why_counts", {{"reason", refusal.value()}}));
     emit queueChanged();
 }
 
 QString VendorCloudModel::subjectOf(const QString &eventId, const QString &other) const {
     const Event *const event = services_.events.find(eventId);
-    return (event ? event->name : eventId.isEmpty() ? other : eventId) + "：";
+    return event ? event->name : eventId.isEmpty() ? other : eventId;
 }
 
 // For people: the log has the whole error.
