@@ -94,6 +94,37 @@ void openPage(benchmark::State &state, const char *phone, int figure, double goa
     state.counters["goal"] = goal;
     state.SetLabel(unit);
 }
+// What a state costs the booth's pages while a hundred templates with their pictures go out: the longest pause, without
+// what other programs take of the processor.
+void holdPages(benchmark::State &state) {
+    Evening &evening = Evening::running();
+    QJsonArray templates;
+    constexpr int pictureSize = 20'000;
+    for (int each = 0; each < 100; ++each)
+        templates << QJsonObject{{"id", each}, {"name", "模板"}, {"preview", QString(pictureSize, 'A')}};
+    const auto now = [] {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    };
+    for (auto _ : state) {
+        evening.remote_->offerTemplates({}, false);
+        evening.rest(1000);
+        evening.remote_->offerTemplates(templates, true);
+        double longest = 0;
+        QElapsedTimer time;
+        time.start();
+        while (!time.hasExpired(2000)) {
+            const double begin = now();
+            QCoreApplication::processEvents(QEventLoop::AllEvents);
+            longest = std::max(longest, now() - begin);
+        }
+        state.SetIterationTime(longest);
+    }
+    state.counters["goal"] = 2;
+}
+BENCHMARK(holdPages)->Name("remote/pages_held")->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);
+
 #define FIGURE(name, ...)                                                                                              \
     BENCHMARK_CAPTURE(openPage, name, __VA_ARGS__)                                                                     \
         ->Name("remote/page_" #name)                                                                                   \
