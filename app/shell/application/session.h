@@ -11,14 +11,15 @@
 #include "shell/application/beauty.h"
 #include "shell/application/camera_control.h"
 #include "shell/application/events.h"
+#include "shell/application/phones.h"
 #include "shell/application/printing.h"
 #include "shell/application/templates.h"
 
 // The guest at the booth: one session at a time.
 struct SessionRoom {
     SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing,
-                AlbumQrModel &codes);
+                CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing, AlbumQrModel &codes,
+                PhoneRoom &phones);
 
     SessionRecords records;
     SessionFolder folder;
@@ -33,8 +34,8 @@ struct SessionRoom {
     SessionAlarms alarms;
 
 private:
-    void addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest,
-                      AlbumQrModel &codes);
+    void addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest, AlbumQrModel &codes,
+                      PhoneRoom &phones);
     enum Sought { Photos, Video };
     std::function<void()> codeShower(AlbumQrModel &codes, Sought sought);
     QCoro::Task<> showCode(AlbumQrModel *codes, Sought sought);
