@@ -27,7 +27,7 @@ AlbumQrModel::AlbumQrModel(const Services &services, std::chrono::milliseconds p
 
 void AlbumQrModel::tellNone() { services_.printing.desk.notices.tellGuests("album_qr_none", NoticeService::Problem); }
 
-QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch) {
+QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch, bool isVideo) {
     if (isShown_) co_return;
     if (eventId.isEmpty() && batch.isEmpty()) co_return tellNone();
     const auto &pages = services_.navigator.pages();
@@ -40,6 +40,7 @@ QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch) {
     if (isShown_ || !services_.navigator.isTopmost(page)) co_return;
     eventId_ = eventId;
     batch_ = batch;
+    isVideo_ = isVideo;
     page_ = page;
     selected_ = 0;
     update();
@@ -61,6 +62,7 @@ void AlbumQrModel::close() {
 
 // The server knows a session by its live page or its photos: before the first one its link would lead nowhere.
 QUrl AlbumQrModel::cloudAddress() const {
+    if (isVideo_) return {}; // they never go there
     if (isOfEvent()) return services_.links.ofEvent(eventId_);
     if (services_.live.isPublished(batch_)) return services_.links.ofSession(batch_);
     UploadTally tally;
