@@ -102,7 +102,8 @@ protected:
                          [this](const QString &cue) { cues_ << cue; }}};
     const VendorCloudModel::Services cloud_{booth_.config, booth_.api, booth_.machine, booth_.storage, booth_.uploads,
                                             booth_.events, locale_,    notices_,       navigator_};
-    const CloudAlbumServiceModel::Services services_{cloud_, album_, booth_.folders, codes_};
+    BlessingVideos blessings_{booth_.api, booth_.http};
+    const CloudAlbumServiceModel::Services services_{cloud_, album_, booth_.folders, codes_, blessings_};
 };
 
 } // namespace
