@@ -8,6 +8,12 @@ IconButton {
     signal codeAsked
     signal blessingsAsked
 
+    component Choice: AppButton {
+        width: 220
+        height: 48
+        kind: AppButton.Plain
+    }
+
     highlighted: choices.item?.visible ?? false
     icon.name: "dots-vertical"
     text: Texts.get("album_event_more")
@@ -18,12 +24,6 @@ IconButton {
 
         sourceComponent: MenuPopup {
             id: popup
-
-            component Choice: AppButton {
-                width: 220
-                height: 48
-                kind: AppButton.Plain
-            }
 
             parent: menu
             y: menu.height

@@ -35,6 +35,13 @@ Item {
             text: counter.label
         }
     }
+    component Words: AppText { // beside the code
+        width: parent?.width ?? 0
+        role: AppText.Small
+        color: Theme.guestHint
+        horizontalAlignment: Text.AlignHCenter
+        wrapMode: Text.Wrap
+    }
     component Note: NoteBox {
         color: "#FFF7E6"
         border.color: "#FFE0A3"
@@ -253,15 +260,7 @@ Item {
             visible: panel.open
             spacing: 10
 
-            component Line: AppText {
-                width: parent.width
-                role: AppText.Small
-                color: Theme.guestHint
-                horizontalAlignment: Text.AlignHCenter
-                wrapMode: Text.Wrap
-            }
-
-            Line {
+            Words {
                 font.weight: Font.DemiBold
                 text: Texts.get("blessing_code")
             }
@@ -270,15 +269,15 @@ Item {
                 anchors.horizontalCenter: parent.horizontalCenter
                 code: panel.model?.code
             }
-            Line {
+            Words {
                 role: AppText.Label
                 color: Theme.guestText
                 text: panel.model?.eventName || Texts.get("blessing_event")
             }
-            Line {
+            Words {
                 text: Texts.get("blessing_code_hint")
             }
-            Line {
+            Words {
                 text: Texts.get("blessing_code_short", {
                     code: panel.model?.shortCode ?? ""
                 })
