@@ -36,7 +36,7 @@ const QList<EditorTab> &EventEditorModel::tabs() {
     static const QList<EditorTab> tabs{
         {"event_tab_facts", "information-outline", page("EventFactsTab"), &EventDraft::isComplete},
         {"event_tab_welcome", "television", page("AttractScreenTab")},
-        {"event_tab_blessings", "film", page("BlessingVideoTab")},
+        {"event_tab_blessings", "filmstrip", page("BlessingVideoTab")},
     };
     return tabs;
 }

@@ -41,7 +41,7 @@ IconButton {
                 }
                 Choice {
                     objectName: "albumEventBlessings"
-                    icon.name: "film"
+                    icon.name: "filmstrip"
                     text: Texts.get("blessing_open_code")
                     onClicked: {
                         popup.close();

@@ -17,7 +17,7 @@ Dialog {
         spacing: 12
 
         CodeHeading {
-            icon: "film"
+            icon: "filmstrip"
             title: Texts.get("blessing_dialog_title")
             subtitle: dialog.model.eventName === "" ? Texts.get("blessing_dialog_hint") : Texts.get("blessing_dialog_count", {
                 event: dialog.model.eventName,
@@ -60,7 +60,7 @@ Dialog {
         }
         AlbumAddressRow {
             visible: dialog.ready
-            icon: "film"
+            icon: "filmstrip"
             address: dialog.model.guestUrl
             onCopyAsked: dialog.model.copy(address, Texts.get("album_link_copied"))
         }

@@ -13,7 +13,7 @@ SectionCard {
     readonly property var events: model.events
     property bool expanded: true
 
-    icon: "film"
+    icon: "filmstrip"
     title: Texts.get("blessing_title")
     subtitle: Texts.get("blessing_card_count", {
         events: card.events.length,
@@ -78,7 +78,7 @@ SectionCard {
             spacing: 12
 
             Icon {
-                name: "film"
+                name: "filmstrip"
                 color: Theme.textMuted
             }
             ColumnLayout {

@@ -26,13 +26,16 @@ Item {
 
         AppText {
             objectName: counter.objectName
+            Layout.fillWidth: true
             role: AppText.Section
             font.pixelSize: 20
             text: counter.value
         }
         AppText {
+            Layout.fillWidth: true
             role: AppText.Small
             text: counter.label
+            elide: Text.ElideRight
         }
     }
     component Words: AppText { // beside the code

@@ -21,8 +21,7 @@ Dialog {
             spacing: 8
 
             Icon {
-                Layout.alignment: Qt.AlignTop
-                name: "film"
+                name: "filmstrip"
                 size: 26
                 color: Theme.brand
             }

@@ -85,7 +85,7 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     const Event event = booth_.add("王小明 & 李小红 婚礼");
     const auto codes = codesOf(event);
     QQuickView view;
-    ASSERT_TRUE(page::open(view, "Cloud/blessings/BlessingVideoPanel", *codes, {1040, 640}));
+    ASSERT_TRUE(page::open(view, "Cloud/blessings/BlessingVideoPanel", *codes, {1296, 1000}));
     ASSERT_TRUE(comes([&] { return !codes->guestUrl().isEmpty(); }));
     EXPECT_EQ(asked("ensure"), 1);
     async::wait(blessings_.entry(event.id, event.name));
@@ -119,20 +119,21 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     EXPECT_TRUE(page::savePicture(view, "blessing_panel"));
 
     BlessingCardModel card(blessings_, album_, booth_.events);
-    ASSERT_TRUE(page::open(view, "Cloud/blessings/BlessingVideoCard", card));
+    QQuickView screen;
+    ASSERT_TRUE(page::open(screen, "Cloud/blessings/BlessingVideoCard", card));
     ASSERT_TRUE(comes([&] { return !card.property("loading").toBool(); }));
-    EXPECT_TRUE(page::placeOf(view, "noBlessings")); // the album has no event yet
+    EXPECT_TRUE(page::placeOf(screen, "noBlessings")); // the album has no event yet
     for (const Event &shown : {event, booth_.add("年会")})
         booth_.shoot(booth_.guest(shown), "a photo");
     async::wait(album_.rescan());
-    ASSERT_TRUE(page::click(view, "blessingWall0"));
+    ASSERT_TRUE(page::click(screen, "blessingWall0"));
     ASSERT_TRUE(comes([&] { return card.wall()->property("videos") == 2; }));
     EXPECT_EQ(card.wall()->property("tables"), 2);
     EXPECT_EQ(card.property("videos"), 2);
-    EXPECT_TRUE(page::placeOf(view, "playBlessing1"));
-    EXPECT_TRUE(page::savePicture(view, "blessing_wall"));
-    ASSERT_TRUE(page::click(view, "closeBlessingWall"));
-    EXPECT_TRUE(page::savePicture(view, "blessing_card"));
+    EXPECT_TRUE(page::placeOf(screen, "playBlessing1"));
+    EXPECT_TRUE(page::savePicture(screen, "blessing_wall"));
+    ASSERT_TRUE(page::click(screen, "closeBlessingWall"));
+    EXPECT_TRUE(page::savePicture(screen, "blessing_card"));
 }
 
 // What the server says ends in a browser or on a table.
