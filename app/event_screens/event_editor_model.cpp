@@ -36,6 +36,7 @@ const QList<EditorTab> &EventEditorModel::tabs() {
     static const QList<EditorTab> tabs{
         {"event_tab_facts", "information-outline", page("EventFactsTab"), &EventDraft::isComplete},
         {"event_tab_welcome", "television", page("AttractScreenTab")},
+        {"event_tab_blessings", "filmstrip", page("BlessingVideoTab")},
     };
     return tabs;
 }
@@ -44,6 +45,10 @@ EventEditorModel::EventEditorModel(const Services &services, const Event *event)
     : services_(services), templates_(services.templates), eventId_(event ? event->id : QString()),
       draft_(event ? EventDraft::of(*event) : EventDraft::newEvent(QDateTime::currentDateTime())), opened_(draft_) {
     connect(&templates_, &TemplateChoices::seriesChanged, this, &EventEditorModel::samplesChanged);
+    if (event)
+        blessings_ = std::make_unique<BlessingCodesModel>(
+            BlessingCodesModel::Services{services.blessings, services.locale, services.notices},
+            BlessingCodesModel::Subject{event->id, event->name, "祝福视频_总码_" + event->name});
 }
 
 void EventEditorModel::setDraft(const EventDraft &draft) {

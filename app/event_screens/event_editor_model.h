@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud/blessings/blessing_codes_model.h"
 #include "core/locale_service.h"
 #include "event_screens/event_draft.h"
 #include "event_screens/template_choices.h"
@@ -32,8 +33,9 @@ class EventEditorModel : public QObject {
     Q_PROPERTY(QList<EditorTab> tabs READ tabs CONSTANT)
     Q_PROPERTY(EventDraft draft READ draft WRITE setDraft NOTIFY changed)
     Q_PROPERTY(TemplateChoices *templates READ templates CONSTANT)
-    Q_PROPERTY(EventDraft shown READ shown NOTIFY changed)     // as guests will read it
-    Q_PROPERTY(QUrl pictureUrl READ pictureUrl NOTIFY changed) // empty if there is none any more
+    Q_PROPERTY(BlessingCodesModel *blessings READ blessings CONSTANT) // null for a new event
+    Q_PROPERTY(EventDraft shown READ shown NOTIFY changed)            // as guests will read it
+    Q_PROPERTY(QUrl pictureUrl READ pictureUrl NOTIFY changed)        // empty if there is none any more
     Q_PROPERTY(QVariantList sampleTemplates READ sampleTemplates NOTIFY samplesChanged) // TemplatePreviews
     Q_PROPERTY(bool canSave READ canSave NOTIFY changed)
     Q_PROPERTY(bool isSaving READ isSaving NOTIFY changed)
@@ -48,6 +50,7 @@ public:
         NoticeService &notices;
         const LocaleService &locale;
         const QString dataFolder;
+        BlessingVideos &blessings;
     };
 
     // Without an event it makes a new one.
@@ -58,6 +61,7 @@ public:
     const EventDraft &draft() const { return draft_; }
     void setDraft(const EventDraft &draft);
     TemplateChoices *templates() { return &templates_; }
+    BlessingCodesModel *blessings() const { return blessings_.get(); }
     EventDraft shown() const;
     QUrl pictureUrl() const;
     QVariantList sampleTemplates() const;
@@ -85,6 +89,7 @@ private:
 
     const Services services_;
     TemplateChoices templates_;
+    std::unique_ptr<BlessingCodesModel> blessings_;
     QString eventId_;
     EventDraft draft_, opened_;
     bool isSaving_ = false, isReadingPicture_ = false;

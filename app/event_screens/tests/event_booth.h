@@ -22,7 +22,10 @@ struct EventBooth {
     LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     AppModeHolder mode;
     Navigator navigator{mode};
-    const EventEditorModel::Services editor{events, templates, notices, locale, folder};
+    HttpClient http;
+    VendorApi api{http, config};
+    BlessingVideos blessings{api, http};
+    const EventEditorModel::Services editor{events, templates, notices, locale, folder, blessings};
     const EventListModel::Services list{editor, folders, bin, printers, navigator};
 
     Event add(const Event &wish, EventStatus status = EventStatus::Upcoming) {

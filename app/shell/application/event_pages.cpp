@@ -6,12 +6,12 @@
 #include "event_screens/schedule_model.h"
 
 EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates,
-                               AlbumQrModel &codes) {
+                               AlbumQrModel &codes, BlessingVideos &blessings) {
     const auto showCode = [&codes](const QString &eventId) {
         async::detach(&codes, codes.showEvent(eventId), [](const Problem &) {});
     };
-    const EventEditorModel::Services editor{events.events, templates.templates, core.notices, core.locale,
-                                            core.paths.dataFolder()};
+    const EventEditorModel::Services editor{events.events, templates.templates,     core.notices,
+                                            core.locale,   core.paths.dataFolder(), blessings};
     core.routes.setPage("/events", "EventScreens/EventListPage", [&, editor, showCode](PageHandle &) {
         return std::make_unique<EventListModel>(
             EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator, showCode});
