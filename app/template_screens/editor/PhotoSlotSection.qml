@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import Kiosk.AiStyles
 import Kiosk.TemplateScreens
 import Kiosk.Ui
 
@@ -8,6 +9,7 @@ PanelBox {
     id: section
 
     required property TemplateEditorModel model
+    readonly property string style: AiStyles.all.includes(model.element.aiStyle) ? model.element.aiStyle : "none"
 
     title: Texts.get("tpl_slot_title")
 
@@ -21,6 +23,32 @@ PanelBox {
         onChanged: value => section.model.setElement({
             "slotIndex": Math.round(value) - 1
         })
+    }
+    RowLayout {
+        AppText {
+            Layout.fillWidth: true
+            role: AppText.Small
+            text: Texts.get("ai_styles_of_frame")
+        }
+        AppButton {
+            objectName: "frameStyleButton"
+            implicitHeight: 34
+            kind: AppButton.Outlined
+            icon.name: "auto-fix"
+            text: Texts.get("ai_style_" + (section.style === "none" ? "off" : section.style))
+            onClicked: (styles.make() as AiStylePicker).ask(section.style)
+        }
+    }
+    DialogOnDemand {
+        id: styles
+
+        sourceComponent: AiStylePicker {
+            title: Texts.get("ai_styles_of_frame")
+            hint: Texts.get("ai_styles_of_frame_hint")
+            onChosen: style => section.model.setElement({
+                "aiStyle": style === "none" ? null : style
+            })
+        }
     }
     NoteBox {
         text: Texts.get("tpl_slot_hint")
