@@ -93,6 +93,8 @@ TEST_F(TemplatePages, AFrameGetsItsAiStyle) {
     const QList<TemplateElement> &elements = editor->document()->current().elements;
     const auto isPhoto = [](const TemplateElement &element) { return element.type == ElementType::Photo; };
     editor->select(std::find_if(elements.begin(), elements.end(), isPhoto)->id);
+    QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
+    panel->setProperty("contentY", page::placeOf(view, "frameStyleButton").value_or(QPoint()).y() - 400);
     ASSERT_TRUE(page::click(view, "frameStyleButton"));
     ASSERT_TRUE(page::click(view, "style-anime"));
     EXPECT_EQ(editor->document()->selected()->aiStyle, "anime");
