@@ -49,12 +49,12 @@ private:
     TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
-    GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
     SessionRoom session_{core_,   events_, templates_, cameras_,           cameraControl_,
                          beauty_, ai_,     printing_,  albumScreens_.codes};
+    GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_, ai_, session_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};
