@@ -187,4 +187,7 @@ Rectangle {
             onClosed: page.model.closeViewer()
         }
     }
+    StyleEditor {
+        model: page.model.styles
+    }
 }

@@ -143,6 +143,18 @@ T.Popup {
                 color: Theme.guestText
             }
         }
+        AppButton {
+            objectName: "viewerStyle"
+            anchors.right: copiesBar.left
+            anchors.rightMargin: 16
+            anchors.verticalCenter: copiesBar.verticalCenter
+            visible: viewer.model.styleable
+            implicitHeight: 52
+            kind: AppButton.Outlined
+            icon.name: "auto-fix"
+            text: Texts.get("compose_ai")
+            onClicked: viewer.model.style()
+        }
         PrintCopiesBar {
             id: copiesBar
 

@@ -12,6 +12,10 @@ void PhotoViewerModel::setCopies(int copies) {
     emit printChanged();
 }
 
+bool PhotoViewerModel::isStyleable() const {
+    return isStyleable_ && current_ >= 0 && current_ < count() && isStyleable_(*photos_[size_t(current_)]);
+}
+
 void PhotoViewerModel::print() {
     if (isPrinting_ || current_ < 0 || current_ >= count()) return;
     const GalleryItem &photo = *photos_[size_t(current_)];

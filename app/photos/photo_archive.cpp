@@ -171,13 +171,12 @@ QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo, Q
     }
     const QString incoming = // no arg(): a folder's name may hold "%1"
         group.folder + "/" + incomingName + QString::number(::getpid()) + "-" + QString::number(++saves_);
-    const auto write = [incoming, content = photo.content, placed, deadline] {
+    const auto write = [incoming, content = photo.content, frames = photo.frames, placed, deadline] {
         const auto removal = qScopeGuard([&] { QFile::remove(incoming); }); // the other folder may need its room
         writeSynced(incoming, content);
         const Target target = placed.result();
         if (deadline.hasExpired()) throw std::runtime_error("the photo lies elsewhere by now");
-        QFile::remove(target.path + ".aiframes.json"); // of the picture before
-        moveSynced(incoming, target.path);
+        replacePicture(incoming, target.path, frames);
         return target;
     };
     auto writing = async::inOwnThread(write);
@@ -240,6 +239,7 @@ QCoro::Task<int> PhotoArchive::clearIn(PhotoGroup group, PhotoKind kind, QString
             if (deadline.hasExpired()) break; // it may be a new one by now
             if (kept.contains(QFileInfo(photo.path).canonicalFilePath()) || !QFile::remove(photo.path)) continue;
             QFile::remove(photoInfoFile(photo.path));
+            removeAiFrames(photo.path);
             removed << photo;
         }
         return removed;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "photos/ai_frames.h"
 #include "photos/event_folders.h"
 #include "photos/photo_numbering.h"
 
@@ -23,6 +24,7 @@ struct NewPhoto {
     QString variant = {};      // of an effect
     QString originalName = {}; // in the camera
     IfPresent ifPresent = Replace;
+    AiFrames frames = {}; // of a print in AI styles
 };
 
 struct SavedPhoto {

@@ -115,7 +115,7 @@ TEST_F(GalleryPageTest, TheOpenBoothShowsThePhotosBehindAPrint) {
     ASSERT_EQ(booth.shown.navigator.currentRoute(), "/photo-group");
 
     PageHandle handle(booth.shown.navigator, booth.shown.navigator.pages().last());
-    PhotoGroupModel group(booth.gallery, booth.booth.events, booth.booth.folders, booth.prints, handle);
+    PhotoGroupModel group(booth.gallery, booth.booth.events, booth.booth.folders, booth.prints, booth.styles(), handle);
     open("Gallery/PhotoGroupPage", group);
     ASSERT_TRUE(page::placeOf(*view, "group-composite-0"));
     EXPECT_TRUE(page::savePicture(*view, "photo_group"));

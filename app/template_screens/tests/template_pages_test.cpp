@@ -88,6 +88,22 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     EXPECT_EQ(navigator.currentRoute(), "/template-library");
 }
 
+TEST_F(TemplatePages, AFrameGetsItsAiStyle) {
+    openEditor();
+    const QList<TemplateElement> &elements = editor->document()->current().elements;
+    const auto isPhoto = [](const TemplateElement &element) { return element.type == ElementType::Photo; };
+    editor->select(std::find_if(elements.begin(), elements.end(), isPhoto)->id);
+    QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
+    panel->setProperty("contentY", page::placeOf(view, "frameStyleButton").value_or(QPoint()).y() - 400);
+    ASSERT_TRUE(page::click(view, "frameStyleButton"));
+    ASSERT_TRUE(page::click(view, "style-anime"));
+    EXPECT_EQ(editor->document()->selected()->aiStyle, "anime");
+    EXPECT_TRUE(page::savePicture(view, "editor_ai_style"));
+    ASSERT_TRUE(page::click(view, "frameStyleButton"));
+    ASSERT_TRUE(page::click(view, "style-none"));
+    EXPECT_FALSE(editor->document()->selected()->aiStyle);
+}
+
 TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     const QString profile = async::wait(profiles.create("前台", "mac_cups:front", "front")).id;
     openEditor();

@@ -5,6 +5,8 @@ import Kiosk.Ui
 Rectangle {
     id: note
 
+    property alias leaveText: leaveButton.text
+
     signal leave
 
     width: content.width + 48
@@ -40,6 +42,8 @@ Rectangle {
             text: Texts.get("ai_styles_no_need_to_wait")
         }
         AppButton {
+            id: leaveButton
+
             objectName: "leavePaintingButton"
             anchors.horizontalCenter: parent.horizontalCenter
             implicitHeight: 56
