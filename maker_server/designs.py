@@ -54,7 +54,7 @@ def bundle(theme, layout):
         frame = element(f"frame-{i}", "rect", x, y, w + 2 * rim, h + 2 * rim * size[0] / size[1], color=frame_colour, radius=6)
         elements += [frame, element(f"photo-{i}", "photo", x, y, w, h, slotIndex=i)]
     letters = 1 if size == UPRIGHT else 0.75
-    words = {"textAlign": "center", "fontColor": text_colour}
+    words = {"color": 0, "textAlign": "center", "fontColor": text_colour}
     elements += [element("title", "text", 0.5, line, 0.9, 0.06, text=english, fontSize=54 * letters, bold=True, **words),
                  element("names", "text", 0.5, line + 0.062, 0.9, 0.05, text=chinese, fontSize=34 * letters, **words)]
     template = {"id": id, "name": f"{name} · {layout_name}", "layout": kind, "paperSizeEnum": "size4R",
