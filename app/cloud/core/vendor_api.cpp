@@ -34,8 +34,18 @@ QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QSt
     const auto object = json::parseObject(answer.body);
     if (!object) throw Problem(service + "返回格式异常", "no_json", "HTTP " + QString::number(answer.status));
     if (answer.isGood()) return *object;
-    const QString general = QStringLiteral("请求失败 (%1)").arg(answer.status);
-    throw refusal(answer.status, json::text(*object, u"error", failure.isEmpty() ? general : failure));
+    QString general = failure.isEmpty() ? QStringLiteral("请求失败 ({status})") : failure;
+    general.replace("{status}", QString::number(answer.status));
+    throw refusal(answer.status, json::text(*object, u"error", general));
+}
+
+QByteArray bodyOf(const VendorCall &call) {
+    QByteArray body = json::compact(call.body);
+    if (!call.more.isEmpty()) {
+        body.back() = ',';
+        body.append(QByteArrayView(call.more).sliced(1));
+    }
+    return body;
 }
 
 // What the operator reads who signs in.
@@ -132,7 +142,7 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
     if (call.provesItself) headers << std::pair("X-Device-Secret", machine_.secret.reveal().toUtf8());
     HttpRequest request = requestFor(call, headers);
     if (call.isSlow && call.method != "GET") { // it may be large
-        auto writing = async::inWorker([body = call.body] { return json::compact(body); });
+        auto writing = async::inWorker([call] { return bodyOf(call); });
         request.body = co_await writing;
     }
     const QString part = call.isSlow ? call.path : QString();
@@ -204,7 +214,7 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     if (!call.query.isEmpty()) address.setQuery(call.query);
     HttpRequest request{call.method, address, headers};
     request.headers << std::pair("Content-Type", "application/json");
-    if (call.method != "GET" && !call.isSlow) request.body = json::compact(call.body);
+    if (call.method != "GET" && !call.isSlow) request.body = bodyOf(call);
     request.limit = call.limit;
     return request;
 }

@@ -5,6 +5,7 @@
 #include "cloud/uploads/cloud_upload.h"
 #include "cloud/vendor_cloud/workspace_album_model.h"
 #include "core/navigator.h"
+#include "templates/cloud_template_service.h"
 
 // The store's cloud album as its operator steers it: what goes there, how far it is, and what is in the way. The
 // settings and the album's own page show the same.
@@ -32,7 +33,7 @@ public:
         AppConfig &config;
         VendorApi &api;
         MachineService &machine;
-        ObjectStorage &storage;
+        CloudTemplateService &templates;
         CloudUpload &uploads;
         const EventReports &reports;
         const EventService &events;
@@ -77,7 +78,6 @@ private:
     }
     void change(std::function<void(Settings &)> edit, const QString &notice = {});
     QCoro::Task<> changeNow(std::function<void(Settings &)> edit, QString notice);
-    QCoro::Task<int> countTemplates();
     QCoro::Task<> test();
     void explain();
     QString reasonOf(const UploadTask &task) const;
