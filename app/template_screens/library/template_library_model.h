@@ -73,6 +73,7 @@ public:
     Q_INVOKABLE void setFavourite(const QString &templateId, bool favourite);
 
     Q_INVOKABLE void create(const QString &name);
+    Q_INVOKABLE void openAi(); // whose template opens in the editor then
     Q_INVOKABLE void duplicate();
     Q_INVOKABLE void createGroup(const QString &name);
     Q_INVOKABLE void toggleSelecting();
@@ -88,6 +89,7 @@ signals:
 
 private:
     static QCoro::Task<> load(TemplateService *templates, QPointer<TemplateLibraryModel> self);
+    static QCoro::Task<> editFromAi(Navigator *navigator, QPointer<TemplateLibraryModel> self);
     void choose(const LibraryChoice &choice);
     void update();
     TemplateCardFacts factsOf(const Template &design) const;
