@@ -15,12 +15,12 @@ from pathlib import Path
 from aiohttp import web
 
 from . import (accounts, ai_styles, ai_templates, albums, animations, certificates, events, faults, guests, machines,
-               prints, releases, support, templates, videos)
+               prints, releases, remote, support, templates, videos)
 from .server import Server, Transaction
 from .storage import Storage
 
 SUBJECTS = [accounts, machines, events, prints, support, releases, albums, guests, animations, videos, ai_styles,
-            ai_templates, templates]
+            ai_templates, templates, remote]
 PHONE = "13800138000"
 
 
