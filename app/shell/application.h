@@ -43,11 +43,11 @@ private:
     UpdatesRoom updates_{core_, account_};
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};
-    TemplateRoom templates_{core_, events_, printing_};
+    TemplateRoom templates_{core_, account_, events_, printing_, cloud_};
     SoundRoom sounds_{core_};
     AlbumScreensRoom albumScreens_{core_, {account_, events_, printing_, cloud_, album_, templates_, sounds_}};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_, albumScreens_.codes};
-    TemplateScreensRoom templateScreens_{core_, account_, events_, templates_, printing_};
+    TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};

@@ -19,7 +19,6 @@ RouteTable::RouteTable()
           {"/kiosk-gallery", {"gallery_title", Guests}},
           {"/photo-group", {"group_detail_title", FullWindow}},
           {"/session-history", {}},
-          // To come: no room has set their pages yet.
           {"/hardware-test", {"page_hardware_test"}},
           {"/print-result", {"page_print_result", Guests}},
           {"/template-library", {}},

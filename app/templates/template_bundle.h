@@ -2,6 +2,8 @@
 
 #include "templates/template_library.h"
 
+constexpr const char *unreadableTemplate = "unreadable_template"; // the code of what is no template at all
+
 // A template with its pictures in one file, for another booth or the cloud.
 struct TemplateBundle {
     Template design;

@@ -111,6 +111,19 @@ QCoro::Task<QByteArray> ObjectStorage::read(QString key) {
     co_return std::move(answer.body);
 }
 
+QCoro::Task<> ObjectStorage::download(QString key, QString path, qint64 mostBytes, std::stop_token stop) {
+    const QJsonObject wish{{"key", key}, {"method", "GET"}};
+    auto signing = sign(wish);
+    const QUrl address = co_await signing;
+    const HttpRequest request{.address = address.isRelative() ? api_.resolved(address.toString()) : address,
+                              .limit = 45s,
+                              .mostBytes = mostBytes,
+                              .stop = stop};
+    auto receiving = http_.download(request, path);
+    const HttpAnswer answer = co_await receiving;
+    if (answer.status != 200) throw storageProblem(answer.status, "下载 " + key + " 失败: " + answer.reason);
+}
+
 QCoro::Task<QSet<QString>> ObjectStorage::keys(QString prefix) {
     QSet<QString> found, cursors;
     QJsonObject wish{{"prefix", prefix}, {"maxKeys", 1000}};

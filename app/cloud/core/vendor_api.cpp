@@ -32,8 +32,9 @@ QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QSt
     const auto object = json::parseObject(answer.body);
     if (!object) throw Problem(service + "返回格式异常", "no_json", "HTTP " + QString::number(answer.status));
     if (answer.isGood()) return *object;
-    const QString general = QStringLiteral("请求失败 (%1)").arg(answer.status);
-    throw refusal(answer.status, json::text(*object, u"error", failure.isEmpty() ? general : failure));
+    QString general = failure.isEmpty() ? QStringLiteral("请求失败 ({status})") : failure;
+    general.replace("{status}", QString::number(answer.status));
+    throw refusal(answer.status, json::text(*object, u"error", general));
 }
 
 // What the operator reads who signs in.
@@ -201,6 +202,10 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     HttpRequest request{call.method, address, headers};
     request.headers << std::pair("Content-Type", "application/json");
     if (call.method != "GET") request.body = json::compact(call.body);
+    if (!call.more.isEmpty()) {
+        request.body.back() = ',';
+        request.body.append(QByteArrayView(call.more).sliced(1));
+    }
     request.limit = call.limit;
     request.silence = call.silence;
     request.mostBytes = call.mostBytes;

@@ -84,6 +84,8 @@ protected:
     PrinterService printing_{booth_.history, printers_, {}};
     PrinterProfileService profiles_{booth_.preferences};
     TemplateService templates_{booth_.preferences, booth_.folder + "/templates"};
+    CloudTemplateService cloudTemplates_{
+        {booth_.api, booth_.machine, booth_.storage}, booth_.config, templates_, booth_.folder + "/looked_at", {}};
     FontCatalog fonts_;
     TemplateCompose engine_{templates_, fonts_, [](const Template &) { return 0; }};
     PrintComposer composer_{engine_, {}, [](const QString &, const BatchId &) { return QUrl(); }};
@@ -100,7 +102,7 @@ protected:
                          navigator_,
                          mode_,
                          [this](const QString &cue) { cues_ << cue; }}};
-    const VendorCloudModel::Services cloud_{booth_.config, booth_.api, booth_.machine, booth_.storage, booth_.uploads,
+    const VendorCloudModel::Services cloud_{booth_.config, booth_.api, booth_.machine, cloudTemplates_, booth_.uploads,
                                             booth_.events, locale_,    notices_,       navigator_};
     const CloudAlbumServiceModel::Services services_{cloud_, album_, booth_.folders, codes_};
 };

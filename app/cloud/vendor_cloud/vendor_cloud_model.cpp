@@ -1,7 +1,5 @@
 #include "cloud/vendor_cloud/vendor_cloud_model.h"
 
-#include "base/json.h"
-
 #include <QPointer>
 
 using namespace std::chrono_literals;
@@ -95,31 +93,10 @@ void VendorCloudModel::testConnection() {
 
 QCoro::Task<> VendorCloudModel::test() {
     const QPointer self = this;
-    auto counting = countTemplates();
-    const int count = co_await counting;
+    const int count = co_await services_.templates.checkCloudConnection();
     if (!self) co_return;
     testing_ = false;
     emit changed();
     services_.notices.show(count == 0 ? text("cloud_test_empty") : text("cloud_test_passed", {{"count", count}}),
                            NoticeService::Success, 4s);
-}
-
-// The whole way of a photo in small: the server knows this booth, and signs an address that the storage accepts.
-QCoro::Task<int> VendorCloudModel::countTemplates() {
-    const Services services = services_;
-    services.api.gate.retryNow(services.api.base());
-    co_await services.machine.heartbeat();
-    QUrlQuery query;
-    query.addQueryItem("machineId", services.api.machineId());
-    const VendorCall call{
-        .path = "/api/templates/manifest", .query = query, .failure = services.locale.text("cloud_test_no_templates")};
-    auto asking = services.api.askAsMachine(call);
-    const QJsonObject manifest = co_await asking;
-    const QJsonArray templates = json::array(manifest, u"templates");
-    if (templates.isEmpty()) co_return 0;
-    const QString id = templates.first().toObject()["id"].toVariant().toString();
-    if (id.isEmpty()) throw Problem(services.locale.text("cloud_test_no_id"));
-    auto reading = services.storage.read("templates/" + id + "/template.json");
-    co_await reading;
-    co_return int(templates.size());
 }

@@ -4,6 +4,7 @@
 #include "cloud/uploads/cloud_upload.h"
 #include "cloud/vendor_cloud/workspace_album_model.h"
 #include "core/navigator.h"
+#include "templates/cloud_template_service.h"
 
 // The store's cloud album as its operator steers it: what goes there, how far it is, and what is in the way. The
 // settings and the album's own page show the same.
@@ -31,7 +32,7 @@ public:
         AppConfig &config;
         VendorApi &api;
         MachineService &machine;
-        ObjectStorage &storage;
+        CloudTemplateService &templates;
         CloudUpload &uploads;
         const EventService &events;
         const LocaleService &locale;
@@ -75,7 +76,6 @@ private:
     }
     void change(std::function<void(Settings &)> edit, const QString &notice = {});
     QCoro::Task<> changeNow(std::function<void(Settings &)> edit, QString notice);
-    QCoro::Task<int> countTemplates();
     QCoro::Task<> test();
     void explain();
 

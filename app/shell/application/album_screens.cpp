@@ -23,9 +23,9 @@ AlbumScreensRoom::AlbumScreensRoom(Core &core, const Rooms &rooms)
 }
 
 void AlbumScreensRoom::addPages(Core &core, const Rooms &rooms) {
-    const VendorCloudModel::Services cloud{core.config,         rooms.account.api,   rooms.account.machine,
-                                           rooms.cloud.storage, rooms.cloud.uploads, rooms.events.events,
-                                           core.locale,         core.notices,        core.navigator};
+    const VendorCloudModel::Services cloud{core.config,           rooms.account.api,   rooms.account.machine,
+                                           rooms.templates.cloud, rooms.cloud.uploads, rooms.events.events,
+                                           core.locale,           core.notices,        core.navigator};
     core.routes.setPage("/cloud-album", "Cloud/album_page/CloudAlbumServicePage", [this, cloud, rooms](PageHandle &) {
         return std::make_unique<CloudAlbumServiceModel>(
             CloudAlbumServiceModel::Services{cloud, rooms.album.album, rooms.events.folders, codes});

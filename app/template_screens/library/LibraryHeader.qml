@@ -42,6 +42,16 @@ PageHeader {
         onClicked: header.model.duplicate()
     }
     AppButton {
+        objectName: "publishTemplate"
+        kind: AppButton.Plain
+        busy: header.model.publishing
+        icon.name: "cloud-upload"
+        text: busy ? Texts.get("lib_publishing") : header.current === "" ? Texts.get("lib_publish") : Texts.get("lib_publish_one", {
+            name: header.current
+        })
+        onClicked: header.model.publish()
+    }
+    AppButton {
         kind: AppButton.Plain
         text: Texts.get("tpl_import")
         onClicked: header.model.tell("选择模板文件...")

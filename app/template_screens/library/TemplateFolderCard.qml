@@ -10,6 +10,14 @@ T.AbstractButton {
 
     required property var folder // {series, name, count, previews}
     property bool showsSeries: false
+    property bool countAtLeft: false
+    property Component thumbnail: Component { // of one of the previews
+        TemplateRenderer {
+            readonly property var place: parent
+
+            preview: place.modelData
+        }
+    }
 
     objectName: "folderCard-" + folder.name
     text: folder.name
@@ -27,18 +35,11 @@ T.AbstractButton {
             width: parent.width - 24
             height: 0.6 * parent.height - 12
             cards: item.folder.previews
-            card: Component {
-                TemplateRenderer {
-                    readonly property var place: parent
-
-                    preview: place.modelData
-                }
-            }
+            card: item.thumbnail
         }
         Rectangle {
-            anchors.right: parent.right
-            anchors.top: parent.top
-            anchors.margins: 8
+            x: item.countAtLeft ? 8 : parent.width - width - 8
+            y: 8
             width: count.implicitWidth + 16
             height: 24
             radius: 12

@@ -95,7 +95,7 @@ void openLibrary(benchmark::State &state) {
         async::wait(templates->ensureLoaded());
     };
     const auto open = [&] {
-        TemplateLibraryModel model(*templates, pages().notices, pages().navigator);
+        TemplateLibraryModel model(*templates, pages().cloud, pages().notices, pages().navigator);
         const auto page = pages().open("library/TemplateLibraryPage", model);
         pages().view.grabWindow();
         async::finishAll(std::chrono::minutes(1));

@@ -26,7 +26,7 @@ struct TemplatePages : testing::Test, TemplateBooth {
             QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }, patience));
     }
     void openLibrary(QSize size = {1280, 800}) {
-        library = std::make_unique<TemplateLibraryModel>(templates, notices, navigator);
+        library = std::make_unique<TemplateLibraryModel>(templates, cloud, notices, navigator);
         ASSERT_TRUE(page::open(view, "TemplateScreens/library/TemplateLibraryPage", *library, size));
         ASSERT_TRUE(QTest::qWaitFor([&] { return library->isLoaded(); }, patience));
     }
