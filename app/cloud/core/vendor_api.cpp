@@ -27,6 +27,13 @@ QString originOf(const QUrl &address) { return address.adjusted(QUrl::RemovePath
 
 Problem refusal(int status, const QString &text) { return VendorApi::refusal(status, text); }
 
+QByteArray bodyOf(const VendorCall &call) {
+    QByteArray body = json::compact(call.body);
+    if (call.more.isEmpty()) return body;
+    body.back() = ',';
+    return body.append(QByteArrayView(call.more).sliced(1));
+}
+
 // A hotel's login page also says 200.
 QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QString &failure = {}) {
     const auto object = json::parseObject(answer.body);
@@ -129,7 +136,11 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
         addMachine(call.body);
     Headers headers = machineHeaders();
     if (call.provesItself) headers << std::pair("X-Device-Secret", machine_.secret.reveal().toUtf8());
-    const HttpRequest request = requestFor(call, headers);
+    HttpRequest request = requestFor(call, headers);
+    if (call.isSlow && call.method != "GET") { // it may be large
+        auto writing = async::inWorker([call] { return bodyOf(call); });
+        request.body = co_await writing;
+    }
     const QString part = call.isSlow ? call.path : QString();
     auto passing = gate.pass(
         base(), [this, request] { return http_.send(request); }, part);
@@ -201,11 +212,7 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     if (!call.query.isEmpty()) address.setQuery(call.query);
     HttpRequest request{call.method, address, headers};
     request.headers << std::pair("Content-Type", "application/json");
-    if (call.method != "GET") request.body = json::compact(call.body);
-    if (!call.more.isEmpty()) {
-        request.body.back() = ',';
-        request.body.append(QByteArrayView(call.more).sliced(1));
-    }
+    if (call.method != "GET" && !call.isSlow) request.body = bodyOf(call);
     request.limit = call.limit;
     request.silence = call.silence;
     request.mostBytes = call.mostBytes;
