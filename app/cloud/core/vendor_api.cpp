@@ -25,8 +25,13 @@ QString baseFromEnvironment() {
 
 QString originOf(const QUrl &address) { return address.adjusted(QUrl::RemovePath | QUrl::RemoveQuery).toString(); }
 
-Problem refusal(int status, const QString &text) {
-    return Problem(text, "refused_" + QString::number(status), "HTTP " + QString::number(status));
+Problem refusal(int status, const QString &text) { return VendorApi::refusal(status, text); }
+
+QByteArray bodyOf(const VendorCall &call) {
+    QByteArray body = json::compact(call.body);
+    if (call.more.isEmpty()) return body;
+    body.back() = ',';
+    return body.append(QByteArrayView(call.more).sliced(1));
 }
 
 // A hotel's login page also says 200.
@@ -157,18 +162,20 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
 }
 
 QCoro::Task<HttpAnswer> VendorApi::orderAsMachine(VendorCall call, QByteArray picture) {
-    addMachine(call.body);
+    const bool isQuestion = call.method == "GET";
+    if (!isQuestion) addMachine(call.body);
     HttpRequest request = requestFor(call, machineHeaders());
     request.headers << std::pair("Accept", "application/octet-stream, application/json;q=0.9");
-    request.once = request.alone = true;
-    request.mostBytes = 96 << 20; // of a picture in Base64
+    request.once = request.alone = !isQuestion;
     const auto write = [body = call.body, picture] {
         QJsonObject whole = body;
         whole["imageBase64"] = QString::fromLatin1(picture.toBase64());
         return json::compact(whole);
     };
-    auto writing = async::inWorker(write);
-    request.body = co_await writing;
+    if (!isQuestion) {
+        auto writing = async::inWorker(write);
+        request.body = co_await writing;
+    }
     auto sending = http_.send(request);
     co_return co_await sending;
 }
@@ -216,7 +223,13 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     request.headers << std::pair("Content-Type", "application/json");
     if (call.method != "GET" && !call.isSlow) request.body = bodyOf(call);
     request.limit = call.limit;
+    request.silence = call.silence;
+    request.mostBytes = call.mostBytes;
     return request;
+}
+
+Problem VendorApi::refusal(int status, const QString &text) {
+    return Problem(text, "refused_" + QString::number(status), "HTTP " + QString::number(status));
 }
 
 void VendorApi::learnTime(const HttpAnswer &answer) {

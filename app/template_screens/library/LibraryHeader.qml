@@ -14,7 +14,14 @@ PageHeader {
     subtitle: "Template Library"
 
     AppButton {
+        objectName: "openAiTemplate"
+        icon.name: "auto-fix"
+        text: Texts.get("ai_tpl_title")
+        onClicked: header.model.openAi()
+    }
+    AppButton {
         objectName: "newTemplate"
+        kind: AppButton.Outlined
         icon.name: "plus"
         text: Texts.get("tpl_new")
         onClicked: header.newAsked()

@@ -178,6 +178,16 @@ void TemplateLibraryModel::create(const QString &name) {
            });
 }
 
+void TemplateLibraryModel::openAi() {
+    async::detach(this, editFromAi(&navigator_, this), [](const Problem &) {});
+}
+
+QCoro::Task<> TemplateLibraryModel::editFromAi(Navigator *navigator, QPointer<TemplateLibraryModel> self) {
+    auto asking = navigator->askRoute("/ai-template");
+    const QVariant made = co_await asking;
+    if (self && made.isValid()) self->edit(made.toString());
+}
+
 void TemplateLibraryModel::duplicate() {
     const Template *source = templates_.findTemplate(currentId_);
     if (!source && total() > 0) source = &templates_.templates().first();

@@ -76,6 +76,7 @@ public:
     Q_INVOKABLE void setFavourite(const QString &templateId, bool favourite);
 
     Q_INVOKABLE void create(const QString &name);
+    Q_INVOKABLE void openAi(); // whose template opens in the editor then
     Q_INVOKABLE void duplicate();
     Q_INVOKABLE void publish(); // the template that was tapped last
     Q_INVOKABLE void createGroup(const QString &name);
@@ -92,6 +93,7 @@ signals:
 
 private:
     static QCoro::Task<> load(TemplateService *templates, QPointer<TemplateLibraryModel> self);
+    static QCoro::Task<> editFromAi(Navigator *navigator, QPointer<TemplateLibraryModel> self);
     QCoro::Task<> publishNow(Template design);
     void choose(const LibraryChoice &choice);
     void update();

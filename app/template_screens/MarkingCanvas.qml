@@ -1,32 +1,42 @@
 import QtQuick
-import Kiosk.TemplateScreens
 import Kiosk.Ui
 
-// A picture with boxes on it, which fingers draw, move and resize.
+// A picture with boxes on it, which fingers draw, move and resize. It only tells of that: the boxes are the page's own,
+// as fractions of the picture.
 Item {
     id: canvas
 
-    required property SlotEditor model
-    readonly property bool editable: !model.busy && !model.showsResult
+    required property real aspect
+    property var picture // a QImage
+    property var regions: []
+    property var texts: [] // what the last ones are for; all others are for photos
+    property string label: "slot_label" // the key of a photo box's text; may name its {number}
+    property int selected: -1
+    property bool drawing: false
+    property bool editable: true
+    property bool veilsTexts: false // those of the picture, below the boxes for new ones
+    property bool checkered: false // what is transparent
+
+    signal drawn(point from, point to)
+    signal grabbed(int region)
+    signal dragged(real dx, real dy, bool resizes) // since it was grabbed
 
     Rectangle {
         id: sheet
 
-        readonly property real aspect: canvas.model.width / canvas.model.height
-
         anchors.centerIn: parent
-        width: Math.min(canvas.width, canvas.height * aspect)
-        height: width / aspect
-        color: "#E3E1DB"
+        width: Math.min(canvas.width, canvas.height * canvas.aspect)
+        height: width / canvas.aspect
+        color: canvas.checkered ? "#E3E1DB" : "white"
 
-        Grid { // what is transparent shows it
+        Grid {
             anchors.fill: parent
             clip: true
             columns: Math.ceil(sheet.width / 12)
-            visible: canvas.model.showsResult
+            visible: canvas.checkered
 
             Repeater {
-                model: canvas.model.showsResult ? Math.ceil(sheet.width / 12) * Math.ceil(sheet.height / 12) : 0
+                model: canvas.checkered ? Math.ceil(sheet.width / 12) * Math.ceil(sheet.height / 12) : 0
 
                 delegate: Rectangle {
                     required property int index
@@ -40,7 +50,7 @@ Item {
         }
         PictureView {
             anchors.fill: parent
-            picture: canvas.model.picture
+            picture: canvas.picture
         }
         MouseArea {
             id: pen
@@ -49,11 +59,11 @@ Item {
             property point to
 
             anchors.fill: parent
-            enabled: canvas.editable && canvas.model.drawing
+            enabled: canvas.editable && canvas.drawing
             preventStealing: true
             onPressed: mouse => from = to = Qt.point(mouse.x / width, mouse.y / height)
             onPositionChanged: mouse => to = Qt.point(mouse.x / width, mouse.y / height)
-            onReleased: canvas.model.draw(from, to)
+            onReleased: canvas.drawn(from, to)
 
             Rectangle {
                 anchors.fill: parent
@@ -74,23 +84,24 @@ Item {
             }
         }
         Repeater {
-            model: canvas.model.drawing || canvas.model.showsResult ? 0 : canvas.model.regions.length
+            model: canvas.drawing || canvas.checkered ? 0 : canvas.regions.length
 
             delegate: Rectangle {
                 id: box
 
                 required property int index
-                readonly property rect region: canvas.model.regions[index] ?? Qt.rect(0, 0, 0, 0)
-                readonly property bool selected: index === canvas.model.selected
+                readonly property rect region: canvas.regions[index] ?? Qt.rect(0, 0, 0, 0)
+                readonly property bool selected: index === canvas.selected
+                readonly property int text: index - (canvas.regions.length - canvas.texts.length)
 
                 x: region.x * sheet.width
                 y: region.y * sheet.height
                 z: selected ? 1 : 0
                 width: region.width * sheet.width
                 height: region.height * sheet.height
-                color: "#1AC85432"
+                color: text < 0 ? "#1AC85432" : canvas.veilsTexts ? "#8CFFFFFF" : "transparent"
                 border.width: selected ? 2.5 : 1.2
-                border.color: Theme.brand
+                border.color: text < 0 ? Theme.brand : Theme.warning
 
                 component Grip: MouseArea {
                     id: grip
@@ -98,26 +109,31 @@ Item {
                     property bool resizes: false
                     property point start
 
-                    enabled: canvas.editable
-                    preventStealing: true
+                    preventStealing: canvas.editable
                     onPressed: mouse => {
                         start = mapToItem(sheet, mouse.x, mouse.y);
-                        canvas.model.grab(box.index);
+                        canvas.grabbed(box.index);
                     }
                     onPositionChanged: mouse => {
                         const now = mapToItem(sheet, mouse.x, mouse.y);
-                        canvas.model.drag((now.x - start.x) / sheet.width, (now.y - start.y) / sheet.height, resizes);
+                        if (canvas.editable)
+                            canvas.dragged((now.x - start.x) / sheet.width, (now.y - start.y) / sheet.height, resizes);
                     }
                 }
 
                 AppText {
-                    anchors.centerIn: parent
-                    width: Math.min(implicitWidth, parent.width - 6)
+                    anchors.fill: parent
+                    anchors.margins: 3
                     role: AppText.Label
-                    text: Texts.get("slot_label", {
+                    text: box.text < 0 ? Texts.get(canvas.label, {
                         number: box.index + 1
-                    })
-                    color: Theme.brand
+                    }) : canvas.texts[box.text]
+                    font.pixelSize: box.text < 0 ? 14 : 20
+                    fontSizeMode: Text.Fit
+                    minimumPixelSize: 6
+                    color: box.text < 0 ? Theme.brand : Theme.text
+                    horizontalAlignment: Text.AlignHCenter
+                    verticalAlignment: Text.AlignVCenter
                     elide: Text.ElideRight
                 }
                 Grip {

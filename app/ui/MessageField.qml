@@ -1,8 +1,7 @@
 import QtQuick
 import QtQuick.Templates as T
-import Kiosk.Ui
 
-// Several lines of text to type: as high as they need, between 8 and 16 lines, and then they scroll.
+// Several lines of text to type: as high as they need, between `fewest` and 16 lines, and then they scroll.
 Column {
     id: field
 
@@ -10,10 +9,15 @@ Column {
     property alias placeholder: hint.text
     property string label
     property int maximumLength: 8000
+    property int fewest: 8
+    property alias input: input
+
+    signal edited(string text)
 
     spacing: 6
 
     AppText {
+        visible: text !== ""
         role: AppText.Secondary
         text: field.label
     }
@@ -23,7 +27,7 @@ Column {
         readonly property real line: 22
 
         width: parent.width
-        height: Math.max(8 * line, Math.min(16 * line, input.contentHeight)) + 24
+        height: Math.max(field.fewest * line, Math.min(16 * line, input.contentHeight)) + 24
         contentHeight: input.height
         boundsBehavior: Flickable.StopAtBounds
         clip: true
@@ -61,8 +65,11 @@ Column {
             selectByMouse: true
             opacity: enabled ? 1 : 0.5
             onCursorRectangleChanged: view.follow(cursorRectangle)
-            onTextChanged: if (length > field.maximumLength)
-                remove(field.maximumLength, length)
+            onTextChanged: {
+                if (length > field.maximumLength)
+                    remove(field.maximumLength, length);
+                field.edited(text);
+            }
 
             AppText {
                 id: hint
