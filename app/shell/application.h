@@ -50,7 +50,7 @@ private:
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
-    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_};
+    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_, account_, cloud_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
     SessionRoom session_{core_,   events_, templates_, cameras_,           cameraControl_,
