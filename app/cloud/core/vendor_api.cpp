@@ -128,11 +128,14 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
         call.query.addQueryItem("machineId", machine_.id);
     else
         addMachine(call.body);
-    const HttpRequest request = requestFor(call, machineHeaders());
+    Headers headers = machineHeaders();
+    if (call.provesItself) headers << std::pair("X-Device-Secret", machine_.secret.reveal().toUtf8());
+    const HttpRequest request = requestFor(call, headers);
     const QString part = call.isSlow ? call.path : QString();
     auto passing = gate.pass(
         base(), [this, request] { return http_.send(request); }, part);
     const HttpAnswer answer = co_await passing;
+    learnTime(answer);
     if (answer.body.size() < 100'000) co_return objectOf(answer, "服务器", call.failure);
     const auto read = [answer, failure = call.failure] { return objectOf(answer, "服务器", failure); };
     auto reading = async::inWorker(read);
@@ -200,6 +203,12 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     if (call.method != "GET") request.body = json::compact(call.body);
     request.limit = call.limit;
     return request;
+}
+
+void VendorApi::learnTime(const HttpAnswer &answer) {
+    QDateTime time = QLocale::c().toDateTime(answer.header("date"), "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
+    time.setTimeSpec(Qt::UTC);
+    if (time.isValid()) behind_ = time.toMSecsSinceEpoch() + 500 - QDateTime::currentMSecsSinceEpoch();
 }
 
 int VendorApi::refusalStatus(const Problem &problem) {
