@@ -32,6 +32,8 @@ struct EventDraft {
     Q_PROPERTY(bool quickStart MEMBER quickStart)
     Q_PROPERTY(bool autoPrint MEMBER autoPrint)
     Q_PROPERTY(bool offline MEMBER offline)
+    Q_PROPERTY(bool remoteControl MEMBER remoteControl)
+    Q_PROPERTY(bool remotePrint MEMBER remotePrint)
 
 public:
     QString name, type = QStringLiteral("wedding"), location, folder;
@@ -44,6 +46,7 @@ public:
     QString titleZh, titleEn, sloganZh, buttonLabel, buttonLabelEn;
     QString picture; // behind the start button
     bool quickStart = true, autoPrint = true, offline = true;
+    bool remoteControl = false, remotePrint = false; // by guests' phones
 
     static EventDraft newEvent(const QDateTime &now);
     static EventDraft of(const Event &event);

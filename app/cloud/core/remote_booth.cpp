@@ -57,13 +57,20 @@ const RemoteScreen *RemoteBooth::inFront() const {
 }
 
 void RemoteBooth::followEvent() {
-    event_ = mode_.isKiosk() && api_.isSignedIn() ? findEvent_() : std::nullopt;
+    event_ = mode_.isKiosk() ? findEvent_() : std::nullopt;
+    const bool needsAccount = event_ && !api_.isSignedIn();
+    if (needsAccount) event_.reset();
     const QStringList key =
         event_ ? QStringList{api_.base(), api_.storeId(), event_->id, event_->mayPrint ? "prints" : ""} : QStringList();
-    if (std::exchange(key_, key) == key) return;
-    rest_.setRemainingTime(0);
-    error_.clear();
-    close();
+    if (std::exchange(key_, key) != key) {
+        rest_.setRemainingTime(0);
+        error_.clear();
+        close();
+    }
+    if (needsAccount && error_.isEmpty()) {
+        error_ = "请先登录账号";
+        emit changed();
+    }
 }
 
 void RemoteBooth::poll() {

@@ -1,9 +1,9 @@
+#include "cloud/tests/phone_figures.h"
 #include "cloud/tests/thousand_photos.h"
 
 #include "platform/app_paths/app_paths.h"
 
 #include <QCoreApplication>
-#include <QProcess>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
@@ -21,15 +21,7 @@ QMap<QByteArray, QByteArrayList> measure() {
     const HttpServer::Door anyPort{0, true};
     const HttpServer server({anyPort},
                             [&site](const WebRequest &request) { return site.answer(AlbumDoor::Venue, request); });
-    QProcess phones;
-    phones.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    phones.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/tests/phone_speed.js",
-                          QString("http://127.0.0.1:%1/a/evt-1").arg(server.port(0))});
-    phones.waitForFinished(300'000);
-    QMap<QByteArray, QByteArrayList> figures;
-    for (const QByteArray &line : phones.readAllStandardOutput().split('\n'))
-        figures[line.split(' ').first()] = line.split(' ').mid(1);
-    return figures;
+    return phoneFigures("phone_speed.js", QString("http://127.0.0.1:%1/a/evt-1").arg(server.port(0)));
 }
 
 // A thousand photos over the line of a crowded venue, on a processor that is slowed four times.

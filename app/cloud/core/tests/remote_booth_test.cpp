@@ -1,102 +1,14 @@
-#include "cloud/core/remote_booth.h"
-
-#include "base/json.h"
-#include "cloud/core/tests/booth.h"
+#include "cloud/core/tests/steered_booth.h"
 
 #include <QRandomGenerator>
-#include <QTemporaryDir>
-#include <QUuid>
 
 using namespace std::chrono_literals;
 
 namespace {
 
-QString newId() { return QUuid::createUuid().toString(QUuid::Id128); }
-
-// A page whose every button leads to the next step.
-struct Page : QObject {
-    RemoteScreen screen() {
-        return {[this] { return isInFront; }, [this] { return state(); },
-                [this](const QJsonObject &command) { return perform(command); }};
-    }
-    QJsonObject state() const {
-        return {{"phase", phase},
-                {"scope", QString::number(step)},
-                {"actions", QJsonArray{"next", "refuse"}},
-                {"preview", "data:image/jpeg;base64,/9j/" + QString::number(step).rightJustified(4, 'A')}};
-    }
-    QCoro::Task<QString> perform(QJsonObject command) {
-        done << command;
-        EXPECT_EQ(command["scope"], QString::number(step));
-        ++step;
-        if (command["action"] == "refuse") throw Problem("不可重拍");
-        co_return QString("好");
-    }
-
-    bool isInFront = true;
-    QString phase = "welcome";
-    int step = 1;
-    QList<QJsonObject> done;
-};
-
-class RemoteBoothTest : public testing::Test {
+class RemoteBoothTest : public testing::Test, protected SteeredBooth {
 protected:
-    RemoteBoothTest() {
-        qputenv("BOOTH_SERVER", server_.address().toUtf8());
-        booth_ = std::make_unique<Booth>(server_, folder_.path());
-        async::wait(booth_->account.signIn(server_.phone(), Secret(server_.password())));
-        async::wait(booth_->machine.heartbeatAfterSignIn());
-        remote_ = std::make_unique<RemoteBooth>(
-            booth_->api, booth_->config, mode_, [this] { return event_; }, RemoteBooth::Pace{30ms, 200ms});
-        remote_->add(&page_, page_.screen());
-    }
-    ~RemoteBoothTest() override {
-        booth_->end();
-        qunsetenv("BOOTH_SERVER");
-    }
-
-    template <class Condition>
-    static void waitFor(Condition condition) {
-        QElapsedTimer time;
-        time.start();
-        while (!condition() && !time.hasExpired(60'000))
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-        ASSERT_TRUE(condition());
-    }
-    QString token() {
-        waitFor([this] { return !remote_->link().isEmpty(); });
-        return remote_->link().fragment();
-    }
-
-    // What the maker's server tells a phone.
-    QCoro::Task<QJsonObject> ask(QString what, QJsonObject body) {
-        const HttpRequest request{.method = "POST",
-                                  .address = QUrl(server_.address() + "/api/remote-booth/phone/" + what),
-                                  .headers = {{"Content-Type", "application/json"}},
-                                  .body = json::compact(body),
-                                  .limit = 30s};
-        auto sending = phone_.send(request);
-        const HttpAnswer answer = co_await sending;
-        QJsonObject found = json::parseObject(answer.body).value_or(QJsonObject());
-        found["status"] = answer.status;
-        co_return found;
-    }
-    QJsonObject look(const QString &token) {
-        return async::wait(ask("state", {{"token", token}, {"known", ""}, {"templates", ""}}));
-    }
-    QJsonObject press(const QString &token, const QString &action, int step, const QString &id = newId()) {
-        return async::wait(
-            ask("command", {{"token", token}, {"id", id}, {"action", action}, {"scope", QString::number(step)}}));
-    }
-
-    MakerServer server_;
-    QTemporaryDir folder_;
-    AppModeHolder mode_;
-    std::optional<RemoteBooth::Event> event_ = RemoteBooth::Event{"event-1", true};
-    HttpClient phone_{server_.authority()};
-    Page page_;
-    std::unique_ptr<Booth> booth_;
-    std::unique_ptr<RemoteBooth> remote_;
+    RemoteBoothTest() : SteeredBooth({30ms, 200ms}) {}
 };
 
 TEST_F(RemoteBoothTest, PhonesSeeTheScreenAndPressItsButtons) {
@@ -165,7 +77,7 @@ TEST_F(RemoteBoothTest, NoPressCountsTwiceOrInAnotherStep) {
         if (dice.bounded(6) == 0) ++page_.step;                               // a finger on the screen
         if (dice.bounded(6) == 0) server_.fault("/api/remote-booth/desktop/sync", dice.bounded(2) ? "lost" : "503");
         booth_->api.gate.retryNow(booth_->api.base());
-        const QString id = newId();
+        const QString id = newPressId();
         pressed << id;
         const QJsonObject command{{"token", link}, {"id", id}, {"action", "next"}, {"scope", scope}};
         for (int phone = 0; phone < 1 + int(dice.bounded(2)); ++phone) // it sends again what got no answer
