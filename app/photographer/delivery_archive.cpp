@@ -2,7 +2,6 @@
 
 #include "base/background.h"
 #include "photographer/delivery_manifest.h"
-#include "photographer/shared_file.h"
 
 #include <QDir>
 
@@ -74,14 +73,11 @@ QCoro::Task<> DeliveryArchive::store(JobDocument document, EventManifest event) 
 }
 
 QCoro::Task<> DeliveryArchive::storeOne(PhotoGroup group, QString file, NewPhoto photo) {
-    auto reading = async::inBackground([file] { return readPhoto(file); });
-    photo.content = co_await reading;
+    photo.file = file;
     photo.extension = "." + QFileInfo(file).suffix();
     photo.ifPresent = NewPhoto::Keep;
     auto saving = archive_.save(group, photo);
-    const SavedPhoto saved = co_await saving;
-    auto sharing = async::inBackground([saved = saved.path, file] { return linkFile(saved, file); });
-    co_await sharing;
+    co_await saving;
 }
 
 QCoro::Task<> DeliveryArchive::clearInbox(JobDocument document) {

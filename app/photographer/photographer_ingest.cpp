@@ -2,8 +2,8 @@
 
 #include "base/background.h"
 #include "base/file_names.h"
-#include "photographer/shared_file.h"
 #include "photographer/whole_photo.h"
+#include "photos/shared_file.h"
 
 #include <QDir>
 
@@ -132,6 +132,7 @@ QCoro::Task<JobDocument> PhotographerIngest::asReprint(JobDocument document) {
     const std::optional<JobDocument> source = co_await reading;
     if (!source || source->albumPath.isEmpty() || !QFile::exists(source->composite))
         throw Problem("原接收任务尚未处理完成或不属于此活动，请稍后再补打");
+    if (source->job.photos.size() != document.job.photos.size()) throw Problem("补打照片与原接收记录不一致");
     const auto compare = [kept = source->job.photos, photos = document.job.photos] {
         return areSamePhotos(kept, photos);
     };

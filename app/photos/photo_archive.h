@@ -18,6 +18,7 @@ struct NewPhoto {
     enum IfPresent { Replace, Keep };
 
     QByteArray content;
+    QString file = {}; // in place of the content: one of the booth's own, which never changes; see shareFile()
     PhotoKind kind = PhotoKind::Original;
     int index = 1;
     QString extension = QStringLiteral(".jpg");

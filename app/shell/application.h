@@ -50,7 +50,7 @@ private:
     TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
-    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_};
+    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_, account_, cloud_};
     PhoneRoom phones_{core_, account_, events_, templates_, cloud_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};

@@ -157,6 +157,53 @@ TEST_F(PhotographerTest, ACancelledPrintStaysCancelled) {
     EXPECT_TRUE(async::wait(booth->jobs.open()).isEmpty());
 }
 
+// Its program exports half a file, two files for one photo and one photo of two. Then the booth is switched off.
+TEST_F(PhotographerTest, ARetoucherHoldsUpOnlyItsOwnPhotos) {
+    party = booth->addParty("thirdParty");
+    const QString out = party.thirdPartyRetouchInDir + "/", back = party.thirdPartyRetouchOutDir + "/";
+    const auto send = [&](const QString &id, int number) {
+        async::wait(booth->ingest.take(upload(id, number)));
+        EXPECT_TRUE(waitFor([&] { return booth->job(party, id).phase == JobPhase::AwaitingRetouch; }));
+    };
+    send("half", 1);
+    send("twice", 2);
+    EXPECT_EQ(QDir(out).entryList(QDir::Files), QStringList({"0001.jpg", "0002.jpg"}));
+    EXPECT_EQ(readFile(out + "0001.jpg"), photo(1));
+    replaceFile(back + "0001_edited.jpg", photo(11).first(4000));
+    replaceFile(back + "0002.jpg", photo(12));
+    replaceFile(back + "0002 (2).jpg", photo(12));
+    replaceFile(back + "00021.jpg", photo(13)); // somebody else's
+    ASSERT_TRUE(waitFor([&] { return isDone("twice"); }));
+    replaceFile(back + "0001_edited.jpg", photo(11));
+    ASSERT_TRUE(waitFor([&] { return isDone("half"); }));
+    EXPECT_EQ(readFile(booth->job(party, "half").processed.first()), photo(11));
+
+    PhotographerJob pair = upload("pair", 3, 0);
+    pair.photos += upload("second", 4).photos;
+    for (const Template &design : booth->templates.templates())
+        if (photoSlotCount(design.elements) == 2 && !hasVisibleQr(design)) pair.templateId = design.id;
+    async::wait(booth->ingest.take(pair));
+    ASSERT_TRUE(waitFor([&] { return booth->job(party, "pair").phase == JobPhase::AwaitingRetouch; }));
+    replaceFile(back + "0003-1.jpg", photo(13));
+    const QString key = jobKey(party.id, "pair");
+    ASSERT_TRUE(waitFor([&] {
+        return QFile::exists(folder.filePath("photographer_retouch/pho_" + key + "_000_returned.jpg")) &&
+               readFile(folder.filePath("photographer_retouch/" + key + ".json")).contains("0003-1.jpg");
+    }));
+    booth.reset();
+    for (const QString &file : QDir(out).entryList(QDir::Files))
+        QFile::remove(out + file);
+    booth.emplace(folder.path());
+    async::wait(booth->pipeline.resume());
+    async::wait(booth->retouching.start());
+    EXPECT_EQ(QDir(out).entryList(QDir::Files), QStringList("0004.jpg")); // the other one has come back
+    replaceFile(back + "0004.jpg", photo(14));
+    ASSERT_TRUE(waitFor([&] { return isDone("pair"); }));
+    EXPECT_EQ(readFile(booth->job(party, "pair").processed.first()), photo(13));
+    EXPECT_EQ(booth->ordered("half"), 1);
+    EXPECT_EQ(booth->ordered("twice"), 1);
+}
+
 TEST_F(PhotographerTest, AnEventThatComesBackBringsItsJobs) {
     booth->pipeline.setHandOff({});
     party = booth->addParty("thirdParty");

@@ -1,4 +1,4 @@
-#include "photographer/shared_file.h"
+#include "photos/shared_file.h"
 
 #include "base/files.h"
 #include "base/problem.h"
@@ -6,7 +6,7 @@
 #include <QFile>
 #include <unistd.h>
 
-bool linkFile(const QString &from, const QString &to) {
+static bool linkFile(const QString &from, const QString &to) {
     const QString fresh = to + ".link";
     QFile::remove(fresh);
     if (::link(QFile::encodeName(from).constData(), QFile::encodeName(fresh).constData()) != 0) return false;

@@ -6,7 +6,6 @@
 // The booth's own copies of a photo are one file under several names, where one disk holds them: a wedding of 800
 // photos would take 58 GB otherwise. Only for files that are replaced as a whole, never changed. Blocking.
 
-bool linkFile(const QString &from, const QString &to);  // false: it can't be, and nothing has changed
-void shareFile(const QString &from, const QString &to); // copies it then; throws if that fails, too
+void shareFile(const QString &from, const QString &to); // copies it otherwise; throws if that fails, too
 
 QByteArray readPhoto(const QString &path); // throws if there is nothing to read
