@@ -44,15 +44,6 @@ QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QSt
     throw refusal(answer.status, json::text(*object, u"error", general));
 }
 
-QByteArray bodyOf(const VendorCall &call) {
-    QByteArray body = json::compact(call.body);
-    if (!call.more.isEmpty()) {
-        body.back() = ',';
-        body.append(QByteArrayView(call.more).sliced(1));
-    }
-    return body;
-}
-
 // What the operator reads who signs in.
 Problem accountProblem(const Problem &problem) {
     if (problem.code() == HttpClient::timedOut)
