@@ -87,12 +87,7 @@ void openPage(benchmark::State &state, const char *phone, int figure, double goa
     evening.page_.actions = {"capture", "return"};
     evening.page_.picture = liveFrame();
     static const auto figures = phoneFigures("remote_speed.js", evening.server_.address() + "/remote#" + evening.link);
-    const QByteArrayList found = figures.value(phone);
-    if (found.size() != 3) return state.SkipWithError("the phone does not open it");
-    for (auto _ : state)
-        state.SetIterationTime(found[figure].toDouble() / 1000);
-    state.counters["goal"] = goal;
-    state.SetLabel(unit);
+    tellFigure(state, figures.value(phone), figure, goal, unit);
 }
 // What a state costs the booth's pages while a hundred templates with their pictures go out: the longest pause, without
 // what other programs take of the processor.
@@ -125,16 +120,10 @@ void holdPages(benchmark::State &state) {
 }
 BENCHMARK(holdPages)->Name("remote/pages_held")->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);
 
-#define FIGURE(name, ...)                                                                                              \
-    BENCHMARK_CAPTURE(openPage, name, __VA_ARGS__)                                                                     \
-        ->Name("remote/page_" #name)                                                                                   \
-        ->Unit(benchmark::kMillisecond)                                                                                \
-        ->UseManualTime()                                                                                              \
-        ->Iterations(1)
-FIGURE(readable_on_old_phone, "old", 0, 1000, "ms");
-FIGURE(readable_on_new_phone, "new", 0, 1000, "ms");
-FIGURE(usable_on_old_phone, "old", 1, 2000, "ms");
-FIGURE(usable_on_new_phone, "new", 1, 2000, "ms");
-FIGURE(without_pictures, "new", 2, 20'000, "bytes");
+PHONE_FIGURE("remote/page_readable_on_old_phone", openPage, "old", 0, 1000, "ms");
+PHONE_FIGURE("remote/page_readable_on_new_phone", openPage, "new", 0, 1000, "ms");
+PHONE_FIGURE("remote/page_usable_on_old_phone", openPage, "old", 1, 2000, "ms");
+PHONE_FIGURE("remote/page_usable_on_new_phone", openPage, "new", 1, 2000, "ms");
+PHONE_FIGURE("remote/page_without_pictures", openPage, "new", 2, 20'000, "bytes");
 
 } // namespace
