@@ -4,6 +4,8 @@
 #include "printing/printer_choice.h"
 
 #include <benchmark/benchmark.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 // Photos of 24 megapixels: one sent alone, one that comes back from its retoucher, and a card of 40 while a guest is at
 // the booth. PHOTOGRAPHER_PHOTOS takes another number. Then a booth with 40,000 finished jobs starts.
