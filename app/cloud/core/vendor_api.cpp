@@ -131,7 +131,11 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
         addMachine(call.body);
     Headers headers = machineHeaders();
     if (call.provesItself) headers << std::pair("X-Device-Secret", machine_.secret.reveal().toUtf8());
-    const HttpRequest request = requestFor(call, headers);
+    HttpRequest request = requestFor(call, headers);
+    if (call.isSlow && call.method != "GET") { // it may be large
+        auto writing = async::inWorker([body = call.body] { return json::compact(body); });
+        request.body = co_await writing;
+    }
     const QString part = call.isSlow ? call.path : QString();
     auto passing = gate.pass(
         base(), [this, request] { return http_.send(request); }, part);
@@ -201,11 +205,7 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     if (!call.query.isEmpty()) address.setQuery(call.query);
     HttpRequest request{call.method, address, headers};
     request.headers << std::pair("Content-Type", "application/json");
-    if (call.method != "GET") request.body = json::compact(call.body);
-    if (!call.more.isEmpty()) {
-        request.body.back() = ',';
-        request.body.append(QByteArrayView(call.more).sliced(1));
-    }
+    if (call.method != "GET" && !call.isSlow) request.body = json::compact(call.body);
     request.limit = call.limit;
     return request;
 }

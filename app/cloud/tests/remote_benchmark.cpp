@@ -87,23 +87,43 @@ void openPage(benchmark::State &state, const char *phone, int figure, double goa
     evening.page_.actions = {"capture", "return"};
     evening.page_.picture = liveFrame();
     static const auto figures = phoneFigures("remote_speed.js", evening.server_.address() + "/remote#" + evening.link);
-    const QByteArrayList found = figures.value(phone);
-    if (found.size() != 3) return state.SkipWithError("the phone does not open it");
-    for (auto _ : state)
-        state.SetIterationTime(found[figure].toDouble() / 1000);
-    state.counters["goal"] = goal;
-    state.SetLabel(unit);
+    tellFigure(state, figures.value(phone), figure, goal, unit);
 }
-#define FIGURE(name, ...)                                                                                              \
-    BENCHMARK_CAPTURE(openPage, name, __VA_ARGS__)                                                                     \
-        ->Name("remote/page_" #name)                                                                                   \
-        ->Unit(benchmark::kMillisecond)                                                                                \
-        ->UseManualTime()                                                                                              \
-        ->Iterations(1)
-FIGURE(readable_on_old_phone, "old", 0, 1000, "ms");
-FIGURE(readable_on_new_phone, "new", 0, 1000, "ms");
-FIGURE(usable_on_old_phone, "old", 1, 2000, "ms");
-FIGURE(usable_on_new_phone, "new", 1, 2000, "ms");
-FIGURE(without_pictures, "new", 2, 20'000, "bytes");
+// What a state costs the booth's pages while a hundred templates with their pictures go out: the longest pause, without
+// what other programs take of the processor.
+void holdPages(benchmark::State &state) {
+    Evening &evening = Evening::running();
+    QJsonArray templates;
+    constexpr int pictureSize = 20'000;
+    for (int each = 0; each < 100; ++each)
+        templates << QJsonObject{{"id", each}, {"name", "模板"}, {"preview", QString(pictureSize, 'A')}};
+    const auto now = [] {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    };
+    for (auto _ : state) {
+        evening.remote_->offerTemplates({}, false);
+        evening.rest(1000);
+        evening.remote_->offerTemplates(templates, true);
+        double longest = 0;
+        QElapsedTimer time;
+        time.start();
+        while (!time.hasExpired(2000)) {
+            const double begin = now();
+            QCoreApplication::processEvents(QEventLoop::AllEvents);
+            longest = std::max(longest, now() - begin);
+        }
+        state.SetIterationTime(longest);
+    }
+    state.counters["goal"] = 2;
+}
+BENCHMARK(holdPages)->Name("remote/pages_held")->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);
+
+PHONE_FIGURE("remote/page_readable_on_old_phone", openPage, "old", 0, 1000, "ms");
+PHONE_FIGURE("remote/page_readable_on_new_phone", openPage, "new", 0, 1000, "ms");
+PHONE_FIGURE("remote/page_usable_on_old_phone", openPage, "old", 1, 2000, "ms");
+PHONE_FIGURE("remote/page_usable_on_new_phone", openPage, "new", 1, 2000, "ms");
+PHONE_FIGURE("remote/page_without_pictures", openPage, "new", 2, 20'000, "bytes");
 
 } // namespace
