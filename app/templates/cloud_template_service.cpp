@@ -77,11 +77,11 @@ TemplateBundle withSmallPictures(TemplateBundle bundle) {
 }
 
 // Others can't see what lies only on this booth.
-QByteArray wholeBundle(const Template &design, const AssetSource &pictures, const QList<TemplateAsset> &library) {
+QJsonObject wholeBundle(const Template &design, const AssetSource &pictures, const QList<TemplateAsset> &library) {
     for (const TemplateElement &element : design.elements)
         if (element.type == ElementType::Image && element.assetPath && pictures.find(*element.assetPath).isEmpty())
             throw Problem("模板中有图片已丢失，请更换后再发布");
-    return writeBundle(design, library);
+    return bundleOf(design, library);
 }
 
 } // namespace
@@ -182,13 +182,13 @@ QCoro::Task<int> CloudTemplateService::publish(Template design) {
         return wholeBundle(design, pictures, library);
     };
     auto writing = async::inWorker(write);
-    const QByteArray bundle = co_await writing;
+    const QJsonObject bundle = co_await writing;
     const VendorCall call{.method = "POST",
                           .path = "/api/templates/publish",
+                          .body = bundle,
                           .limit = 30s,
                           .isSlow = true,
-                          .failure = "发布云模板失败 ({status})",
-                          .more = bundle};
+                          .failure = "发布云模板失败 ({status})"};
     auto asking = ask(call);
     const QJsonObject answer = co_await asking;
     const int version = int(json::number(answer, u"version", 1));

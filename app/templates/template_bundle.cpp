@@ -5,6 +5,7 @@
 #include "templates/inside/asset_path.h"
 #include "templates/template_image.h"
 #include "templates/template_json.h"
+#include "templates/template_series.h"
 
 #include <QFileInfo>
 #include <algorithm>
@@ -54,7 +55,7 @@ TemplateAsset readAsset(const QString &key, const QJsonObject &entry) {
 
 } // namespace
 
-QByteArray writeBundle(const Template &design, const QList<TemplateAsset> &library) {
+QJsonObject bundleOf(const Template &design, const QList<TemplateAsset> &library) {
     Template copy = design;
     QJsonObject assets;
     QMap<QString, QString> keys; // by the name on this booth
@@ -73,12 +74,12 @@ QByteArray writeBundle(const Template &design, const QList<TemplateAsset> &libra
         }
         element.assetPath = keys[name];
     }
-    return json::compact(QJsonObject{{"id", design.id},
-                                     {"version", 1},
-                                     {"template", templateToJson(copy)},
-                                     {"assets", assets},
-                                     {"series", design.series.value_or(QString()).trimmed()},
-                                     {"group", design.group.value_or(QString()).trimmed()}});
+    return {{"id", design.id},
+            {"version", 1},
+            {"template", templateToJson(copy)},
+            {"assets", assets},
+            {"series", seriesOf(design)},
+            {"group", groupOf(design)}};
 }
 
 TemplateBundle readBundle(const QByteArray &file) {

@@ -19,7 +19,6 @@ struct VendorCall {
     bool isSlow = false;       // if it takes too long, that says nothing about the server
     bool provesItself = false; // with this machine's own secret
     QString failure = {};      // what people read if the server refuses without a reason; may name the {status}
-    QByteArray more = {};      // further members of the body, if they are long: a JSON object that a worker has written
 };
 
 // Where people have signed in, and this booth's own name and keys at one server. Another server never gets them.

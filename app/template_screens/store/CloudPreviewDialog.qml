@@ -155,6 +155,7 @@ Dialog {
                 }
                 AppText {
                     Layout.fillWidth: true
+                    Layout.preferredHeight: implicitHeight // it changes once the layout knows its width
                     role: AppText.Small
                     text: Texts.get("store_looking_hint")
                     wrapMode: Text.Wrap

@@ -39,6 +39,7 @@ ListView {
                 x: index * (grid.cardWidth + 16)
                 width: grid.cardWidth
                 height: grid.cardHeight
+                asynchronous: true // scrolling never waits for a row to be made
                 sourceComponent: row.kind === StoreRows.Folders ? folderCard : templateCard
             }
         }

@@ -30,7 +30,9 @@ T.AbstractButton {
     Timer {
         id: second
 
-        interval: Qt.styleHints.mouseDoubleClickInterval
+        readonly property var hints: Qt.styleHints
+
+        interval: hints.mouseDoubleClickInterval
         onTriggered: item.store.look(item.card.id)
     }
 

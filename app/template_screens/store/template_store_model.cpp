@@ -95,6 +95,8 @@ bool TemplateStoreModel::isHere(const QString &templateId) const {
 
 void TemplateStoreModel::edit(const QString &templateId) {
     if (!isHere(templateId)) return installThen(templateId, true);
+    look({}); // no dialog stays over the editor
+    openFolder({}, {});
     services_.navigator.openRoute("/template-editor", {{"templateId", templateId}});
 }
 
@@ -120,13 +122,13 @@ void TemplateStoreModel::setUnfolded(bool unfolded) {
 }
 
 void TemplateStoreModel::openFolder(const QString &series, const QString &name) {
+    if (name.isEmpty() && opened_.isEmpty()) return; // the dialog tells of its end, too
     opened_ = name.isEmpty() ? QVariantMap() : QVariantMap{{"series", series}, {"name", name}};
     update();
 }
 
 void TemplateStoreModel::look(const QString &templateId) {
-    looked_ = templateId;
-    emit changed();
+    if (std::exchange(looked_, templateId) != templateId) emit changed();
 }
 
 StoreCard TemplateStoreModel::looked() const {

@@ -7,6 +7,7 @@
 #include "testing/full_disk.h"
 
 #include <QBuffer>
+#include <QTest>
 #include <random>
 
 namespace {
@@ -32,6 +33,26 @@ QString problemOf(QCoro::Task<T> work) {
         return problem.text();
     }
 }
+
+// A line on which each bundle ends when the test says so.
+struct PlayedLine {
+    QStringList begun;
+    std::map<QString, QPromise<void>> running;
+
+    QCoro::Task<TemplateBundle> fetch(QString id, std::stop_token stop) {
+        begun << id;
+        QPromise<void> &end = running[id] = QPromise<void>();
+        end.start();
+        const QFuture<void> ended = end.future();
+        const std::stop_callback stopping(stop, [&end] { end.finish(); });
+        co_await ended;
+        if (stop.stop_requested() || id == "broken") throw Problem("the line broke");
+        co_return TemplateBundle{.design = {.id = id}};
+    }
+    bool begins(const QStringList &ids) {
+        return QTest::qWaitFor([&] { return begun.size() >= ids.size(); }, 60'000) && begun == ids;
+    }
+};
 
 class CloudTemplates : public testing::Test {
 protected:
@@ -67,6 +88,33 @@ TEST(CloudTemplate, BelongsToWhomItsListSays) {
     EXPECT_FALSE(isVisible(cloudTemplateFromJson({{"ownerStoreId", "store"}}), "", ""));
     EXPECT_THROW(cloudTemplateFromJson({{"photoCount", "4"}}), std::exception);
     EXPECT_EQ(cloudTemplateFromJson({{"photoCount", 2.9}, {"name", QJsonValue::Null}}).name, "未命名");
+}
+
+TEST(CloudBundles, WhatAFingerWantsComesFirst) {
+    const QTemporaryDir folder;
+    PlayedLine line;
+    CloudBundles bundles(folder.filePath("looked_at"),
+                         [&](QString id, QString, std::stop_token stop) { return line.fetch(id, stop); });
+    for (const char *card : {"a", "b", "broken"})
+        bundles.want(card, CloudBundles::Seen);
+    bundles.want("top", CloudBundles::TopOfFolder);
+    auto finger = bundles.get("asked");
+    ASSERT_TRUE(line.begins({"asked", "top"}));
+    line.running["top"].finish();
+    ASSERT_TRUE(line.begins({"asked", "top", "a"}));
+    bundles.leave("a", CloudBundles::Seen); // scrolled away
+    bundles.leave("b", CloudBundles::Seen);
+    ASSERT_TRUE(line.begins({"asked", "top", "a", "broken"}));
+    bundles.want("a", CloudBundles::Seen);
+    line.running["broken"].finish();
+    ASSERT_TRUE(line.begins({"asked", "top", "a", "broken", "a"}));
+    line.running["asked"].finish();
+    EXPECT_EQ(async::wait(std::move(finger)).design.id, "asked");
+    EXPECT_EQ(bundles.problem("broken"), "the line broke");
+    EXPECT_EQ(problemOf(bundles.get("broken")), "the line broke"); // until the list is read anew
+    line.running["a"].finish();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return bundles.find("a"); }, 60'000));
+    EXPECT_EQ(line.begun.size(), 5);
 }
 
 TEST(CloudChanges, NamesFollowTheCloud) {
