@@ -25,15 +25,6 @@ QString baseFromEnvironment() {
 
 QString originOf(const QUrl &address) { return address.adjusted(QUrl::RemovePath | QUrl::RemoveQuery).toString(); }
 
-Problem refusal(int status, const QString &text) { return VendorApi::refusal(status, text); }
-
-QByteArray bodyOf(const VendorCall &call) {
-    QByteArray body = json::compact(call.body);
-    if (call.more.isEmpty()) return body;
-    body.back() = ',';
-    return body.append(QByteArrayView(call.more).sliced(1));
-}
-
 // A hotel's login page also says 200.
 QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QString &failure = {}) {
     const auto object = json::parseObject(answer.body);
@@ -41,7 +32,7 @@ QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QSt
     if (answer.isGood()) return *object;
     QString general = failure.isEmpty() ? QStringLiteral("请求失败 ({status})") : failure;
     general.replace("{status}", QString::number(answer.status));
-    throw refusal(answer.status, json::text(*object, u"error", general));
+    throw VendorApi::refusal(answer.status, json::text(*object, u"error", general));
 }
 
 // What the operator reads who signs in.
@@ -138,7 +129,7 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
     if (call.provesItself) headers << std::pair("X-Device-Secret", machine_.secret.reveal().toUtf8());
     HttpRequest request = requestFor(call, headers);
     if (call.isSlow && call.method != "GET") { // it may be large
-        auto writing = async::inWorker([call] { return bodyOf(call); });
+        auto writing = async::inWorker([body = call.body] { return json::compact(body); });
         request.body = co_await writing;
     }
     const QString part = call.isSlow ? call.path : QString();
@@ -212,7 +203,7 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     if (!call.query.isEmpty()) address.setQuery(call.query);
     HttpRequest request{call.method, address, headers};
     request.headers << std::pair("Content-Type", "application/json");
-    if (call.method != "GET" && !call.isSlow) request.body = bodyOf(call);
+    if (call.method != "GET" && !call.isSlow) request.body = json::compact(call.body);
     request.limit = call.limit;
     request.silence = call.silence;
     request.mostBytes = call.mostBytes;
