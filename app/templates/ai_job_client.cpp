@@ -3,8 +3,6 @@
 #include "base/json.h"
 #include "base/worker.h"
 
-using namespace std::chrono_literals;
-
 namespace {
 
 constexpr qint64 mostAnswerBytes = 18 << 20, mostPictureBytes = 12 << 20, mostPixels = 24'000'000;
@@ -45,7 +43,8 @@ AiJobStatus readJobAnswer(const HttpAnswer &answer) {
     if (!object) throw Problem("后台返回格式异常", "no_json", "HTTP " + QString::number(answer.status));
     if (!answer.isGood()) {
         const QString text = QStringLiteral("模板生成服务暂不可用 (%1)").arg(answer.status);
-        throw VendorApi::refusal(answer.status, json::text(*object, u"error", text));
+        throw Problem(json::text(*object, u"error", text),
+                      "refused_" + QString::number(answer.status)); // as VendorApi's
     }
     const qsizetype state =
         QStringList{"queued", "running", "succeeded", "failed"}.indexOf(json::text(*object, u"status"));
@@ -76,15 +75,12 @@ QCoro::Task<AiJobStatus> AiJobClient::status(Owner owner, QString job) {
     return ask(owner, {.path = "/" + QString::fromLatin1(QUrl::toPercentEncoding(job))}, {});
 }
 
-// The limit is one of silence: on a weak line a reference may take longer than any fixed time, and as long as it moves
-// it will arrive.
+// On a weak line a reference may take longer than any fixed time, and as long as it moves it will arrive.
 QCoro::Task<AiJobStatus> AiJobClient::ask(Owner owner, VendorCall call, QByteArray picture) {
     check(owner);
     call.path.prepend("/api/ai/templates/jobs");
     call.query.addQueryItem("machineId", owner.machine);
     call.limit = {};
-    call.silence = 25s;
-    call.mostBytes = mostAnswerBytes;
     std::optional<Problem> failure;
     HttpAnswer answer;
     auto asking = api_.orderAsMachine(call, picture);
@@ -95,6 +91,7 @@ QCoro::Task<AiJobStatus> AiJobClient::ask(Owner owner, VendorCall call, QByteArr
     }
     check(owner);
     if (failure) throw *failure;
+    if (answer.body.size() > mostAnswerBytes) throw problemOf(Problem({}, HttpClient::tooLarge));
     auto reading = async::inWorker([answer] { return readJobAnswer(answer); });
     co_return co_await reading;
 }

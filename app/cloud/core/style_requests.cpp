@@ -43,8 +43,7 @@ QCoro::Task<QByteArray> StyleRequests::order(QByteArray jpeg, QString style) {
     const VendorCall call{.method = "POST",
                           .path = "/api/ai/stylize",
                           .body = {{"styleId", style}, {"requestId", request}},
-                          .limit = 135s,
-                          .mostBytes = 96 << 20}; // of a picture in Base64
+                          .limit = 135s};
     auto asking = api_.orderAsMachine(call, jpeg);
     const HttpAnswer answer = co_await asking;
     if (!answer.isGood()) {

@@ -25,6 +25,10 @@ QString baseFromEnvironment() {
 
 QString originOf(const QUrl &address) { return address.adjusted(QUrl::RemovePath | QUrl::RemoveQuery).toString(); }
 
+Problem refusal(int status, const QString &text) {
+    return Problem(text, "refused_" + QString::number(status), "HTTP " + QString::number(status));
+}
+
 // A hotel's login page also says 200.
 QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QString &failure = {}) {
     const auto object = json::parseObject(answer.body);
@@ -32,7 +36,7 @@ QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QSt
     if (answer.isGood()) return *object;
     QString general = failure.isEmpty() ? QStringLiteral("请求失败 ({status})") : failure;
     general.replace("{status}", QString::number(answer.status));
-    throw VendorApi::refusal(answer.status, json::text(*object, u"error", general));
+    throw refusal(answer.status, json::text(*object, u"error", general));
 }
 
 // What the operator reads who signs in.
@@ -143,12 +147,14 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
     co_return co_await reading;
 }
 
+// With GET and without a picture it asks how far such work is.
 QCoro::Task<HttpAnswer> VendorApi::orderAsMachine(VendorCall call, QByteArray picture) {
     const bool isQuestion = call.method == "GET";
     if (!isQuestion) addMachine(call.body);
     HttpRequest request = requestFor(call, machineHeaders());
     request.headers << std::pair("Accept", "application/octet-stream, application/json;q=0.9");
     request.once = request.alone = !isQuestion;
+    request.mostBytes = 96 << 20; // of a picture in Base64
     const auto write = [body = call.body, picture] {
         QJsonObject whole = body;
         whole["imageBase64"] = QString::fromLatin1(picture.toBase64());
@@ -205,13 +211,8 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     request.headers << std::pair("Content-Type", "application/json");
     if (call.method != "GET" && !call.isSlow) request.body = json::compact(call.body);
     request.limit = call.limit;
-    request.silence = call.silence;
-    request.mostBytes = call.mostBytes;
+    if (call.limit.count() == 0) request.silence = 25s; // it may take as long as it moves
     return request;
-}
-
-Problem VendorApi::refusal(int status, const QString &text) {
-    return Problem(text, "refused_" + QString::number(status), "HTTP " + QString::number(status));
 }
 
 void VendorApi::learnTime(const HttpAnswer &answer) {

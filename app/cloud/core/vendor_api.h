@@ -12,10 +12,8 @@ struct VendorCall {
     QByteArray method = "GET";
     QString path; // "/api/events"
     QUrlQuery query = {};
-    QJsonObject body = {};                                      // not with GET
-    std::chrono::milliseconds limit = std::chrono::seconds(10); // for the whole call; 0: none
-    std::chrono::milliseconds silence = {};                     // the longest pause between two pieces; 0: any
-    qint64 mostBytes = 16 << 20;                                // of the answer
+    QJsonObject body = {}; // not with GET
+    std::chrono::milliseconds limit = std::chrono::seconds(10);
     bool isSlow = false;       // if it takes too long, that says nothing about the server
     bool provesItself = false; // with this machine's own secret
     QString failure = {};      // what people read if the server refuses without a reason; may name the {status}
@@ -55,9 +53,8 @@ public:
     QCoro::Task<QJsonObject> askAsMachine(VendorCall call);
     QCoro::Task<QJsonObject> introduceMachine(VendorCall call); // the same with its secret, to get a token
 
-    // Has the server's AI work on a picture, as this booth, or (with GET and no picture) asks how far it is. That costs
-    // the store money and may take minutes, so it is sent once and holds up nothing else. Any answer goes to the caller
-    // as it is.
+    // Has the server's AI work on a picture, as this booth. That costs the store money and may take minutes, so it is
+    // sent once and holds up nothing else. Any answer goes to the caller as it is.
     QCoro::Task<HttpAnswer> orderAsMachine(VendorCall call, QByteArray picture);
 
     // A file that only this booth's store may have, such as a picture in its album. The path is the server's own.
@@ -68,8 +65,7 @@ public:
     QCoro::Task<> download(QString path, QString file, qint64 bytes, std::function<void(qint64)> progress,
                            std::stop_token stop);
 
-    // What the server has refused, with HTTP's status; and that status again, or 0 if it was something else.
-    static Problem refusal(int status, const QString &text);
+    // The status with which the server has refused, or 0 if it was something else.
     static int refusalStatus(const Problem &problem);
 
     void setSession(const AccountSession &session) { session_ = session; }

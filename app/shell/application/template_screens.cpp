@@ -5,11 +5,13 @@
 #include "template_screens/library/template_library_model.h"
 #include "template_screens/store/template_store_model.h"
 
-TemplateScreensRoom::TemplateScreensRoom(Core &core, EventsRoom &events, TemplateRoom &templates,
-                                         PrintingRoom &printing) {
-    core.routes.setPage("/ai-template", "TemplateScreens/ai/AiTemplatePage", [&core, &templates](PageHandle &page) {
-        return std::make_unique<AiTemplateModel>(templates.aiJobs, templates.templates, core.locale, page);
-    });
+TemplateScreensRoom::TemplateScreensRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
+                                         PrintingRoom &printing)
+    : aiJobs(account.api) {
+    core.routes.setPage("/ai-template", "TemplateScreens/ai/AiTemplatePage",
+                        [this, &core, &templates](PageHandle &page) {
+                            return std::make_unique<AiTemplateModel>(aiJobs, templates.templates, core.locale, page);
+                        });
     core.routes.setPage("/template-library", "TemplateScreens/library/TemplateLibraryPage",
                         [&core, &templates](PageHandle &) {
                             return std::make_unique<TemplateLibraryModel>(templates.templates, templates.cloud,

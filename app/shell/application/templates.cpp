@@ -12,7 +12,7 @@ TemplateRoom::TemplateRoom(Core &core, AccountRoom &account, EventsRoom &events,
     : templates(core.preferences, core.paths.dataFolder() + "/template_pictures"),
       cloud({account.api, account.machine, cloudRoom.storage}, core.config, templates,
             core.paths.dataFolder() + "/cloud_templates", [&printing] { return idsOf(printing.profiles.profiles()); }),
-      aiJobs(account.api), fonts(core.paths.dataFolder() + "/imported_fonts"),
+      fonts(core.paths.dataFolder() + "/imported_fonts"),
       engine(templates, fonts,
              [&printing](const Template &design) {
                  return printing.profiles.printDpi(design.id, effectivePrinterProfileIds(design));

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "shell/application/cloud.h"
-#include "templates/ai_job_client.h"
 #include "templates/cloud_template_service.h"
 #include "templates/print_composer.h"
 
@@ -14,7 +13,6 @@ struct TemplateRoom {
 
     TemplateService templates;
     CloudTemplateService cloud;
-    AiJobClient aiJobs;
     FontCatalog fonts;
     TemplateCompose engine;
     PrintComposer composer;
