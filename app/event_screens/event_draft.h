@@ -32,6 +32,11 @@ struct EventDraft {
     Q_PROPERTY(bool quickStart MEMBER quickStart)
     Q_PROPERTY(bool autoPrint MEMBER autoPrint)
     Q_PROPERTY(bool offline MEMBER offline)
+    Q_PROPERTY(QStringList photographerTemplateIds MEMBER photographerTemplateIds)
+    Q_PROPERTY(QString retouchMode MEMBER retouchMode)
+    Q_PROPERTY(QString retouchProgram MEMBER retouchProgram)
+    Q_PROPERTY(QString toRetouchFolder MEMBER toRetouchFolder)
+    Q_PROPERTY(QString retouchedFolder MEMBER retouchedFolder)
 
 public:
     QString name, type = QStringLiteral("wedding"), location, folder;
@@ -44,6 +49,11 @@ public:
     QString titleZh, titleEn, sloganZh, buttonLabel, buttonLabelEn;
     QString picture; // behind the start button
     bool quickStart = true, autoPrint = true, offline = true;
+
+    // Of the photographer beside the booth.
+    QStringList photographerTemplateIds; // in the order in which they were chosen
+    QString retouchMode;                 // "off", "local", "thirdParty"
+    QString retouchProgram = QStringLiteral("pixelCake"), toRetouchFolder, retouchedFolder; // of "thirdParty"
 
     static EventDraft newEvent(const QDateTime &now);
     static EventDraft of(const Event &event);
@@ -59,6 +69,7 @@ public:
 
     // The first one that is chosen is the guests' usual one; when it goes, the next takes its place.
     void toggleTemplate(const QString &id);
+    void togglePhotographerTemplate(const QString &id);
 
     bool operator==(const EventDraft &) const = default;
 };

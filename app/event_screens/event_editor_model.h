@@ -2,6 +2,7 @@
 
 #include "core/locale_service.h"
 #include "event_screens/event_draft.h"
+#include "event_screens/photographer_tab_model.h"
 #include "event_screens/template_choices.h"
 #include "events/event_service.h"
 #include "ui/notice_service.h"
@@ -32,6 +33,7 @@ class EventEditorModel : public QObject {
     Q_PROPERTY(QList<EditorTab> tabs READ tabs CONSTANT)
     Q_PROPERTY(EventDraft draft READ draft WRITE setDraft NOTIFY changed)
     Q_PROPERTY(TemplateChoices *templates READ templates CONSTANT)
+    Q_PROPERTY(PhotographerTabModel *photographer READ photographer CONSTANT)
     Q_PROPERTY(EventDraft shown READ shown NOTIFY changed)     // as guests will read it
     Q_PROPERTY(QUrl pictureUrl READ pictureUrl NOTIFY changed) // empty if there is none any more
     Q_PROPERTY(QVariantList sampleTemplates READ sampleTemplates NOTIFY samplesChanged) // TemplatePreviews
@@ -48,6 +50,7 @@ public:
         NoticeService &notices;
         const LocaleService &locale;
         const QString dataFolder;
+        const PhotographerTabModel::Services photographer;
     };
 
     // Without an event it makes a new one.
@@ -58,6 +61,7 @@ public:
     const EventDraft &draft() const { return draft_; }
     void setDraft(const EventDraft &draft);
     TemplateChoices *templates() { return &templates_; }
+    PhotographerTabModel *photographer() { return &photographer_; }
     EventDraft shown() const;
     QUrl pictureUrl() const;
     QVariantList sampleTemplates() const;
@@ -68,6 +72,7 @@ public:
     QSize pictureSize() const { return pictureSize_; }
 
     Q_INVOKABLE void toggleTemplate(const QString &id);
+    Q_INVOKABLE void togglePhotographerTemplate(const QString &id);
     Q_INVOKABLE void choosePicture(const QString &path); // empty: the usual welcome page
     Q_INVOKABLE static bool isAmount(const QString &text);
     Q_INVOKABLE void save();
@@ -87,6 +92,7 @@ private:
     TemplateChoices templates_;
     QString eventId_;
     EventDraft draft_, opened_;
+    PhotographerTabModel photographer_;
     bool isSaving_ = false, isReadingPicture_ = false;
     QString pictureProblem_;
     QSize pictureSize_;
