@@ -15,12 +15,12 @@ from pathlib import Path
 from aiohttp import web
 
 from . import (accounts, ai_styles, ai_templates, albums, animations, certificates, events, faults, guests, machines,
-               photographers, prints, releases, support, templates, videos)
+               photographers, prints, releases, remote, support, templates, videos)
 from .server import Server, Transaction
 from .storage import Storage
 
-SUBJECTS = [accounts, machines, events, prints, support, releases, albums, guests, photographers, animations, videos, ai_styles,
-            ai_templates, templates]
+SUBJECTS = [accounts, machines, events, prints, support, releases, albums, guests, animations, videos, ai_styles,
+            ai_templates, templates, remote, photographers]
 PHONE = "13800138000"
 
 

@@ -4,14 +4,18 @@ import secrets
 import time
 from pathlib import Path
 
+from .server import Refused
+
 
 def add(server):
     def summary(store, event):
         """What a booth gets to know of an event that it has never had."""
         told = [json.loads(row["counters"]) for row in
                 server.all("SELECT counters FROM counters WHERE store = ? AND event = ?", store, event)]
+        if not told:
+            raise Refused(404, f"没有活动 {event}")
         totals = {name: sum(each[name] for each in told) for name in ("shotCount", "printedCount")}
-        return (told[-1] if told else {}) | totals | {"eventId": event, "storeId": store}
+        return told[-1] | totals | {"eventId": event, "storeId": store}
 
     server.summary = summary
 

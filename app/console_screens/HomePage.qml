@@ -20,6 +20,7 @@ Item {
             welcome: page.model.welcome
             devices: page.model.devices
             display: page.model.display
+            phones: page.model.phones
             windowed: page.model.windowed
             onDevicesAsked: deviceDialog.open()
             onOpenConsole: page.model.openConsole()

@@ -10,6 +10,7 @@ Item {
     required property WelcomeModel welcome
     required property DeviceSummary devices
     required property DisplayModel display
+    required property PhoneCardModel phones
     required property bool windowed
 
     signal devicesAsked
@@ -85,6 +86,14 @@ Item {
         model: home.welcome
         zoom: home.zoom
         showTitle: home.devices.cameras.length > 0
+    }
+    PhoneCard {
+        anchors.right: parent.right
+        anchors.rightMargin: 24
+        anchors.bottom: parent.bottom
+        anchors.bottomMargin: 100
+        model: home.phones
+        upright: home.width < home.height
     }
     FeatureChips {
         anchors.horizontalCenter: parent.horizontalCenter

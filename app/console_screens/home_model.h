@@ -4,6 +4,7 @@
 #include "console_screens/device_summary.h"
 #include "console_screens/display_model.h"
 #include "core/window_service.h"
+#include "guest_screens/phone/phone_card_model.h"
 #include "guest_screens/start/welcome_model.h"
 
 #include <QtQml/qqmlregistration.h>
@@ -17,6 +18,7 @@ class HomeModel : public QObject {
     Q_PROPERTY(DeviceSummary *devices READ devices CONSTANT)
     Q_PROPERTY(DisplayModel *display READ display CONSTANT)
     Q_PROPERTY(CardList *workbench READ workbench CONSTANT)
+    Q_PROPERTY(PhoneCardModel *phones READ phones CONSTANT)
     Q_PROPERTY(bool kiosk READ isKiosk NOTIFY changed)
     Q_PROPERTY(bool windowed READ isWindowed NOTIFY changed)
 
@@ -26,6 +28,7 @@ public:
         std::unique_ptr<DeviceSummary> devices;
         std::unique_ptr<DisplayModel> display;
         std::function<std::unique_ptr<CardList>()> makeWorkbench; // only an operator needs it
+        std::unique_ptr<PhoneCardModel> phones;
     };
     HomeModel(Navigator &navigator, AppModeHolder &mode, WindowService &window, std::function<void()> askToExit,
               Parts parts);
@@ -33,6 +36,7 @@ public:
     WelcomeModel *welcome() const { return parts_.welcome.get(); }
     DeviceSummary *devices() const { return parts_.devices.get(); }
     DisplayModel *display() const { return parts_.display.get(); }
+    PhoneCardModel *phones() const { return parts_.phones.get(); }
     CardList *workbench();
     bool isKiosk() const { return mode_.isKiosk(); }
     bool isWindowed() const { return !window_.isFullScreenOrMaximized(); }

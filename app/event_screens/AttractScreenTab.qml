@@ -51,6 +51,7 @@ Item {
                 Layout.fillWidth: true
                 role: AppText.Small
                 text: option.labelEn
+                wrapMode: Text.Wrap
             }
         }
         SettingsSwitch {
@@ -156,6 +157,27 @@ Item {
                     anchors.margins: 14
                     spacing: 4
 
+                    OptionSwitch {
+                        objectName: "remoteControl"
+                        icon: "qrcode-scan"
+                        label: Texts.get("event_phone_steers")
+                        labelEn: Texts.get("event_phone_steers_hint")
+                        value: tab.model.draft.remoteControl
+                        onChangeAsked: value => tab.model.draft.remoteControl = value
+                    }
+                    OptionSwitch {
+                        objectName: "remotePrint"
+                        icon: "printer"
+                        label: Texts.get("event_phone_prints")
+                        labelEn: Texts.get("event_phone_prints_hint")
+                        value: tab.model.draft.remotePrint
+                        onChangeAsked: value => tab.model.draft.remotePrint = value
+                    }
+                    Line {
+                        Layout.fillWidth: true
+                        Layout.topMargin: 8
+                        Layout.bottomMargin: 8
+                    }
                     AppText {
                         role: AppText.Label
                         text: Texts.get("event_welcome_chips")

@@ -53,6 +53,8 @@ void eachWelcomeField(Visitor &&visit) {
     visit(&EventDraft::quickStart, &WelcomeConfig::showQuickStartChip);
     visit(&EventDraft::autoPrint, &WelcomeConfig::showAutoPrintChip);
     visit(&EventDraft::offline, &WelcomeConfig::showOfflineChip);
+    visit(&EventDraft::remoteControl, &WelcomeConfig::remoteControlEnabled);
+    visit(&EventDraft::remotePrint, &WelcomeConfig::remotePrintEnabled);
 }
 
 void orUsual(QString &text, const QString &usual) {

@@ -32,6 +32,8 @@ struct EventDraft {
     Q_PROPERTY(bool quickStart MEMBER quickStart)
     Q_PROPERTY(bool autoPrint MEMBER autoPrint)
     Q_PROPERTY(bool offline MEMBER offline)
+    Q_PROPERTY(bool remoteControl MEMBER remoteControl)
+    Q_PROPERTY(bool remotePrint MEMBER remotePrint)
     Q_PROPERTY(QStringList photographerTemplateIds MEMBER photographerTemplateIds)
     Q_PROPERTY(QString retouchMode MEMBER retouchMode)
     Q_PROPERTY(QString retouchProgram MEMBER retouchProgram)
@@ -49,6 +51,7 @@ public:
     QString titleZh, titleEn, sloganZh, buttonLabel, buttonLabelEn;
     QString picture; // behind the start button
     bool quickStart = true, autoPrint = true, offline = true;
+    bool remoteControl = false, remotePrint = false; // by guests' phones
 
     // Of the photographer beside the booth.
     QStringList photographerTemplateIds; // in the order in which they were chosen

@@ -17,9 +17,9 @@ static void logReaction(QQuickWindow &window) {
 
 CaptureScreenModel::CaptureScreenModel(std::unique_ptr<CaptureTools> tools, SessionFlow &flow, SessionCamera &camera,
                                        LiveCameras &cameras, Navigator &navigator, QString eventName,
-                                       std::chrono::milliseconds patience)
+                                       QVariantMap onward, std::chrono::milliseconds patience)
     : tools_(std::move(tools)), flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator),
-      eventName_(std::move(eventName)), session_(flow.recordId()) {
+      eventName_(std::move(eventName)), onward_(std::move(onward)), session_(flow.recordId()) {
     connect(&flow_, &SessionFlow::changed, this, &CaptureScreenModel::update);
     connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
@@ -70,7 +70,7 @@ bool CaptureScreenModel::isBusy() const {
 }
 
 void CaptureScreenModel::shoot(QQuickItem *button) {
-    if (button->window()) logReaction(*button->window());
+    if (button && button->window()) logReaction(*button->window());
     if (canShoot()) flow_.shoot();
 }
 
@@ -90,7 +90,7 @@ void CaptureScreenModel::leave() {
 
 void CaptureScreenModel::showPrint() {
     session_.clear();
-    navigator_.replaceRoute("/compose");
+    navigator_.replaceRoute("/compose", onward_);
 }
 
 // The next guest's session may run already when this page dies.

@@ -49,7 +49,7 @@ class CaptureScreenModel : public QObject {
 
 public:
     CaptureScreenModel(std::unique_ptr<CaptureTools> tools, SessionFlow &flow, SessionCamera &camera,
-                       LiveCameras &cameras, Navigator &navigator, QString eventName,
+                       LiveCameras &cameras, Navigator &navigator, QString eventName, QVariantMap onward = {},
                        std::chrono::milliseconds patience = std::chrono::minutes(2));
     ~CaptureScreenModel() override { endSession(); }
 
@@ -94,7 +94,8 @@ private:
     LiveCameras &cameras_;
     Navigator &navigator_;
     const QString eventName_;
-    QString session_; // empty: no longer this page's
+    const QVariantMap onward_; // what the print's page gets
+    QString session_;          // empty: no longer this page's
     ShotReviewModel review_{flow_};
     QList<SlotPhoto> photos_;
     QTimer patience_; // runs while nobody touches anything: guests who have gone leave no photos on the screen

@@ -1,6 +1,6 @@
 #include "guest_screens/session_entrance.h"
 
-#include "guest_screens/start/template_selection_model.h"
+#include "guest_screens/phone/phone_screens.h"
 
 Navigator::Target SessionEntrance::open(const QVariantMap &arguments) {
     const Navigator::Target capture{"/session-flow", arguments};
@@ -11,7 +11,11 @@ Navigator::Target SessionEntrance::open(const QVariantMap &arguments) {
     const Event *event = events_.activeEvent();
     const QString usual = event ? event->activeTemplateId : QString();
     const Template *design = templates_.findTemplate(arguments.value("templateId", usual).toString());
-    if (!design) return {"/template-select", TemplateSelectionModel::argumentsFor(event)};
+    if (!design) {
+        QVariantMap choice = TemplateSelectionModel::argumentsFor(event);
+        choice.insert(phoneSessionOf(arguments));
+        return {"/template-select", choice};
+    }
     session_.begin(*design);
     return capture;
 }

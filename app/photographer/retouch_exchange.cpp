@@ -84,7 +84,6 @@ QCoro::Task<> RetouchExchange::restore() {
                 const RetouchRecord record = retouchRecordFromJson(*object);
                 if (record.key != file.completeBaseName() || record.completedAt.isValid()) continue;
                 found.records << record;
-                exportMissing(record);
             } catch (const std::exception &error) {
                 found.problems << Problem::of(error).text();
             }
@@ -97,6 +96,7 @@ QCoro::Task<> RetouchExchange::restore() {
         tell("第三方任务恢复失败，已保留记录: " + problem);
     for (const RetouchRecord &record : found.records) {
         records_[record.key] = record;
+        unsent_ << record.key; // its files may be gone
         watch(record.outDir);
         finishIfBack(record);
     }
@@ -118,17 +118,29 @@ QCoro::Task<> RetouchExchange::send(JobDocument job, Folders folders) {
 
 QCoro::Task<> RetouchExchange::sendNow(JobDocument job, Folders folders) {
     if (isStopped_) throw Problem("修图服务已停止");
-    if (const auto known = records_.constFind(job.key); known != records_.constEnd()) {
-        finishIfBack(*known);
-        co_return;
+    if (!records_.contains(job.key)) {
+        auto preparing = prepare(job, folders);
+        const RetouchRecord record = co_await preparing;
+        records_[job.key] = record;
+        unsent_ << job.key;
+        watch(record.outDir);
     }
+    const RetouchRecord record = records_[job.key];
+    finishIfBack(record);
+    if (record.isBack() || !unsent_.contains(job.key)) co_return;
+    auto exporting = async::inBackground([record] { exportMissing(record); });
+    co_await exporting;
+    unsent_.remove(job.key);
+    tell(QStringLiteral("已送第三方修图，等待回片（%1 组）").arg(records_.size()));
+}
+
+QCoro::Task<RetouchRecord> RetouchExchange::prepare(JobDocument job, Folders folders) {
     const auto absolute = [](const QString &path) {
         return QDir::cleanPath(QFileInfo(path.trimmed()).absoluteFilePath());
     };
     RetouchRecord record{.key = job.key, .job = job.job, .outDir = absolute(folders.returned)};
     record.job.settings = {}; // long, and the job has them
-    const auto prepare = [record, folders, out = absolute(folders.out), folder = folder_,
-                          &numbers = numbers_]() mutable {
+    const auto write = [record, folders, out = absolute(folders.out), folder = folder_, &numbers = numbers_]() mutable {
         checkRetouchFolders(folders.out, folders.returned, folders.inbox);
         for (const QString &each : {out, record.outDir})
             if (!QDir().mkpath(each)) throw Problem("无法写入 " + each);
@@ -151,13 +163,8 @@ QCoro::Task<> RetouchExchange::sendNow(JobDocument job, Folders folders) {
         writeRecord(folder, record);
         return record;
     };
-    auto preparing = async::inBackground(prepare);
-    record = co_await preparing;
-    records_[record.key] = record; // from here on it is under way: what fails now is made up for at the next start
-    watch(record.outDir);
-    auto exporting = async::inBackground([record] { exportMissing(record); });
-    co_await exporting;
-    tell(QStringLiteral("已送第三方修图，等待回片（%1 组）").arg(records_.size()));
+    auto writing = async::inBackground(write);
+    co_return co_await writing;
 }
 
 QCoro::Task<> RetouchExchange::takeFrom(QStringList files) {
@@ -243,6 +250,7 @@ QCoro::Task<> RetouchExchange::finish(QString key) {
         std::rethrow_exception(problem);
     }
     records_.remove(key);
+    unsent_.remove(key);
     record.completedAt = QDateTime::currentDateTime();
     const auto clear = [record, folder = folder_] {
         for (const RetouchRecord::Part &part : record.parts)

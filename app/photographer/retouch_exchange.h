@@ -27,7 +27,8 @@ public:
     // Ends when the program has the photos. Those that are under way aren't sent again.
     QCoro::Task<> send(JobDocument job, Folders folders);
 
-    // Takes up what was under way when the booth ended.
+    // Takes up what was under way when the booth ended. Jobs whose photos aren't back are sent once more by their
+    // owner.
     QCoro::Task<> start();
 
     void stop() { isStopped_ = true; } // for the program's end: no further photo is taken
@@ -39,6 +40,7 @@ signals:
 private:
     QCoro::Task<> restore();
     QCoro::Task<> sendNow(JobDocument job, Folders folders);
+    QCoro::Task<RetouchRecord> prepare(JobDocument job, Folders folders);
     QCoro::Task<> takeFrom(QStringList files);
     QCoro::Task<> take(QString file);
     QCoro::Task<> finish(QString key);
@@ -50,6 +52,7 @@ private:
     const Back back_;
     PhotoNumberAllocator numbers_;         // short names, which people can tell apart in the retouching program
     QMap<QString, RetouchRecord> records_; // under way, by job
+    QSet<QString> unsent_;                 // those of them whose photos the program may not have
     std::map<QString, std::unique_ptr<FolderWatch>> watches_;
     SettlingFiles coming_;
     async::Once restoring_;

@@ -102,6 +102,7 @@ void PrinterService::forgetPhoto(const PrintPlace &place) {
 }
 
 QCoro::Task<> PrinterService::showPhoto(PrintPlaceRef place, QByteArray photo) {
+    co_await store_.load();
     auto shrinking = store_.saveThumbnail(place->id + "-received", photo);
     place->thumbnail = co_await shrinking;
     if (std::find(places_.begin(), places_.end(), place) != places_.end())

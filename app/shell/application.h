@@ -7,6 +7,7 @@
 #include "shell/application/devices.h"
 #include "shell/application/event_pages.h"
 #include "shell/application/gallery.h"
+#include "shell/application/phones.h"
 #include "shell/application/photographer.h"
 #include "shell/application/support.h"
 #include "shell/application/template_screens.h"
@@ -51,13 +52,14 @@ private:
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_, account_, cloud_};
     EventPagesRoom eventPages_{core_, events_, printing_, templates_, album_, photographer_, albumScreens_.codes};
+    PhoneRoom phones_{core_, account_, events_, templates_, cloud_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
-    SessionRoom session_{core_,   events_, templates_, cameras_,           cameraControl_,
-                         beauty_, ai_,     printing_,  albumScreens_.codes};
-    WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_};
+    SessionRoom session_{core_, events_,   templates_,          cameras_, cameraControl_, beauty_,
+                         ai_,   printing_, albumScreens_.codes, phones_};
+    WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_, phones_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
-    ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_}};
+    ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_, phones_}};
 
     RootView rootView_{{core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window,
                         core_.exit, account_.account}};

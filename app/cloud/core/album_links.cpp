@@ -22,9 +22,13 @@ QUrl publicOrigin(const QString &base) {
     return url.adjusted(QUrl::RemovePath);
 }
 
+QUrl publicOrigin(const VendorApi &api, const AppConfig &config) {
+    const QString &own = config.settings().vendorPublicBase;
+    return publicOrigin(own.isEmpty() ? api.base() : own);
+}
+
 QUrl AlbumLinks::link(const char *page, const QString &id) const {
-    const QString &own = config_.settings().vendorPublicBase;
-    const QUrl origin = publicOrigin(own.isEmpty() ? api_.base() : own);
+    const QUrl origin = publicOrigin(api_, config_);
     if (!api_.isCloudReady() || origin.isEmpty() || id.isEmpty()) return {};
     return QUrl::fromEncoded(origin.toEncoded() + page + QUrl::toPercentEncoding(id));
 }

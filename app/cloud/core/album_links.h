@@ -5,6 +5,7 @@
 // The origin under which phones reach the maker's public pages. Empty for an address that only this machine could open,
 // or that is more than an origin with a path.
 QUrl publicOrigin(const QString &base);
+QUrl publicOrigin(const VendorApi &api, const AppConfig &config); // as the operator has set it, or the server's own
 
 // Leads guests to photos in the cloud. Every link is empty while this booth shares none.
 class AlbumLinks {

@@ -128,11 +128,18 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
         call.query.addQueryItem("machineId", machine_.id);
     else
         addMachine(call.body);
-    const HttpRequest request = requestFor(call, machineHeaders());
+    Headers headers = machineHeaders();
+    if (call.provesItself) headers << std::pair("X-Device-Secret", machine_.secret.reveal().toUtf8());
+    HttpRequest request = requestFor(call, headers);
+    if (call.isSlow && call.method != "GET") { // it may be large
+        auto writing = async::inWorker([body = call.body] { return json::compact(body); });
+        request.body = co_await writing;
+    }
     const QString part = call.isSlow ? call.path : QString();
     auto passing = gate.pass(
         base(), [this, request] { return http_.send(request); }, part);
     const HttpAnswer answer = co_await passing;
+    learnTime(answer);
     if (answer.body.size() < 100'000) co_return objectOf(answer, "服务器", call.failure);
     const auto read = [answer, failure = call.failure] { return objectOf(answer, "服务器", failure); };
     auto reading = async::inWorker(read);
@@ -197,9 +204,15 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     if (!call.query.isEmpty()) address.setQuery(call.query);
     HttpRequest request{call.method, address, headers};
     request.headers << std::pair("Content-Type", "application/json");
-    if (call.method != "GET") request.body = json::compact(call.body);
+    if (call.method != "GET" && !call.isSlow) request.body = json::compact(call.body);
     request.limit = call.limit;
     return request;
+}
+
+void VendorApi::learnTime(const HttpAnswer &answer) {
+    QDateTime time = QLocale::c().toDateTime(answer.header("date"), "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
+    time.setTimeSpec(Qt::UTC);
+    if (time.isValid()) behind_ = time.toMSecsSinceEpoch() + 500 - QDateTime::currentMSecsSinceEpoch();
 }
 
 int VendorApi::refusalStatus(const Problem &problem) {

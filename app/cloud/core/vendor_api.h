@@ -14,8 +14,9 @@ struct VendorCall {
     QUrlQuery query = {};
     QJsonObject body = {}; // not with GET
     std::chrono::milliseconds limit = std::chrono::seconds(10);
-    bool isSlow = false;  // if it takes too long, that says nothing about the server
-    QString failure = {}; // what people read if the server refuses without a reason
+    bool isSlow = false;       // if it takes too long, that says nothing about the server
+    bool provesItself = false; // with this machine's own secret
+    QString failure = {};      // what people read if the server refuses without a reason
 };
 
 // Where people have signed in, and this booth's own name and keys at one server. Another server never gets them.
@@ -71,6 +72,9 @@ public:
     bool isSignedIn() const { return !sessionToken().isEmpty(); }
     void setMachine(const MachineKeys &machine) { machine_ = machine; }
     const QString &machineId() const { return machine_.id; }
+    qint64 serverTime() const {
+        return QDateTime::currentMSecsSinceEpoch() + behind_;
+    }                                                                           // the booth's clock may be wrong
     const QString &storeId() const { return config_.settings().vendorStoreId; } // the booth's
 
     // The store's booths can share events, prints and photos.
@@ -95,6 +99,8 @@ private:
     void addMachine(QJsonObject &body) const;
     HttpRequest requestFor(const VendorCall &call, const Headers &headers) const;
 
+    void learnTime(const HttpAnswer &answer);
+
     HttpClient &http_;
     const AppConfig &config_;
     const QString baseOfThisRun_;
@@ -102,4 +108,5 @@ private:
     MachineKeys machine_;
     std::tuple<QString, QString, QString, Secret> connected_; // what connection_ stands for
     int connection_ = 0;
+    qint64 behind_ = 0; // this machine's clock, in ms
 };

@@ -1,9 +1,9 @@
+#include "cloud/tests/phone_figures.h"
 #include "cloud/tests/thousand_photos.h"
 
 #include "platform/app_paths/app_paths.h"
 
 #include <QCoreApplication>
-#include <QProcess>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
@@ -21,38 +21,19 @@ QMap<QByteArray, QByteArrayList> measure() {
     const HttpServer::Door anyPort{0, true};
     const HttpServer server({anyPort},
                             [&site](const WebRequest &request) { return site.answer(AlbumDoor::Venue, request); });
-    QProcess phones;
-    phones.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    phones.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/tests/phone_speed.js",
-                          QString("http://127.0.0.1:%1/a/evt-1").arg(server.port(0))});
-    phones.waitForFinished(300'000);
-    QMap<QByteArray, QByteArrayList> figures;
-    for (const QByteArray &line : phones.readAllStandardOutput().split('\n'))
-        figures[line.split(' ').first()] = line.split(' ').mid(1);
-    return figures;
+    return phoneFigures("phone_speed.js", QString("http://127.0.0.1:%1/a/evt-1").arg(server.port(0)));
 }
 
 // A thousand photos over the line of a crowded venue, on a processor that is slowed four times.
 void openEvent(benchmark::State &state, const char *phone, int figure, double goal, const char *unit) {
     static const QMap<QByteArray, QByteArrayList> figures = measure();
-    const QByteArrayList found = figures.value(phone);
-    if (found.size() != 3) return state.SkipWithError("the phone does not open it");
-    for (auto _ : state)
-        state.SetIterationTime(found[figure].toDouble() / 1000);
-    state.counters["goal"] = goal;
-    state.SetLabel(unit);
+    tellFigure(state, figures.value(phone), figure, goal, unit);
 }
 
-#define FIGURE(name, ...)                                                                                              \
-    BENCHMARK_CAPTURE(openEvent, name, __VA_ARGS__)                                                                    \
-        ->Name("cloud/album_" #name)                                                                                   \
-        ->Unit(benchmark::kMillisecond)                                                                                \
-        ->UseManualTime()                                                                                              \
-        ->Iterations(1)
-FIGURE(readable_on_old_phone, "old", 0, 1000, "ms");
-FIGURE(readable_on_new_phone, "new", 0, 1000, "ms");
-FIGURE(first_row_on_old_phone, "old", 1, 2500, "ms");
-FIGURE(first_row_on_new_phone, "new", 1, 2500, "ms");
-FIGURE(page_without_pictures, "new", 2, 20'000, "bytes");
+PHONE_FIGURE("cloud/album_readable_on_old_phone", openEvent, "old", 0, 1000, "ms");
+PHONE_FIGURE("cloud/album_readable_on_new_phone", openEvent, "new", 0, 1000, "ms");
+PHONE_FIGURE("cloud/album_first_row_on_old_phone", openEvent, "old", 1, 2500, "ms");
+PHONE_FIGURE("cloud/album_first_row_on_new_phone", openEvent, "new", 1, 2500, "ms");
+PHONE_FIGURE("cloud/album_page_without_pictures", openEvent, "new", 2, 20'000, "bytes");
 
 } // namespace

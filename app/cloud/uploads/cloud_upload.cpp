@@ -1,5 +1,7 @@
 #include "cloud/uploads/cloud_upload.h"
 
+#include "cloud/core/album_links.h"
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -225,6 +227,22 @@ void CloudUpload::refuse(const BatchId &batch, const QString &reason) {
     refused_[batch] = reason;
     for (const UploadTaskRef &task : tasksOf(batch))
         if (task->status != Status::Success) keep(task->key, pausedFor(pause_reason::permission, reason));
+}
+
+QJsonObject CloudUpload::uploadStatusSummary(const BatchId &batch, bool isComposing) const {
+    QList<UploadTaskRef> prints = tasksOf(batch);
+    prints.removeIf([](const UploadTaskRef &task) { return task->kind != photoKindKey(PhotoKind::Composed); });
+    const auto is = [](auto... status) {
+        return [=](const UploadTaskRef &task) { return ((task->status == status) || ...); };
+    };
+    const bool isOn = api_.isCloudReady() && config_.settings().vendorUploadKinds.contains("composed");
+    const bool isReady = isOn && !isComposing && !prints.isEmpty() && std::ranges::all_of(prints, is(Status::Success));
+    const char *const status = !isOn                                                             ? "disabled"
+                               : isReady                                                         ? "ready"
+                               : std::ranges::any_of(prints, is(Status::Failed, Status::Paused)) ? "failed"
+                                                                                                 : "uploading";
+    const QUrl album = isReady ? AlbumLinks(api_, config_).ofSession(batch) : QUrl();
+    return {{"uploadStatus", status}, {"albumUrl", album.isEmpty() ? QJsonValue() : QJsonValue(album.toString())}};
 }
 
 // ---- the way up

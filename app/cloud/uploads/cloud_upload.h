@@ -46,6 +46,10 @@ public:
     QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
     void refuse(const BatchId &batch, const QString &reason);
 
+    // For the phone that follows a session: "uploadStatus" of its print, which is "disabled", "uploading", "ready" or
+    // "failed", and "albumUrl" once it is there.
+    QJsonObject uploadStatusSummary(const BatchId &batch, bool isComposing) const;
+
     void wake();                                   // something has changed that may let uploads go on
     QCoro::Task<> fold() { return store_.fold(); } // shortens the next start
 

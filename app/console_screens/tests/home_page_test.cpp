@@ -17,6 +17,9 @@ struct KioskHomePage : GuestBooth {
     LocaleService locale{preferences, {}};
     NoticeService notices;
     PageHandle page{navigator, navigator.pages().last()};
+    HttpClient http;
+    VendorApi api{http, config};
+    RemoteBooth remote{api, config, mode, [] { return std::nullopt; }, {}};
 
     std::unique_ptr<HomeModel> home() {
         return std::make_unique<HomeModel>(
@@ -24,7 +27,8 @@ struct KioskHomePage : GuestBooth {
             HomeModel::Parts{std::make_unique<WelcomeModel>(events, carousel, live, camera, navigator),
                              std::make_unique<DeviceSummary>(service, printers, page),
                              std::make_unique<DisplayModel>(display, locale, notices),
-                             [] { return std::make_unique<CardList>(); }});
+                             [] { return std::make_unique<CardList>(); },
+                             std::make_unique<PhoneCardModel>(remote, events)});
     }
 };
 
@@ -55,6 +59,7 @@ TEST_F(KioskHomePage, ShowsTheHostsOwnPicture) {
     wedding.welcome.titleZh = "林晓先生与陈默女士的婚礼";
     wedding.welcome.titleEn = "Our wedding day";
     wedding.welcome.sloganZh = "留下今天的笑容";
+    wedding.welcome.remoteControlEnabled = true;
     start(wedding);
     const auto model = home();
     savePictures("ConsoleScreens/HomePage", *model, "home_host", showsGuests);

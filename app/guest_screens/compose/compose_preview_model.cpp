@@ -1,14 +1,16 @@
 #include "guest_screens/compose/compose_preview_model.h"
 
+#include "base/single_flight.h"
+
 #include <QPointer>
 
 static const QString follow = QStringLiteral("follow"), none = QStringLiteral("none");
 
 ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                                          const ComposeReviewPrinting::Services &services, const AppConfig &config,
-                                         Navigator &navigator, ShowCode showCode)
+                                         Navigator &navigator, ShowCode showCode, QVariantMap onward)
     : session_(session), flow_(std::move(flow)), printing_(services, flow_->design()), notices_(services.notices),
-      config_(config), navigator_(navigator), showCode_(std::move(showCode)) {
+      config_(config), navigator_(navigator), showCode_(std::move(showCode)), onward_(std::move(onward)) {
     connect(flow_.get(), &GuestPrint::changed, this, &ComposePreviewModel::update);
     connect(&printing_, &ComposeReviewPrinting::changed, this, &ComposePreviewModel::changed);
     flow_->compose();
@@ -58,23 +60,23 @@ void ComposePreviewModel::setCopies(int copies) {
 }
 
 void ComposePreviewModel::orderPrint() {
-    if (isLeft_ || !canPrint()) return;
-    if (isComposing() || flow_->print().isEmpty()) {
-        notices_.tellGuests("notice_still_composing");
-        return;
-    }
-    async::detach(this, submit(),
+    async::detach(this, discarded(order()),
                   [](const Problem &problem) { qWarning().noquote() << "[ComposePreview]" << problem.logged(); });
 }
 
-QCoro::Task<> ComposePreviewModel::submit() {
+QCoro::Task<bool> ComposePreviewModel::order() {
+    if (isLeft_ || !canPrint()) co_return false;
+    if (isComposing() || flow_->print().isEmpty()) {
+        notices_.tellGuests("notice_still_composing");
+        co_return false;
+    }
     const QPointer self = this;
     QElapsedTimer time;
     time.start();
     return_.cancel();
     auto printing = printing_.print(flow_);
     const bool ordered = co_await printing;
-    if (!self || isLeft_) co_return;
+    if (!self || isLeft_) co_return ordered;
     if (ordered) {
         finish();
         qInfo("[ComposePreview] 点击打印→返回欢迎屏 %lldms", time.elapsed());
@@ -82,6 +84,7 @@ QCoro::Task<> ComposePreviewModel::submit() {
         session_.cues().say("printFailed");
         startReturn();
     }
+    co_return ordered;
 }
 
 void ComposePreviewModel::showCode() {
@@ -158,7 +161,9 @@ void ComposePreviewModel::capture(const QVariantMap &arguments) {
     if (isLeft_ || isSubmitting()) return;
     isLeft_ = true;
     return_.cancel();
-    navigator_.replaceRoute("/session-flow", arguments);
+    QVariantMap all = onward_;
+    all.insert(arguments);
+    navigator_.replaceRoute("/session-flow", all);
 }
 
 void ComposePreviewModel::recompose() {
@@ -169,6 +174,7 @@ void ComposePreviewModel::finish() {
     if (std::exchange(isLeft_, true)) return;
     return_.cancel();
     if (isComposing()) notices_.tellGuests("notice_composing_behind");
+    emit finished();
     const bool failed = !error().isEmpty();
     flow_->leave();
     if (session_.recordId() == flow_->recordId())

@@ -28,7 +28,7 @@ public:
 
     ComposePreviewModel(SessionFlow &session, std::shared_ptr<GuestPrint> flow,
                         const ComposeReviewPrinting::Services &services, const AppConfig &config, Navigator &navigator,
-                        ShowCode showCode = {});
+                        ShowCode showCode = {}, QVariantMap onward = {});
     ~ComposePreviewModel() override;
 
     bool isComposing() const { return flow_->isComposing(); }
@@ -46,6 +46,9 @@ public:
     Q_INVOKABLE void printShown(); // it is on the screen
     Q_INVOKABLE void setCopies(int copies);
     Q_INVOKABLE void orderPrint();
+    QCoro::Task<bool> order(); // true when it is safe; the page is left then
+    std::shared_ptr<const OrderNews> orderNews() const { return printing_.news(); }
+    int secondsLeft() const { return secondsLeft_; }
     Q_INVOKABLE void chooseStyle(const QString &style); // for all frames: "follow" the template, "none" or a style
     Q_INVOKABLE QVariantList framesOf(int photo) const; // "id", "number" among all, and "style" as it was chosen
     Q_INVOKABLE void chooseFrameStyle(const QString &frame, const QString &style);
@@ -60,9 +63,9 @@ signals:
     void changed();
     void photosChanged();
     void secondsLeftChanged();
+    void finished(); // the guest goes home with this print
 
 private:
-    QCoro::Task<> submit();
     QCoro::Task<> showCodeNow();
     void choose(const AiChoice &choice);
     void update();
@@ -75,6 +78,7 @@ private:
     const AppConfig &config_;
     Navigator &navigator_;
     const ShowCode showCode_;
+    const QVariantMap onward_; // what the capture page gets
     CountdownTicker return_;
     int secondsLeft_ = 0;
     bool isShown_ = false, isLeft_ = false, isScanned_ = false;

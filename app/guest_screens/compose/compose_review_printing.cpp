@@ -19,8 +19,14 @@ const char *answerTo(const SubmissionReceipt &receipt) {
 
 // "Sent" is not "printed": the order was safe long before, and only what goes wrong is worth a word.
 QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFuture<QString> stored, QString recordId,
-                     int copies) {
+                     int copies, std::shared_ptr<OrderNews> news) {
     const DispatchOutcome result = co_await outcome;
+    if (result.cancelled)
+        *news = {"cancelled", "打印任务已取消"};
+    else if (result.uncertain || !result.error.isEmpty())
+        *news = {"failed", "后台打印提交失败，请联系现场工作人员"};
+    else
+        *news = {"submitted", QStringLiteral("已发送系统打印队列，%1 份；请在现场确认出纸").arg(copies)};
     if (result.uncertain || (!result.cancelled && !result.error.isEmpty()))
         services.notices.tellGuests("notice_print_uncertain", NoticeService::Problem, 10s);
     if (result.uncertain)
@@ -33,6 +39,8 @@ QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFutur
 }
 
 } // namespace
+
+QString orderedText(int copies) { return QStringLiteral("已加入现场打印队列，%1 份；请留意打印机出纸").arg(copies); }
 
 ComposeReviewPrinting::ComposeReviewPrinting(const Services &services, const Template &design)
     : services_(services), design_(design) {
@@ -87,6 +95,7 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
     }
     const QPointer self = this;
     const Services services = services_;
+    const std::shared_ptr<OrderNews> news = news_;
     const int copies = this->copies();
     PrintRequest request;
     request.image = print->print();
@@ -108,9 +117,10 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
         const bool printsNow = !receipt.orderedBefore && !receipt.isHeldUp;
         services.notices.tellGuests(answerTo(receipt), printsNow ? NoticeService::Success : NoticeService::Info, 6s,
                                     {{"count", copies}});
+        *news = {"queued", orderedText(copies)};
         if (!receipt.orderedBefore)
             async::detach(
-                &services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies),
+                &services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies, news),
                 [](const Problem &problem) { log("已提交打印，统计/相册标记更新失败: " + problem.logged()); });
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());

@@ -1,10 +1,12 @@
 #include "guest_screens/start/template_selection_model.h"
 
+#include "guest_screens/phone/phone_screens.h"
+
 TemplateSelectionModel::TemplateSelectionModel(TemplateService &templates, LiveCameras &live, SessionCamera &camera,
                                                SoundService &sounds, Navigator &navigator, const QVariantMap &arguments,
                                                std::chrono::milliseconds patience)
     : templates_(templates), sounds_(sounds), navigator_(navigator), camera_(live, camera),
-      allowed_(arguments.value("templateIds").toStringList()),
+      allowed_(arguments.value("templateIds").toStringList()), onward_(phoneSessionOf(arguments)),
       selectedId_(arguments.value("activeTemplateId").toString()) {
     connect(&templates_, &TemplateService::changed, this, &TemplateSelectionModel::update);
     patience_.setSingleShot(true);
@@ -58,7 +60,9 @@ void TemplateSelectionModel::select(int index) {
 void TemplateSelectionModel::proceed() {
     if (selected() < 0 || !leave()) return;
     qInfo().noquote() << "[TemplateSelection] 使用模板" << selectedId_;
-    navigator_.replaceRoute("/session-flow", {{"templateId", selectedId_}});
+    QVariantMap arguments = onward_;
+    arguments["templateId"] = selectedId_;
+    navigator_.replaceRoute("/session-flow", arguments);
 }
 
 void TemplateSelectionModel::goBack() {

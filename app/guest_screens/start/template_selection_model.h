@@ -65,6 +65,7 @@ private:
     Navigator &navigator_;
     GuestCamera camera_;
     const QStringList allowed_;
+    const QVariantMap onward_; // what the next page gets as well
     QList<TemplateChoice> shown_;
     QStringList ids_;
     QString selectedId_;

@@ -305,7 +305,8 @@ TEST_F(CaptureScreen, LeavesNoPhotosOnTheScreenWhenTheGuestHasGone) {
     for (int failures : {1, 0}) { // it waits for the shutter button, or for a decision
         begin(2);
         navigator.openRoute("/session-flow");
-        model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), 1s);
+        model =
+            std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), QVariantMap(), 1s);
         played.failures = failures;
         flow.shoot();
         ASSERT_TRUE(waitFor([this] { return !flow.error().isEmpty() || flow.isReviewOpen(); }));

@@ -6,7 +6,10 @@
 
 // A booth that takes photographers' photos, as the application puts it together.
 struct PhotographerBooth : GalleryBooth {
-    explicit PhotographerBooth(const QString &folder) : GalleryBooth(folder) {
+    static constexpr SettlingFiles::Pace quick{.quiet = std::chrono::milliseconds(100),
+                                               .longest = std::chrono::milliseconds(400)};
+    explicit PhotographerBooth(const QString &folder, SettlingFiles::Pace pace = quick)
+        : GalleryBooth(folder), pace(pace) {
         pipeline.setHandOff([this](JobDocument job, Event event) {
             const RetouchExchange::Folders folders{event.thirdPartyRetouchInDir, event.thirdPartyRetouchOutDir,
                                                    watcher.inbox()};
@@ -22,13 +25,22 @@ struct PhotographerBooth : GalleryBooth {
 
     CaptureTaskStore tasks{booth.folder};
     JobStore jobs{booth.folder + "/photographer_jobs"};
-    const PhotographerPipeline::Services room{jobs,  booth.events, booth.archive, booth.numbering, booth.composites,
-                                              tasks, composer,     beauty,        printers,        profiles};
+    bool isServing = false; // a guest
+    const PhotographerPipeline::Services room{jobs,
+                                              booth.events,
+                                              booth.archive,
+                                              booth.numbering,
+                                              booth.composites,
+                                              tasks,
+                                              composer,
+                                              beauty,
+                                              printers,
+                                              profiles,
+                                              [this] { return isServing || composer.isBusy(); }};
     JobSettings settings{templates, looks};
     PhotographerPipeline pipeline{room};
     PhotographerIngest ingest{room, settings, pipeline};
-    static constexpr SettlingFiles::Pace pace{.quiet = std::chrono::milliseconds(100),
-                                              .longest = std::chrono::milliseconds(400)};
+    const SettlingFiles::Pace pace;
     PhotographerWatcher watcher{booth.config, booth.folders, ingest, pace};
     RetouchExchange retouching{booth.folder + "/photographer_retouch",
                                [this](QString key, QStringList photos) { return pipeline.takeBack(key, photos); },

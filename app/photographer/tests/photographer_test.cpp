@@ -154,7 +154,7 @@ TEST_F(PhotographerTest, ACancelledPrintStaysCancelled) {
     EXPECT_EQ(booth->ordered("wanted"), 1);
     EXPECT_EQ(booth->ordered("unwanted"), 0);
     EXPECT_EQ(readFile(booth->job(party, "wanted").processed.first()), photo(9));
-    EXPECT_TRUE(async::wait(booth->jobs.open()).isEmpty());
+    EXPECT_TRUE(waitFor([&] { return async::wait(booth->jobs.open()).isEmpty(); }));
 }
 
 // Its program exports half a file, two files for one photo and one photo of two. Then the booth is switched off.
@@ -195,13 +195,33 @@ TEST_F(PhotographerTest, ARetoucherHoldsUpOnlyItsOwnPhotos) {
         QFile::remove(out + file);
     booth.emplace(folder.path());
     async::wait(booth->pipeline.resume());
-    async::wait(booth->retouching.start());
-    EXPECT_EQ(QDir(out).entryList(QDir::Files), QStringList("0004.jpg")); // the other one has come back
+    ASSERT_TRUE(waitFor([&] { return QFile::exists(out + "0004.jpg"); }));
+    EXPECT_FALSE(QFile::exists(out + "0003.jpg")); // it has come back
     replaceFile(back + "0004.jpg", photo(14));
     ASSERT_TRUE(waitFor([&] { return isDone("pair"); }));
     EXPECT_EQ(readFile(booth->job(party, "pair").processed.first()), photo(13));
     EXPECT_EQ(booth->ordered("half"), 1);
     EXPECT_EQ(booth->ordered("twice"), 1);
+}
+
+// A paying customer never gets a plainer photo because the engine is missing.
+TEST_F(PhotographerTest, APhotoThatTheBoothCantRetouchWaits) {
+    party = booth->addParty("local");
+    async::wait(booth->looks.change([](BeautyChoices &choices) { choices.config.imageBrightness = 0.7; }));
+    qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
+    async::wait(booth->ingest.take(upload("local", 1)));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, "local").error.isEmpty(); }));
+    EXPECT_TRUE(booth->pipeline.retouchStatus().startsWith("本地美颜失败，原图已保留，可重试: "));
+    EXPECT_EQ(booth->ordered("local"), 0);
+
+    qunsetenv("QINGLAN_GLOWCORE_LIBRARY");
+    booth.reset();
+    booth.emplace(folder.path());
+    async::wait(booth->pipeline.retry(party.id));
+    ASSERT_TRUE(waitFor([&] { return isDone("local"); }));
+    EXPECT_EQ(booth->pipeline.retouchStatus(), "未检出人脸，人脸美颜未应用；已保留其他处理结果");
+    EXPECT_NE(readFile(booth->job(party, "local").processed.first()), photo(1));
+    EXPECT_EQ(booth->ordered("local"), 1);
 }
 
 TEST_F(PhotographerTest, AnEventThatComesBackBringsItsJobs) {

@@ -14,6 +14,7 @@
 #include "console_screens/status_tile_model.h"
 #include "console_screens/storage_card_model.h"
 #include "core/factory_cloud.h"
+#include "guest_screens/phone/phone_screens.h"
 
 static void setBack(Settings &settings) {
     const Settings before = std::exchange(settings, {});
@@ -35,10 +36,14 @@ void ConsoleRoom::addPages(Core &core, const Rooms &rooms) {
     core.routes.setPage(Navigator::startPage, "ConsoleScreens/HomePage", [&core, rooms](PageHandle &page) {
         auto devices = std::make_unique<DeviceSummary>(rooms.cameras.service, rooms.printing.printers, page);
         auto display = std::make_unique<DisplayModel>(core.previewDisplay, core.locale, core.notices);
-        return std::make_unique<HomeModel>(
+        auto model = std::make_unique<HomeModel>(
             core.navigator, core.mode, core.window, [&core] { core.exit.ask(); },
             HomeModel::Parts{rooms.welcome.makeModel(), std::move(devices), std::move(display),
-                             [&core, &page] { return core.workbenchCards.open(page); }});
+                             [&core, &page] { return core.workbenchCards.open(page); },
+                             std::make_unique<PhoneCardModel>(rooms.phones.booth, rooms.events.events)});
+        rooms.phones.booth.add(model.get(),
+                               welcomeOnPhones(rooms.phones.booth, rooms.events.events, core.navigator, page));
+        return model;
     });
     core.routes.setPage("/settings", "ConsoleScreens/SettingsPage", [&core](PageHandle &page) {
         return std::make_unique<SettingsModel>(core.navigator, core.settingsCards.open(page));

@@ -11,6 +11,7 @@ struct ConsoleRoom {
         CamerasRoom &cameras;
         SoundRoom &sounds;
         WelcomeRoom &welcome;
+        PhoneRoom &phones;
     };
     ConsoleRoom(Core &core, const Rooms &rooms);
 

@@ -3,11 +3,12 @@
 #include "guest_screens/capture_screen_model.h"
 #include "guest_screens/compose/compose_preview_model.h"
 #include "guest_screens/enhance/enhance_model.h"
+#include "guest_screens/phone/phone_screens.h"
 #include "print_screens/output/print_output_model.h"
 
 SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
                          CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing,
-                         AlbumQrModel &codes)
+                         AlbumQrModel &codes, PhoneRoom &phones)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
@@ -29,7 +30,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
-    core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](PageHandle &) {
+    core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](PageHandle &page) {
         const Event *event = events.events.activeEvent();
         const Settings &settings = core.config.settings();
         std::function<void()> showCode;
@@ -38,11 +39,14 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         const CaptureTools::Services services{flow,        camera,       video,   control.control, templates.templates,
                                               core.config, core.notices, showCode};
         auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
-        return std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
-                                                    event ? event->name : QString());
+        auto model =
+            std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
+                                                 event ? event->name : QString(), phoneSessionOf(page.arguments()));
+        phones.join(*model, page);
+        return model;
     });
     QObject::connect(&flow, &SessionFlow::groupStarted, &flow, [&ai] { ai.styles.clear(); });
-    addPrintPage(core, printing, ai.styles, beauty.latestGroup, codes);
+    addPrintPage(core, printing, ai.styles, beauty.latestGroup, codes, phones);
     printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
     core.routes.setPage("/print-result", "PrintScreens/output/PrintOutputPage", [this, &core, &printing](PageHandle &) {
         const auto say = [this](const QString &cue) { flow.cues().say(cue); };
@@ -76,19 +80,22 @@ static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
 }
 
 void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest,
-                               AlbumQrModel &codes) {
+                               AlbumQrModel &codes, PhoneRoom &phones) {
     const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices,
                                                    core.locale};
     const auto showCode = [&codes](const PhotoGroup &group) {
         return codes.showSession(group.event.eventId, group.batch);
     };
-    core.routes.setPage(
-        "/compose", "GuestScreens/compose/ComposePreviewPage",
-        [this, &core, &styles, &latest, services, showCode](PageHandle &) {
-            const auto print =
-                std::make_shared<GuestPrint>(flow, folder, composition, variants, styles, core.notices, core.locale);
-            QObject::connect(print.get(), &GuestPrint::changed, &latest,
-                             [&latest, print = print.get()] { keepLatest(*print, latest); });
-            return std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator, showCode);
-        });
+    core.routes.setPage("/compose", "GuestScreens/compose/ComposePreviewPage",
+                        [this, &core, &styles, &latest, &phones, services, showCode](PageHandle &page) {
+                            const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, styles,
+                                                                            core.notices, core.locale);
+                            QObject::connect(print.get(), &GuestPrint::changed, &latest,
+                                             [&latest, print = print.get()] { keepLatest(*print, latest); });
+                            auto model = std::make_unique<ComposePreviewModel>(flow, print, services, core.config,
+                                                                               core.navigator, showCode,
+                                                                               phoneSessionOf(page.arguments()));
+                            phones.join(*model, print, page);
+                            return model;
+                        });
 }

@@ -10,14 +10,15 @@
 #include "shell/application/beauty.h"
 #include "shell/application/camera_control.h"
 #include "shell/application/events.h"
+#include "shell/application/phones.h"
 #include "shell/application/printing.h"
 #include "shell/application/templates.h"
 
 // The guest at the booth: one session at a time.
 struct SessionRoom {
     SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing,
-                AlbumQrModel &codes);
+                CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing, AlbumQrModel &codes,
+                PhoneRoom &phones);
 
     SessionRecords records;
     SessionFolder folder;
@@ -31,7 +32,7 @@ struct SessionRoom {
     SessionAlarms alarms;
 
 private:
-    void addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest,
-                      AlbumQrModel &codes);
+    void addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest, AlbumQrModel &codes,
+                      PhoneRoom &phones);
     QCoro::Task<> showCode(AlbumQrModel *codes);
 };

@@ -1,10 +1,11 @@
 #include "shell/application/welcome.h"
 
 #include "guest_screens/carousel/screensaver_model.h"
+#include "guest_screens/phone/phone_screens.h"
 #include "guest_screens/start/template_selection_model.h"
 
 WelcomeRoom::WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         SoundRoom &sounds, SessionRoom &session)
+                         SoundRoom &sounds, SessionRoom &session, PhoneRoom &phones)
     : makeModel([&] {
           return std::make_unique<WelcomeModel>(events.events, events.carousel, cameras.live, session.camera,
                                                 core.navigator);
@@ -14,7 +15,9 @@ WelcomeRoom::WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     });
     core.routes.setPage("/template-select", "GuestScreens/start/TemplateSelectionPage", [&](PageHandle &page) {
         events.recount(); // while nobody takes photos
-        return std::make_unique<TemplateSelectionModel>(templates.templates, cameras.live, session.camera,
-                                                        sounds.sounds, core.navigator, page.arguments());
+        auto model = std::make_unique<TemplateSelectionModel>(templates.templates, cameras.live, session.camera,
+                                                              sounds.sounds, core.navigator, page.arguments());
+        phones.booth.add(model.get(), templatesOnPhones(phones.booth, *model, page));
+        return model;
     });
 }

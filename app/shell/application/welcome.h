@@ -7,7 +7,7 @@
 // The guests' way in: what invites them, and the choice of a template.
 struct WelcomeRoom {
     WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras, SoundRoom &sounds,
-                SessionRoom &session);
+                SessionRoom &session, PhoneRoom &phones);
 
     const std::function<std::unique_ptr<WelcomeModel>()> makeModel; // for the start page
 };

@@ -1,0 +1,102 @@
+#include "cloud/core/tests/steered_booth.h"
+
+#include <QRandomGenerator>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class RemoteBoothTest : public testing::Test, protected SteeredBooth {
+protected:
+    RemoteBoothTest() : SteeredBooth({30ms, 200ms}) {}
+};
+
+TEST_F(RemoteBoothTest, PhonesSeeTheScreenAndPressItsButtons) {
+    const QString link = token();
+    EXPECT_LT(remote_->link().toString().size(), 80);
+    remote_->offerTemplates({QJsonObject{{"id", "t1"}, {"name", "<script>"}}}, false);
+    waitFor([&] { return look(link)["templates"].toArray().size() == 1; });
+    const QJsonObject state = look(link)["state"].toObject();
+    EXPECT_EQ(state["phase"], "welcome");
+    EXPECT_EQ(state["printEnabled"], true);
+    EXPECT_TRUE(state["preview"].toString().startsWith("/remote/p/"));
+
+    EXPECT_EQ(press(link, "next", 1)["message"], "好");
+    waitFor([&] { return look(link)["state"].toObject()["scope"] == "2"; });
+    EXPECT_EQ(press(link, "refuse", 2)["message"], "不可重拍");
+    EXPECT_EQ(press(link, "next", 2)["ok"], false); // pressed for a step that is over
+    EXPECT_EQ(press(link, "delete", 3)["ok"], false);
+    EXPECT_EQ(look("guessed")["status"], 410);
+    EXPECT_EQ(page_.done.size(), 2);
+}
+
+TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
+    const QString link = token();
+    const auto shown = [&] { return look(link)["state"].toObject()["lastResult"].toObject()["title"].toString(); };
+    page_.phase = "result";
+    remote_->keepResult([] { return QJsonObject{{"title", "这一刻"}}; });
+    EXPECT_EQ(shown(), "");
+    page_.phase = "welcome";
+    waitFor([&] { return shown() == "这一刻"; });
+    page_.phase = "templates";
+    waitFor([&] { return shown().isEmpty(); });
+    page_.phase = "welcome";
+    waitFor([&] { return look(link)["state"].toObject()["phase"] == "welcome"; });
+    EXPECT_EQ(shown(), "");
+}
+
+TEST_F(RemoteBoothTest, TheLinkEndsWithTheEventTheOperatorAndTheAccount) {
+    const std::function<void()> ends[] = {
+        [this] { event_.reset(); },
+        [this] {
+            event_ = RemoteBooth::Event{"event-1", false};
+        }, // printing is switched off
+        [this] { mode_.set(AppMode::admin); },
+        [this] { async::wait(booth_->account.signOut()); },
+    };
+    for (const auto &end : ends) {
+        event_ = RemoteBooth::Event{"event-1", true};
+        mode_.set(AppMode::kiosk);
+        const QString link = token();
+        end();
+        waitFor([&] { return look(link)["status"] == 410; });
+        EXPECT_NE(remote_->link().fragment(), link);
+    }
+}
+
+// Fingers, two phones, and answers that are lost, late or silent.
+TEST_F(RemoteBoothTest, NoPressCountsTwiceOrInAnotherStep) {
+    const QString link = token();
+    const int presses = qEnvironmentVariableIntValue("REMOTE_WALK") ?: 40;
+    QRandomGenerator dice(7);
+    QList<QFuture<QJsonObject>> answers;
+    QSet<QString> pressed;
+    QJsonValue scope;
+    for (int each = 0; each < presses; ++each) {
+        if (dice.bounded(3)) scope = look(link)["state"].toObject()["scope"]; // else what it has shown before
+        if (dice.bounded(6) == 0) ++page_.step;                               // a finger on the screen
+        if (dice.bounded(6) == 0) server_.fault("/api/remote-booth/desktop/sync", dice.bounded(2) ? "lost" : "503");
+        booth_->api.gate.retryNow(booth_->api.base());
+        const QString id = newPressId();
+        pressed << id;
+        const QJsonObject command{{"token", link}, {"id", id}, {"action", "next"}, {"scope", scope}};
+        for (int phone = 0; phone < 1 + int(dice.bounded(2)); ++phone) // it sends again what got no answer
+            answers << async::Shared(ask("command", command)).future();
+        const int pause = int(dice.bounded(100));
+        QElapsedTimer time;
+        time.start();
+        while (!time.hasExpired(pause))
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+    }
+    server_.heal();
+    waitFor(
+        [&] { return std::all_of(answers.begin(), answers.end(), [](const auto &one) { return one.isFinished(); }); });
+    QSet<QString> done;
+    for (const QJsonObject &command : page_.done)
+        done << command["id"].toString();
+    EXPECT_EQ(done.size(), page_.done.size());
+    EXPECT_TRUE(pressed.contains(done));
+    EXPECT_GT(done.size(), presses / 10);
+}
+
+} // namespace

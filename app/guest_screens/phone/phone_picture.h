@@ -1,0 +1,32 @@
+#pragma once
+
+#include "base/async.h"
+
+#include <QImage>
+#include <QJsonValue>
+
+// A picture in the state that guests' phones get: a small JPEG, as text. It is made in a worker, one at a time.
+class PhonePicture : public QObject {
+    Q_OBJECT
+
+public:
+    using Draw = std::function<QImage()>; // in a worker
+
+    explicit PhonePicture(int longSide = 480) : longSide_(longSide) {}
+
+    // `source` tells one picture from the next. Nothing is seen until the new one is ready.
+    void show(qint64 source, Draw draw);
+    void show(const QImage &picture);
+    // The same, and the last one stays until then: a camera's picture.
+    void showNext(Draw draw);
+
+    QJsonValue text() const { return text_.isEmpty() ? QJsonValue() : QJsonValue(text_); }
+
+private:
+    QCoro::Task<> encode(qint64 source, Draw draw);
+
+    const int longSide_;
+    QString text_;
+    qint64 wanted_ = 0, ready_ = 0; // 0: none
+    bool isEncoding_ = false;
+};
