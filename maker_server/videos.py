@@ -38,7 +38,7 @@ def add(server):
 
     def links(event):
         return {"eventId": event["id"], "shortCode": event["code"], "guestUrl": address(f"/v/{event['code']}"),
-                "wallUrl": address(f"/vwall/{event['id']}"), "printUrl": address(f"/vprint/{event['id']}")}
+                "wallUrl": address(f"/vw/{event['id']}"), "printUrl": address(f"/vprint/{event['id']}")}
 
     def codes_of(event):
         rows = server.all("""SELECT *, EXISTS (SELECT 1 FROM videos WHERE videos.code = video_codes.code) AS used
@@ -108,7 +108,7 @@ def add(server):
     async def guest_page(request):
         event, table = behind(request.match_info["code"])
         return page("video_guest", event["name"], {"event": event["name"], "tableNo": table["number"] if table else "",
-                                                   "wall": f"/vwall/{event['id']}"})
+                                                   "wall": f"/vw/{event['id']}"})
 
     async def receive(request):
         event, table = behind(request.match_info["code"])
@@ -145,7 +145,7 @@ def add(server):
                          request.match_info["video"])
         if not row:
             raise web.HTTPNotFound(text="这段祝福已不存在")
-        return page("video_play", "视频祝福", told(row) | {"file": f"/vfile/{row['id']}", "wall": f"/vwall/{row['event']}"})
+        return page("video_play", "视频祝福", told(row) | {"file": f"/vfile/{row['id']}", "wall": f"/vw/{row['event']}"})
 
     async def send_video(request):
         row = server.one("SELECT id FROM videos WHERE id = ?", request.match_info["video"])
@@ -183,7 +183,7 @@ def add(server):
     add_get = server.app.router.add_get
     add_get("/v/{code}", guest_page)
     server.app.router.add_post("/v/{code}", receive)
-    add_get("/vwall/{event}", wall_page)
+    add_get("/vw/{event}", wall_page)
     add_get("/vplay/{video}", play_page)
     add_get("/vfile/{video}", send_video)
     add_get("/vprint/{event}", print_page)

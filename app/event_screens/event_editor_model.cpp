@@ -57,6 +57,7 @@ const QList<EditorTab> &EventEditorModel::tabs() {
     static const QList<EditorTab> tabs{
         {"event_tab_facts", "information-outline", page("EventFactsTab"), &EventDraft::isComplete},
         {"event_tab_welcome", "television", page("AttractScreenTab")},
+        {"event_tab_blessings", "filmstrip", page("BlessingVideoTab")},
         {"event_tab_photographer", "camera", page("PhotographerTab")},
     };
     return tabs;
@@ -67,6 +68,10 @@ EventEditorModel::EventEditorModel(const Services &services, const Event *event)
       draft_(event ? EventDraft::of(*event) : EventDraft::newEvent(QDateTime::currentDateTime())), opened_(draft_),
       photographer_(services.photographer, eventId_, draft_) {
     connect(&templates_, &TemplateChoices::seriesChanged, this, &EventEditorModel::samplesChanged);
+    if (event)
+        blessings_ = std::make_unique<BlessingCodesModel>(
+            BlessingCodesModel::Services{services.blessings, services.locale, services.notices},
+            BlessingCodesModel::Subject{event->id, event->name, "祝福视频_总码_" + event->name});
 }
 
 void EventEditorModel::setDraft(const EventDraft &draft) {

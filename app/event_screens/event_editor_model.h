@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud/blessings/blessing_codes_model.h"
 #include "core/locale_service.h"
 #include "event_screens/event_draft.h"
 #include "event_screens/photographer_tab_model.h"
@@ -34,8 +35,9 @@ class EventEditorModel : public QObject {
     Q_PROPERTY(EventDraft draft READ draft WRITE setDraft NOTIFY changed)
     Q_PROPERTY(TemplateChoices *templates READ templates CONSTANT)
     Q_PROPERTY(PhotographerTabModel *photographer READ photographer CONSTANT)
-    Q_PROPERTY(EventDraft shown READ shown NOTIFY changed)     // as guests will read it
-    Q_PROPERTY(QUrl pictureUrl READ pictureUrl NOTIFY changed) // empty if there is none any more
+    Q_PROPERTY(BlessingCodesModel *blessings READ blessings CONSTANT) // null for a new event
+    Q_PROPERTY(EventDraft shown READ shown NOTIFY changed)            // as guests will read it
+    Q_PROPERTY(QUrl pictureUrl READ pictureUrl NOTIFY changed)        // empty if there is none any more
     Q_PROPERTY(QVariantList sampleTemplates READ sampleTemplates NOTIFY samplesChanged) // TemplatePreviews
     Q_PROPERTY(bool canSave READ canSave NOTIFY changed)
     Q_PROPERTY(bool isSaving READ isSaving NOTIFY changed)
@@ -50,6 +52,7 @@ public:
         NoticeService &notices;
         const LocaleService &locale;
         const QString dataFolder;
+        BlessingVideos &blessings;
         const PhotographerTabModel::Services photographer;
     };
 
@@ -62,6 +65,7 @@ public:
     void setDraft(const EventDraft &draft);
     TemplateChoices *templates() { return &templates_; }
     PhotographerTabModel *photographer() { return &photographer_; }
+    BlessingCodesModel *blessings() const { return blessings_.get(); }
     EventDraft shown() const;
     QUrl pictureUrl() const;
     QVariantList sampleTemplates() const;
@@ -90,6 +94,7 @@ private:
 
     const Services services_;
     TemplateChoices templates_;
+    std::unique_ptr<BlessingCodesModel> blessings_;
     QString eventId_;
     EventDraft draft_, opened_;
     PhotographerTabModel photographer_;

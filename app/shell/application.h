@@ -51,7 +51,7 @@ private:
     SupportRoom support_{core_, account_, beauty_};
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
     PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_, account_, cloud_};
-    EventPagesRoom eventPages_{core_, events_, printing_, templates_, album_, photographer_, albumScreens_.codes};
+    EventPagesRoom eventPages_{core_, events_, printing_, templates_, album_, photographer_, albumScreens_};
     PhoneRoom phones_{core_, account_, events_, templates_, cloud_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};

@@ -48,6 +48,15 @@ class Phone {
         return this.page.waitForFunction(condition, {timeout: 60000, polling: 50}, ...values);
     }
 
+    // Picture and sound run on.
+    async plays(selector) {
+        await this.page.$eval(selector, video => video.play());
+        await this.until(selector => {
+            const video = document.querySelector(selector);
+            return video.currentTime > 1 && video.videoWidth > 0 && video.webkitAudioDecodedByteCount > 0;
+        }, selector);
+    }
+
     // The first pictures are there.
     untilPictures(count) {
         return this.until(count => document.querySelectorAll('img.there').length >= count, count);

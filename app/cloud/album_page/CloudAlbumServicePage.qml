@@ -62,6 +62,9 @@ PageColumn {
     ShootingEventsList {
         model: page.model
     }
+    BlessingVideoCard {
+        model: page.model.blessings
+    }
     AccessLogCard {
         visits: page.model.visits
     }
@@ -75,6 +78,14 @@ PageColumn {
             model: page.model.album
             visible: true
             onClosed: page.model.closeAlbum()
+        }
+    }
+    Loader {
+        active: page.model.blessingCode !== null
+        sourceComponent: BlessingCodeDialog {
+            model: page.model.blessingCode
+            visible: true
+            onClosed: page.model.closeBlessingCode()
         }
     }
 }

@@ -12,6 +12,7 @@ GridLayout {
     readonly property bool wide: width >= 560
 
     signal codeAsked
+    signal blessingsAsked
     signal albumAsked
     signal retryAsked
 
@@ -71,17 +72,16 @@ GridLayout {
             text: Texts.get("album_sync_failed")
             onClicked: row.retryAsked()
         }
-        IconButton {
-            objectName: row.objectName + "Code"
-            icon.name: "qrcode"
-            text: Texts.get("album_event_code")
-            onClicked: row.codeAsked()
-        }
         AppButton {
             objectName: row.objectName + "Open"
             kind: AppButton.Outlined
             text: Texts.get("album_event_open")
             onClicked: row.albumAsked()
+        }
+        ShootingEventMenu {
+            objectName: row.objectName + "More"
+            onCodeAsked: row.codeAsked()
+            onBlessingsAsked: row.blessingsAsked()
         }
     }
 }

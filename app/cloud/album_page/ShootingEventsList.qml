@@ -42,6 +42,7 @@ SectionCard {
             event: card.events[index]
             objectName: "albumEvent" + index
             onCodeAsked: card.model.showCode(index)
+            onBlessingsAsked: card.model.openBlessingCode(index)
             onAlbumAsked: card.model.openAlbum(index)
             onRetryAsked: card.model.cloud.retry()
         }

@@ -8,7 +8,9 @@
 
 using namespace std::chrono_literals;
 
-CloudAlbumServiceModel::CloudAlbumServiceModel(const Services &services) : services_(services), cloud_(services.cloud) {
+CloudAlbumServiceModel::CloudAlbumServiceModel(const Services &services)
+    : services_(services), cloud_(services.cloud),
+      blessings_(services.blessings, services.album, services.cloud.events) {
     const auto changesSoon = [this] {
         if (!soon_.isActive()) soon_.start();
     };
@@ -151,4 +153,21 @@ void CloudAlbumServiceModel::closeAlbum() {
     emit albumChanged();
     closed->deleteLater(); // after its dialog
     refresh();
+}
+
+void CloudAlbumServiceModel::openBlessingCode(int event) {
+    const SharedEvent &shown = events_.at(event);
+    const BlessingCodesModel::Subject subject{shown.event.event.eventId, shown.name,
+                                              "晴岚映像_视频祝福二维码_" + shown.event.key,
+                                              [say = services_.say] { say("videoQrcode"); }};
+    blessingCode_ = std::make_unique<BlessingCodesModel>(
+        BlessingCodesModel::Services{services_.blessings, services_.cloud.locale, services_.cloud.notices}, subject);
+    emit blessingCodeChanged();
+}
+
+void CloudAlbumServiceModel::closeBlessingCode() {
+    if (!blessingCode_) return;
+    BlessingCodesModel *const closed = blessingCode_.release();
+    emit blessingCodeChanged();
+    closed->deleteLater(); // after its dialog
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "cloud/album_page/event_album_model.h"
+#include "cloud/blessings/blessing_card_model.h"
+#include "cloud/blessings/blessing_codes_model.h"
 #include "cloud/codes/album_qr_model.h"
 #include "cloud/page_work.h"
 #include "cloud/vendor_cloud/vendor_cloud_model.h"
@@ -55,6 +57,8 @@ class CloudAlbumServiceModel : public QObject {
     Q_PROPERTY(QList<ShownVisit> visits READ visits NOTIFY changed)
     Q_PROPERTY(VendorCloudModel *cloud READ cloud CONSTANT)
     Q_PROPERTY(EventAlbumModel *album READ album NOTIFY albumChanged) // while one is open
+    Q_PROPERTY(BlessingCardModel *blessings READ blessings CONSTANT)
+    Q_PROPERTY(BlessingCodesModel *blessingCode READ blessingCode NOTIFY blessingCodeChanged) // while one is open
 
 public:
     struct Services {
@@ -62,6 +66,8 @@ public:
         CloudAlbum &album;
         EventFolders &folders;
         AlbumQrModel &codes;
+        BlessingVideos &blessings;
+        std::function<void(const QString &cue)> say = [](const QString &) {};
     };
     explicit CloudAlbumServiceModel(const Services &services);
 
@@ -79,6 +85,8 @@ public:
     QList<ShownVisit> visits() const;
     VendorCloudModel *cloud() { return &cloud_; }
     EventAlbumModel *album() const { return album_.get(); }
+    BlessingCardModel *blessings() { return &blessings_; }
+    BlessingCodesModel *blessingCode() const { return blessingCode_.get(); }
 
     Q_INVOKABLE void switchRunning();
     Q_INVOKABLE void refresh();
@@ -91,12 +99,15 @@ public:
     Q_INVOKABLE void showCode(int event); // of `events`
     Q_INVOKABLE void openAlbum(int event);
     Q_INVOKABLE void closeAlbum();
+    Q_INVOKABLE void openBlessingCode(int event);
+    Q_INVOKABLE void closeBlessingCode();
     Q_INVOKABLE void back() { services_.cloud.navigator.replaceRoute(Navigator::startPage); }
 
 signals:
     void changed();
     void eventsChanged();
     void albumChanged();
+    void blessingCodeChanged();
 
 private:
     const Settings &settings() const { return services_.cloud.config.settings(); }
@@ -112,6 +123,8 @@ private:
     const Services services_;
     VendorCloudModel cloud_;
     std::unique_ptr<EventAlbumModel> album_;
+    BlessingCardModel blessings_;
+    std::unique_ptr<BlessingCodesModel> blessingCode_;
     bool busy_ = false;
     QStringList links_;
     QImage code_;

@@ -7,6 +7,7 @@ Rectangle {
     id: row
 
     required property string address
+    property string icon: isSecure ? "earth" : "wifi"
     property bool plain: false // only to read
     property bool opens: false // in this machine's browser
 
@@ -29,7 +30,7 @@ Rectangle {
         spacing: 8
 
         Icon {
-            name: row.isSecure ? "earth" : "wifi"
+            name: row.icon
             size: 18
             color: row.isSecure ? Theme.success : Theme.brand
         }

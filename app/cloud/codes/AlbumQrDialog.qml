@@ -18,45 +18,12 @@ Dialog {
     contentItem: ColumnLayout {
         spacing: 12
 
-        RowLayout {
-            spacing: 12
-
-            Icon {
-                Layout.alignment: Qt.AlignTop
-                name: "qrcode"
-                size: 26
-                color: Theme.brand
-            }
-            Column { // a layout would spread its lines beside the large button
-                Layout.fillWidth: true
-                Layout.alignment: Qt.AlignTop
-                spacing: 2
-
-                AppText {
-                    objectName: "albumCodeTitle"
-                    width: parent.width
-                    role: AppText.Section
-                    text: dialog.model.title
-                    maximumLineCount: 2
-                    elide: Text.ElideRight
-                    wrapMode: Text.Wrap
-                }
-                AppText {
-                    width: parent.width
-                    role: AppText.Secondary
-                    text: dialog.model.subtitle
-                    wrapMode: Text.Wrap
-                }
-            }
-            IconButton {
-                objectName: "albumCodeClose"
-                Layout.alignment: Qt.AlignTop
-                implicitWidth: dialog.model.forGuests ? 56 : 44
-                implicitHeight: implicitWidth
-                icon.name: "close"
-                text: Texts.get("action_close")
-                onClicked: dialog.model.close()
-            }
+        CodeHeading {
+            icon: "qrcode"
+            title: dialog.model.title
+            subtitle: dialog.model.subtitle
+            buttonSize: dialog.model.forGuests ? 56 : 44
+            onCloseAsked: dialog.model.close()
         }
         AppText {
             Layout.fillWidth: true

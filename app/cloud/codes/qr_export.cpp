@@ -8,6 +8,7 @@
 #include <QBuffer>
 #include <QStandardPaths>
 #include <QTemporaryDir>
+#include <numeric>
 
 namespace {
 
@@ -29,7 +30,47 @@ QString downloadFolder() {
     return folder.path();
 }
 
+// Tables may have the same number, or numbers that differ only in signs that no file name has.
+QStringList differentNames(const QList<NamedCode> &codes) {
+    QStringList names;
+    QSet<QString> taken;
+    for (const NamedCode &code : codes) {
+        QString name = safeFileName(code.name.trimmed() + ".png", "qr.png");
+        for (int n = 2; taken.contains(name); ++n)
+            name = safeFileName(QStringLiteral("%1_%2.png").arg(code.name.trimmed().left(25)).arg(n), "qr.png");
+        taken << name;
+        names << name;
+    }
+    return names;
+}
+
+SavedCodes saveAll(const QString &wishedFolder, const QList<NamedCode> &codes) {
+    const QString folder = downloadFolder() + "/" + safeFileName(wishedFolder, "qr");
+    if (!QDir().mkpath(folder)) throw Problem("无法创建文件夹 " + folder);
+    const QStringList names = differentNames(codes);
+    QList<int> places(codes.size());
+    std::iota(places.begin(), places.end(), 0);
+    const std::function<QString(int)> save = [&](int place) -> QString {
+        try {
+            replaceFile(folder + "/" + names[place], renderQrPng(codes[place].address));
+            return {};
+        } catch (const Problem &problem) {
+            return problem.text();
+        }
+    };
+    const QStringList problems = QtConcurrent::blockingMapped<QStringList>(places, save);
+    const int count = int(problems.count(QString()));
+    if (count == 0) throw Problem(problems.value(0, "没有可下载的二维码"));
+    return {folder, count};
+}
+
 } // namespace
+
+QCoro::Task<SavedCodes> saveQrPngs(QString folder, QList<NamedCode> codes) {
+    const auto save = [folder, codes] { return saveAll(folder, codes); };
+    auto saving = async::inWorker(save);
+    co_return co_await saving;
+}
 
 QCoro::Task<QString> saveQrPng(QString name, QString address) {
     const auto save = [name, address] {

@@ -5,3 +5,13 @@
 // Saves the code of an address as a picture for table cards, 1024 pixels wide, where this machine keeps downloads.
 // Ends with its path; one of the same name is replaced.
 QCoro::Task<QString> saveQrPng(QString name, QString address);
+
+// The same for many codes, in a folder of their own there. One that can't be saved is left out; throws if none can.
+struct NamedCode {
+    QString name, address;
+};
+struct SavedCodes {
+    QString folder;
+    int count = 0;
+};
+QCoro::Task<SavedCodes> saveQrPngs(QString folder, QList<NamedCode> codes);

@@ -102,7 +102,9 @@ protected:
                          [this](const QString &cue) { cues_ << cue; }}};
     const VendorCloudModel::Services cloud_{booth_.config, booth_.api, booth_.machine, booth_.storage, booth_.uploads,
                                             booth_.events, locale_,    notices_,       navigator_};
-    const CloudAlbumServiceModel::Services services_{cloud_, album_, booth_.folders, codes_};
+    BlessingVideos blessings_{booth_.api, booth_.http};
+    const CloudAlbumServiceModel::Services services_{cloud_, album_,     booth_.folders,
+                                                     codes_, blessings_, [this](const QString &cue) { cues_ << cue; }};
 };
 
 } // namespace
@@ -215,6 +217,16 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
     replaceFile(folder_.filePath("added.jpg"), picture("red"));
     model.album()->add({folder_.filePath("added.jpg")});
     EXPECT_TRUE(comes([&] { return model.album()->count() == 3; }));
+    ASSERT_TRUE(page::click(view, "closeAlbum"));
+
+    ASSERT_TRUE(page::click(view, "albumEvent0More"));
+    EXPECT_TRUE(page::savePicture(view, "album_event_menu"));
+    ASSERT_TRUE(page::click(view, "albumEventBlessings"));
+    ASSERT_TRUE(comes([&] { return model.blessingCode() && !model.blessingCode()->guestUrl().isEmpty(); }));
+    ASSERT_TRUE(page::placeOf(view, "blessingDialogCode"));
+    EXPECT_EQ(cues_, QStringList("videoQrcode"));
+    EXPECT_TRUE(page::savePicture(view, "blessing_code"));
+    EXPECT_TRUE(readCode("blessing_code").contains(model.blessingCode()->guestUrl())); // beside the album's, behind it
 }
 
 TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {

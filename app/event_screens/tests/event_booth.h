@@ -34,9 +34,10 @@ struct EventBooth {
     ObjectStorage storage{api, http};
     PhotographerSync sync{{api, storage, config, preferences, events, templates, room.jobs, room.ingest,
                            [](const QString &) { return false; }, []() -> QCoro::Task<> { co_return; }}};
+    BlessingVideos blessings{api, http};
     const PhotographerTabModel::Services photographer{album,   events, templates, room.pipeline, room.watcher,
                                                       uploads, sync,   notices,   room.locale};
-    const EventEditorModel::Services editor{events, templates, notices, room.locale, folder, photographer};
+    const EventEditorModel::Services editor{events, templates, notices, room.locale, folder, blessings, photographer};
     const EventListModel::Services list{editor, folders, bin, room.profiles, navigator};
 
     Event add(const Event &wish, EventStatus status = EventStatus::Upcoming) {

@@ -65,6 +65,9 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     ASSERT_TRUE(page::click(view, "choose-tpl-002"));
     ASSERT_TRUE(page::click(view, "choose-tpl-001"));
     EXPECT_TRUE(page::savePicture(view, "events_editor"));
+    ASSERT_TRUE(page::click(view, "editorTab-2"));
+    EXPECT_TRUE(page::placeOf(view, "blessingUnsaved")); // the server knows no event that nobody has saved
+    EXPECT_TRUE(page::savePicture(view, "events_editor_blessings"));
     ASSERT_TRUE(page::click(view, "saveEvent"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }));
     const Event *const event = events.activeEvent();

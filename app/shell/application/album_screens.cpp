@@ -17,7 +17,12 @@ static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::R
 }
 
 AlbumScreensRoom::AlbumScreensRoom(Core &core, const Rooms &rooms)
-    : links(rooms.account.api, core.config), codes(codeServices(core, rooms, links)) {
+    : links(rooms.account.api, core.config), wallConnections(qEnvironmentVariable("BOOTH_SERVER_CA")),
+      blessings(rooms.account.api, wallConnections), codes(codeServices(core, rooms, links)) {
+    core.exit.add([this]() -> QCoro::Task<> {
+        wallConnections.close();
+        co_return;
+    });
     rooms.templates.albumAddress = [this](const QString &eventId, const BatchId &) { return links.ofEvent(eventId); };
     addPages(core, rooms);
 }
@@ -28,7 +33,8 @@ void AlbumScreensRoom::addPages(Core &core, const Rooms &rooms) {
                                            core.locale,         core.notices,        core.navigator};
     core.routes.setPage("/cloud-album", "Cloud/album_page/CloudAlbumServicePage", [this, cloud, rooms](PageHandle &) {
         return std::make_unique<CloudAlbumServiceModel>(
-            CloudAlbumServiceModel::Services{cloud, rooms.album.album, rooms.events.folders, codes});
+            CloudAlbumServiceModel::Services{cloud, rooms.album.album, rooms.events.folders, codes, blessings,
+                                             [&voice = rooms.sounds.voice](const QString &cue) { voice.cue({cue}); }});
     });
     core.settingsCards.add(SettingsPlace::CloudLive, "Cloud/vendor_cloud/CloudLiveCard",
                            [cloud](PageHandle &) { return std::make_unique<VendorCloudModel>(cloud); });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cloud/codes/album_qr_model.h"
+#include "cloud/core/blessing_videos.h"
 #include "shell/application/album.h"
 #include "shell/application/cloud.h"
 #include "shell/application/sounds.h"
@@ -21,6 +22,8 @@ struct AlbumScreensRoom {
     AlbumScreensRoom(Core &core, const Rooms &rooms);
 
     AlbumLinks links;
+    HttpClient wallConnections; // the calls of a whole season's events must not hold up the others
+    BlessingVideos blessings;
     AlbumQrModel codes; // over all pages
 
 private:

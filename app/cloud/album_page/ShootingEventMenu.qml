@@ -1,0 +1,54 @@
+import QtQuick
+import Kiosk.Ui
+
+// The codes of an event.
+IconButton {
+    id: menu
+
+    signal codeAsked
+    signal blessingsAsked
+
+    component Choice: AppButton {
+        width: 220
+        height: 48
+        kind: AppButton.Plain
+    }
+
+    highlighted: choices.item?.visible ?? false
+    icon.name: "dots-vertical"
+    text: Texts.get("album_event_more")
+    onClicked: (choices.make() as MenuPopup).open()
+
+    DialogOnDemand { // a list has many events, and few of them are asked
+        id: choices
+
+        sourceComponent: MenuPopup {
+            id: popup
+
+            parent: menu
+            y: menu.height
+            focus: true
+
+            contentItem: Column {
+                Choice {
+                    objectName: "albumEventCode"
+                    icon.name: "qrcode"
+                    text: Texts.get("album_event_code")
+                    onClicked: {
+                        popup.close();
+                        menu.codeAsked();
+                    }
+                }
+                Choice {
+                    objectName: "albumEventBlessings"
+                    icon.name: "filmstrip"
+                    text: Texts.get("blessing_open_code")
+                    onClicked: {
+                        popup.close();
+                        menu.blessingsAsked();
+                    }
+                }
+            }
+        }
+    }
+}
