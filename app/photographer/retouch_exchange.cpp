@@ -107,11 +107,7 @@ void RetouchExchange::watch(const QString &folder) {
     std::unique_ptr<FolderWatch> &known = watches_[QDir::cleanPath(folder)];
     if (known) return;
     known = std::make_unique<FolderWatch>(QDir::cleanPath(folder));
-    connect(known.get(), &FolderWatch::changed, this, [this](QStringList files) {
-        static const QRegularExpression photo("\\.(jpe?g|png|webp)$", QRegularExpression::CaseInsensitiveOption);
-        files.removeIf([](const QString &file) { return !photo.match(file).hasMatch(); });
-        coming_.add(files);
-    });
+    connect(known.get(), &FolderWatch::changed, this, [this](const QStringList &files) { coming_.add(files); });
 }
 
 QCoro::Task<> RetouchExchange::send(JobDocument job, Folders folders) {

@@ -4,6 +4,7 @@
 #include "photographer/job_writer.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 namespace {
 
@@ -59,6 +60,8 @@ QJsonObject toJson(const RetouchRecord &record) {
 }
 
 bool isRetouched(const QString &file, const QString &stem) {
+    static const QRegularExpression photo("\\.(jpe?g|png|webp)$", QRegularExpression::CaseInsensitiveOption);
     const QString name = QFileInfo(file).completeBaseName().toLower(), own = stem.toLower();
+    if (!photo.match(file).hasMatch()) return false;
     return name == own || name.startsWith(own + "_") || name.startsWith(own + "-") || name.startsWith(own + " (");
 }

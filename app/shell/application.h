@@ -46,11 +46,11 @@ private:
     TemplateRoom templates_{core_, account_, events_, printing_, cloud_};
     SoundRoom sounds_{core_};
     AlbumScreensRoom albumScreens_{core_, {account_, events_, printing_, cloud_, album_, templates_, sounds_}};
-    EventPagesRoom eventPages_{core_, events_, printing_, templates_, albumScreens_.codes, albumScreens_.blessings};
     TemplateScreensRoom templateScreens_{core_, account_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
     PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_, account_, cloud_};
+    EventPagesRoom eventPages_{core_, events_, printing_, templates_, album_, photographer_, albumScreens_};
     PhoneRoom phones_{core_, account_, events_, templates_, cloud_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
