@@ -9,6 +9,7 @@
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QPainter>
+#include <QQmlEngine>
 #include <QQuickItem>
 #include <QQuickView>
 #include <benchmark/benchmark.h>
