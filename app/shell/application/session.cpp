@@ -67,7 +67,9 @@ QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes) {
     auto finding = folder.group();
     const PhotoGroup group = co_await finding;
     auto showing = codes->showSession(group.event.eventId, group.batch);
+    flow.holdReview(true);
     co_await showing;
+    flow.holdReview(false);
 }
 
 // The print that a guest has just got, and the photos in it.
