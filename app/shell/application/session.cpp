@@ -74,7 +74,9 @@ QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes, Sought sought) {
     const PhotoGroup group = co_await finding;
     auto showing = sought == Video ? codes->showVideo(group.event.eventId, group.batch)
                                    : codes->showSession(group.event.eventId, group.batch);
+    flow.holdReview(true);
     co_await showing;
+    flow.holdReview(false);
 }
 
 // The print that a guest has just got, and the photos in it.
