@@ -61,15 +61,22 @@ QCoro::Task<> DeliveryArchive::store(JobDocument document, EventManifest event) 
         facts["sourceStamp"] = job.reprintOf.isEmpty() ? job.id : job.reprintOf;
     auto describing = archive_.addFacts(group, facts);
     co_await describing;
+    std::vector<QCoro::Task<>> saves; // at once: each mostly waits for the disk
     for (int i = 0; i < job.photos.size(); ++i) {
         const NewPhoto original{.index = i + 1, .originalName = i == 0 ? job.originalName : QString()};
-        auto storing = storeOne(group, job.photos[i], original);
-        co_await storing;
-        auto adding = storeOne(group, document.processed[i], {.kind = PhotoKind::Beauty, .index = i + 1});
-        co_await adding;
+        saves.push_back(storeOne(group, job.photos[i], original));
+        saves.push_back(storeOne(group, document.processed[i], {.kind = PhotoKind::Beauty, .index = i + 1}));
     }
-    auto storing = storeOne(group, document.composite, {.kind = PhotoKind::Composed});
-    co_await storing;
+    saves.push_back(storeOne(group, document.composite, {.kind = PhotoKind::Composed}));
+    std::exception_ptr problem;
+    for (auto &saving : saves) {
+        try {
+            co_await saving;
+        } catch (const std::exception &) {
+            problem = std::current_exception();
+        }
+    }
+    if (problem) std::rethrow_exception(problem);
 }
 
 QCoro::Task<> DeliveryArchive::storeOne(PhotoGroup group, QString file, NewPhoto photo) {

@@ -58,7 +58,7 @@ void PhotographerPipeline::add(const JobDocument &document) {
 
 PrintPlaceRef PhotographerPipeline::reservePlace(const JobDocument &document) {
     const PhotographerJob &job = document.job;
-    if (job.copies() == 0 || !document.printJobId.isEmpty() || QFile::exists(markOfCancelled(document.key))) return {};
+    if (job.copies() == 0 || !document.printJobId.isEmpty() || cancelled_.contains(document.key)) return {};
     try {
         PrintPlaceRef place =
             services_.printers.reservePlace("摄影师照片处理中，等待打印", job.copies(), job.receivedAt);
@@ -114,6 +114,9 @@ QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId) {
             }
             const QString &event = document->job.eventId;
             if (services_.events.isDeleted(event) || (!eventId.isEmpty() && event != eventId)) continue;
+            auto looking = async::inBackground([mark = markOfCancelled(key)] { return QFile::exists(mark); });
+            const bool isCancelled = co_await looking;
+            if (isCancelled) cancelled_ << key;
             add(*document);
             ++jobs;
         } catch (const std::exception &error) {
@@ -448,8 +451,7 @@ QCoro::Task<> PhotographerPipeline::keep(JobRef job, Event event) {
 
 QCoro::Task<> PhotographerPipeline::print(JobRef job, std::optional<Event> event) {
     const bool isOrdered = !job->printJobId.isEmpty(), isReprint = !job->job.reprintOf.isEmpty();
-    const bool isCancelled = cancelled_.contains(job->key) || QFile::exists(markOfCancelled(job->key));
-    if (isOrdered || isCancelled || (job->job.copies() == 0 && isReprint)) co_return;
+    if (isOrdered || cancelled_.contains(job->key) || (job->job.copies() == 0 && isReprint)) co_return;
     auto reading = async::inBackground([path = job->composite] { return readPhoto(path); });
     const QByteArray picture = co_await reading;
     const QString eventId = event ? event->id : QString();

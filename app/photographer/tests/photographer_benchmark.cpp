@@ -48,29 +48,39 @@ private:
         guests.clear();
 
         async::wait(booth.watcher.start());
-        const size_t before = booth.history.history().records().size();
-        for (int i = 0; i < photos; ++i)
-            QFile::copy(photos_[i % photos_.size()], QStringLiteral("%1/IMG_%2.jpg").arg(booth.watcher.inbox()).arg(i));
         Memory::forget();
         const double memoryBefore = Memory::most();
-        const double all = secondsOf([&] {
-            QElapsedTimer sinceGuest, turn;
+        card = takeCard(booth, "A", photos, [] {}) / alone;
+        memory = Memory::most() - memoryBefore;
+
+        QElapsedTimer sinceGuest;
+        sinceGuest.start();
+        takeCard(booth, "B", photos, [&] {
+            if (sinceGuest.elapsed() < 1000 || guests.size() == 3) return;
+            booth.isServing = true;
+            guests.push_back(secondsOf([&] { compose(booth, party, photos + int(guests.size())); }));
+            booth.isServing = false;
             sinceGuest.start();
+        });
+        guest = guests.empty() ? 0 : median(guests) - usually;
+    }
+
+    // From the copying to the last order.
+    double takeCard(PhotographerBooth &booth, const QString &name, int photos, const std::function<void()> &meanwhile) {
+        const size_t before = booth.history.history().records().size();
+        for (int i = 0; i < photos; ++i)
+            QFile::copy(photos_[i % photos_.size()],
+                        QStringLiteral("%1/%2_%3.jpg").arg(booth.watcher.inbox(), name).arg(i));
+        return secondsOf([&] {
+            QElapsedTimer turn;
             while (booth.history.history().records().size() < before + size_t(photos)) {
                 turn.start();
                 QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
                 touch = std::max(touch, double(turn.nsecsElapsed()) / 1e6);
                 QThread::usleep(500);
-                if (sinceGuest.elapsed() < 3000 || guests.size() == 3) continue;
-                booth.isServing = true;
-                guests.push_back(secondsOf([&] { compose(booth, party, photos + int(guests.size())); }));
-                booth.isServing = false;
-                sinceGuest.start();
+                meanwhile();
             }
         });
-        memory = Memory::most() - memoryBefore;
-        card = all / alone;
-        guest = guests.empty() ? 0 : median(guests) - usually;
     }
 
     // With the booth's own waits.
