@@ -129,3 +129,26 @@ TEST_F(PhotographerTabTest, LeadsPhonesToTheBooth) {
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return tab.status() == "没有可自动重试的任务；打印中断请在相册核对后补打"; }, 20'000));
 }
+
+TEST_F(PhotographerTabTest, AnotherFolderEndsTheTestOfTheRetouchingProgram) {
+    EventDraft draft;
+    draft.toRetouchFolder = folder.filePath("out");
+    draft.retouchedFolder = folder.filePath("back");
+    PhotographerTabModel tab(booth.photographer, {}, draft);
+    RetouchProbeModel &probe = *tab.probe();
+    const QString photo = folder.filePath("photo.png");
+    QImage picture(90, 60, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    ASSERT_TRUE(picture.save(photo));
+    QObject::connect(&probe, &RetouchProbeModel::photoWanted, &probe, [&] { probe.send(photo); });
+    probe.test();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !QDir(draft.toRetouchFolder).isEmpty(); }, 20'000));
+    draft.toRetouchFolder = folder.filePath("other");
+    tab.setDraft(draft);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !probe.isTesting(); }, 20'000));
+    EXPECT_EQ(probe.message(), booth.room.locale.text("probe_other_configuration"));
+    EXPECT_TRUE(QDir(folder.filePath("out")).isEmpty());
+    EXPECT_FALSE(probe.hasResult());
+    tab.setDraft({});
+    EXPECT_EQ(probe.message(), "");
+}
