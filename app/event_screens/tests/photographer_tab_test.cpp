@@ -75,6 +75,16 @@ TEST_F(PhotographerTabTest, ItsSettingsBelongToTheEvent) {
     EXPECT_TRUE(hears("导出目录与回片目录必须分开，不能相同或互相包含"));
     type(folder.filePath("a"), booth.room.watcher.inbox() + "/back");
     EXPECT_TRUE(hears("第三方修图目录不能放在摄影师收件箱内，也不能包含收件箱"));
+
+    RetouchProbeModel &probe = *model->editor()->photographer()->probe();
+    EventDraft draft = model->editor()->draft();
+    draft.retouchedFolder = folder.filePath("back");
+    model->editor()->setDraft(draft);
+    probe.test();
+    ASSERT_TRUE(page::click(view, "closeFiles")); // the operator has no photo at hand
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !probe.isTesting(); }, 20'000));
+    EXPECT_EQ(probe.message(), booth.room.locale.text("probe_no_photo"));
+
     type(" " + folder.filePath("out") + " ", folder.filePath("back"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }, 20'000));
     const Event saved = *booth.events.find(id);
