@@ -148,20 +148,11 @@ ColumnLayout {
     FileChooser {
         id: photos
 
-        property bool isChosen
-
         title: Texts.get("probe_photo")
         wanted: FileChooserModel.File
         endings: ["jpg", "jpeg", "png", "webp"]
-        onOpened: isChosen = false
-        onChosen: paths => {
-            isChosen = true;
-            card.model.send(paths[0]);
-        }
-        onClosed: Qt.callLater(() => {
-            if (!photos.isChosen)
-                card.model.send("");
-        })
+        onChosen: paths => card.model.send(paths[0])
+        onCancelled: card.model.send("")
     }
     Connections {
         target: card.model

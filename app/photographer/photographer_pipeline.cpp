@@ -50,6 +50,10 @@ void PhotographerPipeline::add(const JobDocument &document) {
     else if (!away_.remove(document.key))
         return;
     const PhotographerJob &job = document.job;
+    log(QStringLiteral("PhotographerIngestItem(%1, %2, %3张, x%4)")
+            .arg(job.id, jobPhaseKey(document.phase))
+            .arg(job.photos.size())
+            .arg(job.copies()));
     const Waiting waiting{job.receivedAt, job.id, document.key};
     const auto isEarlier = [](const Waiting &one, const Waiting &other) { return one.order() < other.order(); };
     waiting_.insert(std::upper_bound(waiting_.begin(), waiting_.end(), waiting, isEarlier), waiting);

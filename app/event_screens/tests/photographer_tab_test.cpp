@@ -75,6 +75,16 @@ TEST_F(PhotographerTabTest, ItsSettingsBelongToTheEvent) {
     EXPECT_TRUE(hears("导出目录与回片目录必须分开，不能相同或互相包含"));
     type(folder.filePath("a"), booth.room.watcher.inbox() + "/back");
     EXPECT_TRUE(hears("第三方修图目录不能放在摄影师收件箱内，也不能包含收件箱"));
+
+    RetouchProbeModel &probe = *model->editor()->photographer()->probe();
+    EventDraft draft = model->editor()->draft();
+    draft.retouchedFolder = folder.filePath("back");
+    model->editor()->setDraft(draft);
+    probe.test();
+    ASSERT_TRUE(page::click(view, "closeFiles")); // the operator has no photo at hand
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !probe.isTesting(); }, 20'000));
+    EXPECT_EQ(probe.message(), booth.room.locale.text("probe_no_photo"));
+
     type(" " + folder.filePath("out") + " ", folder.filePath("back"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }, 20'000));
     const Event saved = *booth.events.find(id);
@@ -128,4 +138,27 @@ TEST_F(PhotographerTabTest, LeadsPhonesToTheBooth) {
     tab.retry();
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return tab.status() == "没有可自动重试的任务；打印中断请在相册核对后补打"; }, 20'000));
+}
+
+TEST_F(PhotographerTabTest, AnotherFolderEndsTheTestOfTheRetouchingProgram) {
+    EventDraft draft;
+    draft.toRetouchFolder = folder.filePath("out");
+    draft.retouchedFolder = folder.filePath("back");
+    PhotographerTabModel tab(booth.photographer, {}, draft);
+    RetouchProbeModel &probe = *tab.probe();
+    const QString photo = folder.filePath("photo.png");
+    QImage picture(90, 60, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    ASSERT_TRUE(picture.save(photo));
+    QObject::connect(&probe, &RetouchProbeModel::photoWanted, &probe, [&] { probe.send(photo); });
+    probe.test();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !QDir(draft.toRetouchFolder).isEmpty(); }, 20'000));
+    draft.toRetouchFolder = folder.filePath("other");
+    tab.setDraft(draft);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !probe.isTesting(); }, 20'000));
+    EXPECT_EQ(probe.message(), booth.room.locale.text("probe_other_configuration"));
+    EXPECT_TRUE(QDir(folder.filePath("out")).isEmpty());
+    EXPECT_FALSE(probe.hasResult());
+    tab.setDraft({});
+    EXPECT_EQ(probe.message(), "");
 }
