@@ -1,7 +1,8 @@
 # The booth as a Debian package: scripts/make-package. Everything lies below /opt/snapkiosk as in a build folder.
 set(bin ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 set(CMAKE_SKIP_INSTALL_ALL_DEPENDENCY ON) # make-package has built what it needs
-install(PROGRAMS $<TARGET_FILE:snapkiosk_app> $<TARGET_FILE:plug_watch> $<TARGET_FILE:mp4_encoder> $<TARGET_FILE:glowcore> $<TARGET_FILE:glowlink>
+install(PROGRAMS $<TARGET_FILE:snapkiosk_app> $<TARGET_FILE:plug_watch> $<TARGET_FILE:mp4_encoder>
+  $<TARGET_FILE:animation_drawer> $<TARGET_FILE:glowcore> $<TARGET_FILE:glowlink>
   ${bin}/install-update
   DESTINATION bin)
 # The libraries of ours that these use.

@@ -71,11 +71,11 @@ def celebration():
 def add(server):
     files = {"waiting-1": waiting(), "celebration-1": celebration()}
 
-    def told(name):
-        return {"id": name, "url": f"{server.public_address}/animations/{name}.json", "type": "lottie"}
-
     @server.route("GET", "/api/machine/capture-settings")
     def settings(call):
+        def told(name):
+            return {"id": name, "url": f"https://{call.request.host}/animations/{name}.json", "type": "lottie"}
+
         return {"wait": told("waiting-1"), "celebrate": told("celebration-1")}
 
     async def send(request):

@@ -68,7 +68,7 @@ AppDelegate::AppDelegate(Channels &channels, const QString &dataFolder,
       captureDevices_(captureDevices(simulatedCameras.has_value(), playedVideo_)),
       webcams_(channels, *captureDevices_, dataFolder),
       microphones_(microphones(simulatedCameras.has_value(), playedVideo_)),
-      videos_(channels.video, *microphones_, QDir::tempPath()), cameraMethods_(channels.cameraMethods) {
+      videos_(channels.video, *microphones_, dataFolder), cameraMethods_(channels.cameraMethods) {
     addEosCameraMethods(cameraMethods_, eos_.driver());
     addWebcamMethods(cameraMethods_, webcams_.manager());
     if (!simulatedCameras) return;

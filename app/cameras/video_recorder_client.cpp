@@ -52,7 +52,35 @@ QCoro::Task<> VideoRecorderClient::start(QString cameraId, Wish wish) {
     std::rethrow_exception(problem);
 }
 
+MovieRecording *VideoRecorderClient::moviesOf(const QString &cameraId) const {
+    return dynamic_cast<MovieRecording *>(cameras_.service().driverFor(cameraId));
+}
+
 QCoro::Task<> VideoRecorderClient::startNow(QString cameraId, Wish wish) {
+    MovieWish movie{.hasSound = wish.hasSound, .microphone = wish.microphone};
+    if (!wish.overlay.isNull()) {
+        const QString file = folder_.filePath("overlay.png");
+        auto saving = async::inWorker([overlay = wish.overlay, file] { return overlay.save(file, "PNG", 100); });
+        const bool isSaved = co_await saving;
+        if (!isSaved) throw Problem("录像模板无法读取，请重新选择模板");
+        movie.overlay = {file, wish.overlay.size(), wish.slot};
+    }
+    MovieRecording *const movies = moviesOf(cameraId);
+    if (!movies) {
+        auto starting = startRecorder(cameraId, movie);
+        co_await starting;
+        co_return;
+    }
+    auto starting = movies->startMovie(movie);
+    const bool isStarted = co_await starting;
+    if (!isStarted) throw Problem("相机没有开始录像");
+    cameraId_ = cameraId;
+    movies_ = movies;
+    hasMovieSound_ = wish.hasSound; // without a microphone it wouldn't have started
+    isRecording_ = true;
+}
+
+QCoro::Task<> VideoRecorderClient::startRecorder(QString cameraId, MovieWish wish) {
     QSize size;
     if (UvcWebcamDriver *const webcams = cameras_.webcamDriverFor(cameraId)) {
         auto opening = webcams->openSession(cameraId);
@@ -71,13 +99,9 @@ QCoro::Task<> VideoRecorderClient::startNow(QString cameraId, Wish wish) {
                           {"quarterTurns", turns},
                           {"recordAudio", wish.hasSound},
                           {"audioDeviceId", wish.microphone}};
-    if (!wish.overlay.isNull()) {
-        const QString file = QDir::temp().filePath("booth_overlay.png"); // one is enough
-        auto saving = async::inWorker([overlay = wish.overlay, file] { return overlay.save(file, "PNG", 100); });
-        const bool isSaved = co_await saving;
-        if (!isSaved) throw Problem("录像模板无法读取，请重新选择模板");
-        const QRect &slot = wish.slot;
-        arguments.insert({{"overlay", file},
+    if (wish.overlay) {
+        const QRect &slot = wish.overlay->slot;
+        arguments.insert({{"overlay", wish.overlay->file},
                           {"slotX", slot.x()},
                           {"slotY", slot.y()},
                           {"slotW", slot.width()},
@@ -91,6 +115,7 @@ QCoro::Task<> VideoRecorderClient::startNow(QString cameraId, Wish wish) {
 void VideoRecorderClient::follow(const QString &cameraId) {
     cameraId_ = cameraId;
     isRecording_ = true;
+    framesSeen_ = framesSent_ = 0;
     sinceFrame_.start();
     if (webcam_) {
         frames_ = connect(webcam_.get(), &CameraFeed::pictureArrived, this, &VideoRecorderClient::sendWebcamPicture);
@@ -104,7 +129,10 @@ void VideoRecorderClient::follow(const QString &cameraId) {
 }
 
 void VideoRecorderClient::sendWebcamPicture() {
-    if (isSending_) return;
+    if (isSending_) {
+        ++framesSeen_;
+        return;
+    }
     const QImage picture = webcam_->picture().convertToFormat(QImage::Format_RGB32); // mostly as it is
     const auto *const bytes = reinterpret_cast<const char *>(picture.constBits());
     send({{"bgra", QByteArray::fromRawData(bytes, picture.sizeInBytes())},
@@ -115,7 +143,9 @@ void VideoRecorderClient::sendWebcamPicture() {
 }
 
 void VideoRecorderClient::send(const QVariantMap &frame, const QImage &pixels) {
+    ++framesSeen_;
     if (!isRecording_ || std::exchange(isSending_, true)) return;
+    ++framesSent_;
     async::detach(this, deliver(frame, pixels), [this](const Problem &) { isSending_ = false; });
 }
 
@@ -129,7 +159,7 @@ QCoro::Task<> VideoRecorderClient::deliver(QVariantMap frame, [[maybe_unused]] Q
 
 bool VideoRecorderClient::isStalled() const {
     constexpr int patience = 5000;
-    return isRecording_ && sinceFrame_.hasExpired(patience);
+    return isRecording_ && !movies_ && sinceFrame_.hasExpired(patience);
 }
 
 void VideoRecorderClient::endFrames() {
@@ -138,43 +168,61 @@ void VideoRecorderClient::endFrames() {
     webcam_.reset();
 }
 
+QCoro::Task<RecordedVideo> VideoRecorderClient::takeVideo() {
+    if (MovieRecording *const movies = std::exchange(movies_, nullptr)) {
+        auto stopping = movies->stopMovie();
+        const QByteArray bytes = co_await stopping;
+        co_return RecordedVideo{bytes, {}, hasMovieSound_};
+    }
+    auto stopping = ask("stop");
+    const QVariant answer = co_await stopping;
+    const QVariantMap video = answer.toMap();
+    co_return RecordedVideo{video["bytes"].toByteArray(), {}, video["audio"].toBool()};
+}
+
 QCoro::Task<RecordedVideo> VideoRecorderClient::stop() {
     if (!isRecording_) throw Problem("当前相机没有正在录制的视频");
     const QImage picture = webcam_ ? webcam_->picture() : QImage();
     const QByteArray jpeg = webcam_ ? QByteArray() : cameras_.service().frames().frame(cameraId_);
     endFrames();
+    if (!movies_) qInfo("[VideoRecorder] 录像画面 %d / %d", framesSent_, framesSeen_);
     const auto end = qScopeGuard([this] { isBusy_ = false; });
-    auto stopping = ask("stop");
-    const QVariant answer = co_await stopping;
-    const QVariantMap video = answer.toMap();
-    QByteArray cover;
+    auto taking = takeVideo();
+    RecordedVideo video = co_await taking;
+    if (video.bytes.isEmpty()) throw Problem("录像没有有效画面");
     try {
         const auto work = [picture, jpeg, turns = cameras_.quarterTurns()] { return coverOf(picture, jpeg, turns); };
         auto drawing = async::inWorker(work);
-        cover = co_await drawing;
+        video.cover = co_await drawing;
     } catch (const std::exception &problem) { // the video is what counts
         qWarning().noquote() << "[VideoRecorder] 录像封面生成失败:" << problem.what();
     }
-    co_return RecordedVideo{video["bytes"].toByteArray(), cover, video["audio"].toBool()};
+    co_return std::move(video);
 }
 
 QCoro::Task<> VideoRecorderClient::cancel() {
     endFrames();
     try {
-        auto cancelling = ask("cancel");
-        co_await cancelling;
+        if (movies_) {
+            co_await takeVideo();
+        } else {
+            auto cancelling = ask("cancel");
+            co_await cancelling;
+        }
     } catch (const std::exception &) { // nothing runs then
     }
     isBusy_ = false;
 }
 
 QCoro::Task<double> VideoRecorderClient::soundLevel() {
+    if (movies_) co_return co_await movies_->soundLevel();
     auto asking = ask("audioStatus");
     const QVariant answer = co_await asking;
     co_return std::clamp(answer.toMap()["level"].toDouble(), 0.0, 1.0);
 }
 
-QCoro::Task<QList<VideoRecorderClient::Microphone>> VideoRecorderClient::microphones() {
+QCoro::Task<QList<Microphone>> VideoRecorderClient::microphones(QString cameraId) {
+    if (MovieRecording *const movies = moviesOf(cameraId)) co_return co_await movies->microphones();
     auto asking = ask("audioDevices");
     const QVariant answer = co_await asking;
     QList<Microphone> list;

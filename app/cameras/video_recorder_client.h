@@ -1,9 +1,11 @@
 #pragma once
 
+#include "cameras/core/movie_recording.h"
 #include "cameras/live_cameras.h"
 #include "platform/channel/method_channel.h"
 
 #include <QElapsedTimer>
+#include <QTemporaryDir>
 
 struct RecordedVideo {
     QByteArray bytes;
@@ -11,8 +13,9 @@ struct RecordedVideo {
     bool hasSound = false;
 };
 
-// Records a camera's live picture on this machine. One video at a time, and one picture on its way: what comes
-// meanwhile is left out, so nothing piles up. What fails throws a Problem.
+// Records a camera's live picture on this machine, or has the camera record where it can do that by itself. One video
+// at a time, and one picture on its way: what comes meanwhile is left out, so nothing piles up. What fails throws a
+// Problem.
 class VideoRecorderClient : public QObject {
     Q_OBJECT
 
@@ -23,9 +26,6 @@ public:
         QImage overlay;     // a template; null: the video is the camera's picture alone
         QRect slot;         // where that is seen in it
     };
-    struct Microphone {
-        QString id, name;
-    };
 
     VideoRecorderClient(MethodChannel &channel, LiveCameras &cameras) : channel_(channel), cameras_(cameras) {}
 
@@ -35,10 +35,13 @@ public:
     QCoro::Task<> cancel();           // never fails
     bool isStalled() const;           // nothing is recorded any more: the camera is gone, or the encoder
     QCoro::Task<double> soundLevel(); // from 0 to 1
-    QCoro::Task<QList<Microphone>> microphones();
+    QCoro::Task<QList<Microphone>> microphones(QString cameraId);
 
 private:
     QCoro::Task<> startNow(QString cameraId, Wish wish);
+    QCoro::Task<> startRecorder(QString cameraId, MovieWish wish);
+    QCoro::Task<RecordedVideo> takeVideo();
+    MovieRecording *moviesOf(const QString &cameraId) const;
     QCoro::Task<QVariant> ask(QString method, QVariantMap arguments = {});
     void follow(const QString &cameraId);
     void send(const QVariantMap &frame, const QImage &pixels);
@@ -51,7 +54,11 @@ private:
     bool isBusy_ = false;      // from the start to the end of the stop
     bool isRecording_ = false; // pictures are wanted
     bool isSending_ = false;
+    int framesSeen_ = 0, framesSent_ = 0;
     QString cameraId_;
+    MovieRecording *movies_ = nullptr; // if that camera records by itself
+    bool hasMovieSound_ = false;
+    const QTemporaryDir folder_;      // for the template
     UvcWebcamDriver::Session webcam_; // if it is one
     QMetaObject::Connection frames_;
     QElapsedTimer sinceFrame_; // that the recorder has taken

@@ -116,7 +116,7 @@ Rectangle {
             anchors.bottomMargin: 24
             width: Math.min(540, canvas.width - 40)
             visible: page.recording.chosen && !page.panelOpen && !page.model.tools.settings && page.model.cameraId !== ""
-            large: true
+            overPicture: true
             recording: page.recording
         }
         MouseArea { // while the camera is adjusted, a tap beside the panel ends that and nothing else
@@ -148,7 +148,7 @@ Rectangle {
         SavedVideo {
             anchors.fill: parent
             visible: page.recording.savedPath !== ""
-            recording: page.recording
+            tools: page.model.tools
             onLeave: page.askToLeave()
         }
         ShotReviewPanel {
@@ -156,6 +156,7 @@ Rectangle {
             visible: page.model.review.shown
             review: page.model.review
             hasCode: page.model.tools.hasCode
+            animation: page.model.tools.celebrateAnimation
             onLeave: page.askToLeave()
             onCodeAsked: page.model.tools.showCode()
         }

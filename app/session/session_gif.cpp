@@ -10,8 +10,7 @@ using namespace std::chrono_literals;
 
 static constexpr int widest = 720;
 
-// Empty if fewer than two of the photos can be read.
-static QByteArray gifOf(const QList<QByteArray> &photos) {
+QByteArray gifOf(const QList<QByteArray> &photos) {
     GifWriter gif;
     int frames = 0;
     for (const QByteArray &photo : photos)

@@ -2,6 +2,9 @@
 
 #include "session/session_flow.h"
 
+// Blocking. Empty if fewer than two of the photos can be read.
+QByteArray gifOf(const QList<QByteArray> &photos);
+
 // When a guest has all photos of a set, they become a little film in the album. It waits until the print is made, and
 // nobody waits for it. Photos that are taken again give a new one.
 class SessionGif : public QObject {

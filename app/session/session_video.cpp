@@ -29,6 +29,7 @@ void SessionVideo::start(const QString &cameraId, const Template &design, const 
     place_ = folder_.place();
     seconds_ = 0;
     soundLevel_ = 0;
+    waiting_.start();
     setStage(Stage::Starting);
     async::detach(this, startNow(cameraId, design, sound), [this](const Problem &problem) {
         setStage(Stage::Idle);
@@ -47,13 +48,32 @@ QCoro::Task<> SessionVideo::startNow(QString cameraId, Template design, Sound so
     } catch (const std::exception &problem) {
         log(QStringLiteral("⚠️ 生成录像模板覆盖层失败，本次录像无模板: ") + problem.what());
     }
-    auto starting = recorder_.start(cameraId, wish);
+    auto starting = startRecorder(cameraId, wish);
     co_await starting;
     recording_.start();
     ticks_.start();
     setStage(Stage::Recording);
     log("🎬 录像已开始");
+    qInfo("[Timing] record button to REC %lld ms", waiting_.elapsed());
     if (isUnwanted_) discard();
+}
+
+// A booth without a microphone records all the same. Its guest hears of it before three minutes of words are lost.
+QCoro::Task<> SessionVideo::startRecorder(QString cameraId, VideoRecorderClient::Wish wish) {
+    std::optional<Problem> problem;
+    auto starting = recorder_.start(cameraId, wish);
+    try {
+        co_await starting;
+        co_return;
+    } catch (const std::exception &error) {
+        problem = Problem::of(error);
+    }
+    if (!wish.hasSound) throw *problem;
+    wish.hasSound = false;
+    auto startingAgain = recorder_.start(cameraId, wish);
+    co_await startingAgain;
+    log("🔇 无法录制声音: " + problem->logged());
+    emit silent();
 }
 
 void SessionVideo::tick() {
@@ -85,6 +105,7 @@ QCoro::Task<> SessionVideo::drop() {
 
 void SessionVideo::stop() {
     if (stage_ != Stage::Recording) return;
+    waiting_.start();
     setStage(Stage::Saving);
     async::detach(this, finish(), [this](const Problem &problem) {
         setStage(Stage::Idle);
@@ -141,6 +162,7 @@ QCoro::Task<> SessionVideo::store() {
     const bool lacksSound = wantsSound_ && !done.hasSound;
     if (lacksSound) log("🔇 本次录像无音轨（daemon 未采到麦克风）");
     log("🎬 录像已保存: " + saved.path);
+    qInfo("[Timing] stop button to saved video %lld ms", waiting_.elapsed());
     setStage(Stage::Idle);
     emit held({});
     emit this->saved(saved.path, done.cover, lacksSound);

@@ -37,12 +37,14 @@ public:
 
 signals:
     void changed();
+    void silent(); // no microphone takes part in the one that begins
     void saved(const QString &path, const QByteArray &cover, bool lacksSound);
     void failed(const Problem &problem, bool atStart);
     void held(const QString &reason); // empty: it is saved now
 
 private:
     QCoro::Task<> startNow(QString cameraId, Template design, Sound sound);
+    QCoro::Task<> startRecorder(QString cameraId, VideoRecorderClient::Wish wish);
     QCoro::Task<> finish();
     QCoro::Task<> store();
     QCoro::Task<> tryStore();
@@ -59,7 +61,7 @@ private:
     Stage stage_ = Stage::Idle;
     bool isUnwanted_ = false; // its guest has gone while it started
     bool wantsSound_ = true, isPolling_ = false;
-    QElapsedTimer recording_;
+    QElapsedTimer recording_, waiting_; // the guest waits for its start, or until it is saved
     int seconds_ = 0;
     double soundLevel_ = 0;
     QTimer ticks_, pause_;

@@ -55,8 +55,8 @@ private:
     PhoneRoom phones_{core_, account_, events_, templates_, cloud_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
-    SessionRoom session_{core_, events_,   templates_,          cameras_, cameraControl_, beauty_,
-                         ai_,   printing_, albumScreens_.codes, phones_};
+    SessionRoom session_{core_,   account_, events_,   templates_,          cameras_, cameraControl_,
+                         beauty_, ai_,      printing_, albumScreens_.codes, phones_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_, phones_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_, phones_}};

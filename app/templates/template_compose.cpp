@@ -94,7 +94,18 @@ QCoro::Task<VideoOverlay> TemplateCompose::videoOverlay(Template design) {
     const auto work = [design, assets = templates_.assetsOf(design), this] {
         return drawVideoOverlay(design, assets, cache_);
     };
-    co_return co_await async::inWorker(work);
+    VideoOverlay overlay = co_await async::inWorker(work);
+    const QRect &slot = overlay.slot;
+    if (!slot.isEmpty())
+        log(QString("🎬 录像模板覆盖层: %1 canvas=%2x%3 slot=(%4,%5,%6,%7)")
+                .arg(design.name)
+                .arg(overlay.picture.width())
+                .arg(overlay.picture.height())
+                .arg(slot.x())
+                .arg(slot.y())
+                .arg(slot.width())
+                .arg(slot.height()));
+    co_return std::move(overlay);
 }
 
 QCoro::Task<> TemplateCompose::prewarmTemplateAssets(Template design) {

@@ -6,7 +6,6 @@
 #include <poll.h>
 #include <stdexcept>
 #include <sys/mman.h>
-#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -56,7 +55,7 @@ int main(int count, char **arguments) {
     if (count != 6)
         return std::fputs("This program is started by the booth when somebody records a video.\n", stderr), 2;
     const std::string path = arguments[1];
-    ::setpriority(PRIO_PROCESS, 0, 10);
+    (void)!::nice(10); // below the booth's own
     av_log_set_level(AV_LOG_ERROR);
     // It ends with the booth, even in the middle of its work, and leaves no half video.
     std::thread([path] {

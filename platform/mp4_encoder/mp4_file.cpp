@@ -70,6 +70,7 @@ Mp4File::Mp4File(const std::string &path, int width, int height, bool hasSound)
     video.height = height;
     video.pix_fmt = AV_PIX_FMT_YUV420P;
     video.time_base = {1, pictureClock}; // pictures come when the camera has them
+    video.framerate = {30, 1};           // about so many: else the first seconds get no bits and are grey
     video.bit_rate = 16'000'000;
     video.profile = FF_PROFILE_H264_HIGH;
     video.thread_count = 2;

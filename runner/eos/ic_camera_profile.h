@@ -13,7 +13,7 @@ struct ICCameraCompatibilityProfile {
     int version = 1;
     QString evidence;
     double firstFrameBudget = 3;      // seconds from switching live view on to its first frame
-    double frameInterval = 0.045;     // seconds between two pulls, after a frame
+    double frameInterval = 0.04;      // seconds between two pulls, after a frame: a slower pace would miss some
     double emptyFrameInterval = 0.04; // and after an answer without one
 
     static ICCameraCompatibilityProfile resolve(const QString &name, std::optional<int> productId);

@@ -104,11 +104,11 @@ QCoro::Task<QByteArray> CanonDaemonDriver::capture(QString, ShotWish wish) {
 
 // Movies
 
-QCoro::Task<bool> CanonDaemonDriver::startMovie(QString audioDevice, std::optional<MovieOverlay> overlay,
-                                                bool recordsAudio) {
-    QJsonObject arguments{{"recordAudio", recordsAudio}, {"audioDevice", audioDevice.toInt()}};
+QCoro::Task<bool> CanonDaemonDriver::startMovie(MovieWish wish) {
+    QJsonObject arguments{{"recordAudio", wish.hasSound}, {"audioDevice", wish.microphone.toInt()}};
+    const auto &overlay = wish.overlay;
     if (overlay) {
-        arguments["tplPath"] = overlay->templatePath;
+        arguments["tplPath"] = overlay->file;
         arguments["tplW"] = overlay->size.width();
         arguments["tplH"] = overlay->size.height();
         arguments["slotX"] = overlay->slot.x();
@@ -125,7 +125,7 @@ QCoro::Task<bool> CanonDaemonDriver::startMovie(QString audioDevice, std::option
             (overlay ? QString("（套模板 %1x%2）").arg(overlay->size.width()).arg(overlay->size.height()) : QString()));
         co_return true;
     }
-    if (recordsAudio && value(u"audioReady") == "0")
+    if (wish.hasSound && value(u"audioReady") == "0")
         throw Problem("麦克风无法打开，请在 Windows 设置 → 隐私和安全性 → 麦克风中允许桌面应用访问，或选择其他麦克风");
     note("movie_start 失败 ok=" + value(u"ok") + " rc1=" + value(u"rc1") + " rc2=" + value(u"rc2") +
          " 属性受支持=" + value(u"prop") + " 会话=" + value(u"session"));
@@ -141,17 +141,17 @@ QCoro::Task<QByteArray> CanonDaemonDriver::stopMovie() {
     co_return std::move(movie);
 }
 
-QCoro::Task<double> CanonDaemonDriver::audioLevel() {
+QCoro::Task<double> CanonDaemonDriver::soundLevel() {
     auto asking = ask("movie_audio_status");
     const double level = json::number((co_await asking).result, u"level");
     co_return std::clamp(level / 100, 0.0, 1.0);
 }
 
-QCoro::Task<QList<MovieAudioDevice>> CanonDaemonDriver::audioDevices() {
+QCoro::Task<QList<Microphone>> CanonDaemonDriver::microphones() {
     auto asking = ask("movie_audio_devices");
     const QJsonObject reply = (co_await asking).result;
-    QList<MovieAudioDevice> devices;
+    QList<Microphone> devices;
     for (const QJsonValue &device : json::array(reply, u"devices"))
-        devices << MovieAudioDevice{device["id"].toVariant().toString(), device["name"].toVariant().toString()};
+        devices << Microphone{device["id"].toVariant().toString(), device["name"].toVariant().toString()};
     co_return std::move(devices);
 }

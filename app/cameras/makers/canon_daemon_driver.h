@@ -1,24 +1,12 @@
 #pragma once
 
+#include "cameras/core/movie_recording.h"
 #include "cameras/makers/host_live_view.h"
 #include "cameras/makers/sdk_host_process.h"
 
-#include <QRect>
-
-// A template that is drawn over a movie, and the place for the camera's picture in it.
-struct MovieOverlay {
-    QString templatePath;
-    QSize size;
-    QRect slot;
-};
-
-struct MovieAudioDevice {
-    QString id, name;
-};
-
 // A Canon with a daemon of its own, which also records movies. The daemon is an outside program that talks as a maker's
 // host does. No list shows this camera: whoever records movies makes the driver.
-class CanonDaemonDriver : public CameraDriver {
+class CanonDaemonDriver : public CameraDriver, public MovieRecording {
     Q_OBJECT
 
 public:
@@ -36,11 +24,10 @@ public:
     QCoro::Task<> cancelPrepare(QString deviceKey) override;
     QCoro::Task<QByteArray> capture(QString deviceKey, ShotWish wish) override;
 
-    // False: the camera has refused. Throws when the microphone can't be opened.
-    QCoro::Task<bool> startMovie(QString audioDevice, std::optional<MovieOverlay> overlay, bool recordsAudio);
-    QCoro::Task<QByteArray> stopMovie(); // the recorded file
-    QCoro::Task<double> audioLevel();    // of the microphone, 0 to 1
-    QCoro::Task<QList<MovieAudioDevice>> audioDevices();
+    QCoro::Task<bool> startMovie(MovieWish wish) override; // throws when the microphone can't be opened
+    QCoro::Task<QByteArray> stopMovie() override;
+    QCoro::Task<double> soundLevel() override;
+    QCoro::Task<QList<Microphone>> microphones() override;
 
 private:
     QCoro::Task<bool> ensureReady();

@@ -24,7 +24,7 @@ AlbumQrModel::AlbumQrModel(const Services &services, std::chrono::milliseconds p
     connect(&patience_, &QTimer::timeout, this, &AlbumQrModel::close);
 }
 
-QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch) {
+QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch, bool isVideo) {
     if (isShown_) co_return;
     const auto &pages = services_.navigator.pages();
     const int page = pages.isEmpty() ? 0 : pages.last().id;
@@ -36,6 +36,7 @@ QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch) {
     if (isShown_ || !services_.navigator.isTopmost(page)) co_return;
     eventId_ = eventId;
     batch_ = batch;
+    isVideo_ = isVideo;
     page_ = page;
     selected_ = 0;
     update();
@@ -60,6 +61,7 @@ void AlbumQrModel::close() {
 
 // The server knows a session by its live page or its photos: before the first one its link would lead nowhere.
 QUrl AlbumQrModel::cloudAddress() const {
+    if (isVideo_) return {}; // they never go there
     if (isOfEvent()) return services_.links.ofEvent(eventId_);
     if (services_.hasLivePage(batch_)) return services_.links.ofSession(batch_);
     UploadTally tally;

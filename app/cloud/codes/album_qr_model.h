@@ -46,6 +46,7 @@ public:
     // They end when it is closed, or at once if there is nothing to lead to: then somebody has been told why.
     QCoro::Task<> showEvent(QString eventId) { return show(eventId, {}); }
     QCoro::Task<> showSession(QString eventId, BatchId batch) { return show(eventId, batch); }
+    QCoro::Task<> showVideo(QString eventId, BatchId batch) { return show(eventId, batch, true); } // of that session
 
     bool isShown() const { return isShown_; }
     bool isForGuests() const { return services_.mode.isKiosk(); }
@@ -74,7 +75,7 @@ signals:
     void closed();
 
 private:
-    QCoro::Task<> show(QString eventId, BatchId batch);
+    QCoro::Task<> show(QString eventId, BatchId batch, bool isVideo = false);
     void update();
     QUrl cloudAddress() const;
     QCoro::Task<> saveNow();
@@ -86,6 +87,7 @@ private:
     const Services services_;
     QString eventId_; // empty for some old sessions
     BatchId batch_;   // empty: the whole event
+    bool isVideo_ = false;
     bool isShown_ = false;
     int page_ = 0; // over which it is shown
     QList<AlbumAddressOption> options_;

@@ -169,6 +169,11 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     navigator_.openRoute("/compose"); // another page: the code belongs to none
     EXPECT_FALSE(codes_.isShown());
     EXPECT_TRUE(comes([&] { return shown.isFinished(); }));
+    async::detach(&codes_, codes_.showVideo(event.id, group.batch), [](const Problem &) {});
+    ASSERT_TRUE(comes([this] { return codes_.isShown(); }));
+    for (const AlbumAddressOption &option : codes_.options())
+        EXPECT_NE(option.way, "cloud") << "no video goes there";
+    codes_.close();
 
     mode_.set(AppMode::admin);
     async::detach(&codes_, codes_.showEvent(event.id), [](const Problem &) {});

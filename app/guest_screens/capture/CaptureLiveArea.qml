@@ -89,5 +89,6 @@ Rectangle {
         overPicture: picture.hasPicture || area.templateShown
         shot: area.model.shot
         total: area.model.photos.length
+        animation: area.model.tools.waitAnimation
     }
 }

@@ -23,6 +23,7 @@ Rectangle {
     component Tool: AppButton {
         Layout.fillWidth: true
         implicitHeight: 56
+        visible: !panel.tools.recording.recording
         kind: AppButton.Outlined
         enabled: !panel.tools.locked
     }
@@ -55,6 +56,12 @@ Rectangle {
             }
             wrapMode: Text.Wrap
         }
+        SoundPanel {
+            Layout.fillWidth: true
+            Layout.bottomMargin: 2
+            visible: panel.tools.recording.chosen
+            recording: panel.tools.recording
+        }
         RecordModeSwitch {
             Layout.fillWidth: true
             visible: !panel.tools.locked
@@ -64,7 +71,7 @@ Rectangle {
             objectName: "cameraChooser"
             Layout.fillWidth: true
             implicitHeight: 56
-            visible: panel.tools.cameraNames.length > 0
+            visible: panel.tools.cameraNames.length > 0 && !panel.tools.recording.recording
             enabled: !panel.tools.locked
             model: panel.tools.cameraNames
             currentIndex: panel.tools.cameraIndex
@@ -89,11 +96,6 @@ Rectangle {
             icon.name: panel.templateShown ? "video" : "view-quilt"
             text: Texts.get(panel.templateShown ? "capture_live" : "capture_template_preview")
             onClicked: panel.showTemplate(!panel.templateShown)
-        }
-        SoundPanel {
-            Layout.fillWidth: true
-            visible: panel.tools.recording.chosen
-            recording: panel.tools.recording
         }
     }
 }

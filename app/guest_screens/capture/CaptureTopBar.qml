@@ -11,7 +11,7 @@ RowLayout {
     required property bool panelOpen
 
     readonly property bool compact: width < 1060
-    readonly property string progress: Texts.get("capture_progress", {
+    readonly property string progress: model.tools.recording.chosen ? Texts.get("capture_wish_video") : Texts.get("capture_progress", {
         shot: model.shot,
         total: model.photos.length
     })

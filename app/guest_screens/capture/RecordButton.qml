@@ -3,40 +3,56 @@ import QtQuick.Layouts
 import Kiosk.GuestScreens
 import Kiosk.Ui
 
-// Starts a video, ends it, or drops it.
+// Starts a video and ends it. Beside the live picture it can also be dropped.
 RowLayout {
     id: row
 
     required property RecordingModel recording
-    property bool large: false // over the live picture
+    property bool overPicture: false
 
-    spacing: 8
+    readonly property string label: {
+        if (row.recording.held)
+            return Texts.get("capture_video_held");
+        if (row.recording.busy)
+            return Texts.get("capture_processing");
+        return row.recording.recording ? Texts.get("capture_record_stop", {
+            time: row.recording.time
+        }) : Texts.get("capture_record_start");
+    }
 
+    spacing: 4
+
+    GuestActionButton {
+        objectName: "recordButton"
+        Layout.fillWidth: true
+        implicitHeight: 116
+        room: row.width
+        visible: row.overPicture
+        enabled: !row.recording.busy
+        icon.name: row.recording.recording ? "stop" : "video"
+        trailingIcon: row.recording.recording ? "stop" : "arrow-right"
+        text: row.label
+        subtitle: row.recording.recording ? "Stop Recording" : "Start Recording"
+        onClicked: row.recording.press()
+    }
     AppButton {
         objectName: "recordButton"
         Layout.fillWidth: true
-        implicitHeight: row.large ? 80 : 64 // it stays there while the guests look at themselves
-        font.pixelSize: row.large ? 28 : 18
+        implicitHeight: 64
+        font.pixelSize: width < 200 ? 15 : 18
+        visible: !row.overPicture
         danger: true
         busy: row.recording.busy && !row.recording.held
         enabled: !row.recording.busy && row.recording.available
         icon.name: row.recording.recording ? "stop" : "record"
-        text: {
-            if (row.recording.held)
-                return Texts.get("capture_video_held");
-            if (row.recording.busy)
-                return Texts.get("capture_processing");
-            return row.recording.recording ? Texts.get("capture_record_stop", {
-                time: row.recording.time
-            }) : Texts.get("capture_record_start");
-        }
+        text: row.label
         onClicked: row.recording.press()
     }
     CaptureBarButton {
         objectName: "recordCancel"
         implicitHeight: 64
-        visible: row.recording.recording
-        overPicture: row.large
+        visible: row.recording.recording && !row.overPicture
+        overPicture: false
         icon.name: "close"
         onClicked: row.recording.cancel()
 

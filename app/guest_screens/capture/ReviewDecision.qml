@@ -8,6 +8,7 @@ Rectangle {
 
     required property ShotReviewModel review
     required property bool compact
+    property string animation // the maker's
 
     radius: Theme.cardRadius
     color: Theme.surface
@@ -28,10 +29,23 @@ Rectangle {
             y: Math.max(0, (view.height - height) / 2)
             width: parent.width
 
-            AppText {
+            Row {
                 anchors.horizontalCenter: parent.horizontalCenter
-                role: AppText.Title
-                text: Texts.get("capture_review_title")
+
+                CaptureAnimation {
+                    source: card.animation
+                    size: 40
+                }
+                AppText {
+                    anchors.verticalCenter: parent.verticalCenter
+                    role: AppText.Title
+                    text: Texts.get("capture_review_title")
+                }
+                Item { // keeps the question in the middle
+                    width: 40
+                    height: 1
+                    visible: card.animation !== ""
+                }
             }
             AppText {
                 anchors.horizontalCenter: parent.horizontalCenter

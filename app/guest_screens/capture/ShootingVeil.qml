@@ -8,6 +8,7 @@ Rectangle {
     required property bool overPicture // the guests see how they stand until the photo comes
     required property int shot
     required property int total
+    property string animation // the maker's, in place of the spinner
 
     objectName: "shootingVeil"
     color: overPicture ? "transparent" : Theme.guestBar
@@ -18,8 +19,14 @@ Rectangle {
         anchors.bottomMargin: 48
         spacing: 12
 
+        CaptureAnimation {
+            anchors.horizontalCenter: parent.horizontalCenter
+            source: veil.animation
+            size: 72
+        }
         BusySpinner {
             anchors.horizontalCenter: parent.horizontalCenter
+            visible: veil.animation === ""
             size: 48
             color: Theme.gold
         }

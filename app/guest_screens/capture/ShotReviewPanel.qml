@@ -12,6 +12,7 @@ Rectangle {
     readonly property bool compact: width < 850
 
     property bool hasCode: false
+    property string animation // the maker's, for a photo that is there
 
     signal leave
     signal codeAsked
@@ -79,6 +80,7 @@ Rectangle {
         height: panel.tall ? Math.min(560, Math.max(400, 0.4 * parent.height)) : progress.y - 12 - y
         compact: panel.compact
         review: panel.review
+        animation: panel.animation
     }
     AppText {
         id: progress

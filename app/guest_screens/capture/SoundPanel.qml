@@ -8,6 +8,8 @@ Column {
 
     required property RecordingModel recording
 
+    readonly property bool choosable: recording.sound && !recording.recording
+
     spacing: 10
 
     SettingRow {
@@ -27,7 +29,7 @@ Column {
         objectName: "microphoneChooser"
         width: parent.width
         implicitHeight: 56
-        visible: panel.recording.sound && !panel.recording.recording && !panel.recording.microphonesUnknown
+        visible: panel.choosable && !panel.recording.microphonesUnknown
         enabled: !panel.recording.busy
         model: [Texts.get("capture_audio_default")].concat(panel.recording.microphones)
         currentIndex: panel.recording.microphone
@@ -37,13 +39,13 @@ Column {
     }
     AppText {
         width: parent.width
-        visible: panel.recording.microphonesUnknown
+        visible: panel.choosable && panel.recording.microphonesUnknown
         role: AppText.Secondary
         text: Texts.get("capture_audio_error")
         wrapMode: Text.Wrap
     }
     AppButton {
-        visible: panel.recording.microphonesUnknown
+        visible: panel.choosable && panel.recording.microphonesUnknown
         kind: AppButton.Plain
         icon.name: "refresh"
         text: Texts.get("capture_audio_refresh")

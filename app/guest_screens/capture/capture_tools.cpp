@@ -10,6 +10,8 @@ CaptureTools::CaptureTools(const Services &services, QStringList allowedTemplate
     connect(&services_.flow, &SessionFlow::changed, this, &CaptureTools::update); // of its camera, too
     connect(&services_.control.center.hub(), &CameraHub::devicesChanged, this, &CaptureTools::update);
     connect(&services_.templates, &TemplateService::changed, this, &CaptureTools::templatesChanged);
+    connect(&services_.animations, &CaptureAnimations::changed, this, &CaptureTools::changed);
+    async::detach(&services_.animations, services_.animations.load(), [](const Problem &) {});
     update();
 }
 

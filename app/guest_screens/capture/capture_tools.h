@@ -4,6 +4,7 @@
 #include "core/app_config.h"
 #include "guest_screens/capture/recording_model.h"
 #include "guest_screens/start/template_selection_model.h"
+#include "session/capture_animations.h"
 #include "session/session_flow.h"
 #include "ui/notice_service.h"
 
@@ -35,6 +36,8 @@ class CaptureTools : public QObject {
     Q_PROPERTY(bool mirrored READ isMirrored WRITE setMirrored NOTIFY changed)
     Q_PROPERTY(bool hasCode READ hasCode CONSTANT) // of the guest's album
     Q_PROPERTY(int countdownSeconds READ countdownSeconds CONSTANT)
+    Q_PROPERTY(QString waitAnimation READ waitAnimation NOTIFY changed) // the maker's; empty: the page has its own sign
+    Q_PROPERTY(QString celebrateAnimation READ celebrateAnimation NOTIFY changed)
     Q_PROPERTY(CameraSettingsModel *settings READ settings NOTIFY settingsChanged) // null: the panel is closed
     Q_PROPERTY(QList<TemplateChoice> templates READ templates NOTIFY templatesChanged)
     Q_PROPERTY(TemplatePreview preview READ preview NOTIFY templateChanged) // of the present one
@@ -49,6 +52,8 @@ public:
         TemplateService &templates;
         const AppConfig &config;
         NoticeService &notices;
+        CaptureAnimations &animations;
+        std::function<void()> showVideoCode; // that leads to the guest's videos
         std::function<void()> showCode = {}; // that leads to the guest's photos; none: the album isn't used
     };
     CaptureTools(const Services &services, QStringList allowedTemplates); // of the event; empty: all
@@ -62,6 +67,8 @@ public:
     bool isMirrored() const { return services_.camera.view().mirror; }
     void setMirrored(bool mirrored) { services_.camera.setMirror(mirrored); }
     int countdownSeconds() const { return int(services_.config.settings().countdownSeconds); }
+    const QString &waitAnimation() const { return services_.animations.wait(); }
+    const QString &celebrateAnimation() const { return services_.animations.celebrate(); }
     CameraSettingsModel *settings() const { return settings_.get(); }
     QList<TemplateChoice> templates() const;
     TemplatePreview preview() const { return services_.templates.previewOf(services_.flow.design()); }
@@ -69,6 +76,7 @@ public:
 
     bool hasCode() const { return bool(services_.showCode); }
     Q_INVOKABLE void showCode() { services_.showCode(); }
+    Q_INVOKABLE void showVideoCode() { services_.showVideoCode(); }
     Q_INVOKABLE void chooseCamera(int index);
     Q_INVOKABLE void openSettings();
     Q_INVOKABLE void closeSettings(); // unless the camera is being changed

@@ -8,9 +8,10 @@ RecordingModel::RecordingModel(SessionVideo &video, SessionFlow &flow, SessionCa
                                const LocaleService &locale)
     : video_(video), flow_(flow), camera_(camera), notices_(notices), locale_(locale) {
     connect(&video_, &SessionVideo::changed, this, &RecordingModel::changed);
+    connect(&video_, &SessionVideo::silent, this, &RecordingModel::tellSilence);
     connect(&video_, &SessionVideo::saved, this, &RecordingModel::onSaved);
     connect(&video_, &SessionVideo::failed, this, &RecordingModel::onFailure);
-    connect(&camera_, &SessionCamera::changed, this, &RecordingModel::changed);
+    connect(&camera_, &SessionCamera::changed, this, &RecordingModel::followCamera);
 }
 
 QString RecordingModel::time() const {
@@ -25,6 +26,11 @@ void RecordingModel::choose(bool chosen) {
     isChosen_ = chosen;
     flow_.cues().say(chosen ? "videoReady" : "captureReady");
     if (chosen) findMicrophones();
+    emit changed();
+}
+
+void RecordingModel::followCamera() {
+    if (isChosen_ && !isRecording() && !camera_.key().isEmpty() && camera_.key() != microphonesOf_) findMicrophones();
     emit changed();
 }
 
@@ -57,18 +63,21 @@ QStringList RecordingModel::microphones() const {
 }
 
 void RecordingModel::findMicrophones() {
-    async::detach(this, listMicrophones(), [this](const Problem &) {
+    microphonesOf_ = camera_.key();
+    microphones_.clear();
+    microphone_ = 0;
+    async::detach(this, listMicrophones(microphonesOf_), [this](const Problem &) {
         areMicrophonesUnknown_ = true;
         emit changed();
     });
 }
 
-QCoro::Task<> RecordingModel::listMicrophones() {
+QCoro::Task<> RecordingModel::listMicrophones(QString camera) {
     const QPointer self = this;
-    const auto list = co_await video_.recorder().microphones();
-    if (!self) co_return;
+    auto listing = video_.recorder().microphones(camera);
+    const auto list = co_await listing;
+    if (!self || camera != microphonesOf_) co_return;
     microphones_ = list;
-    microphone_ = 0;
     areMicrophonesUnknown_ = false;
     emit changed();
 }
@@ -76,10 +85,12 @@ QCoro::Task<> RecordingModel::listMicrophones() {
 void RecordingModel::onSaved(const QString &path, const QByteArray &cover, bool lacksSound) {
     savedPath_ = path;
     savedCover_ = QImage::fromData(cover);
-    if (lacksSound) notices_.tellGuests("notice_video_silent", NoticeService::Info, 6s);
+    if (lacksSound) tellSilence();
     flow_.cues().say("videoSaved");
     emit changed();
 }
+
+void RecordingModel::tellSilence() { notices_.tellGuests("notice_video_silent", NoticeService::Info, 6s); }
 
 void RecordingModel::onFailure(const Problem &problem, bool atStart) {
     notices_.tellGuests(atStart ? "notice_video_not_started" : "notice_video_lost", NoticeService::Problem, 4s);

@@ -58,8 +58,10 @@ signals:
     void changed();
 
 private:
-    QCoro::Task<> listMicrophones();
+    QCoro::Task<> listMicrophones(QString camera);
+    void followCamera();
     void onSaved(const QString &path, const QByteArray &cover, bool lacksSound);
+    void tellSilence();
     void onFailure(const Problem &problem, bool atStart);
 
     SessionVideo &video_;
@@ -68,7 +70,8 @@ private:
     NoticeService &notices_;
     const LocaleService &locale_;
     bool isChosen_ = false, hasSound_ = true, areMicrophonesUnknown_ = false;
-    QList<VideoRecorderClient::Microphone> microphones_;
+    QList<Microphone> microphones_;
+    QString microphonesOf_; // for which camera: some have their own
     int microphone_ = 0;
     QString savedPath_;
     QImage savedCover_;

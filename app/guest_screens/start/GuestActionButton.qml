@@ -72,6 +72,8 @@ T.Button {
                 width: parent.width
                 font.pixelSize: 34
                 font.weight: Font.ExtraBold
+                fontSizeMode: Text.HorizontalFit
+                minimumPixelSize: 22
                 elide: Text.ElideRight
                 text: control.text
             }

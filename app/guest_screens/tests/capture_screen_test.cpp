@@ -25,10 +25,12 @@ struct CaptureScreen : testing::Test, PlayedSession {
     VideoRecorderClient recorder{videoChannel, live};
     SessionVideo video{recorder, sessionFolder, archive,
                        [this](const Template &design) { return engine.videoOverlay(design); }, 50ms};
+    CaptureAnimations animations{api, http, folder.filePath("capture_anims")};
     AppModeHolder mode;
     Navigator navigator{mode};
     std::unique_ptr<CaptureScreenModel> model;
     std::optional<QQuickView> view;
+    int videoCodes = 0; // shown
 
     CaptureScreen() {
         const QImage guests("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
@@ -58,8 +60,15 @@ struct CaptureScreen : testing::Test, PlayedSession {
         QTest::qWait(200); // for a live picture in the screenshot
     }
     std::unique_ptr<CaptureTools> tools() {
-        const CaptureTools::Services services{flow,      camera, video,  {center, live, beautySettings, locale},
-                                              templates, config, notices};
+        const CaptureTools::Services services{flow,
+                                              camera,
+                                              video,
+                                              {center, live, beautySettings, locale},
+                                              templates,
+                                              config,
+                                              notices,
+                                              animations,
+                                              [this] { ++videoCodes; }};
         return std::make_unique<CaptureTools>(services, QStringList());
     }
     void closePage() {
@@ -123,6 +132,8 @@ TEST_F(CaptureScreen, RecordsABlessing) {
         ASSERT_TRUE(waitFor([this] { return !model->tools()->recording()->savedPath().isEmpty(); }));
         EXPECT_TRUE(page::savePicture(*view, "capture_video_saved" + name));
         EXPECT_EQ(files("视频").size(), 2 * guest) << "the video and its cover";
+        ASSERT_TRUE(page::click(*view, "savedVideoCode"));
+        EXPECT_EQ(videoCodes, guest);
         if (guest > 1) continue;
         ASSERT_TRUE(page::click(*view, "savedVideoDone"));
         EXPECT_TRUE(page::savePicture(*view, "capture_video_panel" + name));
@@ -135,6 +146,19 @@ TEST_F(CaptureScreen, RecordsABlessing) {
         ASSERT_TRUE(page::click(*view, "shutterButton"));
         ASSERT_TRUE(waitFor([this] { return model->review()->isShown(); }));
     }
+}
+
+TEST_F(CaptureScreen, RecordsWithoutAMicrophoneAndSaysSo) {
+    microphones.setPlugged(false);
+    QStringList told;
+    QObject::connect(&notices, &NoticeService::changed, &notices, [&] { told << notices.text(); });
+    open(1);
+    ASSERT_TRUE(page::click(*view, "videoMode"));
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    ASSERT_TRUE(waitFor([this] { return video.seconds() >= 1; }));
+    EXPECT_EQ(told, QStringList("notice_video_silent")) << "before the guest has said much";
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    EXPECT_TRUE(waitFor([this] { return !model->tools()->recording()->savedPath().isEmpty(); }));
 }
 
 TEST_F(CaptureScreen, GoesOnAfterAFailure) {

@@ -40,10 +40,16 @@ struct SessionVideoTest : testing::Test, PlayedSession {
     }
 
     void start() { video.start("played:1", flow.design(), {}); }
-    void blockDisks(bool block) {
+    void takeDisksAway() {
         for (const QString &root : roots) {
-            if (!block && QFileInfo(root).isFile()) QFile::remove(root);
-            if (block && !QFile::exists(root)) replaceFile(root, "in the way");
+            QFile::rename(root, root + ".away");
+            (void)QFile(root).open(QFile::WriteOnly | QFile::NewOnly); // in the way
+        }
+    }
+    void bringDisksBack() {
+        for (const QString &root : roots) {
+            if (QFileInfo(root).isFile()) QFile::remove(root);
+            QFile::rename(root + ".away", root);
         }
     }
 };
@@ -54,9 +60,7 @@ TEST_F(SessionVideoTest, StaysWithItsGuestUntilTheDiskHasRoomAgain) {
     const PhotoGroup guest = async::wait(sessionFolder.group());
     start();
     ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Recording && frames > 2; }));
-    for (const QString &root : roots)
-        QFile::rename(root, root + ".away");
-    blockDisks(true);
+    takeDisksAway();
     flow.end(SessionStatus::Cancelled);
     video.stop();
     ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Held; }));
@@ -64,9 +68,7 @@ TEST_F(SessionVideoTest, StaysWithItsGuestUntilTheDiskHasRoomAgain) {
     start();
     EXPECT_EQ(video.stage(), Stage::Held) << "one after the other";
 
-    blockDisks(false);
-    for (const QString &root : roots)
-        QFile::rename(root + ".away", root);
+    bringDisksBack();
     ASSERT_TRUE(waitFor([this] { return !saved.isEmpty(); }));
     const QString path = saved[0][0].toString();
     EXPECT_TRUE(path.startsWith(guest.folder + "/视频/")) << path.toStdString();
@@ -75,29 +77,43 @@ TEST_F(SessionVideoTest, StaysWithItsGuestUntilTheDiskHasRoomAgain) {
     EXPECT_EQ(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::Videos}).size(), 1);
 }
 
-// Whatever has happened, the next guest can record.
+// Whatever has happened, the next guest can record, and each video that was saved lies whole in an album.
 TEST_F(SessionVideoTest, IsNeverStuck) {
     std::mt19937 random(5);
+    bool areDisksThere = true;
     const std::function<void()> events[] = {
+        [this] { start(); },
         [this] { start(); },
         [this] { start(); },
         [this] { video.stop(); },
         [this] { video.stop(); },
         [this] { video.discard(); },
         [this] { isRecorderBroken = !isRecorderBroken; },
-        [this] { flow.changeDesign(designWith(2)); },
+        [this] { played.plug(!played.plugged); },
+        [&] { std::exchange(areDisksThere, !areDisksThere) ? takeDisksAway() : bringDisksBack(); },
+        [this] { flow.begin(designWith(2)); },
+        [this] {
+            if (const Event *event = PlayedSession::events.activeEvent())
+                async::wait(PlayedSession::events.remove(QString(event->id)));
+        },
         [this] { display.setRotation(PreviewDisplaySettings::Clockwise); },
     };
-    for (int step = 0; step < 80; ++step) {
+    for (int step = 0; step < 120; ++step) {
         events[random() % std::size(events)]();
         QTest::qWait(int(random() % 30));
     }
     isRecorderBroken = false;
+    if (!areDisksThere) bringDisksBack();
+    if (!played.plugged) played.plug(true);
     video.discard();
     ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Idle; }));
-    saved.clear();
+    const auto before = saved.size();
     start();
     ASSERT_TRUE(waitFor([this] { return video.stage() == Stage::Recording; }));
     video.stop();
-    EXPECT_TRUE(waitFor([this] { return saved.size() == 1; }));
+    EXPECT_TRUE(waitFor([&] { return saved.size() == before + 1; }));
+    int whole = 0;
+    for (QDirIterator files(folder.path(), {"*.mp4"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+        whole += readFile(files.next()) == "a video";
+    EXPECT_EQ(whole, saved.size());
 }

@@ -6,9 +6,9 @@
 #include "guest_screens/phone/phone_screens.h"
 #include "print_screens/output/print_output_model.h"
 
-SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
-                         CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing,
-                         AlbumQrModel &codes, PhoneRoom &phones)
+SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
+                         CamerasRoom &cameras, CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai,
+                         PrintingRoom &printing, AlbumQrModel &codes, PhoneRoom &phones)
     : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
@@ -17,6 +17,7 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
       gif(flow, folder, composition, events.archive),
       video(cameras.recorder, folder, events.archive,
             [&templates](const Template &design) { return templates.engine.videoOverlay(design); }),
+      animations(account.api, account.http, core.paths.dataFolder() + "/capture_anims"),
       entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices, core.locale) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&video, &SessionVideo::held, &alarms, &SessionAlarms::hearOfVideo);
@@ -34,10 +35,10 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         const Event *event = events.events.activeEvent();
         const Settings &settings = core.config.settings();
         std::function<void()> showCode;
-        if (settings.vendorCloudEnabled || settings.cloudAutoStart)
-            showCode = [this, &codes] { async::detach(&codes, this->showCode(&codes), [](const Problem &) {}); };
-        const CaptureTools::Services services{flow,        camera,       video,   control.control, templates.templates,
-                                              core.config, core.notices, showCode};
+        if (settings.vendorCloudEnabled || settings.cloudAutoStart) showCode = codeShower(codes, Photos);
+        const CaptureTools::Services services{
+            flow,        camera,       video,      control.control,          templates.templates,
+            core.config, core.notices, animations, codeShower(codes, Video), showCode};
         auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
         auto model =
             std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
@@ -62,11 +63,16 @@ SessionRoom::SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     });
 }
 
-// The one that leads to the photos of the guest at the booth.
-QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes) {
+// The one that leads to the photos or the video of the guest at the booth.
+std::function<void()> SessionRoom::codeShower(AlbumQrModel &codes, Sought sought) {
+    return [this, &codes, sought] { async::detach(&codes, showCode(&codes, sought), [](const Problem &) {}); };
+}
+
+QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes, Sought sought) {
     auto finding = folder.group();
     const PhotoGroup group = co_await finding;
-    auto showing = codes->showSession(group.event.eventId, group.batch);
+    auto showing = sought == Video ? codes->showVideo(group.event.eventId, group.batch)
+                                   : codes->showSession(group.event.eventId, group.batch);
     co_await showing;
 }
 

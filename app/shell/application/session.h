@@ -2,6 +2,7 @@
 
 #include "cloud/codes/album_qr_model.h"
 #include "guest_screens/session_entrance.h"
+#include "session/capture_animations.h"
 #include "session/composite_variants.h"
 #include "session/session_alarms.h"
 #include "session/session_gif.h"
@@ -16,7 +17,7 @@
 
 // The guest at the booth: one session at a time.
 struct SessionRoom {
-    SessionRoom(Core &core, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
+    SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates, CamerasRoom &cameras,
                 CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai, PrintingRoom &printing, AlbumQrModel &codes,
                 PhoneRoom &phones);
 
@@ -28,11 +29,14 @@ struct SessionRoom {
     SessionFlow flow;
     SessionGif gif;
     SessionVideo video;
+    CaptureAnimations animations;
     SessionEntrance entrance;
     SessionAlarms alarms;
 
 private:
     void addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest, AlbumQrModel &codes,
                       PhoneRoom &phones);
-    QCoro::Task<> showCode(AlbumQrModel *codes);
+    enum Sought { Photos, Video };
+    std::function<void()> codeShower(AlbumQrModel &codes, Sought sought);
+    QCoro::Task<> showCode(AlbumQrModel *codes, Sought sought);
 };

@@ -80,6 +80,24 @@ TEST_F(Mp4FileWriterTest, KeepsSoundAndPicturesTogether) {
     }
 }
 
+// The encoder can't know how many pictures will come. It mustn't save on the first ones, which would be grey.
+TEST_F(Mp4FileWriterTest, IsSharpFromTheFirstPicture) {
+    const int width = 960, height = 640;
+    Mp4FileWriter writer({file, width, height, false});
+    uint8_t *const picture = writer.nextPicture();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            std::memset(picture + (y * width + x) * 4, (x / 16 * 7919 + y / 16 * 104'729) % 256, 4);
+    writer.addPicture(0us);
+    writer.finish(40ms, 20s);
+    const std::string range = output("ffmpeg -v error -i " + file +
+                                     " -vf signalstats,metadata=print:file=- -f null - | "
+                                     "grep -oE 'Y(LOW|HIGH)=[0-9]+' | cut -d= -f2");
+    int darkest = 0, lightest = 0;
+    ASSERT_EQ(std::sscanf(range.c_str(), "%d %d", &darkest, &lightest), 2) << range;
+    EXPECT_GT(lightest - darkest, 150);
+}
+
 TEST_F(Mp4FileWriterTest, LeavesNoHalfVideo) {
     {
         Mp4FileWriter writer({file, 64, 64, false});
