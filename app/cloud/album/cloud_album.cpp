@@ -22,6 +22,7 @@ CloudAlbum::CloudAlbum(const Services &services, const QString &thumbnailFolder,
 
 void CloudAlbum::follow() {
     connect(&services_.archive, &PhotoArchive::photoSaved, this, [this](const SavedPhoto &photo) {
+        if (photo.kind == PhotoKind::Videos && !photo.path.endsWith(".mp4")) return; // a video's cover
         apply([photo](AlbumIndex &index) {
             index.add(photo.group.event, photo.group.folder, photo.group.batch, {photo.path, photo.kind});
         });

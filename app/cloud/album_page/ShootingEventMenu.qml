@@ -9,7 +9,7 @@ IconButton {
     signal blessingsAsked
 
     component Choice: AppButton {
-        width: 220
+        width: 240
         height: 48
         kind: AppButton.Plain
     }
@@ -26,10 +26,15 @@ IconButton {
             id: popup
 
             parent: menu
+            x: menu.width - width
             y: menu.height
+            width: 248
+            height: column.implicitHeight + 8
             focus: true
 
             contentItem: Column {
+                id: column
+
                 Choice {
                     objectName: "albumEventCode"
                     icon.name: "qrcode"

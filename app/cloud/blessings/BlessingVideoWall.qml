@@ -49,6 +49,7 @@ Dialog {
         }
         AppText {
             objectName: "blessingWallCount"
+            visible: !wall.model.loading && !wall.model.failed
             role: AppText.Secondary
             text: Texts.get("blessing_wall_count", {
                 videos: wall.model.videos,
