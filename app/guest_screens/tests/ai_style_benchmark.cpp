@@ -5,6 +5,7 @@
 #include "session/tests/played_session.h"
 #include "testing/page.h"
 
+#include <QQuickItem>
 #include <benchmark/benchmark.h>
 
 // A guest with photos of 24 megapixels, and an AI that answers at once.
@@ -188,7 +189,7 @@ private:
         page::open(view, "GuestScreens/compose/ComposePreviewPage", model, {1280, 800});
         page::placeOf(view, "aiEffectButton");
         const auto isShown = [&view] { // all pictures that can be seen
-            const auto *const grid = view.contentItem()->findChild<QQuickItem *>("styles");
+            const auto *const grid = find(*view.contentItem(), "styles");
             if (!grid || !grid->isVisible()) return false;
             int ready = 0;
             for (const QQuickItem *tile : grid->property("contentItem").value<QQuickItem *>()->childItems())
@@ -199,10 +200,16 @@ private:
             return ready > 0;
         };
         const auto start = Clock::now();
-        QMetaObject::invokeMethod(view.contentItem()->findChild<QObject *>("aiEffectButton"), "clicked");
+        QMetaObject::invokeMethod(find(*view.contentItem(), "aiEffectButton"), "clicked");
         waitFor(isShown);
         printing.stop();
         return msSince(start);
+    }
+    static QQuickItem *find(QQuickItem &from, const QString &name) {
+        if (from.objectName() == name) return &from;
+        for (QQuickItem *child : from.childItems())
+            if (QQuickItem *const found = find(*child, name)) return found;
+        return nullptr;
     }
     static bool isReady(const QQuickItem &item) {
         const QVariant status = item.property("status");
@@ -217,27 +224,25 @@ const Figures &figures() {
     return figures;
 }
 
-template <double Figures::*figure>
-void show(benchmark::State &state, double goal, const char *unit) {
-    for (auto _ : state)
-        state.SetIterationTime(figures().*figure / 1000);
-    state.SetLabel(unit);
-    state.counters["goal"] = goal;
+void add(const char *name, double Figures::*figure, double goal, const char *unit) {
+    const auto show = [=](benchmark::State &state) {
+        for (auto _ : state)
+            state.SetIterationTime(figures().*figure / 1000);
+        state.SetLabel(unit);
+        state.counters["goal"] = goal;
+    };
+    benchmark::RegisterBenchmark(name, show)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 }
 
-#define FIGURE(name, figure, goal, unit)                                                                               \
-    BENCHMARK_CAPTURE(show<&Figures::figure>, figure, goal, unit)                                                      \
-        ->Name("ai/" name)                                                                                             \
-        ->UseManualTime()                                                                                              \
-        ->Iterations(1)                                                                                                \
-        ->Unit(benchmark::kMillisecond)
-
-FIGURE("tap_to_request", request, 200, "ms");
-FIGURE("tap_to_four_requests", fourRequests, 400, "ms");
-FIGURE("answer_to_print", ratio, 1.1, "plain_prints");
-FIGURE("back_to_plain", back, 100, "ms");
-FIGURE("picker", picker, 100, "ms");
-FIGURE("longest_pause", pause, 8, "ms");
-FIGURE("memory_of_30_guests", memory, 80, "MB");
+const bool areAdded = [] {
+    add("ai/tap_to_request", &Figures::request, 200, "ms");
+    add("ai/tap_to_four_requests", &Figures::fourRequests, 400, "ms");
+    add("ai/answer_to_print", &Figures::ratio, 1.1, "plain_prints");
+    add("ai/back_to_plain", &Figures::back, 100, "ms");
+    add("ai/picker", &Figures::picker, 100, "ms");
+    add("ai/longest_pause", &Figures::pause, 8, "ms");
+    add("ai/memory_of_30_guests", &Figures::memory, 80, "MB");
+    return true;
+}();
 
 } // namespace
