@@ -138,6 +138,7 @@ Rectangle {
             hint: Texts.get("ai_styles_all_hint")
             offersTemplate: true
             onClosed: page.model.startReturn()
+            onBrowsed: page.model.startReturn()
             onChosen: style => page.model.chooseStyle(style)
         }
     }
@@ -147,6 +148,7 @@ Rectangle {
         sourceComponent: FrameStyleDialog {
             zoom: page.zoom
             onClosed: page.model.startReturn()
+            onBrowsed: page.model.startReturn()
             onChosen: (frame, style) => page.model.chooseFrameStyle(frame, style)
         }
     }

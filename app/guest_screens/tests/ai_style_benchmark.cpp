@@ -213,7 +213,7 @@ private:
     }
     static bool isReady(const QQuickItem &item) {
         const QVariant status = item.property("status");
-        if (item.inherits("QQuickImage") && status.toInt() != 1) return false;
+        if (item.inherits("QQuickImage") && status.toInt() > 1) return false; // loading, or broken
         const QList<QQuickItem *> below = item.childItems();
         return std::all_of(below.begin(), below.end(), [](const QQuickItem *child) { return isReady(*child); });
     }
