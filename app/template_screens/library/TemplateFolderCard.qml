@@ -33,7 +33,7 @@ T.AbstractButton {
             x: 12
             y: 12
             width: parent.width - 24
-            height: 0.6 * parent.height - 12
+            height: 0.56 * parent.height - 12 // the cards behind reach below it
             cards: item.folder.previews
             card: item.thumbnail
         }

@@ -96,6 +96,7 @@ Dialog {
 
                 AppText {
                     Layout.fillWidth: true
+                    Layout.preferredHeight: implicitHeight // it changes once the layout knows its width
                     Layout.rightMargin: 32 // beside the cross
                     role: AppText.Heading
                     text: dialog.card.name
@@ -155,7 +156,7 @@ Dialog {
                 }
                 AppText {
                     Layout.fillWidth: true
-                    Layout.preferredHeight: implicitHeight // it changes once the layout knows its width
+                    Layout.preferredHeight: implicitHeight
                     role: AppText.Small
                     text: Texts.get("store_looking_hint")
                     wrapMode: Text.Wrap

@@ -16,6 +16,18 @@ struct CloudBooth : Booth {
         async::wait(machine.heartbeat());
         async::wait(config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
         async::wait(templates.ensureLoaded());
+        awaitTemplates();
+    }
+    // The server makes its own templates when somebody first asks, which may take longer than a booth waits.
+    void awaitTemplates() {
+        for (int tries = 0; tries < 20; ++tries) {
+            try {
+                async::wait(cloud.list());
+                return;
+            } catch (const Problem &) {
+                cloud.retryNow();
+            }
+        }
     }
     // As the operator sees it who asks for the list and installs one.
     int install(const QString &id) {
