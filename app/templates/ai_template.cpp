@@ -67,7 +67,7 @@ QRect middleOf(const QRect &box) {
 // The marked box, and what lies of its opening just outside. Where the light goes on for longer, the operator has drawn
 // the line.
 QRect withWholeOpening(const QImage &picture, const QRect &marked) {
-    const int near = std::max(picture.width(), picture.height()) / 80;
+    const int near = std::max(picture.width(), picture.height()) / 50;
     const QRect window = marked.adjusted(-near, -near, near, near) & picture.rect();
     const PixelAreas areas(picture, window, light);
     const int opening = areas.nearestToMiddle(middleOf(marked));

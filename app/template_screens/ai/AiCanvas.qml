@@ -87,17 +87,14 @@ ColumnLayout {
         wrapMode: Text.Wrap
     }
     AppText {
-        readonly property size paper: place.model.paperPixels
-        readonly property size painted: place.model.paintedSize
-
         Layout.fillWidth: true
         role: AppText.Small
         text: Texts.get("ai_tpl_size", {
-            width: paper.width,
-            height: paper.height
-        }) + (painted.width > 0 ? "  |  " + Texts.get("ai_tpl_painted_size", {
-            width: painted.width,
-            height: painted.height
+            width: place.model.paperPixels.width,
+            height: place.model.paperPixels.height
+        }) + (place.model.paintedSize.width > 0 ? "  |  " + Texts.get("ai_tpl_painted_size", {
+            width: place.model.paintedSize.width,
+            height: place.model.paintedSize.height
         }) : "")
         elide: Text.ElideRight
     }

@@ -135,6 +135,7 @@ TEST_F(AiTemplatePageTest, APrintBecomesATemplate) {
     for (const QSize size : {QSize(1920, 1080), QSize(900, 1600)}) {
         QQuickView other;
         ASSERT_TRUE(page::open(other, "TemplateScreens/ai/AiTemplatePage", model, size));
+        ASSERT_TRUE(page::placeOf(other, "ai-save"));
         EXPECT_TRUE(page::savePicture(other, QString("ai_template_painted_%1").arg(size.width())));
     }
     ASSERT_TRUE(page::click(view_, "ai-save"));
