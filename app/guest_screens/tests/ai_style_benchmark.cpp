@@ -151,7 +151,8 @@ struct Figures {
         fourRequests = msSince(start, last);
         ratio = msSince(last) / plain;
         const size_t asked = ai.asked().size();
-        back = msSince(choose(*print, {.followTemplate = false}));
+        start = choose(*print, {.followTemplate = false});
+        back = msSince(start);
         if (ai.asked().size() != asked) back = 1e6; // it has cost money
         leave(print);
 
