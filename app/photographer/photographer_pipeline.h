@@ -4,7 +4,7 @@
 #include "events/event_service.h"
 #include "photographer/delivery_archive.h"
 #include "photographer/photographer_print.h"
-#include "photographer/template_choice.h"
+#include "photographer/photographer_templates.h"
 #include "photos/capture_task_store.h"
 #include "photos/composite_store.h"
 #include "templates/print_composer.h"
@@ -104,7 +104,7 @@ private:
     JobNumbers numbers_;
     DeliveryArchive deliveries_;
     PhotographerPrint prints_;
-    TemplateChoice templates_;
+    PhotographerTemplates templates_;
     HandOff handOff_;
     std::unique_ptr<EngineWorker> retoucher_; // of its own: no guest waits behind a photographer
     QList<Waiting> waiting_;                  // in the order in which they came

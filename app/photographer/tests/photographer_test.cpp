@@ -237,7 +237,7 @@ TEST_F(PhotographerTest, AnEventThatComesBackBringsItsJobs) {
     EXPECT_TRUE(waitFor([&] { return booth->job(party, "early").phase == JobPhase::AwaitingRetouch; }));
 }
 
-TEST(TemplateChoice, TakesTurns) {
+TEST(PhotographerTemplates, TakesTurns) {
     const auto design = [](const QString &id, CanvasOrientation orientation) {
         Template one;
         one.id = id;
@@ -250,7 +250,7 @@ TEST(TemplateChoice, TakesTurns) {
     Event event;
     event.id = "ev";
     event.photographerTemplateIds = {"a", "b"};
-    TemplateChoice choice(1);
+    PhotographerTemplates choice(1);
     QString last;
     for (int i = 0; i < 20; ++i) {
         const auto chosen = choice.choose(event, {}, true, designs);

@@ -8,9 +8,9 @@
 
 // Gives each photographer's photo a template for one photo: of those that the event has for them, in turn, so that
 // photos that follow each other look different.
-class TemplateChoice {
+class PhotographerTemplates {
 public:
-    explicit TemplateChoice(quint32 seed = std::random_device()()) : random_(seed) {}
+    explicit PhotographerTemplates(quint32 seed = std::random_device()()) : random_(seed) {}
 
     struct Choice {
         std::optional<Template> design; // none: the photo itself is printed

@@ -1,4 +1,4 @@
-#include "photographer/template_choice.h"
+#include "photographer/photographer_templates.h"
 
 #include <algorithm>
 
@@ -22,8 +22,8 @@ bool isLandscapePhoto(QSize upright) {
     return !isSquare && upright.width() > upright.height();
 }
 
-TemplateChoice::Choice TemplateChoice::choose(const std::optional<Event> &event, const QString &wished,
-                                              bool isLandscape, const QList<Template> &candidates) {
+PhotographerTemplates::Choice PhotographerTemplates::choose(const std::optional<Event> &event, const QString &wished,
+                                                            bool isLandscape, const QList<Template> &candidates) {
     if (const QList<Template> own = singles({wished}, candidates); !own.isEmpty()) return {own.first()};
     const QList<Template> pool = event ? singles(event->photographerTemplateIds, candidates) : QList<Template>();
     const CanvasOrientation wanted = isLandscape ? CanvasOrientation::Landscape : CanvasOrientation::Portrait;
@@ -50,7 +50,7 @@ TemplateChoice::Choice TemplateChoice::choose(const std::optional<Event> &event,
 }
 
 // Never the same one twice in a row, as long as there are two.
-QString TemplateChoice::next(const QString &turn, const QStringList &ids) {
+QString PhotographerTemplates::next(const QString &turn, const QStringList &ids) {
     auto &[ahead, last] = turns_[turn];
     const bool isFirst = ahead.isEmpty() && last.isEmpty();
     ahead.removeIf([&](const QString &id) { return !ids.contains(id); });
@@ -62,7 +62,7 @@ QString TemplateChoice::next(const QString &turn, const QStringList &ids) {
     return last;
 }
 
-QStringList TemplateChoice::shuffled(QStringList ids) {
+QStringList PhotographerTemplates::shuffled(QStringList ids) {
     std::shuffle(ids.begin(), ids.end(), random_);
     return ids;
 }
