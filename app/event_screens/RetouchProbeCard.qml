@@ -63,6 +63,7 @@ ColumnLayout {
         T.TextArea {
             objectName: "setupSteps"
             Layout.fillWidth: true
+            implicitHeight: contentHeight
             readOnly: true
             selectByMouse: true
             selectionColor: Theme.brand
