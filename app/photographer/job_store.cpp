@@ -122,5 +122,3 @@ QCoro::Task<QStringList> JobStore::open() {
     known_ = OpenJobs(found->begin(), found->end());
     co_return QStringList(*found);
 }
-
-QCoro::Task<> JobStore::forget(QString key) { return note(key, false); }

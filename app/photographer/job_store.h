@@ -23,9 +23,8 @@ public:
     // Ends when it is safe on the disk.
     QCoro::Task<> save(JobDocument document);
 
-    // By their keys. One whose record never reached the disk is among them, until it is forgotten.
+    // By their keys. After a crash one may be among them whose record never reached the disk, or is only now written.
     QCoro::Task<QStringList> open();
-    QCoro::Task<> forget(QString key);
 
 private:
     using OpenJobs = QSet<QString>;

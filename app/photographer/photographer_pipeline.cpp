@@ -111,11 +111,7 @@ QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId) {
         try {
             auto reading = services_.jobs.read(key);
             const std::optional<JobDocument> document = co_await reading;
-            if (!document) {
-                auto forgetting = services_.jobs.forget(key); // its photos never got further than the inbox
-                co_await forgetting;
-                continue;
-            }
+            if (!document) continue; // its photos never got further than the inbox
             const QString &event = document->job.eventId;
             if (services_.events.isDeleted(event) || (!eventId.isEmpty() && event != eventId)) continue;
             auto looking = async::inBackground([mark = markOfCancelled(key)] { return QFile::exists(mark); });
@@ -170,7 +166,6 @@ QCoro::Task<> PhotographerPipeline::workOn(QString key) {
         break;
     case Next::Wait: // it keeps its place
         away_ << key;
-        emit jobEnded(key);
         break;
     case Next::Deliver:
         co_await delivered();
@@ -455,7 +450,9 @@ QCoro::Task<> PhotographerPipeline::keep(JobRef job, Event event) {
 
 QCoro::Task<> PhotographerPipeline::print(JobRef job, std::optional<Event> event) {
     const bool isOrdered = !job->printJobId.isEmpty(), isReprint = !job->job.reprintOf.isEmpty();
-    if (isOrdered || cancelled_.contains(job->key) || (job->job.copies() == 0 && isReprint)) co_return;
+    // The mark counts by itself: a photo may come back before takeUp() has seen its job.
+    const bool isCancelled = cancelled_.contains(job->key) || QFile::exists(markOfCancelled(job->key));
+    if (isOrdered || isCancelled || (job->job.copies() == 0 && isReprint)) co_return;
     auto reading = async::inBackground([path = job->composite] { return readPhoto(path); });
     const QByteArray picture = co_await reading;
     const QString eventId = event ? event->id : QString();
@@ -515,6 +512,7 @@ QCoro::Task<> PhotographerPipeline::takeBack(QString key, QStringList photos) {
 }
 
 QCoro::Task<> PhotographerPipeline::takeBackNow(QString key, QStringList photos) {
+    co_await services_.events.load(); // or a deleted event's photos would print after a start
     auto reading = services_.jobs.read(key);
     std::optional<JobDocument> job = co_await reading;
     if (!job) throw Problem("摄影师任务不存在");
@@ -526,10 +524,7 @@ QCoro::Task<> PhotographerPipeline::takeBackNow(QString key, QStringList photos)
     job->error.clear();
     auto saving = services_.jobs.save(*job);
     co_await saving;
-    if (services_.events.isDeleted(job->job.eventId))
-        leave(key);
-    else
-        add(*job);
+    add(*job);
 }
 
 void PhotographerPipeline::noteCancelled() {
@@ -547,9 +542,7 @@ QCoro::Task<> PhotographerPipeline::keepCancelled(QString key) {
 }
 
 void PhotographerPipeline::leave(const QString &key) {
-    away_.remove(key);
     if (const PrintPlaceRef place = places_.take(key)) services_.printers.releasePlace(place);
-    emit jobEnded(key);
 }
 
 void PhotographerPipeline::setStatus(const QString &status) {

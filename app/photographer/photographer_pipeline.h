@@ -58,7 +58,6 @@ public:
 
 signals:
     void statusChanged();
-    void jobEnded(const QString &key); // done, or waiting for somebody
     void failed(const QString &message);
     void reviewNeeded(const QStringList &photos); // whose prints may or may not have come out
 

@@ -50,11 +50,19 @@ PhotographerSync::PhotographerSync(const Services &services) : services_(service
 }
 
 QCoro::Task<> PhotographerSync::start() {
+    co_await loadDone();
+    timer_.start(0);
+}
+
+QCoro::Task<> PhotographerSync::loadDone() {
+    return loading_.run([this] { return readDone(); });
+}
+
+QCoro::Task<> PhotographerSync::readDone() {
     co_await services_.preferences.load();
     const QStringList done = services_.preferences.readTextList(doneKey).value_or(QStringList());
     done_ = QSet<QString>(done.begin(), done.end());
     log(QStringLiteral("✅ 已加载 %1 个历史已处理 stamp").arg(done.size()));
-    timer_.start(0);
 }
 
 QCoro::Task<> PhotographerSync::look() {
@@ -81,6 +89,7 @@ QCoro::Task<bool> PhotographerSync::lookInCloud() {
         failures_.clear();
         fetched_.clear();
     }
+    co_await loadDone(); // the operator may look before start()
     co_await services_.events.load();
     co_await services_.templates.ensureLoaded();
     auto listing = services_.storage.keys("events/");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/once.h"
 #include "base/single_flight.h"
 #include "cloud/core/object_storage.h"
 #include "photographer/cloud_delivery.h"
@@ -44,6 +45,8 @@ private:
         QDeadlineTimer next;
     };
 
+    QCoro::Task<> loadDone();
+    QCoro::Task<> readDone();
     QCoro::Task<> lookNow();
     QCoro::Task<bool> lookInCloud(); // false: there is nothing
     QStringList openOf(const QSet<QString> &keys) const;
@@ -66,6 +69,7 @@ private:
     int connection_ = -1;                    // for which the last four hold
     QString status_;
     int found_ = 0;
+    async::Once loading_;
     SingleFlight<void> looking_;
     QTimer timer_;
     bool isStopped_ = false;

@@ -199,11 +199,7 @@ QCoro::Task<> RetouchExchange::take(QString file) {
     if (key.isEmpty()) co_return;
     const auto copy = [file, stem = folder_ + "/" + records_[key].parts[index].cacheStem] {
         const QByteArray photo = readFile(file);
-        try {
-            checkWhole(photo);
-        } catch (const Problem &problem) {
-            throw Problem("图片尚未完整写入或格式不支持，请输出 JPEG、PNG 或 WebP", problem.code(), problem.logged());
-        }
+        checkExported(photo);
         const QString path = stem + "_returned" + photoExtension(photo);
         replaceFile(path, photo);
         return path;

@@ -73,11 +73,7 @@ QCoro::Task<RetouchProbe::Result> RetouchProbe::run(QByteArray photo, QString to
 
     const auto prepare = [photo, toRetouch, back, stem] {
         checkRetouchFolders(toRetouch, back);
-        try {
-            checkWhole(photo);
-        } catch (const Problem &problem) {
-            throw Problem("图片尚未完整写入或格式不支持，请输出 JPEG、PNG 或 WebP", problem.code(), problem.logged());
-        }
+        checkExported(photo);
         for (const QString &folder : {toRetouch.trimmed(), back})
             if (!QDir().mkpath(folder)) throw Problem("无法写入文件夹 " + folder);
         return toRetouch.trimmed() + "/" + stem + photoExtension(photo);

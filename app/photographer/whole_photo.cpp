@@ -24,6 +24,14 @@ void checkWhole(const QByteArray &photo) {
     }
 }
 
+void checkExported(const QByteArray &photo) {
+    try {
+        checkWhole(photo);
+    } catch (const Problem &problem) {
+        throw Problem("图片尚未完整写入或格式不支持，请输出 JPEG、PNG 或 WebP", problem.code(), problem.logged());
+    }
+}
+
 QByteArray readWholePhoto(const QString &path) {
     if (!QFile::exists(path)) throw Problem("入片原图不存在，请重新上传", "no_photo");
     const QByteArray photo = readFile(path);

@@ -10,6 +10,9 @@ inline const QString incompletePhoto = QStringLiteral("incomplete_photo");
 // file its full length first. Blocking.
 void checkWhole(const QByteArray &photo);
 
+// The same for a photo that a person exports from a retouching program: the text says how.
+void checkExported(const QByteArray &photo);
+
 // The file's content, as long as it is whole.
 QByteArray readWholePhoto(const QString &path);
 

@@ -32,7 +32,7 @@ Problem listProblem(const Problem &problem) {
     if (const int status = VendorApi::refusalStatus(problem))
         return problem.text() == unknownMachine ? told(refusalText(status)) : problem;
     const auto *const away = dynamic_cast<const ServerAway *>(&problem);
-    if (away && !away->cause.isEmpty()) return told("暂时无法连接云端，请检查网络后刷新重试");
+    if (away && away->wasAsked) return told("暂时无法连接云端，请检查网络后刷新重试");
     return told("云模板加载失败：" + problem.text());
 }
 

@@ -196,18 +196,14 @@
         one('.countdown').hidden = left <= 0;
         one('.countdown b').textContent = Math.ceil(left / 1000);
         const review = Math.ceil((state.reviewSeconds || 0) - passed / 1000);
-        shown('confirm', review > 0 ? `${labels.confirm} (${review})` : labels.confirm);
-        shown('compare', state.showOriginal ? '看成片' : labels.compare);
-        shown('print', `打印 ${copies} 份`);
-        ['start', 'beginCapture', 'capture', 'retake', 'mirror', 'changeTemplate', 'retakeAll', 'recompose', 'return']
-            .forEach(action => shown(action, labels[action]));
+        const texts = Object.assign({}, labels, {print: `打印 ${copies} 份`});
+        if (review > 0) texts.confirm += ` (${review})`;
+        if (state.showOriginal) texts.compare = '看成片';
+        for (const action of Object.keys(buttons)) {
+            const text = busy === action ? '请稍候…' : texts[action];
+            if (buttons[action].textContent !== text) buttons[action].textContent = text;
+        }
         if (performance.now() > answerEnd) one('.answer').hidden = true;
-    }
-
-    function shown(action, text) {
-        const made = buttons[action];
-        const told = busy === action ? '请稍候…' : text;
-        if (made && made.textContent !== told) made.textContent = told;
     }
 
     function away(text) {
@@ -238,7 +234,7 @@
                 }
             } catch (problem) {
                 if (isEnded) break;
-                if (!document.hidden && problem.name !== 'AbortError') away('手机网络不通，恢复后会自动继续');
+                if (!document.hidden && asking) away('手机网络不通，恢复后会自动继续');
                 known = '';
                 await after(problem.name === 'AbortError' ? 0 : 1000);
             }
@@ -248,7 +244,9 @@
     // After a locked screen or a change of network, what is asked may never be answered.
     function askAgain() {
         known = '';
-        if (asking && !document.hidden) asking.abort();
+        if (!asking || document.hidden) return;
+        asking.abort();
+        asking = null;
     }
 
     one('.fewer').onclick = () => change(-1);

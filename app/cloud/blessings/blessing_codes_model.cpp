@@ -117,18 +117,7 @@ QCoro::Task<> BlessingCodesModel::saveTablesNow() {
 }
 
 void BlessingCodesModel::saveCode() {
-    if (guestUrl().isEmpty()) return;
-    async::detach(this, saveNow(), [this](const Problem &problem) {
-        services_.notices.show(text("album_qr_not_saved", {{"reason", problem.text()}}), NoticeService::Problem, 2s);
-    });
-}
-
-QCoro::Task<> BlessingCodesModel::saveNow() {
-    const Services services = services_;
-    auto saving = saveQrPng(subject_.fileName, guestUrl());
-    const QString path = co_await saving;
-    services.notices.success(services.locale.text("album_qr_saved", {{"path", path}}));
-    co_await system_open::revealFile(path);
+    if (!guestUrl().isEmpty()) handOutQrPng(subject_.fileName, guestUrl(), services_.locale, services_.notices);
 }
 
 void BlessingCodesModel::copy(const QString &link, const QString &notice) {

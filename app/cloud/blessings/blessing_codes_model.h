@@ -64,7 +64,6 @@ private:
     QCoro::Task<> loadNow();
     QCoro::Task<> makeNow(int count, QString prefix);
     QCoro::Task<> saveTablesNow();
-    QCoro::Task<> saveNow();
     QString text(const QString &key, const QVariantMap &values = {}) const {
         return services_.locale.text(key, values);
     }

@@ -2,7 +2,6 @@
 
 #include "cloud/codes/qr_export.h"
 #include "pictures/qr_code.h"
-#include "platform/system_open/system_open.h"
 
 #include <QClipboard>
 #include <QCoroSignal>
@@ -141,18 +140,9 @@ void AlbumQrModel::closeCard() {
 }
 
 void AlbumQrModel::saveCode() {
-    async::detach(this, saveNow(), [this](const Problem &problem) {
-        services_.printing.desk.notices.show(text("album_qr_not_saved", {{"reason", problem.text()}}),
-                                             NoticeService::Problem, 2s);
-    });
-}
-
-QCoro::Task<> AlbumQrModel::saveNow() {
     const Event *const event = services_.events.find(eventId_);
     const QString name =
         isOfEvent() ? "晴岚映像_活动二维码_" + (event ? event->name : eventId_) : "晴岚映像_相册二维码_" + title();
-    auto saving = saveQrPng(name, options_.value(selected_).address);
-    const QString path = co_await saving;
-    services_.printing.desk.notices.show(text("album_qr_saved", {{"path", path}}), NoticeService::Success, 3s);
-    co_await system_open::revealFile(path);
+    const PrintDesk &desk = services_.printing.desk;
+    handOutQrPng(name, options_.value(selected_).address, desk.locale, desk.notices);
 }

@@ -80,7 +80,6 @@ private:
     void tellNone();
     void update();
     QUrl cloudAddress() const;
-    QCoro::Task<> saveNow();
     QString text(const QString &key, const QVariantMap &values = {}) const {
         return services_.printing.desk.text(key, values);
     }

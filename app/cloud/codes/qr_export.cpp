@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/worker.h"
 #include "pictures/qr_code.h"
+#include "platform/system_open/system_open.h"
 
 #include <QBuffer>
 #include <QStandardPaths>
@@ -64,6 +65,13 @@ SavedCodes saveAll(const QString &wishedFolder, const QList<NamedCode> &codes) {
     return {folder, count};
 }
 
+QCoro::Task<> handOut(QString name, QString address, const LocaleService *locale, NoticeService *notices) {
+    auto saving = saveQrPng(name, address);
+    const QString path = co_await saving;
+    notices->success(locale->text("album_qr_saved", {{"path", path}}));
+    co_await system_open::revealFile(path);
+}
+
 } // namespace
 
 QCoro::Task<SavedCodes> saveQrPngs(QString folder, QList<NamedCode> codes) {
@@ -81,4 +89,11 @@ QCoro::Task<QString> saveQrPng(QString name, QString address) {
     };
     auto saving = async::inWorker(save);
     co_return co_await saving;
+}
+
+void handOutQrPng(const QString &name, const QString &address, const LocaleService &locale, NoticeService &notices) {
+    async::detach(&notices, handOut(name, address, &locale, &notices), [&locale, &notices](const Problem &problem) {
+        notices.show(locale.text("album_qr_not_saved", {{"reason", problem.text()}}), NoticeService::Problem,
+                     std::chrono::seconds(2));
+    });
 }

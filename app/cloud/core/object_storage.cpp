@@ -62,6 +62,7 @@ QCoro::Task<QUrl> ObjectStorage::sign(QJsonObject wish) {
     const QStringView member = isReading ? u"downloadUrl" : u"uploadUrl";
     const QString address = json::text(items[0].toObject(), member);
     if (address.isEmpty()) throw storageProblem(0, "presign 未返回 " + member.toString());
+    if (QUrl(address).isRelative()) co_return api_.resolved(address);
     co_return QUrl(address);
 }
 
@@ -115,10 +116,7 @@ QCoro::Task<> ObjectStorage::download(QString key, QString path, qint64 mostByte
     const QJsonObject wish{{"key", key}, {"method", "GET"}};
     auto signing = sign(wish);
     const QUrl address = co_await signing;
-    const HttpRequest request{.address = address.isRelative() ? api_.resolved(address.toString()) : address,
-                              .limit = 45s,
-                              .mostBytes = mostBytes,
-                              .stop = stop};
+    const HttpRequest request{.address = address, .limit = 45s, .mostBytes = mostBytes, .stop = stop};
     auto receiving = http_.download(request, path);
     const HttpAnswer answer = co_await receiving;
     if (answer.status != 200) throw storageProblem(answer.status, "下载 " + key + " 失败: " + answer.reason);

@@ -8,6 +8,17 @@
 
 using namespace std::chrono_literals;
 
+// What gets through on any line.
+static QJsonArray withoutPictures(const QJsonArray &templates) {
+    QJsonArray names;
+    for (const QJsonValue &each : templates) {
+        QJsonObject entry = each.toObject();
+        entry.remove("preview");
+        names << entry;
+    }
+    return names;
+}
+
 void LastResult::keep(std::function<QJsonObject()> result) {
     result_ = std::move(result);
     end_.setRemainingTime(life_);
@@ -135,7 +146,7 @@ QCoro::Task<> RemoteBooth::sync(QJsonObject state) {
     state["protocol"] = 3;
     state["lastResult"] = result_.shownIn(phase);
     state["printEnabled"] = mayPrint();
-    const bool offers = !std::exchange(offer_.isSent, true); // once: what is too much for the line stays so
+    const bool offers = !std::exchange(offer_.isSent, true);
     if (offers) state["templates"] = offer_.templates;
     QJsonArray acks;
     for (const QJsonObject &ack : std::as_const(unheard_))
@@ -146,6 +157,7 @@ QCoro::Task<> RemoteBooth::sync(QJsonObject state) {
     try {
         answer = co_await asking;
     } catch (const Problem &problem) {
+        if (offers && self && run == run_ && offer_.isSent) offer_ = {withoutPictures(offer_.templates), false, false};
         if (!isHeavy || VendorApi::refusalStatus(problem) == 410) throw;
         qInfo().noquote() << "[RemoteBooth] 模板图片未送达，手机只显示名称:" << problem.logged();
         co_return;

@@ -72,9 +72,8 @@ public:
     bool isSignedIn() const { return !sessionToken().isEmpty(); }
     void setMachine(const MachineKeys &machine) { machine_ = machine; }
     const QString &machineId() const { return machine_.id; }
-    qint64 serverTime() const {
-        return QDateTime::currentMSecsSinceEpoch() + behind_;
-    }                                                                           // the booth's clock may be wrong
+    // The booth's own clock may be wrong.
+    qint64 serverTime() const { return QDateTime::currentMSecsSinceEpoch() + behind_; }
     const QString &storeId() const { return config_.settings().vendorStoreId; } // the booth's
 
     // The store's booths can share events, prints and photos.
@@ -98,7 +97,6 @@ private:
     Headers machineHeaders() const;
     void addMachine(QJsonObject &body) const;
     HttpRequest requestFor(const VendorCall &call, const Headers &headers) const;
-
     void learnTime(const HttpAnswer &answer);
 
     HttpClient &http_;

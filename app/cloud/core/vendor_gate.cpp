@@ -9,23 +9,23 @@ bool isAway(const Problem &problem) {
 
 } // namespace
 
-ServerAway::ServerAway(const QString &server, const QString &cause)
-    : Problem("后台暂不可用，正在自动重连 (" + server + ")", VendorGate::away), cause(cause) {}
+ServerAway::ServerAway(const QString &server, bool wasAsked)
+    : Problem("后台暂不可用，正在自动重连 (" + server + ")", VendorGate::away), wasAsked(wasAsked) {}
 
 std::chrono::seconds pauseAfter(int failures) {
     return std::chrono::seconds(std::min(5 << std::clamp(failures - 1, 0, 6), 300));
 }
 
 QCoro::Task<HttpAnswer> VendorGate::pass(QString server, std::function<QCoro::Task<HttpAnswer>()> send, QString part) {
-    if (now_() < servers_[server].nextTry) throw ServerAway(server, {});
+    if (now_() < servers_[server].nextTry) throw ServerAway(server, false);
     server += part;
     Health &health = servers_[server]; // stays where it is
     if (health.trial.isValid() && !health.trial.isFinished()) {
         QFuture<void> trial = health.trial;
         co_await trial;
-        if (health.failures > 0) throw ServerAway(server, health.lastFailure);
+        if (health.failures > 0) throw ServerAway(server, true);
     }
-    if (now_() < health.nextTry) throw ServerAway(server, {});
+    if (now_() < health.nextTry) throw ServerAway(server, false);
 
     QPromise<void> trial;
     trial.start();
@@ -39,7 +39,7 @@ QCoro::Task<HttpAnswer> VendorGate::pass(QString server, std::function<QCoro::Ta
     } catch (const Problem &problem) {
         if (!isAway(problem)) throw;
         countFailure(server, health, problem);
-        throw ServerAway(server, problem.code());
+        throw ServerAway(server, true);
     }
     health.hasAnswered = true;
     health.nextTry = {};
@@ -55,7 +55,6 @@ void VendorGate::retryNow(const QString &server) { servers_[server].nextTry = {}
 // Of several requests that were under way together, each counts and the first one tells.
 void VendorGate::countFailure(const QString &server, Health &health, const Problem &problem) {
     const bool isNews = health.nextTry <= now_();
-    health.lastFailure = problem.code();
     const auto pause = pauseAfter(++health.failures);
     health.nextTry = now_() + pause;
     if (!isNews) return;

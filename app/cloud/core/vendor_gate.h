@@ -7,10 +7,10 @@
 // How long the server is left alone after so many failures in a row: 5, 10, 20 … up to 300 s.
 std::chrono::seconds pauseAfter(int failures);
 
-// A server is away. `cause` is the code of the failure that has just shown it; empty if the server was not even asked.
+// A server is away: a request has just shown it, or it was not even asked.
 struct ServerAway : Problem {
-    ServerAway(const QString &server, const QString &cause);
-    QString cause;
+    ServerAway(const QString &server, bool wasAsked);
+    bool wasAsked;
 };
 
 // Notices when a server is away, so that nobody waits for it again and again: while it is, one request at a time tries
@@ -35,7 +35,6 @@ private:
     struct Health {
         int failures = 0;
         bool hasAnswered = false;
-        QString lastFailure; // its code
         Clock::time_point nextTry = {};
         QFuture<void> trial; // one request at a time, until it has answered
     };

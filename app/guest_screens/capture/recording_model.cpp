@@ -66,7 +66,8 @@ void RecordingModel::findMicrophones() {
     microphonesOf_ = camera_.key();
     microphones_.clear();
     microphone_ = 0;
-    async::detach(this, listMicrophones(microphonesOf_), [this](const Problem &) {
+    async::detach(this, listMicrophones(microphonesOf_), [this, camera = microphonesOf_](const Problem &) {
+        if (camera != microphonesOf_) return;
         areMicrophonesUnknown_ = true;
         emit changed();
     });

@@ -6,19 +6,14 @@
 #include <QPointer>
 
 void PhonePicture::show(const QImage &picture) {
-    show(picture.cacheKey(), [picture] { return picture; });
-}
-
-void PhonePicture::show(qint64 source, Draw draw) {
-    wanted_ = source;
-    if (source == ready_) return;
+    const qint64 source = picture.cacheKey();
+    if (std::exchange(wanted_, source) == source) return;
     text_.clear();
-    if (!isEncoding_ && source) async::detach(this, encode(source, std::move(draw)), [](const Problem &) {});
+    if (source) async::detach(this, encode(source, [picture] { return picture; }), [](const Problem &) {});
 }
 
 void PhonePicture::showNext(Draw draw) {
-    ++wanted_;
-    if (!isEncoding_) async::detach(this, encode(wanted_, std::move(draw)), [](const Problem &) {});
+    if (!isEncoding_) async::detach(this, encode(++wanted_, std::move(draw)), [](const Problem &) {});
 }
 
 QCoro::Task<> PhonePicture::encode(qint64 source, Draw draw) {
@@ -40,6 +35,5 @@ QCoro::Task<> PhonePicture::encode(qint64 source, Draw draw) {
     if (!self) co_return;
     isEncoding_ = false;
     if (source != wanted_) co_return;
-    ready_ = source;
     text_ = jpeg.isEmpty() ? QString() : "data:image/jpeg;base64," + QString::fromLatin1(jpeg.toBase64());
 }

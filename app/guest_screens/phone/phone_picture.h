@@ -5,7 +5,7 @@
 #include <QImage>
 #include <QJsonValue>
 
-// A picture in the state that guests' phones get: a small JPEG, as text. It is made in a worker, one at a time.
+// A picture in the state that guests' phones get: a small JPEG, as text. It is made in a worker.
 class PhonePicture : public QObject {
     Q_OBJECT
 
@@ -14,10 +14,9 @@ public:
 
     explicit PhonePicture(int longSide = 480) : longSide_(longSide) {}
 
-    // `source` tells one picture from the next. Nothing is seen until the new one is ready.
-    void show(qint64 source, Draw draw);
+    // Nothing is seen until the new one is ready.
     void show(const QImage &picture);
-    // The same, and the last one stays until then: a camera's picture.
+    // For a camera's pictures: the last one stays until then, and what comes meanwhile is left out.
     void showNext(Draw draw);
 
     QJsonValue text() const { return text_.isEmpty() ? QJsonValue() : QJsonValue(text_); }
@@ -27,6 +26,6 @@ private:
 
     const int longSide_;
     QString text_;
-    qint64 wanted_ = 0, ready_ = 0; // 0: none
+    qint64 wanted_ = 0; // tells one picture from the next; 0: none
     bool isEncoding_ = false;
 };

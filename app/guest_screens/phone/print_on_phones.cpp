@@ -2,11 +2,15 @@
 
 #include "base/json.h"
 
-#include <QPointer>
-
 namespace {
 
 constexpr int smallSide = 180;
+
+int copiesIn(const QJsonObject &command, qint64 usual = 0) {
+    const qint64 copies = json::integer(command, u"copies", usual);
+    if (copies < 1 || copies > ComposePreviewModel::mostCopies()) throw Problem("打印份数需在 1–20 份之间", "copies");
+    return int(copies);
+}
 
 // What phones see of a print whose page was left. It keeps none of the guest's photos.
 class LeftPrint : public QObject {
@@ -37,7 +41,7 @@ public:
                           {"pendingCompose", isComposing_},
                           {"actions", QJsonArray()}};
         if (group_.isFinished() && group_.resultCount()) {
-            const QJsonObject uploads = album_.uploads(group_.result(), isComposing_);
+            const QJsonObject uploads = album_(group_.result(), isComposing_);
             for (auto each = uploads.begin(); each != uploads.end(); ++each)
                 state[each.key()] = *each;
         }
@@ -159,13 +163,12 @@ QCoro::Task<QString> PrintOnPhones::perform(std::shared_ptr<PrintOnPhones> self,
     self->model_.startReturn();
     if (action != "print") co_return self->change(action, command);
 
-    const qint64 copies = json::integer(command, u"copies", 1);
-    if (copies < 1 || copies > ComposePreviewModel::mostCopies()) throw Problem("打印份数需在 1–20 份之间", "copies");
-    self->model_.setCopies(int(copies));
+    const int copies = copiesIn(command, 1);
+    self->model_.setCopies(copies);
     auto ordering = self->model_.order();
     const bool isOrdered = co_await ordering;
     if (!isOrdered) throw Problem("打印未入队，请检查现场提示", "not_ordered");
-    co_return orderedText(int(copies));
+    co_return orderedText(copies);
 }
 
 QString PrintOnPhones::change(const QString &action, const QJsonObject &command) {
@@ -184,10 +187,8 @@ QString PrintOnPhones::change(const QString &action, const QJsonObject &command)
         return "已开始重新合成";
     }
     if (action == "setCopies") {
-        const qint64 copies = json::integer(command, u"copies");
-        if (copies < 1 || copies > ComposePreviewModel::mostCopies())
-            throw Problem("打印份数需在 1–20 份之间", "copies");
-        model_.setCopies(int(copies));
+        const int copies = copiesIn(command);
+        model_.setCopies(copies);
         return QStringLiteral("已同步 %1 份").arg(copies);
     }
     if (action == "setAiStyle") {

@@ -4,11 +4,8 @@
 #include "guest_screens/phone/phone_picture.h"
 #include "guest_screens/phone/phone_screens.h"
 
-// What guests' phones need to know of a finished print beside its picture.
-struct PhoneAlbum {
-    // "uploadStatus" and "albumUrl" of the photos that were taken together.
-    std::function<QJsonObject(const PhotoGroup &group, bool isComposing)> uploads;
-};
+// Gives "uploadStatus" and "albumUrl" of the photos that were taken together.
+using PhoneAlbum = std::function<QJsonObject(const PhotoGroup &group, bool isComposing)>;
 
 // The page of the finished print as guests' phones see and steer it. When it is left, they go on seeing the result.
 class PrintOnPhones : public QObject {

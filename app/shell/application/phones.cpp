@@ -22,9 +22,9 @@ void PhoneRoom::join(CaptureScreenModel &model, PageHandle &page) {
 }
 
 void PhoneRoom::join(ComposePreviewModel &model, const std::shared_ptr<GuestPrint> &print, PageHandle &page) {
-    const PhoneAlbum album{[&cloud = cloud_](const PhotoGroup &group, bool isComposing) {
+    const PhoneAlbum album = [&cloud = cloud_](const PhotoGroup &group, bool isComposing) {
         return cloud.uploads.uploadStatusSummary(group.batch, isComposing);
-    }};
+    };
     const auto screen = std::make_shared<PrintOnPhones>(booth, model, print, core_.locale, album, page);
     booth.add(&model, PrintOnPhones::screen(screen));
 }

@@ -76,7 +76,7 @@ QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes, Sought sought) {
                                    : codes->showSession(group.event.eventId, group.batch);
     flow.holdReview(true);
     co_await showing;
-    flow.holdReview(false);
+    if (!codes->isShown()) flow.holdReview(false); // a second tap returns at once
 }
 
 // The print that a guest has just got, and the photos in it.

@@ -30,6 +30,13 @@ TEST_F(RemoteBoothTest, PhonesSeeTheScreenAndPressItsButtons) {
     EXPECT_EQ(page_.done.size(), 2);
 }
 
+TEST_F(RemoteBoothTest, TemplatesComeWithoutTheirPicturesIfThoseAreTooMuch) {
+    const QString link = token();
+    server_.fault("/api/remote-booth/desktop/sync", "503");
+    remote_->offerTemplates({QJsonObject{{"id", "t1"}, {"preview", "data:image/jpeg;base64,/9g="}}}, true);
+    waitFor([&] { return look(link)["templates"].toArray().size() == 1; });
+}
+
 TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     const QString link = token();
     const auto shown = [&] { return look(link)["state"].toObject()["lastResult"].toObject()["title"].toString(); };
