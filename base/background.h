@@ -2,7 +2,7 @@
 
 #include "base/worker.h"
 
-#include <sys/resource.h>
+#include <unistd.h>
 
 namespace async {
 
@@ -10,7 +10,7 @@ namespace async {
 template <class Work>
 QCoro::Task<std::invoke_result_t<Work>> inBackground(Work work) {
     return inOwnThread([work = std::move(work)]() mutable {
-        ::setpriority(PRIO_PROCESS, 0, 10); // of this thread only
+        (void)!::nice(10); // this thread only
         return work();
     });
 }

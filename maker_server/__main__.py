@@ -15,12 +15,12 @@ from pathlib import Path
 from aiohttp import web
 
 from . import (accounts, ai_styles, ai_templates, albums, animations, certificates, events, faults, guests, machines,
-               prints, releases, remote, support, templates, videos)
+               photographers, prints, releases, remote, support, templates, videos)
 from .server import Server, Transaction
 from .storage import Storage
 
 SUBJECTS = [accounts, machines, events, prints, support, releases, albums, guests, animations, videos, ai_styles,
-            ai_templates, templates, remote]
+            ai_templates, templates, remote, photographers]
 PHONE = "13800138000"
 
 
@@ -124,7 +124,7 @@ parser.add_argument("command", nargs="*")
 options = parser.parse_args()
 folder = options.folder.resolve()
 if options.command:
-    if options.command[0] == "publish":  # the server runs in another folder
+    if options.command[0] in ("publish", "deliver"):  # the server runs in another folder
         options.command[1:2] = [str(Path(path).resolve()) for path in options.command[1:2]]
     ask(folder, options.command)
 elif options.fresh:

@@ -72,7 +72,7 @@ def add(server):
             subject TEXT NOT NULL, price INTEGER NOT NULL, created REAL NOT NULL);
         CREATE TABLE IF NOT EXISTS ai_credits (store TEXT PRIMARY KEY REFERENCES stores, credit INTEGER NOT NULL);
     """)
-    forms, pictures, ordered = itertools.cycle(FORMS), {}, {"delay": 0, "shrink": 1}
+    forms, pictures, ordered = itertools.cycle(FORMS), {}, {"delay": 0, "shrink": 1, "spoilt": []}
 
     def bill(store, request, subject, price):
         """Each request once, as long as the store has credit."""
@@ -98,6 +98,8 @@ def add(server):
         async def answer():
             started = time.monotonic()
             await asyncio.sleep(ordered["delay"])
+            if ordered["spoilt"]:
+                return spoilt(ordered["spoilt"].pop(0), encoded(photo, "JPEG"))
             picture, form = await paint(photo, style, ordered["shrink"]), next(forms)
             headers = {"Server-Timing": f"paint;dur={(time.monotonic() - started) * 1000:.0f}"}
             if form == "png":
@@ -112,6 +114,11 @@ def add(server):
             return web.json_response({"imageUrl": f"{call.request.url.origin()}/ai/{name}.jpg"}, headers=headers)
 
         return answer()
+
+    def spoilt(kind, jpeg):
+        if kind == "base64":
+            return web.json_response({"imageBase64": base64.b64encode(jpeg).decode().replace("A", "*")})
+        return web.Response(body=jpeg[:len(jpeg) // 2] if kind == "half" else bytes(65 << 20), content_type="image/jpeg")
 
     async def picture(request):
         if request.match_info["name"] not in pictures:
@@ -129,6 +136,11 @@ def add(server):
     def ai_sketch(shrink):
         """Every picture is so many times smaller from now on, and made faster."""
         ordered["shrink"] = int(shrink)
+
+    @server.command
+    def ai_spoil(*kinds):
+        """The next answers hold a "half" picture, one in broken "base64", or a "huge" one."""
+        ordered["spoilt"] += kinds
 
     @server.command
     def ai_credit(store, hundredths):

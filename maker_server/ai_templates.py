@@ -3,13 +3,13 @@ once: a request that comes again, since its answer was lost, is the same job."""
 import asyncio
 import base64
 import secrets
+import traceback
 from concurrent.futures import ThreadPoolExecutor
 
 from .ai_styles import sent_picture
 from .server import Refused, member
 
 PRICE = 60  # in hundredths of a yuan
-WAITING = 1.5  # seconds in which a job is only queued
 
 
 def paint(*wish):
@@ -33,7 +33,7 @@ def add(server):
     """)
     # What was running when the server ended is lost, and says so.
     server.run("UPDATE ai_jobs SET status = 'failed', error = '服务重启，任务已中断，请重新生成' WHERE status IN ('queued', 'running')")
-    painting, tasks, ordered = ThreadPoolExecutor(1), set(), {"failures": 0}
+    painting, tasks, ordered = ThreadPoolExecutor(1), set(), {"failures": 0, "wait": 1.5, "longest": 1536}
 
     def told(row):
         answer = {"id": row["id"], "status": row["status"]}
@@ -44,14 +44,23 @@ def add(server):
                                 "width": row["width"], "height": row["height"]}
         return answer
 
+    def fail(job, error):
+        server.run("UPDATE ai_jobs SET status = 'failed', error = ? WHERE id = ?", error, job)
+
     async def work(job, *wish):
-        await asyncio.sleep(WAITING)
+        try:
+            await run(job, *wish)
+        except Exception:
+            traceback.print_exc()
+            fail(job, "生成服务出错，请重新生成")
+
+    async def run(job, *wish):
+        await asyncio.sleep(ordered["wait"])
         server.run("UPDATE ai_jobs SET status = 'running' WHERE id = ?", job)
         if ordered["failures"]:
             ordered["failures"] -= 1
-            server.run("UPDATE ai_jobs SET status = 'failed', error = '描述含有不支持的内容，请修改后重试' WHERE id = ?", job)
-            return
-        image, width, height = await asyncio.get_running_loop().run_in_executor(painting, paint, *wish)
+            return fail(job, "描述含有不支持的内容，请修改后重试")
+        image, width, height = await asyncio.get_running_loop().run_in_executor(painting, paint, ordered["longest"], *wish)
         server.run("UPDATE ai_jobs SET status = 'succeeded', image = ?, width = ?, height = ? WHERE id = ?",
                    image, width, height, job)
 
@@ -87,3 +96,8 @@ def add(server):
     def ai_refuse(times):
         """The next jobs fail while they run."""
         ordered["failures"] = int(times)
+
+    @server.command
+    def ai_pace(wait, longest):
+        """From now on jobs wait so many seconds, and their pictures have so many pixels on their longer side."""
+        ordered["wait"], ordered["longest"] = float(wait), int(longest)

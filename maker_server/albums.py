@@ -16,6 +16,7 @@ from .server import Refused, digest, member
 GROUP = r"\d{8}_\d{6}|pho_[0-9a-f]{32}(?:[0-9a-f]{32})?"
 KEY = re.compile(rf"events/({GROUP})/(?:[a-z]+/)?[^/]+")
 PHOTO = re.compile(rf"events/({GROUP})/[a-z]+/[^/]+")
+COUNTERS = re.compile(r"counters/([\w-]+)\.json")
 TEMPLATE = re.compile(r"templates/[\w.-]+/template\.json")
 
 
@@ -73,12 +74,14 @@ def add(server):
 
     @server.route("POST", "/api/oss/presign")
     def presign(call):
-        store, items = call.machine()["store"], []
+        store, items, summaries = call.machine()["store"], [], {}
         for wish in call.member("keys", list):
             key = member(wish, "key", str)
             if wish.get("method") == "GET":
                 if TEMPLATE.fullmatch(key):
                     place = server.template_place(store, key)
+                elif event := COUNTERS.fullmatch(key):
+                    place, summaries[key] = key, server.summary(store, event[1])
                 else:
                     place = key
                     albums.check(store, key)
@@ -88,22 +91,38 @@ def add(server):
                 member(wish, "size", int)
                 sent = {"content-type": member(wish, "contentType", str)}
                 items.append({"key": key, "uploadUrl": storage.signed("PUT", key, sent)})
-        return {"ok": True, "items": items}
+
+        async def answer():
+            for key, summary in summaries.items():
+                await storage.ask("PUT", key, json.dumps(summary).encode())
+            return {"ok": True, "items": items}
+
+        return answer()
 
     @server.route("POST", "/api/oss/list")
     def listing(call):
-        prefix = call.member("prefix", str)
-        albums.check(call.machine()["store"], prefix + "any")
+        prefix, store = call.member("prefix", str), call.machine()["store"]
+        if prefix != "events/":
+            albums.check(store, prefix + "any")
+        own = {group["id"] for group in server.all("SELECT id FROM groups WHERE store = ?", store)}
 
         async def read():
             objects, cursor = await storage.objects(prefix, call.member("maxKeys", int), call.member("cursor", str, ""))
-            return {"ok": True, "keys": list(objects), "nextCursor": cursor}
+            return {"ok": True, "keys": [key for key in objects if key.split("/")[1] in own], "nextCursor": cursor}
 
         return read()
 
     @server.route("POST", "/api/machine/album-published")
     def published(call):
         albums.check(call.machine()["store"], f"events/{call.member('stamp', str)}/meta.json")
+        return {"ok": True}
+
+    @server.route("POST", "/api/machine/photographer-number")
+    def number(call):
+        """Under which number people know a photographer's photo. Here the manifest tells it as well."""
+        albums.check(call.machine()["store"], f"events/{call.member('stamp', str)}/event.json")
+        if not call.member("sourceNumber", str):
+            raise Refused(400, "照片编号为空")
         return {"ok": True}
 
     def caller(call):

@@ -9,13 +9,13 @@ from PIL import Image, ImageEnhance, ImageFilter, ImageOps
 PICTURES = Path(__file__).parents[1] / "assets/welcome_themes/premium_v3/backgrounds"
 UPRIGHT, ACROSS = (1200, 1800), (1800, 1200)
 
-THEMES = {  # the picture's name: the template's, its two lines, their colour and that of the frames
-    "wedding_garden": ("花园婚礼", "WE ARE MARRIED", "我们结婚啦", 0xFFFFFFFF, 0xFFFFFFFF),
-    "birthday_party": ("生日派对", "HAPPY BIRTHDAY", "生日快乐", 0xFFFFFFFF, 0xFFFFF4E0),
-    "graduation": ("毕业季", "CONGRATULATIONS", "青春不散场", 0xFFFFFFFF, 0xFFF6F4EC),
-    "neon_party": ("霓虹之夜", "PARTY NIGHT", "今夜不眠", 0xFFFFFFFF, 0xFF1A1030),
-    "retro_film": ("复古胶片", "GOOD OLD DAYS", "旧时光", 0xFFFFF3D6, 0xFFF3E7CB),
-    "chinese_new_year": ("新春纳福", "HAPPY NEW YEAR", "恭贺新禧", 0xFFFFE9B0, 0xFFFFF1D0),
+THEMES = {  # the picture's name: the series, the template's name, its two lines, their colour and that of the frames
+    "wedding_garden": ("婚礼", "花园婚礼", "WE ARE MARRIED", "我们结婚啦", 0xFFFFFFFF, 0xFFFFFFFF),
+    "birthday_party": ("派对", "生日派对", "HAPPY BIRTHDAY", "生日快乐", 0xFFFFFFFF, 0xFFFFF4E0),
+    "graduation": ("节日", "毕业季", "CONGRATULATIONS", "青春不散场", 0xFFFFFFFF, 0xFFF6F4EC),
+    "neon_party": ("派对", "霓虹之夜", "PARTY NIGHT", "今夜不眠", 0xFFFFFFFF, 0xFF1A1030),
+    "retro_film": ("派对", "复古胶片", "GOOD OLD DAYS", "旧时光", 0xFFFFF3D6, 0xFFF3E7CB),
+    "chinese_new_year": ("节日", "新春纳福", "HAPPY NEW YEAR", "恭贺新禧", 0xFFFFE9B0, 0xFFFFF1D0),
 }
 LAYOUTS = {  # name, "layout", paper, places of the photos (centre and size), place of the first line
     "single": ("单张", "single", UPRIGHT, [(0.5, 0.42, 0.82, 0.7)], 0.86),
@@ -45,7 +45,7 @@ def id_of(theme, layout):
 
 
 def bundle(theme, layout):
-    name, english, chinese, text_colour, frame_colour = THEMES[theme]
+    series, name, english, chinese, text_colour, frame_colour = THEMES[theme]
     layout_name, kind, size, photos, line = LAYOUTS[layout]
     id, across = id_of(theme, layout), size == ACROSS
     picture = f"ta-{id}-0-jpg"
@@ -54,14 +54,14 @@ def bundle(theme, layout):
         frame = element(f"frame-{i}", "rect", x, y, w + 2 * rim, h + 2 * rim * size[0] / size[1], color=frame_colour, radius=6)
         elements += [frame, element(f"photo-{i}", "photo", x, y, w, h, slotIndex=i)]
     letters = 1 if size == UPRIGHT else 0.75
-    words = {"textAlign": "center", "fontColor": text_colour}
+    words = {"color": 0, "textAlign": "center", "fontColor": text_colour}
     elements += [element("title", "text", 0.5, line, 0.9, 0.06, text=english, fontSize=54 * letters, bold=True, **words),
                  element("names", "text", 0.5, line + 0.062, 0.9, 0.05, text=chinese, fontSize=34 * letters, **words)]
     template = {"id": id, "name": f"{name} · {layout_name}", "layout": kind, "paperSizeEnum": "size4R",
                 "orientation": "landscape" if across else "portrait", "dpi": 300, "photoCount": len(photos),
-                "series": name, "elements": elements}
+                "series": series, "group": name, "elements": elements}
     return {"id": id, "version": 1, "template": template, "assets": {picture: {"name": f"{theme}.jpg", "data": ground(theme, size)}},
-            "series": name, "group": ""}
+            "series": series, "group": name}
 
 
 def bundles_besides(known):

@@ -12,8 +12,6 @@ os.environ["OPENBLAS_NUM_THREADS"] = "1"  # numpy reads it when it is loaded
 import numpy
 from PIL import Image, ImageDraw, ImageFilter
 
-LONGEST_SIDE = 1536
-
 
 def filled(picture, known):
     """The unknown pixels take the colours around them: averages, pulled down a pyramid and pushed up again."""
@@ -41,9 +39,9 @@ def leaf(draw, x, y, length, angle, colour):
     draw.polygon([(x + dx, y + dy) for dx, dy in edge], fill=colour, outline=tuple(int(c * 0.8) for c in colour))
 
 
-def paint(reference, width, height, slots, texts):
+def paint(longest, reference, width, height, slots, texts):
     """A JPEG and its size. Slots and texts are those of the request: x, y, w, h in parts of the canvas."""
-    chance, scale = numpy.random.default_rng(), LONGEST_SIDE / max(width, height)
+    chance, scale = numpy.random.default_rng(), longest / max(width, height)
     w, h = (max(16, round(side * scale / 16) * 16) for side in (width, height))
     picture = reference.convert("RGB").resize((w, h), Image.LANCZOS)
 

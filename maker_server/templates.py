@@ -83,8 +83,13 @@ def add(server):
         return answer()
 
     @server.command
-    def template(file):
-        """Offers a template that a booth has exported to all."""
+    async def template(file, copies="1"):
+        """Offers a template that a booth has exported to all; with a number, so many that differ in their names only."""
         with open(file) as opened:
             exported = json.load(opened)
-        return record("", exported if "template" in exported else {"id": exported["id"], "template": exported, "assets": {}})
+        bundle = exported if "template" in exported else {"id": exported["id"], "template": exported, "assets": {}}
+        version = await record("", bundle)
+        for number in range(2, int(copies) + 1):
+            id, name = f"{bundle['id']}-{number}", f"{bundle['template']['name']} {number}"
+            await record("", bundle | {"id": id, "template": bundle["template"] | {"id": id, "name": name}})
+        return version

@@ -13,6 +13,7 @@ Dialog {
     property string current
 
     signal chosen(string style)
+    signal browsed // somebody is still choosing
 
     function ask(current: string) {
         picker.current = current;
@@ -73,6 +74,7 @@ Dialog {
             cellWidth: Math.floor(width / columns)
             cellHeight: Math.round((cellWidth - 12) / 1.07) + 12
             clip: true
+            onMovementStarted: picker.browsed()
             boundsBehavior: Flickable.StopAtBounds
             model: (picker.offersTemplate ? ["follow"] : []).concat("none", AiStyles.all)
             delegate: AiStyleTile {

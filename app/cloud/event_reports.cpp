@@ -48,7 +48,15 @@ void EventReports::reportSoon(const QString &eventId) {
 
 void EventReports::retryRefused() {
     for (auto &[eventId, state] : states_)
-        if (std::exchange(state.isRefused, false)) reportSoon(eventId);
+        if (!std::exchange(state.refusal, {}).isEmpty()) reportSoon(eventId);
+    emit refusalsChanged();
+}
+
+QMap<QString, QString> EventReports::refusals() const {
+    QMap<QString, QString> refusals;
+    for (const auto &[eventId, state] : states_)
+        if (!state.refusal.isEmpty()) refusals[eventId] = state.refusal;
+    return refusals;
 }
 
 void EventReports::reportRecent() {
@@ -63,9 +71,11 @@ void EventReports::reportRecent() {
 
 // Another server, store or token begins anew.
 EventReports::State &EventReports::stateOf(const QString &eventId) {
-    if (std::exchange(connection_, api_.connection()) != api_.connection())
+    if (std::exchange(connection_, api_.connection()) != api_.connection()) {
         for (auto &[id, state] : states_)
             state = State{.isRunning = state.isRunning};
+        emit refusalsChanged();
+    }
     return states_[eventId];
 }
 
@@ -83,7 +93,7 @@ QCoro::Task<> EventReports::reportAll() {
 }
 
 QCoro::Task<bool> EventReports::report(QString eventId) {
-    if (!api_.isCloudReady() || stateOf(eventId).isRefused) co_return false;
+    if (!api_.isCloudReady() || !stateOf(eventId).refusal.isEmpty()) co_return false;
     if (stateOf(eventId).isRunning) {
         reportSoon(eventId);
         co_return false;
@@ -201,8 +211,9 @@ void EventReports::noteFailure(const QString &eventId, const Problem &problem) {
     if (problem.code() == VendorApi::connectionChanged || problem.code() == HttpClient::stopped) return;
     State &state = stateOf(eventId);
     const int status = VendorApi::refusalStatus(problem);
-    state.isRefused = status == 400 || status == 401 || status == 403;
-    if (state.isRefused) {
+    if (status == 400 || status == 401 || status == 403) {
+        state.refusal = problem.text();
+        emit refusalsChanged();
         qWarning().noquote() << "[CloudUpload] 活动" << eventId
                              << "计数同步已暂停（归属/授权错误不再重试）:" << problem.logged();
         return;

@@ -26,13 +26,19 @@ public:
     // False: it failed and comes again later, or there is nothing to report to.
     QCoro::Task<bool> report(QString eventId);
 
+    QMap<QString, QString> refusals() const; // what the server says to events that it takes no reports of, by id
+
+signals:
+    void refusalsChanged();
+
 private:
     using Clock = std::chrono::steady_clock;
     struct State {
         QJsonObject told; // the counters that the server has
         int failures = 0;
         Clock::time_point next = {};
-        bool isRunning = false, isRefused = false;
+        bool isRunning = false;
+        QString refusal; // in the server's words; empty: it takes reports
         std::shared_ptr<KnownPrints> known;
     };
 

@@ -146,7 +146,7 @@ QCoro::Task<> LivePage::writeList(BatchId batch) {
                                 "application/json; charset=utf-8", "no-cache");
     co_await writing;
     log(QStringLiteral("🔄 直播清单已刷新: %1 张 live=%2").arg(photos.size()).arg(isLive ? "true" : "false"));
-    pages_[batch].isPublished = true;
+    if (!std::exchange(pages_[batch].isPublished, true)) emit published(batch);
     if (!isLive && isComplete(batch)) remember(batch, false);
     co_await tellServer(batch);
 }

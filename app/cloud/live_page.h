@@ -18,6 +18,9 @@ public:
     QString addressOf(const BatchId &batch) const; // empty while the cloud is off
     bool isPublished(const BatchId &batch) const;  // by this run
 
+signals:
+    void published(const BatchId &batch); // for the first time in this run
+
 private:
     struct Page {
         bool isLive = false; // people may watch the session

@@ -76,7 +76,7 @@ Rectangle {
             width: grid.cellWidth - 12
             height: grid.cellHeight - 12
             selected: panel.chosen.includes(templateId)
-            isUsual: panel.model.draft.activeTemplateId === templateId
+            tag: panel.model.draft.activeTemplateId === templateId ? Texts.get("event_templates_usual") : ""
             onClicked: panel.model.toggleTemplate(templateId)
         }
     }

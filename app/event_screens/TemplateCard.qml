@@ -11,7 +11,9 @@ T.AbstractButton {
     required property string name
     required property templatePreview preview
     property bool selected: false
-    property bool isUsual: false
+    property string tag // beside the name
+    property color tagColour: Theme.brand
+    property color tagGround: Theme.brandTint
 
     objectName: "choose-" + templateId
     text: name
@@ -50,21 +52,23 @@ T.AbstractButton {
             x: 12
             anchors.bottom: parent.bottom
             anchors.bottomMargin: 9
-            width: parent.width - 24 - (usual.visible ? usual.width + 6 : 0)
+            width: parent.width - 24 - (badge.visible ? badge.width + 6 : 0)
             role: AppText.Small
             color: Theme.text
             text: card.name
             elide: Text.ElideRight
         }
         TagBadge {
-            id: usual
+            id: badge
 
             anchors.right: parent.right
             anchors.rightMargin: 8
             anchors.bottom: parent.bottom
             anchors.bottomMargin: 7
-            visible: card.isUsual
-            text: Texts.get("event_templates_usual")
+            visible: text !== ""
+            colour: card.tagColour
+            color: card.tagGround
+            text: card.tag
         }
         Rectangle {
             anchors.right: parent.right

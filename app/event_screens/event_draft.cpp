@@ -38,6 +38,8 @@ void eachField(Visitor &&visit) {
     visit(&EventDraft::equipmentNote, &Event::equipmentNote);
     visit(&EventDraft::templateIds, &Event::templateIds);
     visit(&EventDraft::activeTemplateId, &Event::activeTemplateId);
+    visit(&EventDraft::photographerTemplateIds, &Event::photographerTemplateIds);
+    visit(&EventDraft::retouchMode, &Event::photographerRetouchMode);
 }
 
 template <class Visitor>
@@ -73,6 +75,9 @@ EventDraft EventDraft::of(const Event &event) {
     eachWelcomeField([&](auto field, auto stored) { draft.*field = event.welcome.*stored; });
     draft.start = scheduleTime(event);
     if (draft.type.isEmpty()) draft.type = EventDraft().type;
+    if (!event.thirdPartyRetouchApp.isEmpty()) draft.retouchProgram = event.thirdPartyRetouchApp;
+    draft.toRetouchFolder = event.thirdPartyRetouchInDir;
+    draft.retouchedFolder = event.thirdPartyRetouchOutDir;
     return draft;
 }
 
@@ -93,6 +98,10 @@ void EventDraft::applyTo(Event &event, const EventDraft &opened) const {
         if (this->*field != opened.*field) event.welcome.*stored = typed.*stored;
     });
     if (start != opened.start) event.date = start;
+    if (retouchMode != "thirdParty") return;
+    event.thirdPartyRetouchApp = retouchProgram;
+    event.thirdPartyRetouchInDir = toRetouchFolder.trimmed();
+    event.thirdPartyRetouchOutDir = retouchedFolder.trimmed();
 }
 
 WelcomeConfig EventDraft::welcome() const {
@@ -112,6 +121,10 @@ void EventDraft::toggleTemplate(const QString &id) {
     } else if (activeTemplateId == id) {
         activeTemplateId = templateIds.value(0);
     }
+}
+
+void EventDraft::togglePhotographerTemplate(const QString &id) {
+    if (photographerTemplateIds.removeAll(id) == 0) photographerTemplateIds << id;
 }
 
 std::optional<double> amountFrom(const QString &text) {

@@ -34,6 +34,11 @@ struct EventDraft {
     Q_PROPERTY(bool offline MEMBER offline)
     Q_PROPERTY(bool remoteControl MEMBER remoteControl)
     Q_PROPERTY(bool remotePrint MEMBER remotePrint)
+    Q_PROPERTY(QStringList photographerTemplateIds MEMBER photographerTemplateIds)
+    Q_PROPERTY(QString retouchMode MEMBER retouchMode)
+    Q_PROPERTY(QString retouchProgram MEMBER retouchProgram)
+    Q_PROPERTY(QString toRetouchFolder MEMBER toRetouchFolder)
+    Q_PROPERTY(QString retouchedFolder MEMBER retouchedFolder)
 
 public:
     QString name, type = QStringLiteral("wedding"), location, folder;
@@ -47,6 +52,11 @@ public:
     QString picture; // behind the start button
     bool quickStart = true, autoPrint = true, offline = true;
     bool remoteControl = false, remotePrint = false; // by guests' phones
+
+    // Of the photographer beside the booth.
+    QStringList photographerTemplateIds; // in the order in which they were chosen
+    QString retouchMode;                 // "off", "local", "thirdParty"
+    QString retouchProgram = QStringLiteral("pixelCake"), toRetouchFolder, retouchedFolder; // of "thirdParty"
 
     static EventDraft newEvent(const QDateTime &now);
     static EventDraft of(const Event &event);
@@ -62,6 +72,7 @@ public:
 
     // The first one that is chosen is the guests' usual one; when it goes, the next takes its place.
     void toggleTemplate(const QString &id);
+    void togglePhotographerTemplate(const QString &id);
 
     bool operator==(const EventDraft &) const = default;
 };

@@ -3,6 +3,7 @@
 #include "base/worker.h"
 #include "events/event_paths.h"
 #include "events/welcome_pictures.h"
+#include "photographer/retouch_folders.h"
 
 #include <QFileInfo>
 #include <QPointer>
@@ -13,9 +14,27 @@ namespace {
 
 QUrl page(const char *name) { return QUrl(QStringLiteral("qrc:/qt/qml/Kiosk/EventScreens/%1.qml").arg(name)); }
 
+constexpr const char *badRetouchFolders = "bad_retouch_folders"; // what is wrong says all
+
+QCoro::Task<> checkFolders(EventDraft draft, QString inbox) {
+    const auto check = [draft, inbox] {
+        try {
+            checkRetouchFolders(draft.toRetouchFolder, draft.retouchedFolder, inbox);
+        } catch (const Problem &problem) {
+            throw Problem(problem.text(), badRetouchFolders);
+        }
+    };
+    auto checking = async::withTimeout(async::inOwnThread(check), 10s, "磁盘没有响应");
+    co_await checking;
+}
+
 // Makes what the event needs on the disk. A folder or a picture that it had before is left alone: an event can be
 // edited while its disk is away.
-QCoro::Task<EventDraft> prepare(EventDraft draft, EventDraft opened, QString dataFolder) {
+QCoro::Task<EventDraft> prepare(EventDraft draft, EventDraft opened, EventEditorModel::Services services) {
+    if (draft.retouchMode == "thirdParty") {
+        auto checking = checkFolders(draft, services.photographer.watcher.inbox());
+        co_await checking;
+    }
     const QString folder = draft.folder.trimmed();
     if (!folder.isEmpty() && folder != opened.folder) {
         const auto make = [folder] { makeNegativeFolder(folder); };
@@ -23,7 +42,9 @@ QCoro::Task<EventDraft> prepare(EventDraft draft, EventDraft opened, QString dat
         co_await making;
     }
     if (!draft.picture.isEmpty() && draft.picture != opened.picture) {
-        const auto keep = [picture = draft.picture, dataFolder] { return keepWelcomeBackground(picture, dataFolder); };
+        const auto keep = [picture = draft.picture, folder = services.dataFolder] {
+            return keepWelcomeBackground(picture, folder);
+        };
         auto keeping = async::inWorker(keep);
         draft.picture = co_await keeping;
     }
@@ -37,13 +58,15 @@ const QList<EditorTab> &EventEditorModel::tabs() {
         {"event_tab_facts", "information-outline", page("EventFactsTab"), &EventDraft::isComplete},
         {"event_tab_welcome", "television", page("AttractScreenTab")},
         {"event_tab_blessings", "filmstrip", page("BlessingVideoTab")},
+        {"event_tab_photographer", "camera", page("PhotographerTab")},
     };
     return tabs;
 }
 
 EventEditorModel::EventEditorModel(const Services &services, const Event *event)
     : services_(services), templates_(services.templates), eventId_(event ? event->id : QString()),
-      draft_(event ? EventDraft::of(*event) : EventDraft::newEvent(QDateTime::currentDateTime())), opened_(draft_) {
+      draft_(event ? EventDraft::of(*event) : EventDraft::newEvent(QDateTime::currentDateTime())), opened_(draft_),
+      photographer_(services.photographer, eventId_, draft_) {
     connect(&templates_, &TemplateChoices::seriesChanged, this, &EventEditorModel::samplesChanged);
     if (event)
         blessings_ = std::make_unique<BlessingCodesModel>(
@@ -53,6 +76,7 @@ EventEditorModel::EventEditorModel(const Services &services, const Event *event)
 
 void EventEditorModel::setDraft(const EventDraft &draft) {
     draft_ = draft;
+    photographer_.setDraft(draft_);
     emit changed();
 }
 
@@ -85,6 +109,12 @@ void EventEditorModel::toggleTemplate(const QString &id) {
     draft_.toggleTemplate(id);
     emit changed();
     emit samplesChanged();
+}
+
+void EventEditorModel::togglePhotographerTemplate(const QString &id) {
+    draft_.togglePhotographerTemplate(id);
+    photographer_.setDraft(draft_);
+    emit changed();
 }
 
 bool EventEditorModel::isAmount(const QString &text) {
@@ -125,14 +155,16 @@ void EventEditorModel::save() {
     emit changed();
     async::detach(this, isNew() ? create() : update(), [this](const Problem &problem) {
         qWarning().noquote() << "[CreateEvent] 操作失败:" << problem.logged();
-        end(problem.text());
+        const QString failure = isNew() ? "event_not_created" : "event_not_updated";
+        end(problem.code() == badRetouchFolders ? problem.text()
+                                                : services_.locale.text(failure, {{"reason", problem.text()}}));
     });
 }
 
 QCoro::Task<> EventEditorModel::create() {
     const QPointer self = this;
     const Services services = services_; // the page may close meanwhile
-    auto preparing = prepare(draft_, EventDraft(), services.dataFolder);
+    auto preparing = prepare(draft_, EventDraft(), services);
     const EventDraft draft = co_await preparing;
     auto creating = services.events.create(draft.newRecord());
     const Event event = co_await creating;
@@ -157,7 +189,7 @@ QCoro::Task<> EventEditorModel::update() {
     const Services services = services_; // the page may close meanwhile
     const QString eventId = eventId_;
     const EventDraft opened = opened_;
-    auto preparing = prepare(draft_, opened, services.dataFolder);
+    auto preparing = prepare(draft_, opened, services);
     const EventDraft draft = co_await preparing;
     const auto apply = [draft, opened](Event &event) {
         const QString folder = event.negativeFolder;
@@ -176,6 +208,5 @@ void EventEditorModel::end(const QString &problem) {
     isSaving_ = false;
     emit changed();
     if (problem.isEmpty()) return emit saved();
-    const QString what = isNew() ? "event_not_created" : "event_not_updated";
-    services_.notices.show(services_.locale.text(what, {{"reason", problem}}), NoticeService::Problem, eventNoticeTime);
+    services_.notices.show(problem, NoticeService::Problem, eventNoticeTime);
 }

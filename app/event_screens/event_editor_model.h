@@ -3,6 +3,7 @@
 #include "cloud/blessings/blessing_codes_model.h"
 #include "core/locale_service.h"
 #include "event_screens/event_draft.h"
+#include "event_screens/photographer_tab_model.h"
 #include "event_screens/template_choices.h"
 #include "events/event_service.h"
 #include "ui/notice_service.h"
@@ -33,6 +34,7 @@ class EventEditorModel : public QObject {
     Q_PROPERTY(QList<EditorTab> tabs READ tabs CONSTANT)
     Q_PROPERTY(EventDraft draft READ draft WRITE setDraft NOTIFY changed)
     Q_PROPERTY(TemplateChoices *templates READ templates CONSTANT)
+    Q_PROPERTY(PhotographerTabModel *photographer READ photographer CONSTANT)
     Q_PROPERTY(BlessingCodesModel *blessings READ blessings CONSTANT) // null for a new event
     Q_PROPERTY(EventDraft shown READ shown NOTIFY changed)            // as guests will read it
     Q_PROPERTY(QUrl pictureUrl READ pictureUrl NOTIFY changed)        // empty if there is none any more
@@ -51,6 +53,7 @@ public:
         const LocaleService &locale;
         const QString dataFolder;
         BlessingVideos &blessings;
+        const PhotographerTabModel::Services photographer;
     };
 
     // Without an event it makes a new one.
@@ -61,6 +64,7 @@ public:
     const EventDraft &draft() const { return draft_; }
     void setDraft(const EventDraft &draft);
     TemplateChoices *templates() { return &templates_; }
+    PhotographerTabModel *photographer() { return &photographer_; }
     BlessingCodesModel *blessings() const { return blessings_.get(); }
     EventDraft shown() const;
     QUrl pictureUrl() const;
@@ -72,6 +76,7 @@ public:
     QSize pictureSize() const { return pictureSize_; }
 
     Q_INVOKABLE void toggleTemplate(const QString &id);
+    Q_INVOKABLE void togglePhotographerTemplate(const QString &id);
     Q_INVOKABLE void choosePicture(const QString &path); // empty: the usual welcome page
     Q_INVOKABLE static bool isAmount(const QString &text);
     Q_INVOKABLE void save();
@@ -92,6 +97,7 @@ private:
     std::unique_ptr<BlessingCodesModel> blessings_;
     QString eventId_;
     EventDraft draft_, opened_;
+    PhotographerTabModel photographer_;
     bool isSaving_ = false, isReadingPicture_ = false;
     QString pictureProblem_;
     QSize pictureSize_;

@@ -50,6 +50,9 @@ public:
     QCoro::Task<> remove(QString eventId);
     // Brings a deleted event back, newer than its deletion. It isn't the guests' again.
     QCoro::Task<> restore(Event event);
+    // Adds one that only the store's cloud knew. Its photographer's photos wait until the operator has seen its
+    // settings.
+    QCoro::Task<> adopt(Event event);
     // Takes over what is newer elsewhere. True if the others should get this booth's list.
     QCoro::Task<bool> merge(SharedEvents others);
     const QMap<QString, qint64> &deletedEvents() const { return state_.deleted; }

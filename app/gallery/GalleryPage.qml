@@ -148,4 +148,7 @@ Rectangle {
             onClosed: page.model.closeViewer()
         }
     }
+    StyleEditor {
+        model: page.model.styles
+    }
 }

@@ -35,6 +35,15 @@ Dialog {
         PrinterPicker {
             model: dialog.model.printerPicker
         }
+        Loader {
+            visible: false // no place in the layout
+            active: dialog.model.effect !== null
+            sourceComponent: AiEffectDialog {
+                model: dialog.model.effect
+                visible: true
+                onClosed: dialog.model.closeEffect()
+            }
+        }
         RowLayout {
             spacing: 10
 
@@ -154,6 +163,14 @@ Dialog {
                 icon.name: "plus"
                 text: Texts.get("gallery_more")
                 onClicked: copies.text = copies.value + 1
+            }
+            AppButton {
+                objectName: "importStyle"
+                kind: AppButton.Outlined
+                enabled: dialog.settled
+                icon.name: "auto-fix"
+                text: Texts.get("compose_ai")
+                onClicked: dialog.model.style()
             }
             AppButton {
                 objectName: "resetPlaces"

@@ -103,7 +103,7 @@ Rectangle {
                 onClicked: page.model.openGroup(index)
                 onPrintAsked: page.model.view(index)
                 onFavouriteAsked: page.model.toggleFavourite(path)
-                onShareAsked: page.model.share(title)
+                onShareAsked: page.model.share(index)
                 onDetailsAsked: details.show(this)
             }
         }
@@ -186,5 +186,8 @@ Rectangle {
             visible: true
             onClosed: page.model.closeViewer()
         }
+    }
+    StyleEditor {
+        model: page.model.styles
     }
 }

@@ -92,7 +92,9 @@ Rectangle {
                         delegate: PhotoGroupSection {
                             width: page.wide && page.prints.length > 1 ? (page.room - 24) / 2 : Math.min(page.room, 620)
                             tileHeight: Math.max(320, Math.min(620, page.height - 144))
+                            styleable: page.model.styleable && modelData.key === "composite"
                             onPicked: place => page.model.view(place)
+                            onStyleAsked: page.model.style()
                         }
                     }
                 }
@@ -130,5 +132,8 @@ Rectangle {
             visible: true
             onClosed: page.model.closeViewer()
         }
+    }
+    StyleEditor {
+        model: page.model.styles
     }
 }

@@ -9,8 +9,10 @@ Column {
 
     required property var modelData // a GroupSection
     property real tileHeight: 0     // of a print; others take it from their width
+    property bool styleable: false
 
     signal picked(int place)
+    signal styleAsked
 
     readonly property int columns: !modelData.large && width >= 480 ? 2 : 1
     readonly property real tileWidth: modelData.large ? width : Math.min(380, (width - (columns - 1) * 16) / columns)
@@ -36,6 +38,14 @@ Column {
             Layout.fillWidth: true
             role: AppText.Small
             text: section.modelData.key === "gif" ? Texts.get("group_autoplay") : ""
+        }
+        AppButton {
+            objectName: "groupStyle"
+            visible: section.styleable
+            kind: AppButton.Outlined
+            icon.name: "auto-fix"
+            text: Texts.get("compose_ai")
+            onClicked: section.styleAsked()
         }
     }
     AppText {

@@ -113,6 +113,18 @@ T.Popup {
             text: Texts.get("action_close")
             onClicked: viewer.close()
         }
+        AppButton {
+            objectName: "viewerCode"
+            anchors.right: parent.right
+            anchors.rightMargin: 24
+            y: 10
+            implicitHeight: 52
+            kind: AppButton.Outlined
+            font.pixelSize: 16
+            icon.name: "qrcode"
+            text: Texts.get("gallery_code")
+            onClicked: viewer.model.askForCode()
+        }
         Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter
             anchors.verticalCenter: copiesBar.verticalCenter
@@ -130,6 +142,18 @@ T.Popup {
                 text: (photos.currentIndex + 1) + " / " + viewer.model.count
                 color: Theme.guestText
             }
+        }
+        AppButton {
+            objectName: "viewerStyle"
+            anchors.right: copiesBar.left
+            anchors.rightMargin: 16
+            anchors.verticalCenter: copiesBar.verticalCenter
+            visible: viewer.model.styleable
+            implicitHeight: 52
+            kind: AppButton.Outlined
+            icon.name: "auto-fix"
+            text: Texts.get("compose_ai")
+            onClicked: viewer.model.style()
         }
         PrintCopiesBar {
             id: copiesBar

@@ -3,7 +3,7 @@
 GalleryPageModel::GalleryPageModel(const Services &services)
     : services_(services), list_(services.gallery, services.events, services.import.templates),
       reprint_(services.printing.desk()), import_(services.import, [this] { return list_.event(); }),
-      edit_(services.edit) {
+      edit_(services.edit), styles_(services.styles) {
     connect(&services_.events, &EventService::changed, this, &GalleryPageModel::eventsChanged);
     connect(&services_.events, &EventService::activeEventChanged, this, &GalleryPageModel::eventsChanged);
     connect(&list_, &GalleryList::filterChanged, this, [this] {
@@ -72,7 +72,12 @@ void GalleryPageModel::openGroup(int row) {
 
 void GalleryPageModel::view(int row) {
     if (row < 0 || row >= list_.count()) return;
-    viewer_ = std::make_unique<PhotoViewerModel>(list_.rows(), PhotoViewerModel::Prints, row, services_.printing);
+    const auto isStyleable = [this](const GalleryItem &print) { return styles_.canEdit(print); };
+    viewer_ = std::make_unique<PhotoViewerModel>(list_.rows(), PhotoViewerModel::Prints, row, services_.printing,
+                                                 isStyleable);
+    connect(viewer_.get(), &PhotoViewerModel::styleAsked, this,
+            [this](const GalleryItem &print) { styles_.start(print, print.path()); });
+    connect(viewer_.get(), &PhotoViewerModel::codeAsked, &services_.gallery, &GalleryService::codeAsked);
     emit viewerChanged();
 }
 
@@ -122,8 +127,10 @@ QCoro::Task<> GalleryPageModel::backfillNow(QString eventId) {
                                 {{"count", int(unprinted.size())}});
 }
 
-void GalleryPageModel::share(const QString &title) {
-    services_.notices.tellGuests("photo_shared", NoticeService::Info, std::chrono::seconds(4), {{"name", title}});
+void GalleryPageModel::share(int row) {
+    if (row < 0 || row >= list_.count()) return;
+    const GalleryItem &print = *list_.rows()[size_t(row)];
+    emit services_.gallery.codeAsked(print.eventId, print.batch);
 }
 
 void GalleryPageModel::leave() { services_.navigator.replaceRoute(Navigator::startPage); }

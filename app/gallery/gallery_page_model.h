@@ -5,6 +5,7 @@
 #include "gallery/import_model.h"
 #include "gallery/photo_viewer_model.h"
 #include "gallery/second_edit_model.h"
+#include "gallery/style_edit_model.h"
 #include "print_screens/quick_reprint_model.h"
 
 // An event by which the gallery can be narrowed; without an id, all of them.
@@ -33,6 +34,7 @@ class GalleryPageModel : public QObject {
     Q_PROPERTY(QVariant reprint READ reprintModel CONSTANT) // a QuickReprintModel
     Q_PROPERTY(ImportModel *import READ import CONSTANT)
     Q_PROPERTY(SecondEditModel *edit READ edit CONSTANT)
+    Q_PROPERTY(StyleEditModel *styles READ styles CONSTANT)
     Q_PROPERTY(PhotoViewerModel *viewer READ viewer NOTIFY viewerChanged) // while one is open
 
 public:
@@ -44,6 +46,7 @@ public:
         Navigator &navigator;
         ImportModel::Services import;
         SecondEditModel::Services edit;
+        AiEffectModel::Services styles;
     };
     explicit GalleryPageModel(const Services &services);
 
@@ -55,6 +58,7 @@ public:
     QVariant reprintModel() { return QVariant::fromValue(&reprint_); }
     ImportModel *import() { return &import_; }
     SecondEditModel *edit() { return &edit_; }
+    StyleEditModel *styles() { return &styles_; }
     PhotoViewerModel *viewer() const { return viewer_.get(); }
 
     Q_INVOKABLE void refresh();          // reads everything anew
@@ -66,8 +70,8 @@ public:
     Q_INVOKABLE void setPrintCount(const QString &path, const QString &typed);
     Q_INVOKABLE void backfill(); // marks photos of the chosen event as printed, as many as its prints
     Q_INVOKABLE void toggleFavourite(const QString &path) { services_.gallery.toggleFavourite(path); }
-    Q_INVOKABLE void share(const QString &title);
-    Q_INVOKABLE void leave(); // back to the start page
+    Q_INVOKABLE void share(int row); // by a code for the guest's phone
+    Q_INVOKABLE void leave();        // back to the start page
     Q_INVOKABLE void startSession() { services_.navigator.replaceRoute("/template-select"); }
 
 signals:
@@ -86,6 +90,7 @@ private:
     QuickReprintModel reprint_;
     ImportModel import_;
     SecondEditModel edit_;
+    StyleEditModel styles_;
     bool isRefreshing_ = false;
     std::unique_ptr<PhotoViewerModel> viewer_;
 };

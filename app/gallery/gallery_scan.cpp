@@ -1,6 +1,7 @@
 #include "gallery/gallery_scan.h"
 
 #include "base/files.h"
+#include "photos/ai_frames.h"
 #include "photos/photo_search.h"
 
 #include <QDataStream>
@@ -123,8 +124,9 @@ std::shared_ptr<GalleryItem> read(const QString &path, const Beside &beside, con
 
 qint64 timeOf(const QString &folder) { return factsOf(folder).value_or(FileFacts()).changed; }
 
-// Some folders hold a batch's photos, which are no prints.
+// Some folders hold a batch's photos, or those in a print, which are no prints.
 bool mayHoldPrints(const QString &name) {
+    if (isAiFramesFolder(name)) return false;
     for (PhotoKind kind : allPhotoKinds)
         if (kind != PhotoKind::Composed && (name == photoKindLabel(kind) || name == photoKindKey(kind))) return false;
     return true;

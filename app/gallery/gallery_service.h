@@ -39,7 +39,8 @@ public:
 signals:
     void reset(); // much has changed
     void changed(const GalleryItemRef &before,
-                 const GalleryItemRef &now); // one of them is null for a new or lost print
+                 const GalleryItemRef &now);                      // one of them is null for a new or lost print
+    void codeAsked(const QString &eventId, const BatchId &batch); // that leads to these photos on a phone
 
 private:
     QCoro::Task<> scan(bool everything);

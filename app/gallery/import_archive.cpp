@@ -42,6 +42,23 @@ void markImported(const QString &path) {
     }
 }
 
+// The print is whole without them.
+void keepFrames(const QString &print, AiFrames frames) {
+    if (frames.isEmpty()) return;
+    try {
+        const QString folder = aiFramesFolder(print);
+        QDir().mkpath(folder);
+        int number = 0;
+        for (AiFrame &frame : frames) {
+            frame.path = folder + "/" + QString::number(number++) + ".jpg";
+            replaceFile(frame.path, frame.picture);
+        }
+        writeAiFrames(print, frames);
+    } catch (const std::exception &error) {
+        log(QStringLiteral("⚠️ AI 画框保存失败: ") + error.what());
+    }
+}
+
 using Savings = std::deque<async::Shared<SavedPhoto>>;
 
 QFuture<SavedPhoto> takeFirst(Savings &savings) {
@@ -112,7 +129,9 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
                                  .capturedAt = now.toMSecsSinceEpoch()};
     auto saving = composites_.save(composite);
     const QString path = co_await saving;
-    auto marking = async::inOwnThread([path, copy = copied.path] {
+    const AiFrames frames = import.templateId.isEmpty() ? AiFrames() : import.frames;
+    auto marking = async::inOwnThread([path, copy = copied.path, frames] {
+        keepFrames(path, frames);
         markImported(path);
         markImported(copy);
     });

@@ -15,6 +15,7 @@ public:
         QString print;         // its file
         QStringList originals; // in the order of the template's slots
         QString templateId = {};
+        AiFrames frames = {}; // of the template, in AI styles
     };
     // The print's path in the event. It is there only when its originals are safe.
     QCoro::Task<QString> store(Import import);

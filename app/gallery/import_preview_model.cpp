@@ -21,6 +21,22 @@ QByteArray readPhoto(const QString &path) {
     return photo;
 }
 
+QList<QByteArray> readPhotos(const QStringList &paths) {
+    QList<QByteArray> photos;
+    for (const QString &path : paths)
+        photos << readPhoto(path);
+    return photos;
+}
+
+PrintOptions optionsFor(const ImportOrder &order, int sheet, ImportTemplateLayer layer) {
+    PrintOptions options;
+    options.eventId = order.eventId;
+    options.sourceTag = "import-" + order.folder->path().section('/', -1) + "-" + QString::number(sheet);
+    options.framings = order.sheets[sheet].framings;
+    options.layerOrder = layer;
+    return options;
+}
+
 // Which of them can't be shown. Blocking; asked only when something has failed.
 QStringList undecodable(const QStringList &photos) {
     QStringList found;
@@ -173,25 +189,23 @@ QCoro::Task<QString> ImportPreviewModel::make(Services services, ImportOrder ord
         }
         photo = retouched->value(photo);
     }
-    if (!design) co_return photos.first();
+    if (!design && wanted.frames.isEmpty()) co_return photos.first();
 
-    const auto read = [photos] {
-        QList<QByteArray> contents;
-        for (const QString &photo : photos)
-            contents << readPhoto(photo);
-        return contents;
-    };
-    auto reading = async::inOwnThread(read);
-    const QList<QByteArray> contents = co_await reading;
-    PrintOptions options;
-    options.eventId = order.eventId;
-    options.sourceTag = "import-" + order.folder->path().section('/', -1) + "-" + QString::number(sheet);
-    options.framings = wanted.framings;
-    options.layerOrder = layer;
-    auto composing = services.composer.composeWithCodes(*design, contents, options);
-    const QByteArray print = co_await composing;
+    QByteArray print;
+    if (design) {
+        auto reading = async::inOwnThread([photos] { return readPhotos(photos); });
+        const QList<QByteArray> contents = co_await reading;
+        PrintOptions options = optionsFor(order, sheet, layer);
+        for (auto frame = wanted.frames.begin(); frame != wanted.frames.end(); ++frame)
+            options.imageOverrides[frame.key()] = frame->picture;
+        auto composing = services.composer.composeWithCodes(*design, contents, options);
+        print = co_await composing;
+    } else {
+        print = wanted.frames.first().picture;
+    }
     const QString path = order.folder->filePath(QStringLiteral("print-%1-%2.jpg").arg(sheet).arg(version));
-    auto writing = async::inWorker([path, print, old = wanted.print] {
+    const bool hasOld = wanted.print.startsWith(order.folder->filePath("print-")); // else it is the photo itself
+    auto writing = async::inWorker([path, print, old = hasOld ? wanted.print : QString()] {
         writeSynced(path, print);
         if (!old.isEmpty()) QFile::remove(old);
     });
@@ -232,6 +246,58 @@ void ImportPreviewModel::resetPlaces() {
         moved << sheet;
     }
     makeAnew(moved);
+}
+
+void ImportPreviewModel::style() {
+    if (isBusy() || !problem_.isEmpty() || effect_) return;
+    async::detach(this, openEffect(current_), [this](const Problem &problem) {
+        qWarning().noquote() << "[导入]" << problem.logged();
+        const PrintDesk &desk = services_.printing.desk();
+        desk.notices.tellGuests("ai_effect_failed", NoticeService::Problem, 4s, {{"reason", problem.text()}});
+    });
+}
+
+QCoro::Task<> ImportPreviewModel::openEffect(int sheet) {
+    const QPointer self = this;
+    ImportOrder order = order_;
+    QStringList paths = order.sheets[sheet].photos;
+    if (beauty_)
+        for (QString &path : paths)
+            path = retouched_->value(path, path);
+    StyledPrint print{design_, {}, optionsFor(order, sheet, layer_), order.sheets[sheet].frames, {}};
+    auto reading = async::inOwnThread(
+        [paths, print = order.sheets[sheet].print] { return std::pair(readPhotos(paths), readPhoto(print)); });
+    std::tie(print.photos, print.jpeg) = co_await reading;
+    if (!self || effect_) co_return;
+    order.sheets = {order.sheets[sheet]};
+    const auto keep = [services = services_, order](const StyledPrint &styled) {
+        return keepBehind(services, order, styled);
+    };
+    effect_ = std::make_unique<AiEffectModel>(services_.styles, print, keep);
+    connect(effect_.get(), &AiEffectModel::left, this, &ImportPreviewModel::closeEffect);
+    connect(effect_.get(), &AiEffectModel::applied, this, [this, sheet] {
+        order_.sheets[sheet].frames = effect_->print().frames;
+        closeEffect();
+        makeAnew({sheet});
+    });
+    emit changed();
+}
+
+// The operator went back to the camera: the print is imported by itself.
+QCoro::Task<> ImportPreviewModel::keepBehind(Services services, ImportOrder order, StyledPrint styled) {
+    const QString path = order.folder->filePath("styled.jpg");
+    auto writing = async::inWorker([path, jpeg = styled.jpeg] { writeSynced(path, jpeg); });
+    co_await writing;
+    order.sheets.first().print = path;
+    order.sheets.first().frames = styled.frames;
+    order.doneKey = "ai_effect_imported";
+    services.import.start(order);
+}
+
+void ImportPreviewModel::closeEffect() {
+    if (!effect_) return;
+    effect_.release()->deleteLater(); // it may be the one that asks
+    emit changed();
 }
 
 void ImportPreviewModel::import(int copies) {

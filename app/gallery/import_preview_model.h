@@ -2,6 +2,7 @@
 
 #include "beauty/beauty_service.h"
 #include "beauty/beauty_settings.h"
+#include "gallery/ai_effect_model.h"
 #include "gallery/photo_import.h"
 #include "templates/print_composer.h"
 
@@ -41,6 +42,7 @@ class ImportPreviewModel : public QAbstractListModel {
     Q_PROPERTY(bool beauty MEMBER beauty_ WRITE setBeauty NOTIFY changed)
     Q_PROPERTY(bool moved READ isMoved NOTIFY changed)
     Q_PROPERTY(QVariant printerPicker READ printerPicker CONSTANT) // a PrinterPickerModel
+    Q_PROPERTY(AiEffectModel *effect READ effect NOTIFY changed)   // while AI styles are chosen for the current print
 
 public:
     struct Services {
@@ -50,6 +52,7 @@ public:
         PhotoImport &import;
         GalleryPrinting &printing;
         QString temporaryFolder;
+        AiEffectModel::Services styles;
     };
     // Without a design, each group is one photo that stays as it is.
     ImportPreviewModel(const Services &services, QList<QStringList> groups, std::optional<Template> design,
@@ -76,6 +79,9 @@ public:
     Q_INVOKABLE void retry();
     Q_INVOKABLE void import(int copies); // 0: without printing
     QVariant printerPicker() { return QVariant::fromValue(&picker_); }
+    AiEffectModel *effect() const { return effect_.get(); }
+    Q_INVOKABLE void style();
+    Q_INVOKABLE void closeEffect();
 
     int rowCount(const QModelIndex & = {}) const override { return count(); }
     QVariant data(const QModelIndex &index, int role) const override;
@@ -87,6 +93,8 @@ signals:
 
 private:
     QCoro::Task<> order(int copies);
+    QCoro::Task<> openEffect(int sheet);
+    static QCoro::Task<> keepBehind(Services services, ImportOrder order, StyledPrint styled);
     void makeAnew(const QList<int> &sheets);
     int next() const;
     QCoro::Task<> work();
@@ -107,6 +115,7 @@ private:
     bool isOrdered_ = false;
     QString problem_;
     PrinterPickerModel picker_;
+    std::unique_ptr<AiEffectModel> effect_;
     std::shared_ptr<QMap<QString, QString>> retouched_ = std::make_shared<QMap<QString, QString>>(); // by photo
     QTimer rest_; // while a photo is being moved
 };

@@ -26,8 +26,8 @@ bool isAiPrint(const QString &path) {
 } // namespace
 
 PhotoGroupModel::PhotoGroupModel(GalleryService &gallery, EventService &events, EventFolders &folders,
-                                 GalleryPrinting &printing, PageHandle &page)
-    : gallery_(gallery), events_(events), folders_(folders), printing_(printing), page_(page) {
+                                 GalleryPrinting &printing, const AiEffectModel::Services &styles, PageHandle &page)
+    : gallery_(gallery), events_(events), folders_(folders), printing_(printing), page_(page), styles_(styles) {
     const QString path = page.arguments()["print"].toString();
     if (const GalleryItemRef print = gallery_.find(path)) print_ = *print;
     async::detach(this, load(),
@@ -81,6 +81,7 @@ void PhotoGroupModel::show(QList<FoundPhoto> photos) {
             viewed->name = photo.path.section('/', -1);
             viewed->title = displayNameOf(photo.path);
             viewed->eventId = print_.eventId;
+            viewed->batch = print_.batch;
             if (kind.isLarge && !photo.path.endsWith(".gif")) viewed->templateId = templateId;
             GroupPhoto tile;
             tile.picture = ThumbnailProvider::wholeUrlOf(photo.path, 0);
@@ -102,7 +103,11 @@ void PhotoGroupModel::show(QList<FoundPhoto> photos) {
 }
 
 void PhotoGroupModel::view(int place) {
-    viewer_ = std::make_unique<PhotoViewerModel>(photos_, PhotoViewerModel::Photos, place, printing_);
+    const auto isPrint = [this](const GalleryItem &photo) { return !photo.templateId.isEmpty() && isStyleable(); };
+    viewer_ = std::make_unique<PhotoViewerModel>(photos_, PhotoViewerModel::Photos, place, printing_, isPrint);
+    connect(viewer_.get(), &PhotoViewerModel::styleAsked, this,
+            [this](const GalleryItem &photo) { styles_.start(print_, photo.path()); });
+    connect(viewer_.get(), &PhotoViewerModel::codeAsked, &gallery_, &GalleryService::codeAsked);
     emit viewerChanged();
 }
 

@@ -3,6 +3,7 @@
 #include "core/page_handle.h"
 #include "gallery/gallery_service.h"
 #include "gallery/photo_viewer_model.h"
+#include "gallery/style_edit_model.h"
 #include "photos/photo_search.h"
 
 // A file of the group, as its tile shows it.
@@ -47,10 +48,12 @@ class PhotoGroupModel : public QObject {
     Q_PROPERTY(QList<GroupSection> sections MEMBER sections_ NOTIFY loaded)
     Q_PROPERTY(bool loading MEMBER isLoading_ NOTIFY loaded)
     Q_PROPERTY(PhotoViewerModel *viewer READ viewer NOTIFY viewerChanged) // while one is open
+    Q_PROPERTY(StyleEditModel *styles READ styles CONSTANT)
+    Q_PROPERTY(bool styleable READ isStyleable NOTIFY loaded)
 
 public:
     PhotoGroupModel(GalleryService &gallery, EventService &events, EventFolders &folders, GalleryPrinting &printing,
-                    PageHandle &page);
+                    const AiEffectModel::Services &styles, PageHandle &page);
 
     QString time() const;
     QString event() const;
@@ -58,6 +61,9 @@ public:
 
     Q_INVOKABLE void view(int place);
     Q_INVOKABLE void closeViewer();
+    StyleEditModel *styles() { return &styles_; }
+    bool isStyleable() const { return styles_.canEdit(print_); }
+    Q_INVOKABLE void style() { styles_.start(print_, print_.path()); }
     Q_INVOKABLE void close() { page_.close(); }
 
 signals:
@@ -78,4 +84,5 @@ private:
     QList<GroupSection> sections_;
     bool isLoading_ = true;
     std::unique_ptr<PhotoViewerModel> viewer_;
+    StyleEditModel styles_;
 };

@@ -17,7 +17,8 @@ QCoro::Task<> PhotoImport::run(ImportOrder order) {
     QString problem;
     for (const ImportSheet &sheet : order.sheets) {
         try {
-            const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId};
+            const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
+                                               sheet.frames};
             auto storing = archive_.store(import);
             const QString path = co_await storing;
             Ordered ordered = Ordered::Yes;
@@ -50,6 +51,7 @@ void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, 
         values["reason"] = problem.isEmpty() ? desk.text("gallery_print_failed") : problem;
         return desk.notices.show(desk.text("import_unfinished", values), NoticeService::Problem, 15s);
     }
+    if (!order.doneKey.isEmpty()) return desk.notices.success(desk.text(order.doneKey));
     if (!order.printers.isEmpty()) values["printer"] = order.printers.first().displayName;
     const QString what = order.copies == 0 ? "import_done" : isWaiting ? "import_held" : "import_printed";
     desk.notices.show(desk.text(wished > 1 ? what + "_many" : what, values),

@@ -11,6 +11,7 @@ struct ImportSheet {
     QStringList photos;
     QString print;                    // a file of its own, or the photo where there is no template
     QMap<int, PhotoFraming> framings; // as the operator moved the photos in their slots
+    AiFrames frames = {};             // in AI styles
 };
 
 struct ImportOrder {
@@ -20,6 +21,7 @@ struct ImportOrder {
     QString subject; // the template's name, or that of the one photo
     int copies = 0;  // to print; 0: none
     QList<PrinterProfile> printers;
+    QString doneKey = {}; // of the word at the end, where it isn't the usual one
 };
 
 // Brings an import's prints into their event, one after the other, and prints them if that was wished. It goes on when

@@ -12,12 +12,22 @@ void PhotoViewerModel::setCopies(int copies) {
     emit printChanged();
 }
 
+bool PhotoViewerModel::isStyleable() const {
+    return isStyleable_ && current_ >= 0 && current_ < count() && isStyleable_(*photos_[size_t(current_)]);
+}
+
 void PhotoViewerModel::print() {
     if (isPrinting_ || current_ < 0 || current_ >= count()) return;
     const GalleryItem &photo = *photos_[size_t(current_)];
     const QString templateId = content_ == Prints ? printing_.templateIdOf(photo) : photo.templateId;
     async::detach(this, printNow({photo.path(), photo.eventId, templateId, {}, copies_}),
                   [](const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); });
+}
+
+void PhotoViewerModel::askForCode() {
+    if (current_ < 0 || current_ >= count()) return;
+    const GalleryItem &photo = *photos_[size_t(current_)];
+    emit codeAsked(photo.eventId, photo.batch);
 }
 
 QCoro::Task<> PhotoViewerModel::printNow(GalleryPrinting::Order order) {

@@ -16,20 +16,25 @@ class PhotoViewerModel : public QAbstractListModel {
     Q_PROPERTY(int copies MEMBER copies_ WRITE setCopies NOTIFY printChanged)
     Q_PROPERTY(int mostCopies MEMBER mostCopies CONSTANT)
     Q_PROPERTY(bool printing MEMBER isPrinting_ NOTIFY printChanged)
-    Q_PROPERTY(QVariant printerPicker READ printerPicker CONSTANT) // a PrinterPickerModel
+    Q_PROPERTY(QVariant printerPicker READ printerPicker CONSTANT)    // a PrinterPickerModel
+    Q_PROPERTY(bool styleable READ isStyleable NOTIFY currentChanged) // a print whose AI styles can be changed
 
 public:
     static constexpr int mostCopies = 20;
 
     enum Content { Prints, Photos }; // old prints don't name their template, single photos have none
-    PhotoViewerModel(GalleryItems photos, Content content, int start, GalleryPrinting &printing)
-        : photos_(std::move(photos)), content_(content), current_(start), printing_(printing),
-          picker_(printing.newPicker()) {}
+    using Test = std::function<bool(const GalleryItem &)>;
+    PhotoViewerModel(GalleryItems photos, Content content, int start, GalleryPrinting &printing, Test isStyleable = {})
+        : photos_(std::move(photos)), content_(content), isStyleable_(std::move(isStyleable)), current_(start),
+          printing_(printing), picker_(printing.newPicker()) {}
 
     int count() const { return int(photos_.size()); }
     void setCopies(int copies);
     QVariant printerPicker() { return QVariant::fromValue(&picker_); }
     Q_INVOKABLE void print();
+    Q_INVOKABLE void askForCode();
+    bool isStyleable() const;
+    Q_INVOKABLE void style() { emit styleAsked(*photos_[size_t(current_)]); }
 
     int rowCount(const QModelIndex & = {}) const override { return count(); }
     QVariant data(const QModelIndex &index, int role) const override;
@@ -38,12 +43,15 @@ public:
 signals:
     void currentChanged();
     void printChanged();
+    void codeAsked(const QString &eventId, const BatchId &batch);
+    void styleAsked(const GalleryItem &photo);
 
 private:
     QCoro::Task<> printNow(GalleryPrinting::Order order);
 
     const GalleryItems photos_;
     const Content content_;
+    const Test isStyleable_;
     int current_;
     int copies_ = 1;
     bool isPrinting_ = false;

@@ -2,7 +2,6 @@
 
 #include "base/background.h"
 #include "photographer/delivery_manifest.h"
-#include "photographer/shared_file.h"
 
 #include <QDir>
 
@@ -62,26 +61,30 @@ QCoro::Task<> DeliveryArchive::store(JobDocument document, EventManifest event) 
         facts["sourceStamp"] = job.reprintOf.isEmpty() ? job.id : job.reprintOf;
     auto describing = archive_.addFacts(group, facts);
     co_await describing;
+    std::vector<QCoro::Task<>> saves; // at once: each mostly waits for the disk
     for (int i = 0; i < job.photos.size(); ++i) {
         const NewPhoto original{.index = i + 1, .originalName = i == 0 ? job.originalName : QString()};
-        auto storing = storeOne(group, job.photos[i], original);
-        co_await storing;
-        auto adding = storeOne(group, document.processed[i], {.kind = PhotoKind::Beauty, .index = i + 1});
-        co_await adding;
+        saves.push_back(storeOne(group, job.photos[i], original));
+        saves.push_back(storeOne(group, document.processed[i], {.kind = PhotoKind::Beauty, .index = i + 1}));
     }
-    auto storing = storeOne(group, document.composite, {.kind = PhotoKind::Composed});
-    co_await storing;
+    saves.push_back(storeOne(group, document.composite, {.kind = PhotoKind::Composed}));
+    std::exception_ptr problem;
+    for (auto &saving : saves) {
+        try {
+            co_await saving;
+        } catch (const std::exception &) {
+            problem = std::current_exception();
+        }
+    }
+    if (problem) std::rethrow_exception(problem);
 }
 
 QCoro::Task<> DeliveryArchive::storeOne(PhotoGroup group, QString file, NewPhoto photo) {
-    auto reading = async::inBackground([file] { return readPhoto(file); });
-    photo.content = co_await reading;
+    photo.file = file;
     photo.extension = "." + QFileInfo(file).suffix();
     photo.ifPresent = NewPhoto::Keep;
     auto saving = archive_.save(group, photo);
-    const SavedPhoto saved = co_await saving;
-    auto sharing = async::inBackground([saved = saved.path, file] { return linkFile(saved, file); });
-    co_await sharing;
+    co_await saving;
 }
 
 QCoro::Task<> DeliveryArchive::clearInbox(JobDocument document) {

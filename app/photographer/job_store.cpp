@@ -63,6 +63,12 @@ JobStore::JobStore(QString folder)
     : folder_(std::move(folder)),
       ledger_(std::make_shared<LedgerFile<OpenJobs>>(folder_ + "/open.json", formOf(folder_))) {}
 
+QCoro::Task<> JobStore::clearIncoming() {
+    const auto clear = [folder = incomingFolder()] { QDir(folder).removeRecursively(); };
+    auto clearing = async::inBackground(clear);
+    co_await clearing;
+}
+
 QCoro::Task<std::optional<JobDocument>> JobStore::read(QString key) {
     const auto work = [folder = folderOf(key)]() -> std::optional<JobDocument> {
         if (!QFile::exists(recordOf(folder))) return {};

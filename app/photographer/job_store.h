@@ -15,6 +15,7 @@ public:
 
     // For photos that are on their way here.
     QString incomingFolder() const { return folder_ + "/incoming"; }
+    QCoro::Task<> clearIncoming(); // before the first of them comes
 
     // Nothing if there is no such job; throws if its record is damaged.
     QCoro::Task<std::optional<JobDocument>> read(QString key);

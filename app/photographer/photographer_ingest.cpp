@@ -2,8 +2,8 @@
 
 #include "base/background.h"
 #include "base/file_names.h"
-#include "photographer/shared_file.h"
 #include "photographer/whole_photo.h"
+#include "photos/shared_file.h"
 
 #include <QDir>
 
@@ -77,21 +77,32 @@ QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job) {
         return copyPhotos(photos, folder, incoming);
     };
     auto copying = async::inBackground(copy);
+    if (job.source == PhotographerSource::Lan) { // a phone waits for its number
+        auto numbering = number(document, event);
+        document = co_await numbering;
+    }
     document.job.photos = co_await copying;
     if (!job.reprintOf.isEmpty()) {
         auto reprinting = asReprint(document);
         document = co_await reprinting;
-    } else if (event) {
-        try {
-            auto numbering = numbers_.assign(document, {event->id, event->name});
-            document = co_await numbering;
-        } catch (const std::exception &error) { // the next step tries again
-            qWarning().noquote() << "[PhotographerIngest] 稍后重试分配照片编号:" << error.what();
-        }
+    } else {
+        auto numbering = number(document, event);
+        document = co_await numbering;
     }
     auto saving = services_.jobs.save(document);
     co_await saving;
     pipeline_.add(document);
+    co_return document;
+}
+
+QCoro::Task<JobDocument> PhotographerIngest::number(JobDocument document, std::optional<Event> event) {
+    if (!event || !document.job.reprintOf.isEmpty()) co_return document;
+    try {
+        auto numbering = numbers_.assign(document, {event->id, event->name});
+        co_return co_await numbering;
+    } catch (const std::exception &error) { // the next step tries again
+        qWarning().noquote() << "[PhotographerIngest] 稍后重试分配照片编号:" << error.what();
+    }
     co_return document;
 }
 
@@ -132,6 +143,7 @@ QCoro::Task<JobDocument> PhotographerIngest::asReprint(JobDocument document) {
     const std::optional<JobDocument> source = co_await reading;
     if (!source || source->albumPath.isEmpty() || !QFile::exists(source->composite))
         throw Problem("原接收任务尚未处理完成或不属于此活动，请稍后再补打");
+    if (source->job.photos.size() != document.job.photos.size()) throw Problem("补打照片与原接收记录不一致");
     const auto compare = [kept = source->job.photos, photos = document.job.photos] {
         return areSamePhotos(kept, photos);
     };

@@ -23,6 +23,7 @@ private:
     QCoro::Task<JobDocument> takeNow(PhotographerJob job);
     QCoro::Task<JobDocument> takeAgain(JobDocument known, PhotographerJob job);
     QCoro::Task<JobDocument> describe(PhotographerJob job, std::optional<Event> event);
+    QCoro::Task<JobDocument> number(JobDocument document, std::optional<Event> event);
     QCoro::Task<JobDocument> asReprint(JobDocument document);
     std::optional<Event> eventOf(const PhotographerJob &job) const;
 

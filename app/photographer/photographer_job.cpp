@@ -1,7 +1,7 @@
 #include "photographer/photographer_job.h"
 
 #include "base/json.h"
-#include "base/stored_record.h"
+#include "photographer/job_writer.h"
 #include "photos/photo_names.h"
 
 namespace {
@@ -48,13 +48,6 @@ void eachDocumentField(Document &document, Visitor &&visit) {
     visit("error", document.error);
 }
 
-// An empty text is null in the file.
-struct Writer : RecordWriter, NullTextWriter {
-    explicit Writer(QJsonObject &object) : RecordWriter(object), NullTextWriter(object) {}
-    using NullTextWriter::operator();
-    using RecordWriter::operator();
-};
-
 Problem unreadable(const char *key) {
     return Problem(QStringLiteral("摄影师任务记录无法读取：%1").arg(key), "unreadable_record");
 }
@@ -89,7 +82,7 @@ PhotographerJob photographerJobFromJson(const QJsonObject &object) {
 
 QJsonObject toJson(const PhotographerJob &job) {
     QJsonObject object;
-    eachField(job, Writer(object));
+    eachField(job, JobWriter(object));
     object["source"] = photographerSourceKey(job.source);
     object["processingSnapshot"] = job.settings.isEmpty() ? QJsonValue() : QJsonValue(job.settings);
     return object;
@@ -111,7 +104,7 @@ JobDocument jobDocumentFromJson(const QJsonObject &object) {
 
 QJsonObject toJson(const JobDocument &document) {
     QJsonObject object;
-    eachDocumentField(document, Writer(object));
+    eachDocumentField(document, JobWriter(object));
     object["item"] = toJson(document.job);
     object["originalItem"] = toJson(document.delivered);
     if (!document.processed.isEmpty()) object["processedPaths"] = QJsonArray::fromStringList(document.processed);

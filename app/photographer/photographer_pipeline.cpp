@@ -1,12 +1,12 @@
 #include "photographer/photographer_pipeline.h"
 
 #include "base/background.h"
+#include "base/single_flight.h"
 #include "photographer/job_settings.h"
-#include "photographer/shared_file.h"
 #include "photographer/whole_photo.h"
 #include "photos/gallery_sidecars.h"
 #include "photos/photo_number_mark.h"
-#include "pictures/jpeg_codec.h"
+#include "photos/shared_file.h"
 #include "pictures/photo_codec.h"
 #include "templates/template_json.h"
 
@@ -18,11 +18,6 @@ using namespace std::chrono_literals;
 namespace {
 
 void log(const QString &line) { qInfo().noquote() << "[PhotographerIngest]" << line; }
-
-// Phones' photos: neither the engine nor all who look at the album can read them.
-QByteArray readableEverywhere(const QByteArray &photo) {
-    return photoFormat(photo) == "heic" ? compressJpeg(decodePhoto(photo), 97) : photo;
-}
 
 QList<QByteArray> readAll(const QStringList &paths) {
     QList<QByteArray> photos;
@@ -49,48 +44,94 @@ PhotographerPipeline::PhotographerPipeline(const Services &services)
 }
 
 void PhotographerPipeline::add(const JobDocument &document) {
-    if (has(document.key) || document.isOver()) return;
+    if (document.isOver()) return;
+    if (!has(document.key))
+        places_[document.key] = reservePlace(document);
+    else if (!away_.remove(document.key))
+        return;
     const PhotographerJob &job = document.job;
-    PrintPlaceRef place;
-    if (job.copies() > 0 && document.printJobId.isEmpty() && !QFile::exists(markOfCancelled(document.key))) {
-        try {
-            place = services_.printers.reservePlace("摄影师照片处理中，等待打印", job.copies(), job.receivedAt);
-            if (const Event *event = services_.events.find(job.eventId)) {
-                place->eventId = event->id;
-                place->eventName = event->name;
-            }
-        } catch (const Problem &problem) { // the booth is about to be updated; the print finds its place later
-            log(problem.logged());
-        }
-    }
-    places_[document.key] = place;
+    log(QStringLiteral("PhotographerIngestItem(%1, %2, %3张, x%4)")
+            .arg(job.id, jobPhaseKey(document.phase))
+            .arg(job.photos.size())
+            .arg(job.copies()));
     const Waiting waiting{job.receivedAt, job.id, document.key};
     const auto isEarlier = [](const Waiting &one, const Waiting &other) { return one.order() < other.order(); };
     waiting_.insert(std::upper_bound(waiting_.begin(), waiting_.end(), waiting, isEarlier), waiting);
     if (!isWorking_) async::detach(this, work(), [](const Problem &problem) { log(problem.logged()); });
 }
 
-QCoro::Task<> PhotographerPipeline::resume() {
+PrintPlaceRef PhotographerPipeline::reservePlace(const JobDocument &document) {
+    const PhotographerJob &job = document.job;
+    if (job.copies() == 0 || !document.printJobId.isEmpty() || cancelled_.contains(document.key)) return {};
+    try {
+        PrintPlaceRef place =
+            services_.printers.reservePlace("摄影师照片处理中，等待打印", job.copies(), job.receivedAt);
+        if (const Event *event = services_.events.find(job.eventId)) {
+            place->eventId = event->id;
+            place->eventName = event->name;
+        }
+        place->photoId = document.photoId;
+        place->photoNumber = document.photoNumber;
+        async::detach(this, showInQueue(place, job.photos.first()),
+                      [](const Problem &problem) { log("桌面待打印队列缩略图待重试: " + problem.logged()); });
+        return place;
+    } catch (const Problem &problem) { // the booth is about to be updated; the print finds its place later
+        log(problem.logged());
+    }
+    return {};
+}
+
+QCoro::Task<> PhotographerPipeline::showInQueue(PrintPlaceRef place, QString photo) {
+    auto reading = async::inBackground([photo] { return readPhoto(photo); });
+    const QByteArray picture = co_await reading;
+    auto showing = services_.printers.showPhoto(place, picture);
+    co_await showing;
+}
+
+QCoro::Task<> PhotographerPipeline::resume() { return discarded(takeUp({})); }
+
+QCoro::Task<> PhotographerPipeline::retry(QString eventId) {
+    if (isWorking_) {
+        setStatus("后台正在处理照片，请稍后查看状态");
+        co_return;
+    }
+    auto takingUp = takeUp(eventId);
+    const int jobs = co_await takingUp;
+    setStatus(jobs > 0 ? QStringLiteral("正在重试 %1 组任务").arg(jobs)
+                       : QStringLiteral("没有可自动重试的任务；打印中断请在相册核对后补打"));
+}
+
+QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId) {
     co_await services_.events.load();
     auto listing = services_.jobs.open();
     const QStringList keys = co_await listing;
+    int jobs = 0;
     for (const QString &key : keys) {
-        if (has(key)) continue;
+        if (has(key) && !away_.contains(key)) continue;
         try {
             auto reading = services_.jobs.read(key);
             const std::optional<JobDocument> document = co_await reading;
-            if (document) {
-                if (!services_.events.isDeleted(document->job.eventId)) add(*document);
+            if (!document) {
+                auto forgetting = services_.jobs.forget(key); // its photos never got further than the inbox
+                co_await forgetting;
                 continue;
             }
-            auto forgetting = services_.jobs.forget(key); // its photos never got further than the inbox
-            co_await forgetting;
+            const QString &event = document->job.eventId;
+            if (services_.events.isDeleted(event) || (!eventId.isEmpty() && event != eventId)) continue;
+            auto looking = async::inBackground([mark = markOfCancelled(key)] { return QFile::exists(mark); });
+            const bool isCancelled = co_await looking;
+            if (isCancelled) cancelled_ << key;
+            add(*document);
+            ++jobs;
         } catch (const std::exception &error) {
             log(QStringLiteral("任务恢复失败，记录已保留: ") + error.what());
         }
     }
+    co_return jobs;
 }
 
+// While one photo is kept and ordered, the next one is being made: the first waits for the disk, the second for the
+// processor.
 QCoro::Task<> PhotographerPipeline::work() {
     isWorking_ = true;
     const auto end = qScopeGuard([this] { isWorking_ = false; });
@@ -98,51 +139,88 @@ QCoro::Task<> PhotographerPipeline::work() {
         const QString key = waiting_.takeFirst().key;
         const auto inTurn = [this, key] { return workOn(key); };
         co_await steps_.run(inTurn);
+        if (waiting_.isEmpty()) co_await delivered();
     }
     retoucher_.reset();
 }
 
-QCoro::Task<> PhotographerPipeline::workOn(QString key) {
-    const auto job = std::make_shared<JobDocument>();
-    QString problem;
-    try {
-        auto reading = services_.jobs.read(key);
-        const std::optional<JobDocument> stored = co_await reading;
-        if (!stored) throw Problem("任务记录不存在");
-        *job = *stored;
-        if (services_.events.isDeleted(job->job.eventId)) { // it goes on when the event is back
-            leave(key);
-            co_return;
-        }
-        auto advancing = advance(job);
-        co_await advancing;
-    } catch (const std::exception &error) {
-        if (isStopped_) co_return; // the next start goes on
-        problem = Problem::of(error).text();
-        log("处理未完成: " + key + " " + error.what());
-    }
-    if (!problem.isEmpty()) {
-        if (!job->key.isEmpty()) {
-            job->error = problem;
-            try {
-                auto saving = services_.jobs.save(*job);
-                co_await saving;
-            } catch (const std::exception &error) { // a full disk: the job is as it was before this step
-                log(QStringLiteral("任务记录未能保存: ") + error.what());
-            }
-        }
-        setStatus("处理未完成，原图和已处理结果均已保留: " + problem);
-        emit failed(job->name() + "：" + status_);
-    }
-    if (problem.isEmpty() && job->phase == JobPhase::AwaitingRetouch) { // it keeps its place
-        emit jobEnded(key);
-        co_return;
-    }
-    leave(key);
+QCoro::Task<> PhotographerPipeline::delivered() {
+    if (!delivering_) co_return;
+    const QFuture<void> end = delivering_->future();
+    co_await end;
 }
 
-QCoro::Task<> PhotographerPipeline::advance(JobRef job) {
-    if (job->isOver()) co_return;
+QCoro::Task<> PhotographerPipeline::workOn(QString key) {
+    const auto job = std::make_shared<JobDocument>();
+    Next next = Next::Leave;
+    std::exception_ptr problem;
+    auto making = make(key, job);
+    try {
+        next = co_await making;
+    } catch (const std::exception &) {
+        problem = std::current_exception();
+    }
+    if (problem) {
+        auto noting = noteFailure(job, problem);
+        co_await noting;
+    }
+    switch (next) {
+    case Next::Leave:
+        leave(key);
+        break;
+    case Next::Wait: // it keeps its place
+        away_ << key;
+        emit jobEnded(key);
+        break;
+    case Next::Deliver:
+        co_await delivered();
+        delivering_.emplace(deliver(job));
+    }
+}
+
+QCoro::Task<> PhotographerPipeline::deliver(JobRef job) {
+    std::exception_ptr problem;
+    auto delivering = deliverNow(job);
+    try {
+        co_await delivering;
+    } catch (const std::exception &) {
+        problem = std::current_exception();
+    }
+    if (problem) {
+        auto noting = noteFailure(job, problem);
+        co_await noting;
+    }
+    leave(job->key);
+}
+
+QCoro::Task<> PhotographerPipeline::noteFailure(JobRef job, std::exception_ptr failure) {
+    if (isStopped_) co_return; // the next start goes on
+    try {
+        std::rethrow_exception(failure);
+    } catch (const std::exception &error) {
+        job->error = Problem::of(error).text();
+        log("处理未完成: " + job->key + " " + error.what());
+    }
+    if (!job->key.isEmpty()) {
+        try {
+            auto saving = services_.jobs.save(*job);
+            co_await saving;
+        } catch (const std::exception &error) { // a full disk: the job is as it was before this step
+            log(QStringLiteral("任务记录未能保存: ") + error.what());
+        }
+    }
+    setStatus("处理未完成，原图和已处理结果均已保留: " + job->error);
+    emit failed(job->name() + "：" + status_);
+}
+
+// Retouches and composes.
+QCoro::Task<PhotographerPipeline::Next> PhotographerPipeline::make(QString key, JobRef job) {
+    auto reading = services_.jobs.read(key);
+    const std::optional<JobDocument> stored = co_await reading;
+    if (!stored) throw Problem("任务记录不存在");
+    *job = *stored;
+    if (job->isOver() || services_.events.isDeleted(job->job.eventId)) // it goes on when the event is back
+        co_return Next::Leave;
     const std::optional<Event> event = eventOf(*job);
     if (job->phase == JobPhase::PrintDispatching) {
         job->error = "上次打印提交被中断，请核对打印记录后补打，避免重复出纸";
@@ -151,7 +229,7 @@ QCoro::Task<> PhotographerPipeline::advance(JobRef job) {
         setStatus(job->error);
         reviews_ << job->name();
         emit reviewNeeded(reviews_);
-        co_return;
+        co_return Next::Leave;
     }
     if (event && job->photoNumber.isEmpty()) {
         auto numbering = numbers_.assign(*job, {event->id, event->name});
@@ -160,7 +238,7 @@ QCoro::Task<> PhotographerPipeline::advance(JobRef job) {
     if (job->processed.isEmpty()) {
         auto retouching = retouch(job);
         co_await retouching;
-        if (job->phase == JobPhase::AwaitingRetouch) co_return;
+        if (job->phase == JobPhase::AwaitingRetouch) co_return Next::Wait;
     }
     if (!job->isDesignChosen) {
         auto choosing = chooseDesign(job, event);
@@ -170,6 +248,12 @@ QCoro::Task<> PhotographerPipeline::advance(JobRef job) {
         auto composing = compose(job, event);
         co_await composing;
     }
+    co_return Next::Deliver;
+}
+
+// Keeps and prints.
+QCoro::Task<> PhotographerPipeline::deliverNow(JobRef job) {
+    const std::optional<Event> event = eventOf(*job);
     if (event && job->archiveVersion != 1) {
         auto keeping = keep(job, *event);
         co_await keeping;
@@ -221,22 +305,32 @@ QCoro::Task<> PhotographerPipeline::retouch(JobRef job) {
     }
     if (mode == "local") {
         auto retouching = retouchHere(job);
-        co_await retouching;
+        try {
+            co_await retouching;
+        } catch (const std::exception &error) {
+            setRetouchStatus("本地美颜失败，原图已保留，可重试: " + Problem::of(error).text());
+            throw;
+        }
     } else {
-        const auto share = [photos = job->job.photos, folder = services_.jobs.folderOf(job->key)] {
-            QStringList shared;
-            for (const QString &photo : photos) {
-                shared << QStringLiteral("%1/processed_%2.%3")
-                              .arg(folder, QString::number(shared.size()), QFileInfo(photo).suffix());
-                shareFile(photo, shared.last());
-            }
-            return shared;
-        };
-        auto sharing = async::inBackground(share);
+        auto sharing = shareAsProcessed(job->key, job->job.photos);
         job->processed = co_await sharing;
     }
     auto saving = save(job, JobPhase::Processed);
     co_await saving;
+}
+
+QCoro::Task<QStringList> PhotographerPipeline::shareAsProcessed(QString key, QStringList photos) {
+    const auto share = [photos, folder = services_.jobs.folderOf(key)] {
+        QStringList shared;
+        for (const QString &photo : photos) {
+            shared << QStringLiteral("%1/processed_%2.%3")
+                          .arg(folder, QString::number(shared.size()), QFileInfo(photo).suffix());
+            shareFile(photo, shared.last());
+        }
+        return shared;
+    };
+    auto sharing = async::inBackground(share);
+    co_return co_await sharing;
 }
 
 // By the engine alone: what stands in for it would give a paying customer a plainer photo.
@@ -253,6 +347,8 @@ QCoro::Task<> PhotographerPipeline::retouchHere(JobRef job) {
         co_await letGuestsPass();
         auto opening = async::inBackground([photo] { return readableEverywhere(readPhoto(photo)); });
         const QByteArray original = co_await opening;
+        QElapsedTimer time;
+        time.start();
         constexpr int wholeSide = 8192; // these are printed large, and cropped
         EngineContext::Photo result{original};
         if (look.changesPhotos()) {
@@ -264,11 +360,15 @@ QCoro::Task<> PhotographerPipeline::retouchHere(JobRef job) {
             QStringLiteral("%1/processed_%2.jpg").arg(services_.jobs.folderOf(job->key)).arg(retouched.size());
         auto writing = async::inBackground([path, jpeg = result.jpeg] { replaceFile(path, jpeg); });
         co_await writing;
+        qInfo().noquote() << QStringLiteral("[PhotographerRetouch] 本地美颜完成 %1B → %2B (%3ms)")
+                                 .arg(original.size())
+                                 .arg(result.jpeg.size())
+                                 .arg(time.elapsed());
         retouched << path;
     }
     job->processed = retouched;
-    setStatus(faces > 0 || !hasBeauty(look.retouch) ? "本地美颜完成"
-                                                    : "未检出人脸，人脸美颜未应用；已保留其他处理结果");
+    setRetouchStatus(faces > 0 || !hasBeauty(look.retouch) ? "本地美颜完成"
+                                                           : "未检出人脸，人脸美颜未应用；已保留其他处理结果");
 }
 
 QCoro::Task<> PhotographerPipeline::chooseDesign(JobRef job, std::optional<Event> event) {
@@ -355,8 +455,7 @@ QCoro::Task<> PhotographerPipeline::keep(JobRef job, Event event) {
 
 QCoro::Task<> PhotographerPipeline::print(JobRef job, std::optional<Event> event) {
     const bool isOrdered = !job->printJobId.isEmpty(), isReprint = !job->job.reprintOf.isEmpty();
-    const bool isCancelled = cancelled_.contains(job->key) || QFile::exists(markOfCancelled(job->key));
-    if (isOrdered || isCancelled || (job->job.copies() == 0 && isReprint)) co_return;
+    if (isOrdered || cancelled_.contains(job->key) || (job->job.copies() == 0 && isReprint)) co_return;
     auto reading = async::inBackground([path = job->composite] { return readPhoto(path); });
     const QByteArray picture = co_await reading;
     const QString eventId = event ? event->id : QString();
@@ -421,23 +520,16 @@ QCoro::Task<> PhotographerPipeline::takeBackNow(QString key, QStringList photos)
     if (!job) throw Problem("摄影师任务不存在");
     if (!job->processed.isEmpty() || job->isOver()) co_return; // they came before
     if (photos.size() != job->job.photos.size()) throw Problem("修图文件数量与原图不一致，保留任务等待核对");
-    const auto copy = [photos, folder = services_.jobs.folderOf(key)] {
-        QStringList copies;
-        for (const QString &path : photos) {
-            const QByteArray photo = readWholePhoto(path);
-            copies << QStringLiteral("%1/processed_%2%3").arg(folder).arg(copies.size()).arg(photoExtension(photo));
-            replaceFile(copies.last(), photo);
-        }
-        return copies;
-    };
-    auto copying = async::inBackground(copy);
-    job->processed = co_await copying;
+    auto sharing = shareAsProcessed(key, photos);
+    job->processed = co_await sharing;
     job->phase = JobPhase::Processed;
     job->error.clear();
     auto saving = services_.jobs.save(*job);
     co_await saving;
-    leave(key);
-    if (!services_.events.isDeleted(job->job.eventId)) add(*job);
+    if (services_.events.isDeleted(job->job.eventId))
+        leave(key);
+    else
+        add(*job);
 }
 
 void PhotographerPipeline::noteCancelled() {
@@ -455,6 +547,7 @@ QCoro::Task<> PhotographerPipeline::keepCancelled(QString key) {
 }
 
 void PhotographerPipeline::leave(const QString &key) {
+    away_.remove(key);
     if (const PrintPlaceRef place = places_.take(key)) services_.printers.releasePlace(place);
     emit jobEnded(key);
 }
@@ -462,5 +555,10 @@ void PhotographerPipeline::leave(const QString &key) {
 void PhotographerPipeline::setStatus(const QString &status) {
     log(status);
     status_ = status;
+    emit statusChanged();
+}
+
+void PhotographerPipeline::setRetouchStatus(const QString &status) {
+    retouchStatus_ = status;
     emit statusChanged();
 }

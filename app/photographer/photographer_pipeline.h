@@ -4,7 +4,7 @@
 #include "events/event_service.h"
 #include "photographer/delivery_archive.h"
 #include "photographer/photographer_print.h"
-#include "photographer/template_choice.h"
+#include "photographer/photographer_templates.h"
 #include "photos/capture_task_store.h"
 #include "photos/composite_store.h"
 #include "templates/print_composer.h"
@@ -39,14 +39,20 @@ public:
     // Takes on all open jobs: those of the last run, and those that failed.
     QCoro::Task<> resume();
 
-    // Gives a job's photos to a retouching program. They come back by takeBack(), maybe days later or after a restart;
-    // until then each start hands them over again.
+    // The same for the operator, who reads the status; without an event for all of them.
+    QCoro::Task<> retry(QString eventId);
+
+    // Gives a job's photos to a retouching program. They come back by takeBack(), maybe days later or after a restart.
+    // Until then each resume() hands them over again.
     using HandOff = std::function<QCoro::Task<>(JobDocument job, Event event)>;
     void setHandOff(HandOff handOff) { handOff_ = std::move(handOff); }
-    // The retouched photos, in the job's order. Ends when the booth has copies of its own; throws if one isn't whole.
+    // The booth's own copies of the retouched photos, in the job's order. They are kept when it ends.
     QCoro::Task<> takeBack(QString key, QStringList photos);
 
-    const QString &status() const { return status_; } // of the last job, for the operator
+    // For the operator: of the last job, and of the last retouching, wherever it is done.
+    const QString &status() const { return status_; }
+    const QString &retouchStatus() const { return retouchStatus_; }
+    void setRetouchStatus(const QString &status);
 
     void stop() { isStopped_ = true; } // for the program's end: no further step begins
 
@@ -63,12 +69,21 @@ private:
         auto order() const { return std::tie(receivedAt, id); }
     };
     using JobRef = std::shared_ptr<JobDocument>; // as it is by now
+    enum class Next { Deliver, Wait, Leave };
 
+    PrintPlaceRef reservePlace(const JobDocument &document);
+    QCoro::Task<> showInQueue(PrintPlaceRef place, QString photo);
+    QCoro::Task<int> takeUp(QString eventId);
     QCoro::Task<> work();
+    QCoro::Task<> delivered(); // no job is being delivered any more
     QCoro::Task<> workOn(QString key);
-    QCoro::Task<> advance(JobRef job);
+    QCoro::Task<Next> make(QString key, JobRef job);
+    QCoro::Task<> deliver(JobRef job);
+    QCoro::Task<> deliverNow(JobRef job);
+    QCoro::Task<> noteFailure(JobRef job, std::exception_ptr failure);
     QCoro::Task<> retouch(JobRef job);
     QCoro::Task<> retouchHere(JobRef job);
+    QCoro::Task<QStringList> shareAsProcessed(QString key, QStringList photos);
     QCoro::Task<> chooseDesign(JobRef job, std::optional<Event> event);
     QCoro::Task<> compose(JobRef job, std::optional<Event> event);
     QCoro::Task<> keep(JobRef job, Event event);
@@ -89,14 +104,16 @@ private:
     JobNumbers numbers_;
     DeliveryArchive deliveries_;
     PhotographerPrint prints_;
-    TemplateChoice templates_;
+    PhotographerTemplates templates_;
     HandOff handOff_;
     std::unique_ptr<EngineWorker> retoucher_; // of its own: no guest waits behind a photographer
     QList<Waiting> waiting_;                  // in the order in which they came
     QHash<QString, PrintPlaceRef> places_;    // of all jobs in hand
+    QSet<QString> away_;                      // those whose photos a retouching program has
     QSet<QString> cancelled_;                 // prints that the operator doesn't want any more
     QStringList reviews_;
     async::Chain steps_;
-    QString status_;
+    std::optional<async::Shared<void>> delivering_;
+    QString status_, retouchStatus_;
     bool isWorking_ = false, isStopped_ = false;
 };

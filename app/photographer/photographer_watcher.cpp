@@ -53,27 +53,10 @@ PhotographerJob listedJob(const DeliveryManifest &manifest, const QString &photo
 
 } // namespace
 
-// What lies in one folder of the inbox.
-struct PhotographerWatcher::Seen {
-    QMap<QString, std::pair<qint64, QDateTime>> photos; // size and time of those that are there
-    std::optional<DeliveryManifest> manifest;
-    bool isManifestNew = false; // it may still be coming
-    QString problem;            // with the manifest
-};
-
-PhotographerWatcher::PhotographerWatcher(AppConfig &config, EventFolders &folders, PhotographerIngest &ingest)
-    : PhotographerWatcher(config, folders, ingest, Pace()) {}
-
 PhotographerWatcher::PhotographerWatcher(AppConfig &config, EventFolders &folders, PhotographerIngest &ingest,
-                                         Pace pace)
-    : config_(config), folders_(folders), ingest_(ingest), pace_(pace) {
-    timer_.setSingleShot(true);
-    connect(&timer_, &QTimer::timeout, this, [this] {
-        if (!isChecking_)
-            async::detach(this, check(), [](const Problem &problem) {
-                qWarning().noquote() << "[PhotographerWatcher]" << problem.logged();
-            });
-    });
+                                         SettlingFiles::Pace pace)
+    : config_(config), folders_(folders), ingest_(ingest),
+      coming_(pace, [this](QString folder, QStringList photos) { return takeFrom(folder, photos); }) {
     connect(&config_, &AppConfig::changed, this, [this] {
         if (!watches_.empty() && inbox() != watched_) follow();
     });
@@ -92,7 +75,10 @@ void PhotographerWatcher::follow() {
     inboxes.removeDuplicates();
     for (const QString &folder : inboxes) {
         watches_.push_back(std::make_unique<FolderWatch>(folder, QStringList{"done", "failed"}));
-        connect(watches_.back().get(), &FolderWatch::changed, this, &PhotographerWatcher::hear);
+        connect(watches_.back().get(), &FolderWatch::changed, this, [this](QStringList files) {
+            files.removeIf([](const QString &file) { return !isPhotoFile(file); });
+            coming_.add(files);
+        });
     }
     qInfo().noquote() << "[PhotographerWatcher] 已监听" << watched_;
     async::detach(this, discarded(openInbox()), [](const Problem &problem) {
@@ -113,68 +99,32 @@ QCoro::Task<QString> PhotographerWatcher::openInbox() {
     co_return co_await opening;
 }
 
-void PhotographerWatcher::hear(const QStringList &files) {
-    for (const QString &file : files)
-        if (isPhotoFile(file)) coming_[file] = {.next = QDeadlineTimer(pace_.quiet)};
-    wake();
-}
-
-void PhotographerWatcher::wake() {
-    if (coming_.isEmpty() || isChecking_) return;
-    qint64 soonest = pace_.longest.count();
-    for (const Coming &photo : qAsConst(coming_))
-        soonest = std::min(soonest, photo.next.remainingTime());
-    timer_.start(std::chrono::milliseconds(soonest));
-}
-
-QCoro::Task<> PhotographerWatcher::check() {
-    isChecking_ = true;
-    const auto end = qScopeGuard([this] {
-        isChecking_ = false;
-        wake();
-    });
-    QMap<QString, QStringList> due; // by folder
-    for (auto photo = coming_.begin(); photo != coming_.end(); ++photo)
-        if (photo->next.hasExpired()) due[QFileInfo(photo.key()).path()] << photo.key();
-    for (auto folder = due.begin(); folder != due.end(); ++folder) {
-        const auto look = [path = folder.key(), photos = folder.value(), quiet = pace_.quiet] {
-            Seen seen;
-            for (const QString &photo : photos)
-                if (const QFileInfo file(photo); file.exists()) seen.photos[photo] = {file.size(), file.lastModified()};
-            const QFileInfo manifest(path + "/" + manifestName);
-            seen.isManifestNew =
-                manifest.exists() &&
-                std::abs(manifest.lastModified().msecsTo(QDateTime::currentDateTime())) < quiet.count();
-            try {
-                seen.manifest = readManifest(path);
-            } catch (const std::exception &error) {
-                seen.problem = Problem::of(error).text();
-            }
-            return seen;
-        };
-        auto looking = async::inBackground(look);
-        const Seen seen = co_await looking;
-        for (const QString &photo : folder.value())
-            if (!seen.photos.contains(photo)) coming_.remove(photo);
-        auto taking = takeFrom(folder.key(), seen);
-        co_await taking;
-    }
-}
-
-QCoro::Task<> PhotographerWatcher::takeFrom(QString folder, Seen seen) {
-    QStringList ready;
-    for (auto photo = seen.photos.begin(); photo != seen.photos.end(); ++photo) {
-        const auto &[size, changed] = *photo;
-        Coming &coming = coming_[photo.key()];
-        coming.isQuiet = size > 0 && coming.size == size && coming.changed == changed && !seen.isManifestNew;
-        if (coming.size != size || coming.changed != changed) coming.tries = 0;
-        coming.size = size;
-        coming.changed = changed;
-        coming.next = QDeadlineTimer(pace_.quiet);
-        if (coming.isQuiet) ready << photo.key();
-    }
+QCoro::Task<> PhotographerWatcher::takeFrom(QString folder, QStringList photos) {
+    struct Seen {
+        std::optional<DeliveryManifest> manifest;
+        bool isManifestNew = false; // it may still be coming
+        QString problem;            // with it
+        QList<qint64> sizes;
+    };
+    const auto look = [folder, photos, quiet = coming_.pace().quiet] {
+        Seen seen;
+        const QFileInfo manifest(folder + "/" + manifestName);
+        seen.isManifestNew = manifest.exists() &&
+                             std::abs(manifest.lastModified().msecsTo(QDateTime::currentDateTime())) < quiet.count();
+        for (const QString &photo : photos)
+            seen.sizes << QFileInfo(photo).size();
+        try {
+            seen.manifest = readManifest(folder);
+        } catch (const std::exception &error) {
+            seen.problem = Problem::of(error).text();
+        }
+        return seen;
+    };
+    auto looking = async::inBackground(look);
+    const Seen seen = co_await looking;
+    if (seen.isManifestNew) co_return;
     if (!seen.problem.isEmpty()) {
-        postpone(ready, seen.problem);
+        postpone(photos, seen.problem);
         co_return;
     }
     if (seen.manifest && seen.manifest->isGroup) {
@@ -183,16 +133,16 @@ QCoro::Task<> PhotographerWatcher::takeFrom(QString folder, Seen seen) {
             job.photos << folder + "/" + name;
         const bool isComplete =
             !job.photos.isEmpty() && std::all_of(job.photos.begin(), job.photos.end(),
-                                                 [this](const QString &photo) { return coming_.value(photo).isQuiet; });
+                                                 [this](const QString &photo) { return coming_.isSettled(photo); });
         if (!isComplete) co_return;
         auto taking = takeOne(job);
         co_await taking;
         co_return;
     }
-    for (const QString &photo : ready) {
-        if (!coming_.value(photo).isQuiet) continue; // somebody has written to it meanwhile
-        PhotographerJob job =
-            seen.manifest ? listedJob(*seen.manifest, photo) : looseJob(photo, seen.photos[photo].first);
+    for (int i = 0; i < photos.size(); ++i) {
+        const QString &photo = photos[i];
+        if (!coming_.isSettled(photo)) continue; // somebody has written to it meanwhile
+        PhotographerJob job = seen.manifest ? listedJob(*seen.manifest, photo) : looseJob(photo, seen.sizes[i]);
         job.photos = {photo};
         auto taking = takeOne(job);
         co_await taking;
@@ -201,10 +151,6 @@ QCoro::Task<> PhotographerWatcher::takeFrom(QString folder, Seen seen) {
 
 QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
     job.receivedAt = QDateTime::currentDateTime();
-    const auto forget = [this, photos = job.photos] { // but for those that somebody has written to meanwhile
-        for (const QString &photo : photos)
-            if (coming_.value(photo).isQuiet) coming_.remove(photo);
-    };
     QString reason;
     for (const bool isOther : {false, true}) {
         if (isOther) { // cameras and phones give a name more than once
@@ -215,7 +161,7 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
         try {
             auto taking = ingest_.take(job);
             co_await taking;
-            forget();
+            coming_.taken(job.photos);
             co_return;
         } catch (const std::exception &error) {
             const Problem problem = Problem::of(error);
@@ -227,12 +173,7 @@ QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {
 }
 
 void PhotographerWatcher::postpone(const QStringList &photos, const QString &reason) {
-    for (const QString &photo : photos) {
-        Coming &coming = coming_[photo];
-        const std::chrono::milliseconds wait = pace_.quiet * (1 << std::min(++coming.tries, 10));
-        coming.next = QDeadlineTimer(std::min(wait, pace_.longest));
-        if (coming.tries != pace_.triesBeforeNotice) continue;
-        qWarning().noquote() << "[PhotographerWatcher] 处理" << photo << "失败:" << reason;
-        emit failed(QFileInfo(photo).fileName() + "：" + reason);
-    }
+    if (!coming_.postpone(photos)) return;
+    qWarning().noquote() << "[PhotographerWatcher] 处理" << photos.join(" ") << "失败:" << reason;
+    emit failed(QFileInfo(photos.first()).fileName() + "：" + reason);
 }

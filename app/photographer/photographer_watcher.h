@@ -2,6 +2,7 @@
 
 #include "photographer/delivery_manifest.h"
 #include "photographer/photographer_ingest.h"
+#include "photographer/settling_files.h"
 #include "platform/folder_watch/folder_watch.h"
 
 // Takes in every photo that somebody copies into the inbox, as soon as it is whole. What can't be taken stays there and
@@ -10,13 +11,8 @@ class PhotographerWatcher : public QObject {
     Q_OBJECT
 
 public:
-    struct Pace {
-        std::chrono::milliseconds quiet{1500};     // a file that hasn't changed for so long is probably complete
-        std::chrono::milliseconds longest{60'000}; // between two tries
-        int triesBeforeNotice = 4;
-    };
-    PhotographerWatcher(AppConfig &config, EventFolders &folders, PhotographerIngest &ingest);
-    PhotographerWatcher(AppConfig &config, EventFolders &folders, PhotographerIngest &ingest, Pace pace);
+    PhotographerWatcher(AppConfig &config, EventFolders &folders, PhotographerIngest &ingest,
+                        SettlingFiles::Pace pace = {});
 
     QCoro::Task<> start();
 
@@ -31,30 +27,15 @@ signals:
     void failed(const QString &message); // a photo that can't be taken, told once
 
 private:
-    struct Coming {
-        qint64 size = -1;
-        QDateTime changed;
-        QDeadlineTimer next; // look
-        int tries = 0;
-        bool isQuiet = false;
-    };
-    struct Seen;
-
     void follow();
-    void hear(const QStringList &files);
-    void wake();
-    QCoro::Task<> check();
-    QCoro::Task<> takeFrom(QString folder, Seen seen);
+    QCoro::Task<> takeFrom(QString folder, QStringList photos);
     QCoro::Task<> takeOne(PhotographerJob job);
     void postpone(const QStringList &photos, const QString &reason);
 
     AppConfig &config_;
     EventFolders &folders_;
     PhotographerIngest &ingest_;
-    const Pace pace_;
     std::vector<std::unique_ptr<FolderWatch>> watches_;
     QString watched_;
-    QMap<QString, Coming> coming_; // photos that aren't taken yet
-    QTimer timer_;
-    bool isChecking_ = false;
+    SettlingFiles coming_; // photos that aren't taken yet
 };

@@ -28,6 +28,10 @@ WebAnswer refuse(int status, const QString &reason) { return reply({{"ok", false
 
 QString value(const WebRequest &request, const char *name) { return QString::fromUtf8(request.query.value(name)); }
 
+QByteArray givenToken(const WebRequest &request) {
+    return request.token.isEmpty() ? request.query.value("token") : request.token;
+}
+
 bool isTaskId(const QString &text) {
     static const QRegularExpression form("\\A[A-Za-z0-9_-]{6,64}\\z");
     return form.match(text).hasMatch();
@@ -153,14 +157,15 @@ QCoro::Task<QString> PhotographerUploadApi::readToken() {
     co_return token;
 }
 
+bool PhotographerUploadApi::hasToken(const WebRequest &request) {
+    const std::scoped_lock lock(mutex_);
+    return !token_.isEmpty() && givenToken(request) == token_;
+}
+
 // Whoever guesses waits a moment after each try. Nobody is locked out: one router may stand for all phones.
 bool PhotographerUploadApi::isAllowed(const WebRequest &request) {
-    const QByteArray given = request.token.isEmpty() ? request.query.value("token") : request.token;
-    {
-        const std::scoped_lock lock(mutex_);
-        if (!token_.isEmpty() && given == token_) return true;
-    }
-    if (!given.isEmpty()) std::this_thread::sleep_for(1s);
+    if (hasToken(request)) return true;
+    if (!givenToken(request).isEmpty()) std::this_thread::sleep_for(1s);
     return false;
 }
 
@@ -186,7 +191,7 @@ WebAnswer PhotographerUploadApi::answer(const WebRequest &request) {
 
 std::unique_ptr<WebUpload> PhotographerUploadApi::receive(const WebRequest &request) {
     const bool isPhoto = request.path == QByteArray(path) + "upload" && request.method == "POST";
-    if (!isPhoto || request.bodySize <= 0 || request.bodySize > mostBytes || !isAllowed(request)) return {};
+    if (!isPhoto || request.bodySize <= 0 || request.bodySize > mostBytes || !hasToken(request)) return {};
     const QString name = QStringLiteral("upload-%1%2").arg(++uploads_).arg(copyExtension(value(request, "filename")));
     return std::make_unique<Upload>(*this, request, services_.jobs.incomingFolder() + "/" + name);
 }

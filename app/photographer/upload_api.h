@@ -43,6 +43,7 @@ private:
     class Upload;
     using Work = std::function<QCoro::Task<WebAnswer>()>;
 
+    bool hasToken(const WebRequest &request);
     bool isAllowed(const WebRequest &request);
     WebAnswer inBooth(const Work &work);
     QCoro::Task<> run(Work work, std::shared_ptr<std::promise<WebAnswer>> answer);

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/problem.h"
+#include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 
 #include <QFile>
@@ -29,4 +30,8 @@ QByteArray readWholePhoto(const QString &path) {
     if (photo.isEmpty()) throw Problem("照片内容为空", incompletePhoto);
     checkWhole(photo);
     return photo;
+}
+
+QByteArray readableEverywhere(const QByteArray &photo) {
+    return photoFormat(photo) == "heic" ? compressJpeg(decodePhoto(photo), 97) : photo;
 }

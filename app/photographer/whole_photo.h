@@ -12,3 +12,6 @@ void checkWhole(const QByteArray &photo);
 
 // The file's content, as long as it is whole.
 QByteArray readWholePhoto(const QString &path);
+
+// A phone's HEIC as JPEG: neither engine and retouching programs nor all who look at the album can read it.
+QByteArray readableEverywhere(const QByteArray &photo);

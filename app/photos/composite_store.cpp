@@ -48,6 +48,7 @@ QStringList filesOfEvent(const QString &folder, const QString &eventId) {
 bool isPrintOf(const QString &eventId, const QString &path) {
     const QString extension = path.mid(path.lastIndexOf('.')).toLower();
     if (!isPhotoExtension(extension) && extension != ".gif") return false;
+    if (isAiFramesFolder(QFileInfo(path).path())) return false;
     if (path.contains("/" + sha256Hex(eventId) + "/")) return true;
     const auto info = readPhotoInfo(path); // from a release that kept all events side by side
     return !info || info->eventId.isEmpty() || info->eventId == eventId;
@@ -101,18 +102,16 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
 }
 
 // Its facts come first, so that no crash leaves a print that its batch doesn't know.
-void write(const Prepared &print, const GroupReference &group, QDeadlineTimer deadline) {
+void write(const Prepared &print, const AiFrames &frames, const GroupReference &group, QDeadlineTimer deadline) {
     if (!print.info.isEmpty()) replaceFile(photoInfoFile(print.path), print.info, deadline);
     if (!group.batch.isEmpty()) GallerySidecars::writeGroupReference(print.path, group);
 
-    // The frames of the print before go only when the new one is safe, and before it takes the place. Two may write the
-    // same print at once.
+    // Two may write the same print at once.
     const QString incoming = print.path + "." + QUuid::createUuid().toString(QUuid::WithoutBraces) + ".part";
     const auto removal = qScopeGuard([&] { QFile::remove(incoming); });
     writeSynced(incoming, print.content);
     if (deadline.hasExpired()) throw std::runtime_error("the print lies elsewhere by now");
-    QFile::remove(print.path + ".aiframes.json");
-    moveSynced(incoming, print.path);
+    replacePicture(incoming, print.path, frames);
 }
 
 QStringList removeComposites(const QString &folder, const QString &eventId, const GroupReference &group,
@@ -131,8 +130,9 @@ QStringList removeComposites(const QString &folder, const QString &eventId, cons
         if (name && !number.isEmpty() && name->number != number) continue; // spares reading thousands of them
         if (keep.contains(QDir::cleanPath(photo)) || GallerySidecars::readGroupReference(photo) != group) continue;
         if (deadline.hasExpired()) return removed; // it may be a newer one by now
-        for (const char *ending : {"", ".groupdir", ".aiframes.json"})
+        for (const char *ending : {"", ".groupdir"})
             QFile::remove(photo + ending);
+        removeAiFrames(photo);
         log("[GalleryService] 🧹 已删除本批次旧合成图: " + photo);
         removed << photo;
     }
@@ -184,7 +184,7 @@ QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composi
     const bool isOwn = folder.startsWith(QFileInfo(fallback_).path() + "/");
     const auto store = [=] {
         const Prepared print = prepare(folder, composite, numbers, isOwn);
-        if (!print.isSaved) write(print, {composite.folder, composite.batch}, deadline);
+        if (!print.isSaved) write(print, composite.frames, {composite.folder, composite.batch}, deadline);
         return print;
     };
     auto storing = async::inOwnThread(store);

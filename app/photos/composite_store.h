@@ -11,6 +11,7 @@ struct NewComposite {
     BatchId batch = {};
     QString extension = QStringLiteral(".jpg");
     QString variant = {};     // "ai", or another effect
+    AiFrames frames = {};     // of one in AI styles
     QString identityKey = {}; // of an import: saving the same one again changes nothing
     std::optional<qint64> capturedAt = {};
 };
@@ -23,6 +24,9 @@ class CompositeStore : public QObject {
 public:
     CompositeStore(KnownEvents &events, EventFolders &folders, PhotoNumbering &numbering, const QString &dataFolder)
         : events_(events), folders_(folders), numbering_(numbering), fallback_(dataFolder + "/composites") {}
+
+    // Nothing more is written for such an event.
+    bool isDeleted(const QString &eventId) const { return events_.isDeleted(eventId); }
 
     // The path it got.
     QCoro::Task<QString> save(NewComposite composite);

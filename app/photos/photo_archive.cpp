@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/worker.h"
+#include "photos/shared_file.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -171,18 +172,21 @@ QCoro::Task<SavedPhoto> PhotoArchive::saveIn(PhotoGroup group, NewPhoto photo, Q
     }
     const QString incoming = // no arg(): a folder's name may hold "%1"
         group.folder + "/" + incomingName + QString::number(::getpid()) + "-" + QString::number(++saves_);
-    const auto write = [incoming, content = photo.content, placed, deadline] {
+    const auto write = [incoming, photo, placed, deadline] {
         const auto removal = qScopeGuard([&] { QFile::remove(incoming); }); // the other folder may need its room
-        writeSynced(incoming, content);
+        if (photo.file.isEmpty())
+            writeSynced(incoming, photo.content);
+        else
+            shareFile(photo.file, incoming);
+        const qint64 size = QFileInfo(incoming).size();
         const Target target = placed.result();
         if (deadline.hasExpired()) throw std::runtime_error("the photo lies elsewhere by now");
-        QFile::remove(target.path + ".aiframes.json"); // of the picture before
-        moveSynced(incoming, target.path);
+        replacePicture(incoming, target.path, photo.frames);
+        log(QStringLiteral("💾 %1 (%2B)").arg(target.path, QString::number(size)));
         return target;
     };
     auto writing = async::inOwnThread(write);
     const Target target = co_await writing;
-    log(QStringLiteral("💾 %1 (%2B)").arg(target.path, QString::number(photo.content.size())));
     co_return SavedPhoto{target.path, group, photo.kind, photo.index, !target.isPresent};
 }
 
@@ -240,6 +244,7 @@ QCoro::Task<int> PhotoArchive::clearIn(PhotoGroup group, PhotoKind kind, QString
             if (deadline.hasExpired()) break; // it may be a new one by now
             if (kept.contains(QFileInfo(photo.path).canonicalFilePath()) || !QFile::remove(photo.path)) continue;
             QFile::remove(photoInfoFile(photo.path));
+            removeAiFrames(photo.path);
             removed << photo;
         }
         return removed;

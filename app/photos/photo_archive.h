@@ -1,5 +1,6 @@
 #pragma once
 
+#include "photos/ai_frames.h"
 #include "photos/event_folders.h"
 #include "photos/photo_numbering.h"
 
@@ -17,12 +18,14 @@ struct NewPhoto {
     enum IfPresent { Replace, Keep };
 
     QByteArray content;
+    QString file = {}; // in place of the content: one of the booth's own, which never changes; see shareFile()
     PhotoKind kind = PhotoKind::Original;
     int index = 1;
     QString extension = QStringLiteral(".jpg");
     QString variant = {};      // of an effect
     QString originalName = {}; // in the camera
     IfPresent ifPresent = Replace;
+    AiFrames frames = {}; // of a print in AI styles
 };
 
 struct SavedPhoto {

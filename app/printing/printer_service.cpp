@@ -91,7 +91,24 @@ PrintPlaceRef PrinterService::reservePlace(const QString &title, int copies, con
 }
 
 void PrinterService::releasePlace(const PrintPlaceRef &place) {
-    if (std::erase(places_, place) > 0) emit jobsChanged();
+    if (std::erase(places_, place) == 0) return;
+    emit jobsChanged();
+    forgetPhoto(*place);
+}
+
+void PrinterService::forgetPhoto(const PrintPlace &place) {
+    if (const QString picture = store_.thumbnailPath(place.thumbnail); !picture.isEmpty())
+        (void)QtConcurrent::run([picture] { QFile::remove(picture); });
+}
+
+QCoro::Task<> PrinterService::showPhoto(PrintPlaceRef place, QByteArray photo) {
+    co_await store_.load();
+    auto shrinking = store_.saveThumbnail(place->id + "-received", photo);
+    place->thumbnail = co_await shrinking;
+    if (std::find(places_.begin(), places_.end(), place) != places_.end())
+        emit jobsChanged();
+    else // it prints already
+        forgetPhoto(*place);
 }
 
 QCoro::Task<> PrinterService::warmUp() {
@@ -304,6 +321,9 @@ std::vector<PrintJobRef> PrinterService::placeRows() const {
         row.createdAt = (*place)->createdAt;
         row.eventId = (*place)->eventId;
         row.eventName = (*place)->eventName;
+        row.photoId = (*place)->photoId;
+        row.photoNumber = (*place)->photoNumber;
+        row.previewAsset = (*place)->thumbnail;
         row.status = PrintJobStatus::Queued;
         rows.push_back(std::make_shared<PrintJob>(row));
     }

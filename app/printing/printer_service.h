@@ -6,7 +6,8 @@
 
 // A photo's place in the queue while it is still being composed.
 struct PrintPlace {
-    QString id, recordId, title; // ids of the job to come
+    QString id, recordId, title;             // ids of the job to come
+    QString photoId, photoNumber, thumbnail; // as soon as they are known
     QString eventId, eventName;
     QDateTime createdAt;
     int copies = 1;
@@ -72,6 +73,7 @@ public:
     PrintPlaceRef reservePlace(const QString &title, int copies,
                                const QDateTime &receivedAt = QDateTime::currentDateTime());
     void releasePlace(const PrintPlaceRef &place);
+    QCoro::Task<> showPhoto(PrintPlaceRef place, QByteArray photo); // which will be printed there
 
     // Makes the first print faster.
     QCoro::Task<> warmUp();
@@ -138,6 +140,7 @@ private:
     void markSources(const PrintJob &job);
     PrintJobRef jobOf(const QString &recordKey) const; // throws if there is none
     std::vector<PrintJobRef> placeRows() const;
+    void forgetPhoto(const PrintPlace &place);
     SubmissionReceipt knownReceipt(const std::vector<PrintJobRef> &known) const;
     QString newJobId();
 

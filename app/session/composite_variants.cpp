@@ -1,6 +1,5 @@
 #include "session/composite_variants.h"
 
-#include "ai_styles/ai_frames.h"
 #include "base/files.h"
 #include "base/json.h"
 #include "base/worker.h"
@@ -22,14 +21,33 @@ QCoro::Task<> CompositeVariants::countCopies(QString recordId, QFuture<QString> 
     co_await counting;
 }
 
+void CompositeVariants::checkEvent(const Print &print) const {
+    if (composites_.isDeleted(print.group.event.eventId)) throw Problem("该活动已删除，停止保存");
+}
+
 QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
-    auto inBatch = storeInBatch(print);
+    AiFrames frames;
+    if (isStyled(print)) try {
+            auto storing = storeFrames(print);
+            frames = co_await storing;
+        } catch (const std::exception &error) { // the print is as good; it only can't be changed frame by frame
+            qWarning().noquote() << "[CompositeVariantPersist] AI 画框保存失败:" << error.what();
+        }
+    checkEvent(print);
+    const PhotoKind kind = isStyled(print) ? PhotoKind::AiComposed : PhotoKind::Composed;
+    auto inBatch = storeInBatch(print, kind, frames);
     const QString batchPath = co_await inBatch;
-    auto inEvent = storeInEvent(print);
+    checkEvent(print);
+    auto inEvent = storeInEvent(print, kind, frames);
     const QString eventPath = co_await inEvent;
-    if (isStyled(print)) {
-        auto besideBoth = storeFrames(print, {batchPath, eventPath});
-        co_await besideBoth;
+    if (!eventPath.isEmpty())
+        for (const PhotoGroup &place : archive_.placesOf(print.group)) {
+            auto removing = composites_.removeBatchComposites(place, {eventPath, print.plainPath});
+            co_await removing;
+        }
+    if (!frames.isEmpty()) {
+        auto clearing = clearFrames(print.group, frames);
+        co_await clearing;
     }
 
     QString path = eventPath.isEmpty() ? batchPath : eventPath;
@@ -52,10 +70,31 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
     co_return isInAlbum ? path : QString();
 }
 
-QCoro::Task<QString> CompositeVariants::storeInBatch(Print print) {
+QCoro::Task<QString> CompositeVariants::replaceStyled(Print print) {
+    const auto inTurn = [this, print] { return replaceNow(print); };
+    co_return co_await turns_.run(inTurn);
+}
+
+QCoro::Task<QString> CompositeVariants::replaceNow(Print print) {
+    auto storing = storeFrames(print);
+    const AiFrames frames = co_await storing;
+    checkEvent(print);
+    auto inEvent = storeInEvent(print, PhotoKind::AiComposed, frames);
+    const QString path = co_await inEvent;
+    if (path.isEmpty()) throw Problem("保存失败");
+    checkEvent(print);
+    auto inBatch = storeInBatch(print, PhotoKind::AiComposed, frames);
+    const QString copy = co_await inBatch;
+    if (!copy.isEmpty()) { // else the earlier copy still shows the earlier frames
+        auto clearing = clearFrames(print.group, frames);
+        co_await clearing;
+    }
+    co_return path;
+}
+
+QCoro::Task<QString> CompositeVariants::storeInBatch(Print print, PhotoKind kind, AiFrames frames) {
     try {
-        const PhotoKind kind = isStyled(print) ? PhotoKind::AiComposed : PhotoKind::Composed;
-        const NewPhoto photo{.content = print.jpeg, .kind = kind};
+        const NewPhoto photo{.content = print.jpeg, .kind = kind, .frames = frames};
         auto saving = archive_.save(print.group, photo);
         const SavedPhoto saved = co_await saving;
         auto clearing = archive_.clear(print.group, kind, {saved.path});
@@ -67,7 +106,7 @@ QCoro::Task<QString> CompositeVariants::storeInBatch(Print print) {
     co_return QString();
 }
 
-QCoro::Task<QString> CompositeVariants::storeInEvent(Print print) {
+QCoro::Task<QString> CompositeVariants::storeInEvent(Print print, PhotoKind kind, AiFrames frames) {
     const PhotoGroup &group = print.group;
     try {
         const NewComposite composite{.content = print.jpeg,
@@ -75,48 +114,39 @@ QCoro::Task<QString> CompositeVariants::storeInEvent(Print print) {
                                      .templateId = print.templateId,
                                      .folder = group.folder,
                                      .batch = group.batch,
-                                     .variant = isStyled(print) ? QStringLiteral("ai") : QString()};
+                                     .variant = kind == PhotoKind::AiComposed ? QStringLiteral("ai") : QString(),
+                                     .frames = frames,
+                                     .capturedAt = print.capturedAt};
         auto saving = composites_.save(composite);
-        const QString path = co_await saving;
-        for (const PhotoGroup &place : archive_.placesOf(group)) {
-            auto removing = composites_.removeBatchComposites(place, {path, print.plainPath});
-            co_await removing;
-        }
-        co_return path;
+        co_return co_await saving;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[CompositeVariantPersist] 活动目录保存失败:" << error.what();
     }
     co_return QString();
 }
 
-// Without them the print is as good; it only can't be changed frame by frame.
-QCoro::Task<> CompositeVariants::storeFrames(Print print, QStringList paths) {
-    try {
-        QMap<QString, AiFrame> frames;
-        QStringList files;
-        for (const TemplateElement &frame : print.frames) {
-            if (!print.look.framePictures.contains(frame.id)) continue;
-            const PhotoLook::FramePicture picture = print.look.framePictures[frame.id];
-            const QByteArray variant = json::compact(QJsonArray{frame.id, picture.style});
-            const NewPhoto photo{.content = picture.jpeg,
-                                 .kind = PhotoKind::AiStyle,
-                                 .index = slotIndexOf(frame) + 1,
-                                 .variant = QString::fromUtf8(variant)};
-            auto saving = archive_.save(print.group, photo);
-            const SavedPhoto saved = co_await saving;
-            frames[frame.id] = {saved.path, picture.style};
-            files << saved.path;
-        }
-        paths.removeAll(QString());
-        const auto note = [paths, frames] {
-            for (const QString &path : paths)
-                writeAiFrames(path, frames);
-        };
-        auto noting = async::inOwnThread(note);
-        co_await noting;
-        auto clearing = archive_.clear(print.group, PhotoKind::AiStyle, files);
-        co_await clearing;
-    } catch (const std::exception &error) {
-        qWarning().noquote() << "[CompositeVariantPersist] AI 画框保存失败:" << error.what();
+QCoro::Task<AiFrames> CompositeVariants::storeFrames(Print print) {
+    AiFrames frames;
+    for (const TemplateElement &frame : print.frames) {
+        if (!print.look.framePictures.contains(frame.id)) continue;
+        const PhotoLook::FramePicture picture = print.look.framePictures[frame.id];
+        const QByteArray variant = json::compact(QJsonArray{frame.id, picture.style});
+        const NewPhoto photo{.content = picture.jpeg,
+                             .kind = PhotoKind::AiStyle,
+                             .index = slotIndexOf(frame) + 1,
+                             .variant = QString::fromUtf8(variant)};
+        checkEvent(print);
+        auto saving = archive_.save(print.group, photo);
+        const SavedPhoto saved = co_await saving;
+        frames[frame.id] = {picture.jpeg, picture.style, saved.path};
     }
+    co_return std::move(frames);
+}
+
+QCoro::Task<> CompositeVariants::clearFrames(PhotoGroup group, AiFrames keep) {
+    QStringList files;
+    for (const AiFrame &frame : keep)
+        files << frame.path;
+    auto clearing = archive_.clear(group, PhotoKind::AiStyle, files);
+    co_await clearing;
 }

@@ -24,20 +24,28 @@ public:
         QString recordId;    // of the session
         PhotoLook look = {}; // with the frames' own pictures, which are kept beside a print in AI styles
         QList<TemplateElement> frames = {};
-        QString plainPath = {}; // of the same print without them, which stays
+        QString plainPath = {};                // of the same print without them, which stays
+        std::optional<qint64> capturedAt = {}; // else now
     };
     // Its path; empty if only the last resort took it, where nobody looks. A batch keeps one print: the latest, and
     // beside one in AI styles the same without. Throws only if no place at all takes it.
     QCoro::Task<QString> store(Print print);
+
+    // Puts a print whose frames were changed later in the place of the batch's print in AI styles. Throws if the event
+    // doesn't take it; the earlier one is whole then.
+    QCoro::Task<QString> replaceStyled(Print print);
 
     // A printer has copies of it. They are noted at the session, and at the photo when it is stored.
     QCoro::Task<> countCopies(QString recordId, QFuture<QString> stored, int copies);
 
 private:
     QCoro::Task<QString> storeNow(Print print);
-    QCoro::Task<QString> storeInBatch(Print print);
-    QCoro::Task<QString> storeInEvent(Print print);
-    QCoro::Task<> storeFrames(Print print, QStringList paths);
+    QCoro::Task<QString> replaceNow(Print print);
+    QCoro::Task<QString> storeInBatch(Print print, PhotoKind kind, AiFrames frames);
+    QCoro::Task<QString> storeInEvent(Print print, PhotoKind kind, AiFrames frames);
+    QCoro::Task<AiFrames> storeFrames(Print print);
+    QCoro::Task<> clearFrames(PhotoGroup group, AiFrames keep);
+    void checkEvent(const Print &print) const; // throws when it has been deleted
 
     PhotoArchive &archive_;
     CompositeStore &composites_;

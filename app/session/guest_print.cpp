@@ -140,14 +140,24 @@ QCoro::Task<PhotoLook> GuestPrint::paint(Self self, Styles styles) {
     const QList<QByteArray> photos = co_await waiting;
     auto painting = self->ai_.stylizeFrames(self->design_, photos, styles);
     const AiStyle::Frames frames = co_await painting;
+    qInfo().noquote() << "[ComposePreview] AI 按画框应用:" << styles.values().join(' ')
+                      << "失败=" + frames.failed.join(' ');
     PhotoLook look = self->look_;
     for (auto frame = frames.pictures.begin(); frame != frames.pictures.end(); ++frame)
         look.framePictures[frame.key()] = {*frame, styles[frame.key()]};
     co_return std::move(look);
 }
 
+QList<int> GuestPrint::styledPhotos() const {
+    QList<int> photos;
+    for (const TemplateElement &frame : design_.elements)
+        if (styledFrames_.contains(frame.id)) photos << slotIndexOf(frame);
+    return photos;
+}
+
 void GuestPrint::take(const Made &made) {
     print_ = made.print;
+    styledFrames_ = made.look.framePictures.keys();
     picture_ = made.picture;
     const bool isPlain = made.look.framePictures.isEmpty();
     stored_.emplace(store(shared_from_this(), made, isPlain ? QFuture<QString>() : plainStored_->future()));

@@ -28,6 +28,7 @@ public:
     const QString &error() const { return error_; } // why there is no print
     const QByteArray &print() const { return print_; }
     const QImage &picture() const { return picture_; } // of the print, for the screen
+    QList<int> styledPhotos() const;                   // that it shows in an AI style somewhere
 
     const Template &design() const { return design_; }
     const PreComposition::Shots &shots() const { return shots_; }
@@ -81,6 +82,7 @@ private:
     QString error_;
     QByteArray print_;
     QImage picture_;
+    QStringList styledFrames_;                 // of the print
     std::optional<async::Shared<Made>> plain_; // without the AI: what guests have meanwhile, and can go back to
     std::optional<async::Shared<QString>> stored_, plainStored_;
     QTimer slow_, tooSlow_;

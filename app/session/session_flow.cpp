@@ -282,6 +282,11 @@ QCoro::Task<SessionFlow::Decision> SessionFlow::review(int slot) {
     decision_->start();
     const QFuture<Decision> decision = decision_->future();
     cues_.say("photoReview");
+    startReviewTime();
+    co_return co_await decision;
+}
+
+void SessionFlow::startReviewTime() {
     const Settings &settings = config_.settings();
     reviewTime_.start(
         settings.reviewAutoAdvance ? int(settings.reviewAutoAdvanceSeconds) : 0,
@@ -290,7 +295,14 @@ QCoro::Task<SessionFlow::Decision> SessionFlow::review(int slot) {
             emit changed();
         },
         [this] { decide(Decision::Keep); });
-    co_return co_await decision;
+}
+
+void SessionFlow::holdReview(bool isHeld) {
+    if (!decision_) return;
+    if (!isHeld) return startReviewTime();
+    reviewTime_.cancel();
+    secondsLeft_ = 0;
+    emit changed();
 }
 
 void SessionFlow::keepShot() { decide(Decision::Keep); }

@@ -39,8 +39,9 @@ public:
     void shoot(); // the shutter button: takes all photos that are missing
     void keepShot();
     void retakeShot();
-    void shootAgain(int slot); // a photo that was kept; it stays until the new one has come
-    bool keepOldShot();        // after all; true if no photo is missing, so that the print comes next
+    void holdReview(bool isHeld); // while the guest looks at something else, nobody decides
+    void shootAgain(int slot);    // a photo that was kept; it stays until the new one has come
+    bool keepOldShot();           // after all; true if no photo is missing, so that the print comes next
 
     Stage stage() const { return stage_; }
     const Template &design() const { return design_; }
@@ -79,6 +80,7 @@ private:
     QCoro::Task<> followRetouch(SessionShotPtr shot);
     QCoro::Task<Decision> review(int slot);
     void decide(Decision decision);
+    void startReviewTime();
     bool hasCamera(); // else the press ends, and the guest reads why
     void fail(const QString &key);
     void useDesign(const Template &design);

@@ -22,6 +22,10 @@ Application::Application(const AppPaths &paths, Channels &channels, CaptureDevic
     session_.flow.setCues(audibleCues(sounds_.voice, sounds_.sounds));
     QObject::connect(&session_.flow, &SessionFlow::groupStarted, &cloud_.livePage, &LivePage::begin);
     QObject::connect(&session_.flow, &SessionFlow::ended, &cloud_.livePage, &LivePage::end);
+    QObject::connect(&gallery_.service, &GalleryService::codeAsked, &albumScreens_.codes,
+                     [&codes = albumScreens_.codes](const QString &eventId, const BatchId &batch) {
+                         async::detach(&codes, codes.showSession(eventId, batch), [](const Problem &) {});
+                     });
     core_.startup.add(StartupStep::LogFile, [this] { return core_.log.setUpFile(); });
     core_.startup.add(StartupStep::SessionMarker, [this] { return core_.stability.start(); });
     core_.startup.add(StartupStep::Language, [this] { return core_.locale.load(); });

@@ -43,20 +43,20 @@ private:
     UpdatesRoom updates_{core_, account_};
     PrintingRoom printing_{core_, events_};
     CloudRoom cloud_{core_, account_, events_, printing_};
-    TemplateRoom templates_{core_, events_, printing_};
+    TemplateRoom templates_{core_, account_, events_, printing_, cloud_};
     SoundRoom sounds_{core_};
     AlbumScreensRoom albumScreens_{core_, {account_, events_, printing_, cloud_, album_, templates_, sounds_}};
-    EventPagesRoom eventPages_{core_, events_, printing_, templates_, albumScreens_.codes, albumScreens_.blessings};
-    TemplateScreensRoom templateScreens_{core_, events_, templates_, printing_};
+    TemplateScreensRoom templateScreens_{core_, account_, events_, templates_, printing_};
     BeautyRoom beauty_{core_, events_, templates_};
     SupportRoom support_{core_, account_, beauty_};
-    GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_};
-    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_};
+    PhotographerRoom photographer_{core_, events_, printing_, templates_, beauty_, album_, account_, cloud_};
+    EventPagesRoom eventPages_{core_, events_, printing_, templates_, album_, photographer_, albumScreens_};
     PhoneRoom phones_{core_, account_, events_, templates_, cloud_};
     CamerasRoom cameras_;
     CameraControlRoom cameraControl_{core_, cameras_, beauty_};
     SessionRoom session_{core_,   account_, events_,   templates_,          cameras_, cameraControl_,
                          beauty_, ai_,      printing_, albumScreens_.codes, phones_};
+    GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_, ai_, session_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_, phones_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
     ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_, phones_}};

@@ -19,7 +19,6 @@ RouteTable::RouteTable()
           {"/kiosk-gallery", {"gallery_title", Guests}},
           {"/photo-group", {"group_detail_title", FullWindow}},
           {"/session-history", {}},
-          // To come: no room has set their pages yet.
           {"/hardware-test", {"page_hardware_test"}},
           {"/print-result", {"page_print_result", Guests}},
           {"/template-library", {}},
@@ -30,6 +29,7 @@ RouteTable::RouteTable()
           {"/screen-layout", {"layout_title"}},
           {"/account-center", {"account_center"}},
           {"/support", {}},
+          {"/ai-template", {"ai_tpl_title", FullWindow}}, // closes with the id of what was made
           {"/template-full-editor", {"home_edit_template", FullWindow}},
           {"/template-editor", {"home_edit_template", FullWindow}}, // the same for one template
           {"/app-log", {"settings_logs"}},

@@ -5,13 +5,16 @@
 #include "templates/inside/asset_path.h"
 #include "templates/template_image.h"
 #include "templates/template_json.h"
+#include "templates/template_series.h"
 
 #include <QFileInfo>
 #include <algorithm>
 
 namespace {
 
-const char *const unreadable = "模板导入失败，请确认是有效的 JSON 模板文件";
+Problem unreadable(const QString &reason) {
+    return Problem("模板导入失败，请确认是有效的 JSON 模板文件", unreadableTemplate, reason);
+}
 
 QString endingOf(const QString &fileName) {
     const QString ending = QFileInfo(fileName).suffix().toLower();
@@ -36,7 +39,9 @@ TemplateAsset pictureToTake(const QString &name, const QList<TemplateAsset> &lib
 
 TemplateAsset readAsset(const QString &key, const QJsonObject &entry) {
     constexpr qint64 mostBytes = 200'000'000;
-    const QString text = json::text(entry, u"data");
+    const QJsonValue data = entry["data"];
+    if (!data.isString() && !data.isNull() && !data.isUndefined()) throw unreadable("picture " + key);
+    const QString text = data.toString();
     if (text.size() > mostBytes) throw Problem("模板图片过大，无法导入");
     const auto decoded = QByteArray::fromBase64Encoding(text.toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
     TemplateAsset asset;
@@ -50,7 +55,7 @@ TemplateAsset readAsset(const QString &key, const QJsonObject &entry) {
 
 } // namespace
 
-QByteArray writeBundle(const Template &design, const QList<TemplateAsset> &library) {
+QJsonObject bundleOf(const Template &design, const QList<TemplateAsset> &library) {
     Template copy = design;
     QJsonObject assets;
     QMap<QString, QString> keys; // by the name on this booth
@@ -69,24 +74,31 @@ QByteArray writeBundle(const Template &design, const QList<TemplateAsset> &libra
         }
         element.assetPath = keys[name];
     }
-    return json::compact(QJsonObject{{"id", design.id},
-                                     {"version", 1},
-                                     {"template", templateToJson(copy)},
-                                     {"assets", assets},
-                                     {"series", design.series.value_or(QString()).trimmed()},
-                                     {"group", design.group.value_or(QString()).trimmed()}});
+    return {{"id", design.id},
+            {"version", 1},
+            {"template", templateToJson(copy)},
+            {"assets", assets},
+            {"series", seriesOf(design)},
+            {"group", groupOf(design)}};
 }
 
 TemplateBundle readBundle(const QByteArray &file) {
     const std::optional<QJsonObject> object = json::parseObject(file);
-    if (!object) throw Problem(unreadable);
+    if (!object) throw unreadable("no JSON object");
     const bool isBundle = (*object)["template"].isObject();
-    if (!isBundle && !(*object)["elements"].isArray()) throw Problem(unreadable);
+    if (!isBundle && !(*object)["elements"].isArray()) throw unreadable("no template");
     TemplateBundle bundle;
-    bundle.design = foreignTemplateFromJson(isBundle ? json::object(*object, u"template") : *object);
+    try {
+        bundle.design = foreignTemplateFromJson(isBundle ? json::object(*object, u"template") : *object);
+    } catch (const Problem &) {
+        throw;
+    } catch (const std::exception &error) {
+        throw unreadable(error.what());
+    }
     bundle.version = int(json::integer(*object, u"version", 1));
     const QJsonObject assets = json::object(*object, u"assets");
     for (auto entry = assets.begin(); isBundle && entry != assets.end(); ++entry) {
+        if (!entry->isObject()) throw unreadable("picture " + entry.key());
         const TemplateAsset asset = readAsset(entry.key(), entry->toObject());
         if (!asset.picture.isEmpty()) bundle.assets << asset;
     }

@@ -2,6 +2,8 @@
 
 #include "templates/template_library.h"
 
+constexpr const char *unreadableTemplate = "unreadable_template"; // the code of what is no template at all
+
 // A template with its pictures in one file, for another booth or the cloud.
 struct TemplateBundle {
     Template design;
@@ -10,7 +12,7 @@ struct TemplateBundle {
 };
 
 // The bundle of a template whose pictures lie in this library. Blocking; throws if one of them can't be read.
-QByteArray writeBundle(const Template &design, const QList<TemplateAsset> &library);
+QJsonObject bundleOf(const Template &design, const QList<TemplateAsset> &library);
 
 // Also reads a template alone, as old versions exported it. Its pictures are checked and as large as the library wants
 // them. Blocking; throws with a message for the operator.

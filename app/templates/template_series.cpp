@@ -16,6 +16,9 @@ void renameIn(QStringList &names, const QString &from, const QString &to) {
 
 QString seriesOf(const Template &design) { return design.series.value_or(QString()).trimmed(); }
 QString groupOf(const Template &design) { return design.group.value_or(QString()).trimmed(); }
+bool matchesSeriesAndGroup(const Template &design, const std::pair<QString, QString> &place) {
+    return seriesOf(design) == place.first && groupOf(design) == place.second;
+}
 
 void renameSeries(TemplateLibrary &library, const QString &from, const QString &wish) {
     const QString to = wish.trimmed();

@@ -11,3 +11,4 @@ void deleteGroup(TemplateLibrary &library, const QString &series, const QString 
 
 QString seriesOf(const Template &design); // without blanks around it; empty: none
 QString groupOf(const Template &design);
+bool matchesSeriesAndGroup(const Template &design, const std::pair<QString, QString> &place);

@@ -159,7 +159,8 @@ QCoro::Task<> TemplateService::deleteTemplate(QString id) {
 }
 
 QCoro::Task<> TemplateService::saveTemplateWithAsset(Template design, TemplateAsset asset) {
-    const auto prepare = [asset] { return prepareAsset(asset); };
+    // Who has made its small copy has drawn it for a template, so it is whole and not too large.
+    const auto prepare = [asset] { return asset.picture.small().isEmpty() ? prepareAsset(asset) : asset; };
     const TemplateAsset prepared = co_await async::inWorker(prepare);
     const auto append = [design, prepared](TemplateLibrary &library) {
         if (findById(library.templates, design.id) || findById(library.assets, prepared.id))

@@ -14,6 +14,7 @@ T.Button {
     property int minimumWidth: kind === AppButton.Plain ? 40 : 96
 
     readonly property color accent: danger ? Theme.danger : Theme.brand
+    property color edge: danger ? Theme.danger : Theme.outline // of an outlined one
     readonly property bool off: kind === AppButton.Filled && !enabled // grey, so that it can still be read
     property color ink: off ? Theme.textSecondary : kind === AppButton.Filled ? Theme.brandText : kind === AppButton.Plain || danger ? accent : Theme.text
 
@@ -68,7 +69,7 @@ T.Button {
             return control.hovered && control.kind !== AppButton.Filled ? Theme.page : base;
         }
         border.width: control.visualFocus ? 2 : control.kind === AppButton.Outlined ? 1 : 0
-        border.color: control.visualFocus ? Theme.brandDark : control.danger ? Theme.danger : Theme.outline
+        border.color: control.visualFocus ? Theme.brandDark : control.edge
     }
 
     MouseArea {

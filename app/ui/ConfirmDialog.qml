@@ -40,6 +40,7 @@ Dialog {
 
             AppButton {
                 objectName: "dialogCancel"
+                visible: text !== ""
                 implicitHeight: dialog.buttonHeight
                 kind: dialog.dark ? AppButton.Outlined : AppButton.Plain
                 text: dialog.cancelLabel

@@ -15,8 +15,10 @@ Dialog {
     property string startFolder // where people look first; empty: where they were last
 
     readonly property bool makesFile: wanted === FileChooserModel.NewFile
+    property bool isAnswered: false
 
     signal chosen(var paths)
+    signal cancelled
 
     function ask() {
         const scripted = files.scriptedAnswer();
@@ -25,6 +27,7 @@ Dialog {
         files.fileName = suggestedName;
         if (startFolder)
             files.enter(startFolder);
+        isAnswered = false;
         open();
     }
 
@@ -32,6 +35,8 @@ Dialog {
     height: Math.min(760, room.height)
     padding: 0
     closePolicy: Dialog.CloseOnEscape
+    onClosed: if (!isAnswered)
+        cancelled()
 
     contentItem: ColumnLayout {
         spacing: 0
@@ -187,6 +192,7 @@ Dialog {
                 text: files.replaces ? Texts.get("files_replace") : dialog.makesFile ? Texts.get("action_save") : dialog.wanted === FileChooserModel.Folder ? Texts.get("files_folder") : Texts.get("files_choose")
                 onClicked: {
                     const paths = files.answer;
+                    dialog.isAnswered = true;
                     dialog.close();
                     dialog.chosen(paths);
                 }

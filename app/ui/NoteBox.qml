@@ -8,6 +8,7 @@ Rectangle {
     property string icon: "information-outline"
     property string text
     property bool danger: false
+    default property alias actions: row.data
 
     width: parent?.width ?? 0
     Layout.fillWidth: true

@@ -14,6 +14,11 @@ Item {
     width: parent ? parent.width / scale : 0
     height: parent ? parent.height / scale : 0
     scale: Theme.pageScale
+    containmentMask: QtObject { // only the notice itself is in the way: no dialog below the rest could be scrolled
+        function contains(place: point): bool {
+            return false;
+        }
+    }
 
     Rectangle {
         id: notice

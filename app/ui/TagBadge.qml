@@ -5,9 +5,12 @@ Rectangle {
 
     property string text
     property color colour: Theme.brand
+    property bool small: false // on crowded cards
 
-    implicitWidth: label.implicitWidth + 20
-    implicitHeight: label.implicitHeight + 8
+    readonly property int padding: small ? 6 : 10
+
+    implicitWidth: Math.ceil(label.implicitWidth) + 2 * padding
+    implicitHeight: label.implicitHeight + (small ? 4 : 8)
     radius: height / 2
     color: Qt.rgba(colour.r, colour.g, colour.b, 0.12)
 
@@ -15,10 +18,12 @@ Rectangle {
         id: label
 
         anchors.centerIn: parent
+        width: Math.min(implicitWidth, badge.width - 2 * badge.padding)
         text: badge.text
         textFormat: Text.PlainText
-        font.pixelSize: 11
+        font.pixelSize: badge.small ? 9 : 11
         font.bold: true
         color: badge.colour
+        elide: Text.ElideRight
     }
 }

@@ -23,6 +23,7 @@ struct HttpAnswer {
     int status = 0;
     QList<std::pair<QByteArray, QByteArray>> headers = {};
     QByteArray body = {};
+    QString reason = {}; // the server's words for the status
 
     QByteArray header(const QByteArray &name) const;
     bool isGood() const { return status >= 200 && status < 300; }

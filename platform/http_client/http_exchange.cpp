@@ -77,6 +77,7 @@ void HttpExchange::finish() {
     read();
     answer_.status = reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     answer_.headers = reply_->rawHeaderPairs();
+    answer_.reason = reply_->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
     if (const auto failure = problem())
         promise_.setException(std::make_exception_ptr(*failure));
     else

@@ -126,8 +126,12 @@ MHD_Response *responseOf(const QString &path, MHD_Connection *connection, int &s
         status = MHD_HTTP_NOT_FOUND;
         return emptyResponse();
     }
-    // "If-Range" names a state of the file, which no answer of ours tells: so it isn't the present one.
-    const QByteArray wish = headerOf(connection, "If-Range").isEmpty() ? headerOf(connection, "Range") : QByteArray();
+    // Phones go on with a long file after the line broke off, if it is still the same.
+    const QByteArray state = "\"" + QByteArray::number(qint64(facts.st_size)) + "-" +
+                             QByteArray::number(qint64(facts.st_mtim.tv_sec)) + "-" +
+                             QByteArray::number(qint64(facts.st_mtim.tv_nsec)) + "\"";
+    const QByteArray known = headerOf(connection, "If-Range");
+    const QByteArray wish = known.isEmpty() || known == state ? headerOf(connection, "Range") : QByteArray();
     const auto range = byteRange(wish, facts.st_size);
     const bool isPart = range && range->size < facts.st_size;
     MHD_Response *const response =
@@ -136,6 +140,7 @@ MHD_Response *responseOf(const QString &path, MHD_Connection *connection, int &s
             : emptyResponse();
     if (!range || range->size == 0) ::close(file);
     MHD_add_response_header(response, "Accept-Ranges", "bytes");
+    MHD_add_response_header(response, "ETag", state.constData());
     const QByteArray size = QByteArray::number(qint64(facts.st_size));
     if (!range) {
         status = MHD_HTTP_RANGE_NOT_SATISFIABLE;

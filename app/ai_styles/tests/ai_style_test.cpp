@@ -119,6 +119,9 @@ TEST_F(AiStyleTest, WhatFailsCostsTheStyleOnlyAndCanBeAskedAgain) {
         EXPECT_EQ(async::wait(ai->stylizePhoto(face("001322"), "charcoal_sketch")), QByteArray()) << fault;
         EXPECT_EQ(asked(), ++count) << fault; // nothing repeats it
     }
+    server.call({"ai-spoil", "half", "base64", "huge"});
+    for (int spoilt = 0; spoilt < 3; ++spoilt)
+        EXPECT_EQ(async::wait(ai->stylizePhoto(face("001322"), "charcoal_sketch")), QByteArray()) << spoilt;
     EXPECT_FALSE(async::wait(ai->stylizePhoto(face("001322"), "charcoal_sketch")).isEmpty());
 }
 

@@ -4,6 +4,12 @@
 
 static QString nameOf(const QString &path) { return path.mid(path.lastIndexOf('/') + 1); }
 
+// Most phones show no HEIC, TIFF or BMP.
+static bool showsOnPhones(const QString &path) {
+    static const QStringList endings{"jpg", "jpeg", "png", "webp", "gif", "mp4"};
+    return endings.contains(path.mid(path.lastIndexOf('.') + 1).toLower());
+}
+
 int AlbumEvent::count(const QList<PhotoKind> &kinds) const {
     qsizetype count = 0;
     for (PhotoKind kind : kinds)
@@ -18,6 +24,7 @@ AlbumIndex::AlbumIndex(const QList<AlbumFolder> &folders) {
         for (const BatchId &batch : folder.batches)
             event.sessions << batch;
         for (const FoundPhoto &photo : folder.photos) {
+            if (!showsOnPhones(photo.path)) continue;
             QString &path = event.photos[photo.kind][publishedName(nameOf(photo.path))];
             if (path.isEmpty()) path = photo.path;
         }
@@ -65,7 +72,7 @@ std::optional<AlbumPlace> AlbumIndex::find(const QString &name) const {
 }
 
 void AlbumIndex::add(const EventManifest &event, const QString &folder, const BatchId &batch, const FoundPhoto &photo) {
-    if (!albumKinds.contains(photo.kind)) return;
+    if (!albumKinds.contains(photo.kind) || !showsOnPhones(photo.path)) return;
     const qsizetype known = events_.size();
     AlbumEvent &changed = eventFor(event, nameOf(folder), QDateTime::currentDateTime());
     changed.photos[photo.kind][publishedName(nameOf(photo.path))] = photo.path;

@@ -50,8 +50,9 @@ public:
     QCoro::Task<> startTunnel();
     void stopTunnel() { tunnel_.close(); }
     TunnelStatus tunnelStatus() const { return tunnel_.status(); }
-    const QString &tunnelMessage() const { return tunnel_.message(); } // for the operator
-    const QString &publicUrl() const { return tunnel_.address(); }     // empty while there is none
+    const TunnelMessage &tunnelMessage() const { return tunnel_.message(); }
+    bool hasTunnelProgram() const { return tunnel_.hasProgram(); }
+    const QString &publicUrl() const { return tunnel_.address(); } // empty while there is none
 
     // Newest first, without the deleted ones. What guests see of one: event.count(sharedKinds()).
     const QList<AlbumEvent> &events() const { return index_.events(); }

@@ -33,7 +33,11 @@ PublicTunnel::~PublicTunnel() {
     program_->waitForFinished(1000);
 }
 
-void PublicTunnel::setStatus(TunnelStatus status, const QString &message) {
+bool PublicTunnel::hasProgram() const {
+    return !release_.address.isEmpty() || !findTunnelProgram(toolFolder_, release_).isEmpty();
+}
+
+void PublicTunnel::setStatus(TunnelStatus status, const TunnelMessage &message) {
     status_ = status;
     message_ = message;
     if (status != TunnelStatus::On) address_.clear();
@@ -44,8 +48,7 @@ void PublicTunnel::open(quint16 port) {
     if (status_ != TunnelStatus::Off && status_ != TunnelStatus::Error) return;
     const QString program = findTunnelProgram(toolFolder_, release_);
     if (!program.isEmpty()) return run(program, port);
-    if (release_.address.isEmpty())
-        return setStatus(TunnelStatus::Error, "未安装云通道组件（cloudflared），请先在本机安装后重试");
+    if (release_.address.isEmpty()) return setStatus(TunnelStatus::Error, {"album_tunnel_missing"});
     async::detach(this, fetchAndOpen(port), [](const Problem &) {});
 }
 
@@ -55,10 +58,10 @@ QCoro::Task<> PublicTunnel::fetchAndOpen(quint16 port) {
     const auto isWanted = [self, opening] {
         return self && self->status_ == TunnelStatus::Preparing && self->opening_ == opening;
     };
-    setStatus(TunnelStatus::Preparing, "首次开启需下载云通道组件（约 20MB）…");
+    setStatus(TunnelStatus::Preparing, {"album_tunnel_first"});
     const auto tell = [self, isWanted, told = std::make_shared<int>(0)](int percent) {
         if (!isWanted() || percent / 20 == std::exchange(*told, percent / 20)) return;
-        self->setStatus(TunnelStatus::Preparing, QString("正在下载云通道组件… %1%").arg(percent / 20 * 20));
+        self->setStatus(TunnelStatus::Preparing, {"album_tunnel_fetching", percent / 20 * 20});
     };
     try {
         auto fetching = fetchTunnelProgram(release_, toolFolder_, tell);
@@ -66,7 +69,7 @@ QCoro::Task<> PublicTunnel::fetchAndOpen(quint16 port) {
         if (isWanted()) run(program, port);
     } catch (const std::exception &error) {
         qWarning().noquote() << "[CloudAlbum] 下载 cloudflared 失败:" << error.what();
-        if (isWanted()) setStatus(TunnelStatus::Error, "云通道组件下载失败，请检查网络后重试");
+        if (isWanted()) setStatus(TunnelStatus::Error, {"album_tunnel_not_fetched"});
     }
 }
 
@@ -88,9 +91,9 @@ void PublicTunnel::run(const QString &program, quint16 port) {
         if (status_ == TunnelStatus::Starting) return fail(QString("it ended with %1").arg(code));
         if (status_ != TunnelStatus::On) return;
         qWarning().noquote() << "[CloudAlbum] 公网隧道已断开:" << code;
-        setStatus(TunnelStatus::Error, QString("公网通道已断开（code=%1），可重试").arg(code));
+        setStatus(TunnelStatus::Error, {"album_tunnel_lost", code});
     });
-    setStatus(TunnelStatus::Starting, "正在建立公网通道，约需 10~30 秒…");
+    setStatus(TunnelStatus::Starting, {"album_tunnel_opening"});
     waiting_.start(75s);
     program_->start(program, {"tunnel", "--no-autoupdate", "--url", QString("http://127.0.0.1:%1").arg(port)});
 }
@@ -114,7 +117,7 @@ void PublicTunnel::fail(const QString &reason) {
     if (status_ != TunnelStatus::Starting) return;
     qWarning().noquote() << "[CloudAlbum] 公网隧道失败:" << reason;
     end();
-    setStatus(TunnelStatus::Error, "公网通道建立失败，请检查网络后重试");
+    setStatus(TunnelStatus::Error, {"album_tunnel_error"});
 }
 
 void PublicTunnel::close() {

@@ -15,6 +15,12 @@ struct TunnelNews {
 };
 TunnelNews tunnelNews(const QString &line);
 
+// For the operator: a text's key, and the number in it.
+struct TunnelMessage {
+    QString key;
+    int number = 0;
+};
+
 // Leads phones from anywhere to the album, by a program that forwards to a port of this machine. It is a child of the
 // booth and dies with it.
 class PublicTunnel : public QObject {
@@ -26,7 +32,8 @@ public:
 
     TunnelStatus status() const { return status_; }
     const QString &address() const { return address_; } // https://…; empty while there is none
-    const QString &message() const { return message_; } // for the operator
+    const TunnelMessage &message() const { return message_; }
+    bool hasProgram() const; // or may fetch one
 
     // Nothing happens while it is open or opening.
     void open(quint16 port);
@@ -38,7 +45,7 @@ signals:
 private:
     QCoro::Task<> fetchAndOpen(quint16 port);
     void run(const QString &program, quint16 port);
-    void setStatus(TunnelStatus status, const QString &message = {});
+    void setStatus(TunnelStatus status, const TunnelMessage &message = {});
     void hear();
     void fail(const QString &reason);
     void end();
@@ -47,7 +54,8 @@ private:
     const TunnelRelease release_;
     int opening_ = 0; // which time it is
     TunnelStatus status_ = TunnelStatus::Off;
-    QString address_, message_;
+    QString address_;
+    TunnelMessage message_;
     std::unique_ptr<QProcess> program_;
     QByteArray heard_; // the beginning of a line
     QTimer waiting_;

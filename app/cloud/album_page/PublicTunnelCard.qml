@@ -41,12 +41,7 @@ PlainCard {
             Layout.fillWidth: true
             role: AppText.Secondary
             color: card.model.tunnel === "on" ? Theme.success : card.model.tunnel === "error" ? Theme.danger : Theme.textSecondary
-            text: {
-                if (card.model.tunnel === "on")
-                    return Texts.get("album_tunnel_on");
-                const other = card.model.tunnel === "error" ? Texts.get("album_tunnel_error") : Texts.get("album_tunnel_opening");
-                return card.model.tunnelMessage || other;
-            }
+            text: card.model.tunnel === "on" ? Texts.get("album_tunnel_on") : card.model.tunnelMessage
             wrapMode: Text.Wrap
         }
         AppButton {
@@ -71,6 +66,15 @@ PlainCard {
         visible: !card.model.isPublic
         role: AppText.Small
         text: Texts.get("album_venue_only")
+        wrapMode: Text.Wrap
+    }
+    AppText {
+        objectName: "tunnelMissing"
+        Layout.fillWidth: true
+        visible: !card.model.isPublic && !card.model.hasTunnelProgram
+        role: AppText.Small
+        color: Theme.warning
+        text: Texts.get("album_tunnel_missing")
         wrapMode: Text.Wrap
     }
 }

@@ -42,8 +42,13 @@ void CloudAlbumServiceModel::update() {
 void CloudAlbumServiceModel::updateEvents() {
     constexpr int mostEvents = 20;
     QHash<QString, UploadTally> uploads; // by event; photos of none by their session
-    for (const UploadTaskRef &task : services_.cloud.uploads.tasks())
-        uploads[task->eventId.isEmpty() ? task->batch : task->eventId].add(*task);
+    UploadTally *tally = nullptr;
+    QString counted; // an event's photos mostly follow each other
+    for (const UploadTaskRef &task : services_.cloud.uploads.tasks()) {
+        const QString &id = task->eventId.isEmpty() ? task->batch : task->eventId;
+        if (!tally || id != counted) tally = &uploads[counted = id];
+        tally->add(*task);
+    }
     const QList<PhotoKind> kinds = services_.album.sharedKinds();
     events_.clear();
     photoCount_ = 0;
@@ -72,6 +77,11 @@ QString CloudAlbumServiceModel::tunnel() const {
         return "error";
     }
     return "off";
+}
+
+QString CloudAlbumServiceModel::tunnelMessage() const {
+    const auto &[key, number] = services_.album.tunnelMessage();
+    return key.isEmpty() ? key : services_.cloud.locale.text(key, {{"number", number}});
 }
 
 QList<ShownVisit> CloudAlbumServiceModel::visits() const {

@@ -49,6 +49,7 @@ class CloudAlbumServiceModel : public QObject {
     Q_PROPERTY(bool isPublic READ isPublic NOTIFY changed)
     Q_PROPERTY(QString tunnel READ tunnel NOTIFY changed) // "off", "opening", "on" or "error"
     Q_PROPERTY(QString tunnelMessage READ tunnelMessage NOTIFY changed)
+    Q_PROPERTY(bool hasTunnelProgram READ hasTunnelProgram NOTIFY changed)
     Q_PROPERTY(QString publicUrl READ publicUrl NOTIFY changed)
     Q_PROPERTY(bool sharesOriginals READ sharesOriginals NOTIFY changed)
     Q_PROPERTY(QList<SharedEvent> events READ events NOTIFY eventsChanged) // the newest 20
@@ -77,7 +78,8 @@ public:
     bool startsItself() const { return settings().cloudAutoStart; }
     bool isPublic() const { return settings().cloudPublic; }
     QString tunnel() const;
-    QString tunnelMessage() const { return services_.album.tunnelMessage(); }
+    QString tunnelMessage() const;
+    bool hasTunnelProgram() const { return services_.album.hasTunnelProgram(); }
     QString publicUrl() const { return services_.album.publicUrl(); }
     bool sharesOriginals() const { return settings().cloudShareOriginals; }
     const QList<SharedEvent> &events() const { return events_; }

@@ -16,6 +16,7 @@ AlbumQrModel::AlbumQrModel(const Services &services, std::chrono::milliseconds p
     };
     connect(&services_.album, &CloudAlbum::changed, this, follow);
     connect(&services_.uploads, &CloudUpload::changed, this, follow);
+    connect(&services_.live, &LivePage::published, this, follow);
     connect(&services_.navigator, &Navigator::changed, this, [this] {
         if (!services_.navigator.isTopmost(page_)) close();
     });
@@ -24,8 +25,11 @@ AlbumQrModel::AlbumQrModel(const Services &services, std::chrono::milliseconds p
     connect(&patience_, &QTimer::timeout, this, &AlbumQrModel::close);
 }
 
+void AlbumQrModel::tellNone() { services_.printing.desk.notices.tellGuests("album_qr_none", NoticeService::Problem); }
+
 QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch, bool isVideo) {
     if (isShown_) co_return;
+    if (eventId.isEmpty() && batch.isEmpty()) co_return tellNone();
     const auto &pages = services_.navigator.pages();
     const int page = pages.isEmpty() ? 0 : pages.last().id;
     try {
@@ -40,10 +44,7 @@ QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch, bool isVideo) {
     page_ = page;
     selected_ = 0;
     update();
-    if (options_.isEmpty() && !services_.album.isRunning()) {
-        services_.printing.desk.notices.tellGuests("album_qr_none", NoticeService::Problem);
-        co_return;
-    }
+    if (options_.isEmpty() && !services_.album.isRunning()) co_return tellNone();
     isShown_ = true;
     if (isForGuests()) patience_.start();
     if (!isOfEvent() && !options_.isEmpty()) services_.say("qrcodeShow");
@@ -63,7 +64,7 @@ void AlbumQrModel::close() {
 QUrl AlbumQrModel::cloudAddress() const {
     if (isVideo_) return {}; // they never go there
     if (isOfEvent()) return services_.links.ofEvent(eventId_);
-    if (services_.hasLivePage(batch_)) return services_.links.ofSession(batch_);
+    if (services_.live.isPublished(batch_)) return services_.links.ofSession(batch_);
     UploadTally tally;
     for (const UploadTaskRef &task : services_.uploads.tasksOf(batch_))
         tally.add(*task);
@@ -91,12 +92,11 @@ void AlbumQrModel::select(int option) {
 }
 
 QString AlbumQrModel::title() const {
-    if (isOfEvent()) {
-        const Event *const event = services_.events.find(eventId_);
-        return text("album_qr_event", {{"event", event ? event->name : QString()}});
-    }
-    const auto time = batchTime(batch_);
-    return text("album_qr_session", {{"time", time ? time->toString("yyyy-MM-dd HH:mm") : batch_}});
+    const Event *const event = services_.events.find(eventId_);
+    const QString name = event ? event->name : QString();
+    if (isOfEvent()) return text("album_qr_event", {{"event", name}});
+    const auto time = batchTime(batch_); // none for a photo from elsewhere
+    return text("album_qr_session", {{"time", time ? time->toString("yyyy-MM-dd HH:mm") : name}});
 }
 
 QString AlbumQrModel::subtitle() const {

@@ -4,7 +4,7 @@
 #include "cloud/album_summaries.h"
 #include "cloud/codes/event_code_print_model.h"
 #include "cloud/core/album_links.h"
-#include "cloud/uploads/cloud_upload.h"
+#include "cloud/live_page.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
 
@@ -34,12 +34,12 @@ public:
         EventCodePrintModel::Services printing;
         CloudAlbum &album;
         CloudUpload &uploads;
+        const LivePage &live;
         const AlbumLinks &links;
         const EventService &events;
         const Navigator &navigator;
         const AppModeHolder &mode;
         std::function<void(const QString &cue)> say = [](const QString &) {};
-        std::function<bool(const BatchId &batch)> hasLivePage = [](const BatchId &) { return false; };
     };
     explicit AlbumQrModel(const Services &services, std::chrono::milliseconds patience = std::chrono::minutes(2));
 
@@ -49,6 +49,7 @@ public:
     QCoro::Task<> showVideo(QString eventId, BatchId batch) { return show(eventId, batch, true); } // of that session
 
     bool isShown() const { return isShown_; }
+    bool isAlbumRunning() const { return services_.album.isRunning(); }
     bool isForGuests() const { return services_.mode.isKiosk(); }
     bool isOfEvent() const { return batch_.isEmpty(); }
     QString title() const;
@@ -76,6 +77,7 @@ signals:
 
 private:
     QCoro::Task<> show(QString eventId, BatchId batch, bool isVideo = false);
+    void tellNone();
     void update();
     QUrl cloudAddress() const;
     QCoro::Task<> saveNow();

@@ -53,7 +53,7 @@ QCoro::Task<QUrl> ObjectStorage::sign(QJsonObject wish) {
     } catch (const Problem &problem) {
         const int status = VendorApi::refusalStatus(problem);
         if (!status) throw;
-        refused = storageProblem(status, what + " 被拒: " + problem.text());
+        refused = storageProblem(status, what + refusedError + problem.text());
     }
     if (refused) throw *refused;
     const QJsonArray items = json::array(answer, u"items");
@@ -109,6 +109,19 @@ QCoro::Task<QByteArray> ObjectStorage::read(QString key) {
     HttpAnswer answer = co_await sending;
     if (answer.status != 200) throw storageProblem(answer.status, "GET " + key + " 失败");
     co_return std::move(answer.body);
+}
+
+QCoro::Task<> ObjectStorage::download(QString key, QString path, qint64 mostBytes, std::stop_token stop) {
+    const QJsonObject wish{{"key", key}, {"method", "GET"}};
+    auto signing = sign(wish);
+    const QUrl address = co_await signing;
+    const HttpRequest request{.address = address.isRelative() ? api_.resolved(address.toString()) : address,
+                              .limit = 45s,
+                              .mostBytes = mostBytes,
+                              .stop = stop};
+    auto receiving = http_.download(request, path);
+    const HttpAnswer answer = co_await receiving;
+    if (answer.status != 200) throw storageProblem(answer.status, "下载 " + key + " 失败: " + answer.reason);
 }
 
 QCoro::Task<QSet<QString>> ObjectStorage::keys(QString prefix) {

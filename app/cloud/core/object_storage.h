@@ -25,6 +25,8 @@ public:
                           std::stop_token stop = {});
 
     QCoro::Task<QByteArray> read(QString key);
+    // Into a file, for large ones. Its time runs from here on, so nobody asks before the line is free for it.
+    QCoro::Task<> download(QString key, QString path, qint64 mostBytes, std::stop_token stop = {});
     QCoro::Task<QSet<QString>> keys(QString prefix);
     QCoro::Task<bool> isReachable();
 
@@ -35,5 +37,8 @@ private:
     HttpClient &http_;
     const QString base_;
 };
+
+// Stands before what the server said to a refused wish.
+inline const QString refusedError = QStringLiteral(" 被拒: ");
 
 QByteArray contentTypeOf(const QString &path);

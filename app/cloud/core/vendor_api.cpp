@@ -34,8 +34,9 @@ QJsonObject objectOf(const HttpAnswer &answer, const QString &service, const QSt
     const auto object = json::parseObject(answer.body);
     if (!object) throw Problem(service + "返回格式异常", "no_json", "HTTP " + QString::number(answer.status));
     if (answer.isGood()) return *object;
-    const QString general = QStringLiteral("请求失败 (%1)").arg(answer.status);
-    throw refusal(answer.status, json::text(*object, u"error", failure.isEmpty() ? general : failure));
+    QString general = failure.isEmpty() ? QStringLiteral("请求失败 ({status})") : failure;
+    general.replace("{status}", QString::number(answer.status));
+    throw refusal(answer.status, json::text(*object, u"error", general));
 }
 
 // What the operator reads who signs in.
@@ -146,19 +147,23 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
     co_return co_await reading;
 }
 
+// With GET and without a picture it asks how far such work is.
 QCoro::Task<HttpAnswer> VendorApi::orderAsMachine(VendorCall call, QByteArray picture) {
-    addMachine(call.body);
+    const bool isQuestion = call.method == "GET";
+    if (!isQuestion) addMachine(call.body);
     HttpRequest request = requestFor(call, machineHeaders());
     request.headers << std::pair("Accept", "application/octet-stream, application/json;q=0.9");
-    request.once = request.alone = true;
+    request.once = request.alone = !isQuestion;
     request.mostBytes = 96 << 20; // of a picture in Base64
     const auto write = [body = call.body, picture] {
         QJsonObject whole = body;
         whole["imageBase64"] = QString::fromLatin1(picture.toBase64());
         return json::compact(whole);
     };
-    auto writing = async::inWorker(write);
-    request.body = co_await writing;
+    if (!isQuestion) {
+        auto writing = async::inWorker(write);
+        request.body = co_await writing;
+    }
     auto sending = http_.send(request);
     co_return co_await sending;
 }
@@ -206,6 +211,7 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     request.headers << std::pair("Content-Type", "application/json");
     if (call.method != "GET" && !call.isSlow) request.body = json::compact(call.body);
     request.limit = call.limit;
+    if (call.limit.count() == 0) request.silence = 25s; // it may take as long as it moves
     return request;
 }
 

@@ -16,7 +16,7 @@ struct VendorCall {
     std::chrono::milliseconds limit = std::chrono::seconds(10);
     bool isSlow = false;       // if it takes too long, that says nothing about the server
     bool provesItself = false; // with this machine's own secret
-    QString failure = {};      // what people read if the server refuses without a reason
+    QString failure = {};      // what people read if the server refuses without a reason; may name the {status}
 };
 
 // Where people have signed in, and this booth's own name and keys at one server. Another server never gets them.

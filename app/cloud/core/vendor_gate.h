@@ -7,6 +7,12 @@
 // How long the server is left alone after so many failures in a row: 5, 10, 20 … up to 300 s.
 std::chrono::seconds pauseAfter(int failures);
 
+// A server is away. `cause` is the code of the failure that has just shown it; empty if the server was not even asked.
+struct ServerAway : Problem {
+    ServerAway(const QString &server, const QString &cause);
+    QString cause;
+};
+
 // Notices when a server is away, so that nobody waits for it again and again: while it is, one request at a time tries
 // whether it is back, and the others fail at once with the code `away`. Shooting and printing go on meanwhile.
 class VendorGate : public QObject {
@@ -29,6 +35,7 @@ private:
     struct Health {
         int failures = 0;
         bool hasAnswered = false;
+        QString lastFailure; // its code
         Clock::time_point nextTry = {};
         QFuture<void> trial; // one request at a time, until it has answered
     };

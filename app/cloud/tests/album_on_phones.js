@@ -4,6 +4,22 @@ const assert = require('assert');
 const phones = require('../../../testing/phones/phones.js');
 const [address] = process.argv.slice(2);
 
+async function scrollDown(phone) {
+    await phone.page.evaluate(() => scrollTo(0, document.documentElement.scrollHeight));
+    await phone.until(() => document.querySelector('section:last-child img.there'));
+}
+
+// An iPhone that has stayed at iOS 11 can't say what is in view.
+async function scrollOnOldIPhone(phone) {
+    await phone.page.evaluateOnNewDocument(() => { delete window.IntersectionObserver; });
+    await phone.page.goto(address);
+    await phone.untilPictures(12);
+    assert(phone.fetched('/t/').length < 40, 'only what is in view');
+    await scrollDown(phone);
+    assert(phone.fetched('/t/').length < 80, 'nothing between');
+    assert.deepEqual(phone.errors, []);
+}
+
 async function look(phone) {
     const {page} = phone;
     const picture = name => page.screenshot({path: `album-${name}-${phone.name}.png`});
@@ -17,8 +33,7 @@ async function look(phone) {
     // Nothing moves when the cards far below come into view and get their pictures.
     const height = () => page.evaluate(() => document.documentElement.scrollHeight);
     const before = await height();
-    await page.evaluate(() => scrollTo(0, document.documentElement.scrollHeight));
-    await phone.until(() => document.querySelector('section:last-child img.there'));
+    await scrollDown(phone);
     assert.equal(await height(), before);
     await page.evaluate(() => scrollTo(0, 0));
 
@@ -50,4 +65,4 @@ async function look(phone) {
     assert.deepEqual(phone.errors, []);
 }
 
-phones.run(phones.onEachPhone({isWeChat: true}, look));
+phones.run(phones.onEachPhone({isWeChat: true}, look).then(() => phones.onPhone('old', {}, scrollOnOldIPhone)));

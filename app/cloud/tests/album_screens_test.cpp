@@ -52,6 +52,8 @@ protected:
     ~AlbumScreensTest() override {
         codes_.close();
         async::wait(album_.stop());
+        printing_.stop();
+        booth_.end(); // before the pages do
     }
 
     static bool comes(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 120'000); }
@@ -84,6 +86,8 @@ protected:
     PrinterService printing_{booth_.history, printers_, {}};
     PrinterProfileService profiles_{booth_.preferences};
     TemplateService templates_{booth_.preferences, booth_.folder + "/templates"};
+    CloudTemplateService cloudTemplates_{
+        {booth_.api, booth_.machine, booth_.storage}, booth_.config, templates_, booth_.folder + "/looked_at", {}};
     FontCatalog fonts_;
     TemplateCompose engine_{templates_, fonts_, [](const Template &) { return 0; }};
     PrintComposer composer_{engine_, {}, [](const QString &, const BatchId &) { return QUrl(); }};
@@ -91,17 +95,20 @@ protected:
                       booth_.folder + "/thumbnails",
                       booth_.folder + "/tools"};
     const AlbumLinks links_{booth_.api, booth_.config};
+    LivePage live_{booth_.uploads, booth_.storage, booth_.api, booth_.config, booth_.events, booth_.preferences};
     QStringList cues_;
     AlbumQrModel codes_{{{{printing_, profiles_, notices_, locale_}, templates_, composer_},
                          album_,
                          booth_.uploads,
+                         live_,
                          links_,
                          booth_.events,
                          navigator_,
                          mode_,
                          [this](const QString &cue) { cues_ << cue; }}};
-    const VendorCloudModel::Services cloud_{booth_.config, booth_.api, booth_.machine, booth_.storage, booth_.uploads,
-                                            booth_.events, locale_,    notices_,       navigator_};
+    const VendorCloudModel::Services cloud_{booth_.config,  booth_.api,     booth_.machine, cloudTemplates_,
+                                            booth_.uploads, booth_.reports, booth_.events,  locale_,
+                                            notices_,       navigator_};
     BlessingVideos blessings_{booth_.api, booth_.http};
     const CloudAlbumServiceModel::Services services_{cloud_, album_,     booth_.folders,
                                                      codes_, blessings_, [this](const QString &cue) { cues_ << cue; }};
@@ -155,13 +162,16 @@ TEST(AlbumFiles, AddsPicturesBesideThoseThatAreThere) {
 
 TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     const Event event = booth_.add("王小明 & 李小红 婚礼");
-    const PhotoGroup group = guestOf(event, 2);
-    ASSERT_TRUE(allGoUp());
+    const PhotoGroup group = booth_.guest(event);
     mode_.set(AppMode::kiosk);
     QQuickView view;
     open(view, "Cloud/codes/AlbumQrLayer", codes_);
     const QFuture<void> shown = async::Shared<void>(codes_.showSession(event.id, group.batch)).future();
     ASSERT_TRUE(comes([this] { return codes_.isShown(); }));
+    const auto hasCloud = [this] { return codes_.options().value(0).way == "cloud"; };
+    EXPECT_FALSE(hasCloud()); // nothing is there yet
+    live_.begin(group);
+    ASSERT_TRUE(comes(hasCloud));
     EXPECT_EQ(cues_, QStringList("qrcodeShow"));
     EXPECT_FALSE(page::placeOf(view, "albumCodeClose") == std::nullopt);
     ASSERT_TRUE(page::savePicture(view, "album_code_guest"));
@@ -182,8 +192,37 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     ASSERT_TRUE(page::savePicture(view, "album_code_event"));
     EXPECT_EQ(readCode("album_code_event"), "https://photos.example/a/" + event.id);
     async::wait(booth_.config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
-    EXPECT_TRUE(comes([this] { return codes_.options().isEmpty() || codes_.options().first().way != "cloud"; }));
+    EXPECT_TRUE(comes([&] { return !hasCloud(); }));
     EXPECT_FALSE(codes_.isLasting());
+}
+
+TEST_F(AlbumScreensTest, TheEventsCodeIsPrintedForTheTables) {
+    async::wait(templates_.ensureLoaded());
+    const PrinterProfile profile = async::wait(profiles_.create("桌卡", "mac_cups:DS620", "DS620"));
+    Template design;
+    design.id = "tpl-table";
+    design.name = "桌卡";
+    design.printerProfileIds = {profile.id};
+    design.elements = {{.id = "photo", .y = 0.2, .w = 0.9},
+                       {.id = "code", .type = ElementType::Qr, .y = 0.65, .w = 0.9, .h = 0.6}};
+    async::wait(templates_.addTemplate(design));
+    const QString event = booth_.add("王小明 & 李小红 婚礼").id;
+    async::wait(booth_.events.edit(event, [](Event &event) { event.templateIds = {"tpl-table"}; }));
+
+    QQuickView view;
+    open(view, "Cloud/codes/AlbumQrLayer", codes_, {1280, 1000});
+    async::detach(&codes_, codes_.showEvent(event), [](const Problem &) {});
+    ASSERT_TRUE(page::click(view, "albumCodePrint"));
+    ASSERT_TRUE(comes([this] { return codes_.card() && codes_.card()->isReady(); }));
+    ASSERT_TRUE(page::placeOf(view, "eventCodeOrder"));
+    EXPECT_TRUE(page::savePicture(view, "event_code_card"));
+    ASSERT_TRUE(codes_.card()->picture().value<QImage>().save("event_code_print.png"));
+    EXPECT_EQ(readCode("event_code_print"),
+              "https://photos.example/a/" + event + "?guestUpload=1&templateId=tpl-table&printCount=1");
+    ASSERT_TRUE(page::click(view, "eventCodeOrder"));
+    ASSERT_TRUE(comes([this] { return booth_.history.history().records().size() == 1; }));
+    EXPECT_EQ(booth_.history.history().records().front()->eventId, event);
+    EXPECT_TRUE(comes([this] { return !codes_.card(); }));
 }
 
 TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
@@ -245,6 +284,9 @@ TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {
     QQuickView view;
     open(view, "Cloud/vendor_cloud/CloudLiveCard", model, {900, 800});
     EXPECT_TRUE(page::savePicture(view, "cloud_live"));
+    const QString reason = model.property("reasons").toStringList().value(0);
+    EXPECT_TRUE(reason.startsWith("王小明 婚礼：") && reason.contains("status 403") && !reason.contains("presign"))
+        << reason.toStdString();
     server_->heal();
     ASSERT_TRUE(page::click(view, "retryUploads"));
     EXPECT_TRUE(allGoUp());

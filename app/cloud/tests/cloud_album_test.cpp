@@ -11,7 +11,8 @@ namespace {
 AlbumIndex twoWeddings() {
     const auto photos = [](const QString &folder) {
         return QList<FoundPhoto>{{folder + "/合成图/H001.jpg", PhotoKind::Composed},
-                                 {folder + "/原图/D001.jpg", PhotoKind::Original}};
+                                 {folder + "/原图/D001.jpg", PhotoKind::Original},
+                                 {folder + "/原图/D002.heic", PhotoKind::Original}};
     };
     const QDateTime today = QDateTime::currentDateTime();
     return AlbumIndex({{"/photos/Anna", today, {"evt-1", "Anna"}, photos("/photos/Anna"), {"20260101_120000"}},
@@ -63,6 +64,7 @@ TEST(AlbumAccess, OpensWhatIsSharedAndNothingElse) {
     }
     EXPECT_EQ((AlbumAccess{true, {}}).photo(index, AlbumDoor::Venue, "evt-1/original/D001.jpg").photo.path,
               "/photos/Anna/原图/D001.jpg");
+    EXPECT_EQ((AlbumAccess{true, {}}).photo(index, AlbumDoor::Venue, "evt-1/original/D002.heic").status, 404);
     const Case places[] = {{"evt-2", 200, 200}, {"Bea", 200, 404}, {"..", 400, 400}, {"", 400, 400}, {"%2e", 400, 400}};
     for (const Case &each : places) {
         EXPECT_EQ(access.place(index, AlbumDoor::Venue, each.address).status, each.inVenue) << each.address;
@@ -257,7 +259,7 @@ TEST(PublicTunnel, LeadsFromOutsideToTheRunningEventOnly) {
         qputenv("TUNNEL_FAULT", fault);
         async::wait(booth.album.startTunnel());
         waitFor(TunnelStatus::Error);
-        EXPECT_TRUE(booth.album.publicUrl().isEmpty() && !booth.album.tunnelMessage().isEmpty()) << fault;
+        EXPECT_TRUE(booth.album.publicUrl().isEmpty() && !booth.album.tunnelMessage().key.isEmpty()) << fault;
     }
     qunsetenv("TUNNEL_FAULT");
     qunsetenv("TUNNEL_ENTRANCE");

@@ -1,6 +1,7 @@
 #include "cloud/core/workspace_albums.h"
 #include "cloud/tests/upload_booth.h"
 #include "cloud/uploads/upload_marks.h"
+#include "photos/photo_records.h"
 #include "testing/full_disk.h"
 
 #include <QProcess>
@@ -196,6 +197,47 @@ TEST_F(UploadsTest, ShotsKnowHowFarTheirPhotosAre) {
     const auto status = [&] { return shots.find(shot)->laneStatus(CaptureTaskLane::Upload); };
     EXPECT_TRUE(comes([&] { return status() == CaptureTaskStatus::UploadCompleted; }));
     booth_->end(); // before the shots do
+}
+
+TEST_F(UploadsTest, TheServerKnowsAPhotographersPhotoByItsNumber) {
+    const PhotoGroup photo = booth_->guest(booth_->add("婚礼"));
+    booth_->archive.setUploadSink(nullptr);
+    const QString path = booth_->shoot(photo, "photo"), record = batchRecordFile(photo.folder, photo.batch);
+    QJsonObject facts = QJsonDocument::fromJson(readFile(record)).object();
+    facts["sourceStamp"] = photo.batch;
+    facts["sourceNumber"] = "P4711";
+    replaceFile(record, QJsonDocument(facts).toJson());
+    server_.fault("/api/machine/photographer-number", "400");
+    booth_->uploads.enqueueUpload({photo.batch, "beauty", path, photo.event.eventId});
+    expectAllThere();
+    const QJsonArray told = server_.requests("/api/machine/photographer-number");
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_EQ(QJsonDocument::fromJson(told[0]["body"].toString().toUtf8())["sourceNumber"], "P4711");
+}
+
+TEST_F(UploadsTest, ThePhoneHearsHowFarItsPrintIs) {
+    async::wait(
+        booth_->config.change([](Settings &settings) { settings.vendorPublicBase = "https://photos.example"; }));
+    const PhotoGroup guest = booth_->guest(booth_->add("婚礼"));
+    const auto status = [&](bool isComposing = false) {
+        return booth_->uploads.uploadStatusSummary(guest.batch, isComposing)["uploadStatus"].toString();
+    };
+    const auto save = [&](const char *content, int index) {
+        const NewPhoto print{.content = content, .kind = PhotoKind::Composed, .index = index};
+        async::wait(booth_->archive.save(guest, print));
+    };
+    EXPECT_EQ(status(), "uploading");
+    save("print", 1);
+    ASSERT_TRUE(allGoUp());
+    EXPECT_EQ(status(), "ready");
+    EXPECT_EQ(booth_->uploads.uploadStatusSummary(guest.batch, false)["albumUrl"],
+              "https://photos.example/e/" + guest.batch);
+    EXPECT_EQ(status(true), "uploading");
+    server_.fault("/api/oss/presign", "403");
+    save("another print", 2);
+    EXPECT_TRUE(comes([&] { return status() == "failed"; }));
+    async::wait(booth_->config.change([](Settings &settings) { settings.vendorUploadKinds = QStringList{"beauty"}; }));
+    EXPECT_EQ(status(), "disabled");
 }
 
 TEST_F(UploadsTest, PeopleCanChangeTheAlbumInTheCloud) {

@@ -88,7 +88,7 @@ QCoro::Task<> CloudUpload::restoreNow(bool startsAnew) {
     }
     if (!problem.isEmpty()) {
         log("恢复队列失败: " + problem);
-        block("上传队列读取失败，已暂停补传并保留原文件。请检查磁盘或恢复备份后重试");
+        block("upload_queue_unreadable");
         co_return;
     }
     uploads_ = std::move(uploads);
@@ -157,7 +157,7 @@ QCoro::Task<> CloudUpload::save() {
         } catch (const std::exception &error) {
             problem = QString::fromUtf8(error.what());
         }
-        block(problem.isEmpty() ? QString() : QStringLiteral("上传记录尚未保存，请检查磁盘空间并重试"));
+        block(problem.isEmpty() ? "" : "upload_queue_unsaved");
         if (problem.isEmpty()) continue;
         log("持久化队列失败: " + problem);
         unsaved_ += saving;

@@ -33,7 +33,7 @@ public:
     QList<UploadTaskRef> tasksOf(const BatchId &batch) const { return uploads_.ofBatch(batch); }
     int count(UploadStatus status) const { return uploads_.count(status); }
 
-    // Why nothing goes up, for the operator; empty if all is well. retryQueueStorage() tries to mend it.
+    // The text that tells the operator why nothing goes up; empty if all is well. retryQueueStorage() tries to mend it.
     const QString &blockingMessage() const { return blockingMessage_; }
     QCoro::Task<> retryQueueStorage();
 

@@ -57,5 +57,26 @@ QCoro::Task<> GroupManifests::send(BatchId batch, QString photo) {
     auto sending =
         storage_.put("events/" + batch + "/event.json", json::compact(manifest), "application/json; charset=utf-8");
     co_await sending;
+    auto telling = tellNumber(batch, manifest);
+    co_await telling;
     qInfo().noquote() << "[CloudUpload] 📄 event.json 已上传:" << batch;
+}
+
+// Photographers and guests know a photo by the number on its print; the server finds it by that. If it can't be asked,
+// the manifest goes up once more; a server that doesn't want the number gets the photos all the same.
+QCoro::Task<> GroupManifests::tellNumber(BatchId batch, QJsonObject manifest) {
+    if (!manifest["sourceStamp"].isString() || !manifest["sourceNumber"].isString()) co_return;
+    QJsonObject told{{"stamp", batch}};
+    for (const char *name : {"eventId", "photoId", "photoNumber", "sourceNumber", "compositeNumber"})
+        told[QLatin1String(name)] = manifest[QLatin1String(name)].toString();
+    auto telling = api_.askAsMachine({.method = "POST",
+                                      .path = "/api/machine/photographer-number",
+                                      .body = told,
+                                      .limit = std::chrono::seconds(20)});
+    try {
+        co_await telling;
+    } catch (const Problem &problem) {
+        if (!VendorApi::refusalStatus(problem)) throw;
+        qWarning().noquote() << "[CloudUpload] ⚠️ 照片编号同步失败:" << batch << problem.logged();
+    }
 }

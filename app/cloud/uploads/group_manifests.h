@@ -20,6 +20,7 @@ public:
 
 private:
     QCoro::Task<> send(BatchId batch, QString photo);
+    QCoro::Task<> tellNumber(BatchId batch, QJsonObject manifest);
 
     ObjectStorage &storage_;
     VendorApi &api_;

@@ -11,7 +11,7 @@ ColumnLayout {
 
     readonly property bool broken: model.queueProblem !== ""
 
-    visible: broken || model.pending + model.uploaded + model.failed + model.paused > 0
+    visible: broken || model.pending + model.uploaded + model.failed + model.paused + model.reasons.length > 0
     spacing: 12
 
     component Count: ColumnLayout {

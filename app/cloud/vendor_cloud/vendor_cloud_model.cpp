@@ -1,7 +1,5 @@
 #include "cloud/vendor_cloud/vendor_cloud_model.h"
 
-#include "base/json.h"
-
 #include <QPointer>
 
 using namespace std::chrono_literals;
@@ -9,28 +7,57 @@ using namespace std::chrono_literals;
 VendorCloudModel::VendorCloudModel(const Services &services) : services_(services) {
     connect(&services_.config, &AppConfig::changed, this, &VendorCloudModel::changed);
     connect(&services_.uploads, &CloudUpload::changed, this, &VendorCloudModel::explain);
+    connect(&services_.reports, &EventReports::refusalsChanged, this, &VendorCloudModel::explain);
     explain();
+}
+
+QString VendorCloudModel::queueProblem() const {
+    const QString &key = services_.uploads.blockingMessage();
+    return key.isEmpty() ? key : text(key);
 }
 
 // The first three reasons: a page of them helps nobody.
 void VendorCloudModel::explain() {
+    constexpr int mostReasons = 3, longest = 180;
+    const QMap<QString, QString> refusals = services_.reports.refusals();
     reasons_.clear();
-    hasMendable_ = false;
-    const int mostReasons = 3, longest = 180;
-    int left = paused();
+    hasMendable_ = !refusals.isEmpty();
+    const auto add = [this](const QString &subject, const QString &reason) {
+        const QString whole = text("upload_why", {{"subject", subject}, {"reason", reason}});
+        const QString line = whole.size() > longest ? whole.first(longest) + "…" : whole;
+        if (reasons_.size() < mostReasons && !reasons_.contains(line)) reasons_ << line;
+    };
+    int left = paused() + failed();
     for (const UploadTaskRef &task : services_.uploads.tasks()) {
         if (left == 0 || (hasMendable_ && reasons_.size() == mostReasons)) break;
-        if (task->status != UploadStatus::Paused) continue;
+        const bool isPaused = task->status == UploadStatus::Paused;
+        if (!isPaused && task->status != UploadStatus::Failed) continue;
         --left;
-        hasMendable_ |= task->pauseReason != pause_reason::eventDeleted;
-        if (task->error.isEmpty() || reasons_.size() == mostReasons) continue;
-        const Event *const event = services_.events.find(task->eventId);
-        const QString subject = event ? event->name : task->eventId.isEmpty() ? task->batch : task->eventId;
-        const QString reason = subject + "：" + task->error;
-        const QString line = reason.size() > longest ? reason.first(longest) + "…" : reason;
-        if (!reasons_.contains(line)) reasons_ << line;
+        hasMendable_ |= isPaused && task->pauseReason != pause_reason::eventDeleted;
+        add(subjectOf(task->eventId, task->batch), reasonOf(*task));
     }
+    for (auto refusal = refusals.begin(); refusal != refusals.end(); ++refusal)
+        add(subjectOf(refusal.key(), {}), text("upload_why_counts", {{"reason", refusal.value()}}));
     emit queueChanged();
+}
+
+QString VendorCloudModel::subjectOf(const QString &eventId, const QString &other) const {
+    const Event *const event = services_.events.find(eventId);
+    return event ? event->name : eventId.isEmpty() ? other : eventId;
+}
+
+// For people: the log has the whole error.
+QString VendorCloudModel::reasonOf(const UploadTask &task) const {
+    if (const int status = statusInError(task.error)) {
+        const QString said = task.error.section(refusedError, 1); // by the server
+        return text("upload_why_refused", {{"reason", said.isEmpty() ? "HTTP " + QString::number(status) : said}});
+    }
+    if (task.status == UploadStatus::Paused) // older releases didn't tell why where an event was deleted
+        return text("upload_why_" + (task.pauseReason.isEmpty() ? pause_reason::eventDeleted : task.pauseReason));
+    for (const auto &[beginning, key] :
+         {std::pair(missingFileError, "upload_why_no_file"), std::pair(missingDiskError, "upload_why_no_disk")})
+        if (task.error.startsWith(beginning)) return text(key, {{"path", task.error.mid(beginning.size())}});
+    return text("upload_why_failed");
 }
 
 void VendorCloudModel::switchOn(bool on) {
@@ -95,31 +122,10 @@ void VendorCloudModel::testConnection() {
 
 QCoro::Task<> VendorCloudModel::test() {
     const QPointer self = this;
-    auto counting = countTemplates();
-    const int count = co_await counting;
+    const int count = co_await services_.templates.checkCloudConnection();
     if (!self) co_return;
     testing_ = false;
     emit changed();
     services_.notices.show(count == 0 ? text("cloud_test_empty") : text("cloud_test_passed", {{"count", count}}),
                            NoticeService::Success, 4s);
-}
-
-// The whole way of a photo in small: the server knows this booth, and signs an address that the storage accepts.
-QCoro::Task<int> VendorCloudModel::countTemplates() {
-    const Services services = services_;
-    services.api.gate.retryNow(services.api.base());
-    co_await services.machine.heartbeat();
-    QUrlQuery query;
-    query.addQueryItem("machineId", services.api.machineId());
-    const VendorCall call{
-        .path = "/api/templates/manifest", .query = query, .failure = services.locale.text("cloud_test_no_templates")};
-    auto asking = services.api.askAsMachine(call);
-    const QJsonObject manifest = co_await asking;
-    const QJsonArray templates = json::array(manifest, u"templates");
-    if (templates.isEmpty()) co_return 0;
-    const QString id = templates.first().toObject()["id"].toVariant().toString();
-    if (id.isEmpty()) throw Problem(services.locale.text("cloud_test_no_id"));
-    auto reading = services.storage.read("templates/" + id + "/template.json");
-    co_await reading;
-    co_return int(templates.size());
 }

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "cloud/core/machine_service.h"
+#include "cloud/event_reports.h"
 #include "cloud/uploads/cloud_upload.h"
 #include "cloud/vendor_cloud/workspace_album_model.h"
 #include "core/navigator.h"
+#include "templates/cloud_template_service.h"
 
 // The store's cloud album as its operator steers it: what goes there, how far it is, and what is in the way. The
 // settings and the album's own page show the same.
@@ -22,7 +24,7 @@ class VendorCloudModel : public QObject {
     Q_PROPERTY(int failed READ failed NOTIFY queueChanged)
     Q_PROPERTY(int paused READ paused NOTIFY queueChanged)
     Q_PROPERTY(QString queueProblem READ queueProblem NOTIFY queueChanged)
-    Q_PROPERTY(QStringList reasons MEMBER reasons_ NOTIFY queueChanged) // why photos are paused
+    Q_PROPERTY(QStringList reasons MEMBER reasons_ NOTIFY queueChanged) // why photos or counts don't reach it
     Q_PROPERTY(bool canRetry READ canRetry NOTIFY queueChanged)
     Q_PROPERTY(WorkspaceAlbumModel *browser READ browser NOTIFY browserChanged) // while it is open
 
@@ -31,8 +33,9 @@ public:
         AppConfig &config;
         VendorApi &api;
         MachineService &machine;
-        ObjectStorage &storage;
+        CloudTemplateService &templates;
         CloudUpload &uploads;
+        const EventReports &reports;
         const EventService &events;
         const LocaleService &locale;
         NoticeService &notices;
@@ -49,7 +52,7 @@ public:
     int uploaded() const { return services_.uploads.count(UploadStatus::Success); }
     int failed() const { return services_.uploads.count(UploadStatus::Failed); }
     int paused() const { return services_.uploads.count(UploadStatus::Paused); }
-    const QString &queueProblem() const { return services_.uploads.blockingMessage(); }
+    QString queueProblem() const;
     WorkspaceAlbumModel *browser() const { return browser_.get(); }
     bool canRetry() const { return failed() > 0 || hasMendable_; }
 
@@ -75,13 +78,14 @@ private:
     }
     void change(std::function<void(Settings &)> edit, const QString &notice = {});
     QCoro::Task<> changeNow(std::function<void(Settings &)> edit, QString notice);
-    QCoro::Task<int> countTemplates();
     QCoro::Task<> test();
     void explain();
+    QString reasonOf(const UploadTask &task) const;
+    QString subjectOf(const QString &eventId, const QString &other) const;
 
     const Services services_;
     bool testing_ = false;
     QStringList reasons_;
     std::unique_ptr<WorkspaceAlbumModel> browser_;
-    bool hasMendable_ = false; // a paused photo that may go on if it is asked to
+    bool hasMendable_ = false; // what is paused may go on if it is asked to
 };

@@ -2,31 +2,43 @@
 
 #include "event_screens/event_list_model.h"
 
-#include "base/wait.h"
-#include "platform/app_paths/app_paths.h"
+#include "photographer/tests/photographer_booth.h"
 
 // What the pages of this room need, below one folder.
 struct EventBooth {
-    explicit EventBooth(const QString &folder) : folder(folder) { async::wait(locale.load()); }
-    ~EventBooth() { async::finishAll(std::chrono::seconds(5)); }
+    explicit EventBooth(const QString &folder) : folder(folder), room(folder) {}
+    ~EventBooth() {
+        uploads.stop();
+        sync.stop();
+        http.close();
+        async::wait(album.stop());
+        async::finishAll(std::chrono::seconds(5));
+    }
 
     const QString folder;
-    PreferencesStore preferences{folder + "/preferences.sqlite"};
-    AppConfig config{preferences};
-    EventService events{preferences, folder};
-    EventFolders folders{config, preferences, events, folder};
+    PhotographerBooth room;
+    PreferencesStore &preferences = room.booth.preferences;
+    AppConfig &config = room.booth.config;
+    EventService &events = room.booth.events;
+    EventFolders &folders = room.booth.folders;
+    TemplateService &templates = room.templates;
+    NoticeService &notices = room.notices;
     RecycleBin bin{events, folders, folder};
-    TemplateService templates{preferences, folder + "/template_pictures"};
-    PrinterProfileService printers{preferences};
-    NoticeService notices;
-    LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     AppModeHolder mode;
     Navigator navigator{mode};
+    CloudAlbum album{{config, events, folders, room.booth.archive}, folder + "/thumbnails", folder + "/tools"};
+    JobNumbers numbers{room.booth.archive, room.booth.numbering};
+    PhotographerUploadApi uploads{{preferences, events, templates, room.ingest, numbers, room.jobs, room.watcher}};
     HttpClient http;
     VendorApi api{http, config};
+    ObjectStorage storage{api, http};
+    PhotographerSync sync{{api, storage, config, preferences, events, templates, room.jobs, room.ingest,
+                           [](const QString &) { return false; }, []() -> QCoro::Task<> { co_return; }}};
     BlessingVideos blessings{api, http};
-    const EventEditorModel::Services editor{events, templates, notices, locale, folder, blessings};
-    const EventListModel::Services list{editor, folders, bin, printers, navigator};
+    const PhotographerTabModel::Services photographer{album,   events, templates, room.pipeline, room.watcher,
+                                                      uploads, sync,   notices,   room.locale};
+    const EventEditorModel::Services editor{events, templates, notices, room.locale, folder, blessings, photographer};
+    const EventListModel::Services list{editor, folders, bin, room.profiles, navigator};
 
     Event add(const Event &wish, EventStatus status = EventStatus::Upcoming) {
         const Event event = async::wait(events.create(wish));

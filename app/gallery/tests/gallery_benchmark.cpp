@@ -98,7 +98,7 @@ struct OpenGallery {
         GalleryPageModel::Services services = f.booth->services();
         model = std::make_unique<GalleryPageModel>(
             GalleryPageModel::Services{gallery, services.printing, services.events, services.notices,
-                                       services.navigator, services.import, services.edit});
+                                       services.navigator, services.import, services.edit, services.styles});
         page = make("GalleryPage", {{"model", QVariant::fromValue(model.get())}});
     }
     QQuickItem *grid() const { return page->findChild<QQuickItem *>("prints"); }

@@ -25,7 +25,8 @@ struct InstantPrinter : PrintDriver {
 
 // The gallery with all that it works with, as the application puts it together.
 struct GalleryBooth {
-    explicit GalleryBooth(const QString &folder) : booth(folder) {
+    // It knows the maker's server by BOOTH_SERVER and its certificate; mostly there is none.
+    explicit GalleryBooth(const QString &folder, const QString &authority = {}) : booth(folder), http(authority) {
         QDir(folder).mkdir("photos");
         booth.setRoot(folder + "/photos");
         async::wait(templates.ensureLoaded());
@@ -80,16 +81,30 @@ struct GalleryBooth {
     PhotoImport import{archive, prints};
     Rebeauty rebeauty{
         {booth.archive, booth.numbering, booth.composites, booth.folders, booth.events, beauty, composer}};
+    HttpClient http;
+    VendorApi api{http, booth.config};
+    StyleRequests styleRequests{api, http};
+    AiStyle ai{styleRequests};
+    CaptureTaskStore tasks{booth.folder};
+    SessionRecords records;
+    CompositeVariants variants{booth.archive, booth.composites, tasks, records, sidecars, booth.folder + "/last"};
+    StyledPrints styled{{ai, composer, templates, booth.events, booth.folders, variants}};
     ShownPage shown;
+    int cameraReturns = 0;
 
+    AiEffectModel::Services styles() {
+        return {styled, prints.desk(), [this] { ++cameraReturns; }};
+    }
     GalleryPageModel::Services services() {
-        return {gallery,
-                prints,
-                booth.events,
-                notices,
-                shown.navigator,
-                {{composer, beauty, looks, import, prints, booth.folder + "/cache/tmp"}, booth.events, templates},
-                {rebeauty, booth.events, templates, shown.navigator, prints.desk(),
-                 [this](const QVariantMap &settings) { return looks.lookOf(settings); }}};
+        return {
+            gallery,
+            prints,
+            booth.events,
+            notices,
+            shown.navigator,
+            {{composer, beauty, looks, import, prints, booth.folder + "/cache/tmp", styles()}, booth.events, templates},
+            {rebeauty, booth.events, templates, shown.navigator, prints.desk(),
+             [this](const QVariantMap &settings) { return looks.lookOf(settings); }},
+            styles()};
     }
 };

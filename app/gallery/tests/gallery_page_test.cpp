@@ -6,6 +6,7 @@
 #include "ui/thumbnail_provider.h"
 
 #include <QQmlEngine>
+#include <QSignalSpy>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -53,6 +54,10 @@ TEST_F(GalleryPageTest, APrintIsFoundByItsNumberAndPrintedAgain) {
 
     ASSERT_TRUE(page::click(*view, "print-D0021.jpg"));
     ASSERT_TRUE(page::placeOf(*view, "wholePhoto-D0021.jpg"));
+    QSignalSpy codes(&booth.gallery, &GalleryService::codeAsked);
+    ASSERT_TRUE(page::click(*view, "viewerCode"));
+    ASSERT_EQ(codes.size(), 1);
+    EXPECT_EQ(codes[0], QVariantList({print->eventId, print->batch}));
     ASSERT_TRUE(page::click(*view, "moreCopies"));
     EXPECT_TRUE(page::savePicture(*view, "gallery_viewer"));
     ASSERT_TRUE(page::click(*view, "gallery-fullscreen-print"));
@@ -101,13 +106,16 @@ TEST_F(GalleryPageTest, CountsAreCorrectedAndFilledIn) {
 TEST_F(GalleryPageTest, TheOpenBoothShowsThePhotosBehindAPrint) {
     open("Gallery/KioskGalleryPage", model, {1080, 1920});
     ASSERT_TRUE(page::click(*view, "favourite-D0001.jpg"));
+    QSignalSpy codes(&booth.gallery, &GalleryService::codeAsked);
+    ASSERT_TRUE(page::click(*view, "share-D0001.jpg"));
+    EXPECT_EQ(codes.size(), 1);
     EXPECT_TRUE(page::savePicture(*view, "kiosk_gallery"));
     booth.shown.navigator.setRoutes({"/photo-group"});
     ASSERT_TRUE(page::click(*view, "photo-D0001.jpg"));
     ASSERT_EQ(booth.shown.navigator.currentRoute(), "/photo-group");
 
     PageHandle handle(booth.shown.navigator, booth.shown.navigator.pages().last());
-    PhotoGroupModel group(booth.gallery, booth.booth.events, booth.booth.folders, booth.prints, handle);
+    PhotoGroupModel group(booth.gallery, booth.booth.events, booth.booth.folders, booth.prints, booth.styles(), handle);
     open("Gallery/PhotoGroupPage", group);
     ASSERT_TRUE(page::placeOf(*view, "group-composite-0"));
     EXPECT_TRUE(page::savePicture(*view, "photo_group"));

@@ -1,49 +1,18 @@
-#include "core/process_status.h"
 #include "gallery/tests/gallery_booth.h"
 #include "gallery/tests/large_photo.h"
+#include "gallery/tests/measures.h"
 
-#include <QElapsedTimer>
-#include <QGuiApplication>
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 // A card with 400 photos of 24 megapixels becomes 100 prints of four. IMPORT_PHOTOS takes another number.
 
 namespace {
 
-double secondsOf(const std::function<void()> &work) {
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e9;
-}
-
-void waitFor(const std::function<bool()> &isDone) {
-    while (!isDone())
-        QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 5);
-}
-
-// MB that this process has held at most, since the last call of forget().
-struct Memory {
-    static double most() { return double(readProcessMemory()->peak) / (1 << 20); }
-    static void forget() {
-        QFile file("/proc/self/clear_refs");
-        if (file.open(QIODevice::WriteOnly)) file.write("5");
-    }
-};
-
 struct Figures {
     double firstPreview = 0, previews = 0, storing = 0, memory = 0; // s, times, times, MB
 
     Figures() {
-        constexpr int large = 4 << 20; // as the program sets it
-        ::mallopt(M_MMAP_THRESHOLD, large);
-        ::mallopt(M_TRIM_THRESHOLD, 2 * large);
-        ::mallopt(M_ARENA_MAX, 4);
-        static int count = 1;
-        static char name[] = "benchmark", *arguments[] = {name};
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        if (!qApp) new QGuiApplication(count, arguments);
+        becomeBooth();
 
         const QTemporaryDir folder;
         GalleryBooth booth(folder.path());

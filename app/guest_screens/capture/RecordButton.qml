@@ -36,15 +36,18 @@ RowLayout {
         onClicked: row.recording.press()
     }
     AppButton {
+        readonly property bool narrow: width < 200
+
         objectName: "recordButton"
         Layout.fillWidth: true
         implicitHeight: 64
-        font.pixelSize: width < 200 ? 15 : 18
+        horizontalPadding: narrow ? 6 : 18
+        font.pixelSize: !narrow ? 18 : row.label.length > 16 ? 12 : 15
         visible: !row.overPicture
         danger: true
         busy: row.recording.busy && !row.recording.held
         enabled: !row.recording.busy && row.recording.available
-        icon.name: row.recording.recording ? "stop" : "record"
+        icon.name: narrow ? "" : row.recording.recording ? "stop" : "record"
         text: row.label
         onClicked: row.recording.press()
     }

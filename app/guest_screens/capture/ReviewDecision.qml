@@ -37,12 +37,17 @@ Rectangle {
                     size: 40
                 }
                 AppText {
+                    id: question
+
                     anchors.verticalCenter: parent.verticalCenter
+                    width: Math.min(implicitWidth, column.width - (card.animation === "" ? 0 : 40))
                     role: AppText.Title
                     text: Texts.get("capture_review_title")
+                    fontSizeMode: Text.HorizontalFit
+                    minimumPixelSize: 18
                 }
-                Item { // keeps the question in the middle
-                    width: 40
+                Item { // keeps the question in the middle, if there is room
+                    width: Math.max(0, Math.min(40, column.width - 40 - question.width))
                     height: 1
                     visible: card.animation !== ""
                 }

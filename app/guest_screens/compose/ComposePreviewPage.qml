@@ -17,6 +17,11 @@ Rectangle {
     readonly property bool wide: body.width >= 850 && body.width > body.height
     readonly property int sideWidth: wide ? Math.max(396, 0.3 * body.width) : -1
 
+    function chooseStyleOf(photo: int) {
+        page.model.startReturn();
+        (frames.make() as FrameStyleDialog).ask(photo, page.model.framesOf(photo));
+    }
+
     color: Theme.page
 
     Item {
@@ -85,10 +90,12 @@ Rectangle {
                     Layout.preferredHeight: page.wide ? -1 : 88
                     vertical: page.wide
                     photos: page.model.photos
+                    styled: page.model.styledPhotos
                     onOpened: photo => {
                         page.model.startReturn();
                         dialog.show(photo);
                     }
+                    onAiEffect: photo => page.chooseStyleOf(photo)
                 }
                 ComposeResultPanel {
                     Layout.fillWidth: !page.wide
@@ -120,7 +127,7 @@ Rectangle {
         photos: page.model.photos
         onClosed: page.model.startReturn()
         onRetake: photo => page.model.retake(photo)
-        onAiEffect: photo => (frames.make() as FrameStyleDialog).ask(photo, page.model.framesOf(photo))
+        onAiEffect: photo => page.chooseStyleOf(photo)
     }
     DialogOnDemand {
         id: styles
@@ -131,6 +138,7 @@ Rectangle {
             hint: Texts.get("ai_styles_all_hint")
             offersTemplate: true
             onClosed: page.model.startReturn()
+            onBrowsed: page.model.startReturn()
             onChosen: style => page.model.chooseStyle(style)
         }
     }
@@ -140,6 +148,7 @@ Rectangle {
         sourceComponent: FrameStyleDialog {
             zoom: page.zoom
             onClosed: page.model.startReturn()
+            onBrowsed: page.model.startReturn()
             onChosen: (frame, style) => page.model.chooseFrameStyle(frame, style)
         }
     }

@@ -13,6 +13,7 @@ Item {
 
     signal chosen(string frame, string style)
     signal closed
+    signal browsed
 
     function ask(photo: int, frames: var) {
         dialog.photo = photo;
@@ -79,6 +80,7 @@ Item {
         hint: Texts.get("ai_styles_frame_hint")
         offersTemplate: true
         onClosed: dialog.closed()
+        onBrowsed: dialog.browsed()
         onChosen: style => dialog.chosen(dialog.frame.id, style)
     }
 }

@@ -53,7 +53,9 @@ Dialog {
             kind: AppButton.Outlined
             font.pixelSize: 20
             icon.name: "auto-fix"
-            text: Texts.get("compose_ai")
+            text: Texts.get("ai_styles_of_photo", {
+                photo: dialog.photo + 1
+            })
             onClicked: {
                 dialog.close();
                 dialog.aiEffect(dialog.photo);

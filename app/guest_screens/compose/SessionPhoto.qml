@@ -9,8 +9,10 @@ T.AbstractButton {
     required property int index
     required property var modelData
     required property bool labelled
+    required property bool styled
 
     signal tapped
+    signal aiEffect
 
     objectName: "photo" + index
     onClicked: tapped()
@@ -44,6 +46,48 @@ T.AbstractButton {
                     text: photo.index + 1
                 }
             }
+            Rectangle {
+                anchors.right: parent.right
+                anchors.bottom: parent.bottom
+                visible: !photo.labelled
+                width: 24
+                height: 24
+                color: Theme.guestBar
+
+                Icon {
+                    anchors.centerIn: parent
+                    name: "camera"
+                    size: 16
+                    color: Theme.guestText
+                }
+            }
+        }
+        T.AbstractButton { // on the strip
+            objectName: photo.labelled ? "" : "styleOfPhoto" + photo.index
+            anchors.bottom: parent.bottom
+            visible: !photo.labelled
+            width: 44
+            height: 44
+            text: Texts.get("compose_ai")
+            onClicked: photo.aiEffect()
+
+            Accessible.name: text
+
+            background: Rectangle {
+                x: 6
+                y: parent.height - height - 6
+                width: 28
+                height: 28
+                radius: 14
+                color: photo.styled ? Theme.brand : Theme.guestBar
+
+                Icon {
+                    anchors.centerIn: parent
+                    name: "auto-fix"
+                    size: 18
+                    color: Theme.guestText
+                }
+            }
         }
         Column {
             anchors.verticalCenter: parent.verticalCenter
@@ -51,11 +95,22 @@ T.AbstractButton {
             visible: photo.labelled
             spacing: 4
 
-            AppText {
-                role: AppText.Section
-                text: Texts.get("compose_slot", {
-                    number: photo.index + 1
-                })
+            Grid {
+                columns: photo.height < 96 ? 2 : 1
+                columnSpacing: 8
+                verticalItemAlignment: Grid.AlignVCenter
+
+                AppText {
+                    role: AppText.Section
+                    text: Texts.get("compose_slot", {
+                        number: photo.index + 1
+                    })
+                }
+                AppText {
+                    font.pixelSize: 14
+                    color: photo.styled ? Theme.brand : Theme.textSecondary
+                    text: Texts.get(photo.styled ? "compose_ai_applied" : "compose_keep_original")
+                }
             }
             Row {
                 spacing: 6
@@ -72,6 +127,19 @@ T.AbstractButton {
                     text: Texts.get("capture_view_retake")
                 }
             }
+        }
+        AppButton {
+            objectName: photo.labelled ? "styleOfPhoto" + photo.index : ""
+            implicitHeight: 48
+            horizontalPadding: 8
+            kind: AppButton.Plain
+            anchors.right: parent.right
+            anchors.rightMargin: 6
+            anchors.verticalCenter: parent.verticalCenter
+            visible: photo.labelled
+            icon.name: "auto-fix"
+            text: Texts.get("compose_ai")
+            onClicked: photo.aiEffect()
         }
     }
 }

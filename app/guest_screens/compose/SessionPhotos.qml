@@ -1,21 +1,36 @@
 import QtQuick
 import Kiosk.Ui
 
-// The photos in the print, each to be looked at and taken again: a list beside it, or a strip below.
+// The photos in the print, each to be looked at, taken again or given a style: a list beside it, or a strip below.
 Item {
     id: list
 
     required property var photos
+    required property var styled // those that show an AI style in the print
     required property bool vertical
 
     signal opened(int photo)
+    signal aiEffect(int photo)
 
-    AppText {
+    Column {
         id: heading
 
         visible: list.vertical
-        role: AppText.Heading
-        text: Texts.get("compose_photos")
+        width: parent.width
+        spacing: 4
+
+        AppText {
+            role: AppText.Heading
+            text: Texts.get("compose_photos_effects")
+        }
+        AppText {
+            width: parent.width
+            visible: list.height > 130 * list.photos.length + 90 // the photos come first
+            role: AppText.Body
+            color: Theme.textSecondary
+            wrapMode: Text.Wrap
+            text: Texts.get("compose_photos_hint")
+        }
     }
     ListView {
         anchors.top: list.vertical ? heading.bottom : parent.top
@@ -32,7 +47,9 @@ Item {
             width: list.vertical ? ListView.view.width : height
             height: list.vertical ? Math.max(58, Math.min(120, ListView.view.height / list.photos.length - 10)) : 88
             labelled: list.vertical
+            styled: list.styled.includes(index)
             onTapped: list.opened(index)
+            onAiEffect: list.aiEffect(index)
         }
     }
 }

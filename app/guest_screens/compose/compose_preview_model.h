@@ -16,6 +16,7 @@ class ComposePreviewModel : public QObject {
     Q_PROPERTY(QString error READ error NOTIFY changed)
     Q_PROPERTY(QVariant print READ print NOTIFY changed)
     Q_PROPERTY(QVariantList photos READ photos NOTIFY photosChanged)
+    Q_PROPERTY(QList<int> styledPhotos READ styledPhotos NOTIFY changed) // that the print shows in an AI style
     Q_PROPERTY(int copies READ copies NOTIFY changed)
     Q_PROPERTY(int mostCopies READ mostCopies CONSTANT)
     Q_PROPERTY(bool canPrint READ canPrint NOTIFY changed)
@@ -37,6 +38,7 @@ public:
     const QString &error() const { return flow_->error(); }
     QVariant print() const { return flow_->picture(); }
     QVariantList photos() const;
+    QList<int> styledPhotos() const { return flow_->styledPhotos(); }
     int copies() const { return printing_.copies(); }
     static int mostCopies() { return ComposeReviewPrinting::mostCopies; }
     bool canPrint() const { return printing_.isReady() && !isSubmitting(); }

@@ -254,6 +254,10 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
         ASSERT_TRUE(page::click(*view, "shutterButton"));
         ASSERT_TRUE(waitFor([this] { return model->review()->isRetouched(); }));
         EXPECT_TRUE(page::savePicture(*view, "capture_review_" + name));
+        flow.holdReview(true); // the guest scans a code
+        EXPECT_EQ(flow.reviewSecondsLeft(), 0);
+        flow.holdReview(false);
+        EXPECT_GT(flow.reviewSecondsLeft(), 0);
         countFrom(3);
         ASSERT_TRUE(page::click(*view, "retakeButton"));
         ASSERT_TRUE(page::click(*view, "panelButton"));

@@ -4,6 +4,8 @@
 #include "session/tests/played_session.h"
 #include "testing/page.h"
 
+#include <QRandomGenerator>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -37,6 +39,27 @@ Template weddingTemplate(int photos) {
     const QList<Template> all = buildDefaultTemplates();
     return photos == 1 ? all[4] : photos == 2 ? all[0] : all[2];
 }
+
+// The maker's AI, and a booth whose store may use it.
+struct PaintingServer : MakerServer {
+    QTemporaryDir store;
+    std::unique_ptr<Booth> booth;
+    std::unique_ptr<StyleRequests> client;
+    std::unique_ptr<AiStyle> styles;
+
+    PaintingServer() {
+        qputenv("BOOTH_SERVER", address().toUtf8());
+        booth = std::make_unique<Booth>(*this, store.path());
+        async::wait(booth->account.signIn(phone(), Secret(password())));
+        async::wait(booth->machine.heartbeat());
+        client = std::make_unique<StyleRequests>(booth->api, booth->http);
+        styles = std::make_unique<AiStyle>(*client);
+    }
+    ~PaintingServer() {
+        booth->end();
+        qunsetenv("BOOTH_SERVER");
+    }
+};
 
 // A guest who has kept all photos, and the page that comes next.
 struct ComposePreviewTest : testing::Test, PlayedSession {
@@ -303,17 +326,9 @@ TEST_F(ComposePreviewTest, LeadsBackToTheCameraOrHome) {
 
 // The guest has the plain print while the AI works, and both lie in the album at the end.
 TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
-    MakerServer server;
-    qputenv("BOOTH_SERVER", server.address().toUtf8());
+    PaintingServer server;
     server.call({"ai-sketch", "3"});
-    const QTemporaryDir store;
-    Booth booth(server, store.path());
-    qunsetenv("BOOTH_SERVER");
-    async::wait(booth.account.signIn(server.phone(), Secret(server.password())));
-    async::wait(booth.machine.heartbeat());
-    StyleRequests requests(booth.api, booth.http);
-    AiStyle painter(requests);
-    styles = &painter;
+    styles = server.styles.get();
 
     takePhotos(weddingTemplate(2));
     openPage();
@@ -368,5 +383,56 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     EXPECT_EQ(model->print().value<QImage>(), plain);
     EXPECT_EQ(server.requests("/api/ai/stylize").size(), asked + 2);
     model.reset();
-    booth.end();
+}
+
+// Guests change their minds and leave whenever they like, while the AI fails in every way it can. Each has the plain
+// print in the album, at most one in styles, and frames of their own only. KIOSK_GUESTS sets how many there are.
+TEST_F(ComposePreviewTest, AnEveningWithAnUnreliableAi) {
+    PaintingServer server;
+    server.call({"ai-sketch", "12"});
+    styles = server.styles.get();
+    QRandomGenerator random(26);
+    const auto oneOf = [&random](const QStringList &texts) { return texts[random.bounded(texts.size())]; };
+    const int guests = qEnvironmentVariable("KIOSK_GUESTS", "4").toInt();
+    QString event;
+    for (int guest = 0; guest < guests; ++guest) {
+        takePhotos(weddingTemplate(guest % 2 + 1));
+        event = async::wait(sessionFolder.group()).event.eventId;
+        openPage();
+        ASSERT_TRUE(waitFor([this] { return !model->print().value<QImage>().isNull(); }));
+        for (int wish = 0; wish < 3; ++wish) {
+            if (random.bounded(2)) server.fault("/api/ai/stylize", oneOf({"402", "500", "cut", "login-page"}));
+            if (random.bounded(2)) server.call({"ai-spoil", oneOf({"half", "base64", "huge"})});
+            const QString style = oneOf({"none", "follow", "charcoal_sketch", "retro_comic", "pop_naive"});
+            const QVariantList frames = model->framesOf(0);
+            if (random.bounded(2))
+                model->chooseStyle(style);
+            else
+                model->chooseFrameStyle(frames[0].toMap()["id"].toString(), style);
+            if (random.bounded(4) == 0) model->recompose();
+            const bool isPatient = random.bounded(2);
+            ASSERT_TRUE(waitFor([=, this] { return !isPatient || !model->isComposing(); }));
+            EXPECT_FALSE(model->print().value<QImage>().isNull());
+            EXPECT_EQ(model->error(), "");
+        }
+        model->finish();
+        EXPECT_TRUE(isHome());
+    }
+    model.reset();
+    EXPECT_TRUE(async::finishAll(1min));
+
+    QMap<BatchId, QStringList> prints;
+    for (const QString &print : async::wait(composites.compositesOf(event)))
+        prints[readPhotoInfo(print)->batch] << readPhotoInfo(print)->variant;
+    EXPECT_EQ(prints.size(), guests);
+    for (const QStringList &variants : prints) {
+        EXPECT_EQ(variants.count(""), 1);
+        EXPECT_LE(variants.count("ai"), 1);
+    }
+    for (const QString &print : async::wait(composites.compositesOf(event))) {
+        const AiFrames frames = readAiFrames(print, folders.roots());
+        EXPECT_EQ(frames.isEmpty(), readPhotoInfo(print)->variant.isEmpty()) << print.toStdString();
+        for (const AiFrame &frame : frames)
+            EXPECT_EQ(readPhotoInfo(frame.path)->batch, readPhotoInfo(print)->batch);
+    }
 }

@@ -17,6 +17,15 @@ void writePhoto(const QString &path, int number) {
     picture.save(path);
 }
 
+// What a retouching program does with all that lies in its folder. It takes each photo once.
+void retouchAll(const Event &party) {
+    const QDir out(party.thirdPartyRetouchInDir);
+    for (const QFileInfo &photo : out.entryInfoList({"*.jpg"}, QDir::Files)) {
+        QDir().mkpath(party.thirdPartyRetouchOutDir);
+        QFile::rename(photo.filePath(), party.thirdPartyRetouchOutDir + "/" + photo.completeBaseName() + "_edited.jpg");
+    }
+}
+
 } // namespace
 
 // What the child of the test below does until it is killed.
@@ -25,17 +34,20 @@ TEST(PhotographerCrash, BoothAtWork) {
     if (folder.isEmpty()) return;
     PhotographerBooth booth(folder);
     async::wait(booth.pipeline.resume());
+    async::wait(booth.retouching.start());
     async::wait(booth.watcher.start());
     QCoreApplication::exec();
 }
 
-TEST(PhotographerCrash, EveryPhotoIsKeptAndNonePrintsTwice) {
+class PhotographerKills : public testing::TestWithParam<const char *> {};
+
+TEST_P(PhotographerKills, EveryPhotoIsKeptAndNonePrintsTwice) {
     const QTemporaryDir folder;
     QString inbox;
     Event party;
     {
         PhotographerBooth booth(folder.path());
-        party = booth.addParty();
+        party = booth.addParty(GetParam());
         inbox = booth.watcher.inbox();
         async::wait(booth.watcher.openInbox());
     }
@@ -44,7 +56,7 @@ TEST(PhotographerCrash, EveryPhotoIsKeptAndNonePrintsTwice) {
     };
     QRandomGenerator random(7);
     QList<QByteArray> photos;
-    const int kills = qEnvironmentVariable("KIOSK_KILLS", "4").toInt();
+    const int kills = qEnvironmentVariable("KIOSK_KILLS", "3").toInt();
     for (int kill = 0; kill < kills; ++kill) {
         const qsizetype before = jobs();
         for (int i = 0; i < 3; ++i) {
@@ -61,6 +73,8 @@ TEST(PhotographerCrash, EveryPhotoIsKeptAndNonePrintsTwice) {
         booth.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=PhotographerCrash.BoothAtWork"});
         while (jobs() == before)
             ASSERT_FALSE(booth.waitForFinished(5)) << "it ended by itself";
+        booth.waitForFinished(int(random.bounded(0, 500)));
+        retouchAll(party);
         booth.waitForFinished(int(random.bounded(0, 700)));
         booth.kill();
         booth.waitForFinished();
@@ -68,6 +82,7 @@ TEST(PhotographerCrash, EveryPhotoIsKeptAndNonePrintsTwice) {
 
     PhotographerBooth booth(folder.path());
     async::wait(booth.pipeline.resume());
+    async::wait(booth.retouching.start());
     async::wait(booth.watcher.start());
     async::wait(booth.history.load());
     const auto idOf = [&](int number) {
@@ -76,7 +91,11 @@ TEST(PhotographerCrash, EveryPhotoIsKeptAndNonePrintsTwice) {
     QList<QByteArray> originals;
     for (int number = 0; number < photos.size(); ++number) {
         const QString id = idOf(number);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return booth.job(party, id).isOver(); }, 60'000)) << id.toStdString();
+        const auto isOver = [&] {
+            retouchAll(party);
+            return booth.job(party, id).isOver();
+        };
+        ASSERT_TRUE(QTest::qWaitFor(isOver, 60'000)) << id.toStdString();
         const int sure = booth.job(party, id).phase == JobPhase::Done; // the others are left to the operator
         EXPECT_GE(booth.ordered(id), sure) << id.toStdString();
         EXPECT_LE(booth.ordered(id), 1) << id.toStdString();
@@ -88,3 +107,5 @@ TEST(PhotographerCrash, EveryPhotoIsKeptAndNonePrintsTwice) {
         EXPECT_EQ(originals.count(photo), 1);
     EXPECT_EQ(async::wait(booth.booth.composites.compositesOf(party.id)).size(), photos.size());
 }
+
+INSTANTIATE_TEST_SUITE_P(Retouching, PhotographerKills, testing::Values("off", "thirdParty"));

@@ -154,7 +154,74 @@ TEST_F(PhotographerTest, ACancelledPrintStaysCancelled) {
     EXPECT_EQ(booth->ordered("wanted"), 1);
     EXPECT_EQ(booth->ordered("unwanted"), 0);
     EXPECT_EQ(readFile(booth->job(party, "wanted").processed.first()), photo(9));
-    EXPECT_TRUE(async::wait(booth->jobs.open()).isEmpty());
+    EXPECT_TRUE(waitFor([&] { return async::wait(booth->jobs.open()).isEmpty(); }));
+}
+
+// Its program exports half a file, two files for one photo and one photo of two. Then the booth is switched off.
+TEST_F(PhotographerTest, ARetoucherHoldsUpOnlyItsOwnPhotos) {
+    party = booth->addParty("thirdParty");
+    const QString out = party.thirdPartyRetouchInDir + "/", back = party.thirdPartyRetouchOutDir + "/";
+    const auto send = [&](const QString &id, int number) {
+        async::wait(booth->ingest.take(upload(id, number)));
+        EXPECT_TRUE(waitFor([&] { return booth->job(party, id).phase == JobPhase::AwaitingRetouch; }));
+    };
+    send("half", 1);
+    send("twice", 2);
+    EXPECT_EQ(QDir(out).entryList(QDir::Files), QStringList({"0001.jpg", "0002.jpg"}));
+    EXPECT_EQ(readFile(out + "0001.jpg"), photo(1));
+    replaceFile(back + "0001_edited.jpg", photo(11).first(4000));
+    replaceFile(back + "0002.jpg", photo(12));
+    replaceFile(back + "0002 (2).jpg", photo(12));
+    replaceFile(back + "00021.jpg", photo(13)); // somebody else's
+    ASSERT_TRUE(waitFor([&] { return isDone("twice"); }));
+    replaceFile(back + "0001_edited.jpg", photo(11));
+    ASSERT_TRUE(waitFor([&] { return isDone("half"); }));
+    EXPECT_EQ(readFile(booth->job(party, "half").processed.first()), photo(11));
+
+    PhotographerJob pair = upload("pair", 3, 0);
+    pair.photos += upload("second", 4).photos;
+    for (const Template &design : booth->templates.templates())
+        if (photoSlotCount(design.elements) == 2 && !hasVisibleQr(design)) pair.templateId = design.id;
+    async::wait(booth->ingest.take(pair));
+    ASSERT_TRUE(waitFor([&] { return booth->job(party, "pair").phase == JobPhase::AwaitingRetouch; }));
+    replaceFile(back + "0003-1.jpg", photo(13));
+    const QString key = jobKey(party.id, "pair");
+    ASSERT_TRUE(waitFor([&] {
+        return QFile::exists(folder.filePath("photographer_retouch/pho_" + key + "_000_returned.jpg")) &&
+               readFile(folder.filePath("photographer_retouch/" + key + ".json")).contains("0003-1.jpg");
+    }));
+    booth.reset();
+    for (const QString &file : QDir(out).entryList(QDir::Files))
+        QFile::remove(out + file);
+    booth.emplace(folder.path());
+    async::wait(booth->pipeline.resume());
+    ASSERT_TRUE(waitFor([&] { return QFile::exists(out + "0004.jpg"); }));
+    EXPECT_FALSE(QFile::exists(out + "0003.jpg")); // it has come back
+    replaceFile(back + "0004.jpg", photo(14));
+    ASSERT_TRUE(waitFor([&] { return isDone("pair"); }));
+    EXPECT_EQ(readFile(booth->job(party, "pair").processed.first()), photo(13));
+    EXPECT_EQ(booth->ordered("half"), 1);
+    EXPECT_EQ(booth->ordered("twice"), 1);
+}
+
+// A paying customer never gets a plainer photo because the engine is missing.
+TEST_F(PhotographerTest, APhotoThatTheBoothCantRetouchWaits) {
+    party = booth->addParty("local");
+    async::wait(booth->looks.change([](BeautyChoices &choices) { choices.config.imageBrightness = 0.7; }));
+    qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
+    async::wait(booth->ingest.take(upload("local", 1)));
+    ASSERT_TRUE(waitFor([&] { return !booth->job(party, "local").error.isEmpty(); }));
+    EXPECT_TRUE(booth->pipeline.retouchStatus().startsWith("本地美颜失败，原图已保留，可重试: "));
+    EXPECT_EQ(booth->ordered("local"), 0);
+
+    qunsetenv("QINGLAN_GLOWCORE_LIBRARY");
+    booth.reset();
+    booth.emplace(folder.path());
+    async::wait(booth->pipeline.retry(party.id));
+    ASSERT_TRUE(waitFor([&] { return isDone("local"); }));
+    EXPECT_EQ(booth->pipeline.retouchStatus(), "未检出人脸，人脸美颜未应用；已保留其他处理结果");
+    EXPECT_NE(readFile(booth->job(party, "local").processed.first()), photo(1));
+    EXPECT_EQ(booth->ordered("local"), 1);
 }
 
 TEST_F(PhotographerTest, AnEventThatComesBackBringsItsJobs) {
@@ -170,7 +237,7 @@ TEST_F(PhotographerTest, AnEventThatComesBackBringsItsJobs) {
     EXPECT_TRUE(waitFor([&] { return booth->job(party, "early").phase == JobPhase::AwaitingRetouch; }));
 }
 
-TEST(TemplateChoice, TakesTurns) {
+TEST(PhotographerTemplates, TakesTurns) {
     const auto design = [](const QString &id, CanvasOrientation orientation) {
         Template one;
         one.id = id;
@@ -183,7 +250,7 @@ TEST(TemplateChoice, TakesTurns) {
     Event event;
     event.id = "ev";
     event.photographerTemplateIds = {"a", "b"};
-    TemplateChoice choice(1);
+    PhotographerTemplates choice(1);
     QString last;
     for (int i = 0; i < 20; ++i) {
         const auto chosen = choice.choose(event, {}, true, designs);

@@ -1,6 +1,7 @@
 #include "base/json.h"
 #include "photographer/tests/photographer_booth.h"
 #include "photographer/upload_api.h"
+#include "testing/full_disk.h"
 
 #include <QBuffer>
 #include <QNetworkAccessManager>
@@ -93,6 +94,10 @@ TEST_F(UploadApiTest, RefusesWhatItCantPrint) {
     };
     for (const Case &each : cases)
         EXPECT_EQ(answerOf(send(each.route, each.body))["status"], each.status) << each.route.toStdString();
+    {
+        const FullDisk disk(2000);
+        EXPECT_EQ(answerOf(send(upload("task-1"), photo(1)))["status"], 500);
+    }
     EXPECT_TRUE(async::wait(booth.jobs.open()).isEmpty());
     EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
     EXPECT_EQ(answerOf(send("config"))["event"].toObject()["id"], party.id);

@@ -8,12 +8,12 @@ static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::R
     return {{desk, rooms.templates.templates, rooms.templates.composer},
             rooms.album.album,
             rooms.cloud.uploads,
+            rooms.cloud.livePage,
             links,
             rooms.events.events,
             core.navigator,
             core.mode,
-            [&voice = rooms.sounds.voice](const QString &cue) { voice.cue({cue}); },
-            [&live = rooms.cloud.livePage](const BatchId &batch) { return live.isPublished(batch); }};
+            [&voice = rooms.sounds.voice](const QString &cue) { voice.cue({cue}); }};
 }
 
 AlbumScreensRoom::AlbumScreensRoom(Core &core, const Rooms &rooms)
@@ -28,9 +28,9 @@ AlbumScreensRoom::AlbumScreensRoom(Core &core, const Rooms &rooms)
 }
 
 void AlbumScreensRoom::addPages(Core &core, const Rooms &rooms) {
-    const VendorCloudModel::Services cloud{core.config,         rooms.account.api,   rooms.account.machine,
-                                           rooms.cloud.storage, rooms.cloud.uploads, rooms.events.events,
-                                           core.locale,         core.notices,        core.navigator};
+    const VendorCloudModel::Services cloud{
+        core.config,         rooms.account.api,   rooms.account.machine, rooms.templates.cloud, rooms.cloud.uploads,
+        rooms.cloud.reports, rooms.events.events, core.locale,           core.notices,          core.navigator};
     core.routes.setPage("/cloud-album", "Cloud/album_page/CloudAlbumServicePage", [this, cloud, rooms](PageHandle &) {
         return std::make_unique<CloudAlbumServiceModel>(
             CloudAlbumServiceModel::Services{cloud, rooms.album.album, rooms.events.folders, codes, blessings,

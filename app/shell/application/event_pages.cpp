@@ -6,12 +6,16 @@
 #include "event_screens/schedule_model.h"
 
 EventPagesRoom::EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates,
-                               AlbumQrModel &codes, BlessingVideos &blessings) {
-    const auto showCode = [&codes](const QString &eventId) {
+                               AlbumRoom &album, PhotographerRoom &photographer, AlbumScreensRoom &albumScreens) {
+    const auto showCode = [&codes = albumScreens.codes](const QString &eventId) {
         async::detach(&codes, codes.showEvent(eventId), [](const Problem &) {});
     };
-    const EventEditorModel::Services editor{events.events, templates.templates,     core.notices,
-                                            core.locale,   core.paths.dataFolder(), blessings};
+    const PhotographerTabModel::Services photographers{
+        album.album,           events.events,        templates.templates,
+        photographer.pipeline, photographer.watcher, photographer.uploads,
+        photographer.sync,     core.notices,         core.locale};
+    const EventEditorModel::Services editor{events.events,           templates.templates,    core.notices, core.locale,
+                                            core.paths.dataFolder(), albumScreens.blessings, photographers};
     core.routes.setPage("/events", "EventScreens/EventListPage", [&, editor, showCode](PageHandle &) {
         return std::make_unique<EventListModel>(
             EventListModel::Services{editor, events.folders, events.bin, printing.profiles, core.navigator, showCode});

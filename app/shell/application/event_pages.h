@@ -1,11 +1,10 @@
 #pragma once
 
-#include "cloud/codes/album_qr_model.h"
-#include "cloud/core/blessing_videos.h"
-#include "shell/application/templates.h"
+#include "shell/application/album_screens.h"
+#include "shell/application/photographer.h"
 
 // The pages on which the operator keeps the events, and their card on the workbench.
 struct EventPagesRoom {
-    EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates, AlbumQrModel &codes,
-                   BlessingVideos &blessings);
+    EventPagesRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates, AlbumRoom &album,
+                   PhotographerRoom &photographer, AlbumScreensRoom &albumScreens);
 };

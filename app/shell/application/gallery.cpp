@@ -2,11 +2,12 @@
 
 #include "gallery/photo_group_model.h"
 #include "gallery/session_history_model.h"
+#include "guest_screens/start/template_selection_model.h"
 
 static void logProblem(const Problem &problem) { qWarning().noquote() << "[Gallery]" << problem.logged(); }
 
 GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates,
-                         BeautyRoom &beauty)
+                         BeautyRoom &beauty, AiRoom &ai, SessionRoom &session)
     : service(events.events, events.folders, events.composites, events.sidecars, printing.history,
               core.paths.cacheFolder() + "/gallery_list_v1"),
       prints({{printing.service, printing.profiles, core.notices, core.locale},
@@ -15,23 +16,32 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
               events.sidecars}),
       imports(events.events, events.archive, events.numbering, events.composites, events.folders),
       import(imports, prints), rebeauty({events.archive, events.numbering, events.composites, events.folders,
-                                         events.events, beauty.service, templates.composer}) {
+                                         events.events, beauty.service, templates.composer}),
+      styled({ai.styles, templates.composer, templates.templates, events.events, events.folders, session.variants}) {
+    const auto returnToCamera = [&core, &events] {
+        core.navigator.enterKioskHome();
+        if (core.navigator.currentRoute() == Navigator::startPage)
+            core.navigator.openRoute("/template-select",
+                                     TemplateSelectionModel::argumentsFor(events.events.activeEvent()));
+    };
+    const AiEffectModel::Services styles{styled, prints.desk(), returnToCamera};
     const GalleryPageModel::Services services{
         service,
         prints,
         events.events,
         core.notices,
         core.navigator,
-        {{templates.composer, beauty.service, beauty.settings, import, prints, core.paths.temporaryFolder()},
+        {{templates.composer, beauty.service, beauty.settings, import, prints, core.paths.temporaryFolder(), styles},
          events.events,
          templates.templates},
         {rebeauty, events.events, templates.templates, core.navigator, prints.desk(),
-         [&beauty](const QVariantMap &settings) { return beauty.settings.lookOf(settings); }}};
+         [&beauty](const QVariantMap &settings) { return beauty.settings.lookOf(settings); }},
+        styles};
     const auto makeModel = [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); };
     core.routes.setPage("/gallery", "Gallery/GalleryPage", makeModel);
     core.routes.setPage("/kiosk-gallery", "Gallery/KioskGalleryPage", makeModel);
-    core.routes.setPage("/photo-group", "Gallery/PhotoGroupPage", [this, &events](PageHandle &page) {
-        return std::make_unique<PhotoGroupModel>(service, events.events, events.folders, prints, page);
+    core.routes.setPage("/photo-group", "Gallery/PhotoGroupPage", [this, &events, styles](PageHandle &page) {
+        return std::make_unique<PhotoGroupModel>(service, events.events, events.folders, prints, styles, page);
     });
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {
         return std::make_unique<SessionHistoryModel>(events.events, templates.templates, core.navigator);
@@ -43,8 +53,9 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {
         if (!job.reprintOf.isEmpty()) async::detach(&service, service.countReprint(job), logProblem);
     });
-    core.installGuard.add(
-        [this] { return QString(import.total() > 0 || rebeauty.isRunning() ? "update_busy_photos" : ""); });
+    core.installGuard.add([this] {
+        return QString(import.total() > 0 || rebeauty.isRunning() || styled.isRunning() ? "update_busy_photos" : "");
+    });
     core.startup.add(StartupStep::PrintPath,
                      [this] { async::detach(&service, discarded(imports.repair()), logProblem); });
 }

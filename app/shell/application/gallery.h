@@ -4,12 +4,13 @@
 #include "gallery/import_archive.h"
 #include "gallery/photo_import.h"
 #include "platform/disk_mounter/disk_mounter.h"
-#include "shell/application/beauty.h"
 #include "shell/application/printing.h"
+#include "shell/application/session.h"
 
 // All finished prints, found, printed again and imported, for the operator and at the open booth.
 struct GalleryRoom {
-    GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates, BeautyRoom &beauty);
+    GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing, TemplateRoom &templates, BeautyRoom &beauty,
+                AiRoom &ai, SessionRoom &session);
 
     DiskMounter cards; // which bring photos to import
     GalleryService service;
@@ -17,4 +18,5 @@ struct GalleryRoom {
     ImportArchive imports;
     PhotoImport import;
     Rebeauty rebeauty;
+    StyledPrints styled;
 };

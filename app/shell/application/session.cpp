@@ -35,7 +35,8 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
         const Event *event = events.events.activeEvent();
         const Settings &settings = core.config.settings();
         std::function<void()> showCode;
-        if (settings.vendorCloudEnabled || settings.cloudAutoStart) showCode = codeShower(codes, Photos);
+        if (settings.vendorCloudEnabled || settings.cloudAutoStart || codes.isAlbumRunning())
+            showCode = codeShower(codes, Photos);
         const CaptureTools::Services services{
             flow,        camera,       video,      control.control,          templates.templates,
             core.config, core.notices, animations, codeShower(codes, Video), showCode};
@@ -73,7 +74,9 @@ QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes, Sought sought) {
     const PhotoGroup group = co_await finding;
     auto showing = sought == Video ? codes->showVideo(group.event.eventId, group.batch)
                                    : codes->showSession(group.event.eventId, group.batch);
+    flow.holdReview(true);
     co_await showing;
+    flow.holdReview(false);
 }
 
 // The print that a guest has just got, and the photos in it.

@@ -1,14 +1,27 @@
 #include "shell/application/template_screens.h"
 
+#include "template_screens/ai/ai_template_model.h"
 #include "template_screens/editor/template_editor_model.h"
 #include "template_screens/library/template_library_model.h"
+#include "template_screens/store/template_store_model.h"
 
-TemplateScreensRoom::TemplateScreensRoom(Core &core, EventsRoom &events, TemplateRoom &templates,
-                                         PrintingRoom &printing) {
-    core.routes.setPage(
-        "/template-library", "TemplateScreens/library/TemplateLibraryPage", [&core, &templates](PageHandle &) {
-            return std::make_unique<TemplateLibraryModel>(templates.templates, core.notices, core.navigator);
-        });
+TemplateScreensRoom::TemplateScreensRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
+                                         PrintingRoom &printing)
+    : aiJobs(account.api) {
+    core.routes.setPage("/ai-template", "TemplateScreens/ai/AiTemplatePage",
+                        [this, &core, &templates](PageHandle &page) {
+                            return std::make_unique<AiTemplateModel>(aiJobs, templates.templates, core.locale, page);
+                        });
+    core.routes.setPage("/template-library", "TemplateScreens/library/TemplateLibraryPage",
+                        [&core, &templates](PageHandle &) {
+                            return std::make_unique<TemplateLibraryModel>(templates.templates, templates.cloud,
+                                                                          core.notices, core.navigator);
+                        });
+    core.routes.setPage("/cloud-templates", "TemplateScreens/store/TemplateStorePage",
+                        [&core, &templates](PageHandle &) {
+                            return std::make_unique<TemplateStoreModel>(TemplateStoreModel::Services{
+                                templates.cloud, templates.templates, core.locale, core.notices, core.navigator});
+                        });
     const auto eventCode = [&events, &templates](const QString &templateId) {
         const Event *event = events.events.activeEvent();
         return event ? eventCodeAddress(templates.albumAddress(event->id, {}), templateId) : QString();
@@ -16,10 +29,11 @@ TemplateScreensRoom::TemplateScreensRoom(Core &core, EventsRoom &events, Templat
     const EditorPrinting::Booth printers{
         {printing.service, printing.profiles, core.notices, core.locale}, templates.composer, eventCode};
     for (const char *const route : {"/template-editor", "/template-full-editor"})
-        core.routes.setPage(
-            route, "TemplateScreens/editor/TemplateEditorPage", [&core, &templates, printers](PageHandle &page) {
-                return std::make_unique<TemplateEditorModel>(templates.templates, templates.engine, templates.fonts,
-                                                             core.notices, page, core.paths.dataFolder() + "/exports",
-                                                             printers);
-            });
+        core.routes.setPage(route, "TemplateScreens/editor/TemplateEditorPage",
+                            [&core, &templates, printers](PageHandle &page) {
+                                return std::make_unique<TemplateEditorModel>(
+                                    TemplateEditorModel::Services{templates.templates, templates.cloud,
+                                                                  templates.engine, templates.fonts, core.notices},
+                                    page, core.paths.dataFolder() + "/exports", printers);
+                            });
 }

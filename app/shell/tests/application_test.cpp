@@ -172,12 +172,12 @@ TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
 
 TEST_F(ApplicationTest, APageMayLeadOnWhileItOpens) {
     Core &core = start();
-    core.routes.setPage("/cloud-templates", "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
+    core.settingsCards.add(SettingsPlace::Language, "ConsoleScreens/LanguageCard", [&core](PageHandle &) {
         core.navigator.replaceRoute("/dashboard");
         return std::make_unique<LanguageModel>(core.locale, core.notices);
     });
-    EXPECT_THROW(core.routes.setPage("/cloud-templates", "ConsoleScreens/LanguageCard", {}), std::logic_error);
-    core.navigator.openRoute("/cloud-templates");
+    EXPECT_THROW(core.routes.setPage("/settings", "ConsoleScreens/LanguageCard", {}), std::logic_error);
+    core.navigator.openRoute("/settings");
     EXPECT_EQ(core.navigator.currentRoute(), "/dashboard");
     EXPECT_TRUE(page::click(window, "startButton"));
     end();

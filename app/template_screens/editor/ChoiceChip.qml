@@ -17,13 +17,33 @@ T.AbstractButton {
     Accessible.role: Accessible.RadioButton
     Accessible.checked: selected
 
-    contentItem: AppText {
-        role: AppText.Small
-        font.weight: chip.selected ? Font.Bold : Font.Medium
-        text: chip.text
-        color: chip.selected ? Theme.brand : Theme.textSecondary
-        horizontalAlignment: Text.AlignHCenter
-        verticalAlignment: Text.AlignVCenter
+    contentItem: Item {
+        implicitWidth: row.implicitWidth
+        implicitHeight: row.implicitHeight
+
+        Row {
+            id: row
+
+            anchors.centerIn: parent
+            spacing: 6
+
+            Icon {
+                anchors.verticalCenter: parent.verticalCenter
+                visible: name !== ""
+                name: chip.icon.name
+                size: 14
+                color: words.color
+            }
+            AppText {
+                id: words
+
+                anchors.verticalCenter: parent.verticalCenter
+                role: AppText.Small
+                font.weight: chip.selected ? Font.Bold : Font.Medium
+                text: chip.text
+                color: chip.selected ? Theme.brand : Theme.textSecondary
+            }
+        }
     }
     background: Rectangle {
         radius: height / 2

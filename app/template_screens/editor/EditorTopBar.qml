@@ -21,6 +21,14 @@ Rectangle {
     signal guidesAsked
     signal snapAsked
 
+    function save(publishes: bool): void {
+        unbound.publishes = publishes;
+        if (model.design.printerProfileIds.length > 0)
+            unbound.confirmed();
+        else
+            unbound.open();
+    }
+
     implicitHeight: column.implicitHeight + 20
     color: Theme.surface
 
@@ -86,16 +94,22 @@ Rectangle {
                 onDeleteAsked: deletion.ask()
             }
             AppButton {
+                objectName: "publishTemplate"
+                visible: bar.width >= 700
+                kind: AppButton.Outlined
+                enabled: !bar.model.saving
+                busy: bar.model.publishing
+                icon.name: "cloud-upload"
+                text: busy ? Texts.get("tpl_publishing") : Texts.get("tpl_publish")
+                onClicked: bar.save(true)
+            }
+            AppButton {
                 objectName: "saveTemplate"
+                enabled: !bar.model.publishing
                 busy: bar.model.saving
                 icon.name: "content-save"
                 text: bar.model.saving ? Texts.get("tpl_saving") : Texts.get("tpl_save")
-                onClicked: {
-                    if (bar.model.design.printerProfileIds.length > 0)
-                        bar.model.save();
-                    else
-                        unbound.open();
-                }
+                onClicked: bar.save(false)
             }
         }
         TopBarStrip {
@@ -169,6 +183,13 @@ Rectangle {
                 enabled: series.name !== ""
                 onClicked: groupPicker.ask()
             }
+            TopBarButton {
+                visible: bar.width < 700
+                enabled: !bar.model.saving && !bar.model.publishing
+                icon.name: "cloud-upload"
+                text: Texts.get("tpl_publish")
+                onClicked: bar.save(true)
+            }
         }
     }
     Line {
@@ -200,11 +221,26 @@ Rectangle {
     ConfirmDialog {
         id: unbound
 
+        property bool publishes: false
+
         title: Texts.get("tpl_unbound")
         message: Texts.get("tpl_unbound_hint")
         cancelLabel: Texts.get("tpl_not_yet")
         confirmLabel: Texts.get("tpl_save_anyway")
-        onConfirmed: bar.model.save()
+        onConfirmed: {
+            if (publishes && !bar.model.mayPublish())
+                cloudOff.open();
+            else
+                bar.model.save(publishes);
+        }
+    }
+    ConfirmDialog {
+        id: cloudOff
+
+        title: Texts.get("tpl_cloud_off")
+        message: Texts.get("tpl_cloud_off_hint")
+        cancelLabel: ""
+        confirmLabel: Texts.get("tpl_understood")
     }
     ConfirmDialog {
         id: deletion

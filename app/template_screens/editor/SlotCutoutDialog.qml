@@ -90,7 +90,16 @@ Dialog {
                     objectName: "markingCanvas"
                     Layout.fillWidth: true
                     Layout.fillHeight: true
-                    model: dialog.model
+                    aspect: dialog.model.width / dialog.model.height
+                    picture: dialog.model.picture
+                    regions: dialog.model.regions
+                    selected: dialog.model.selected
+                    drawing: dialog.model.drawing
+                    editable: !dialog.model.busy && !dialog.model.showsResult
+                    checkered: dialog.model.showsResult
+                    onDrawn: (from, to) => dialog.model.draw(from, to)
+                    onGrabbed: region => dialog.model.grab(region)
+                    onDragged: (dx, dy, resizes) => dialog.model.drag(dx, dy, resizes)
                 }
                 AppText {
                     Layout.fillWidth: true

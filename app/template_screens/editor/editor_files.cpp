@@ -2,6 +2,7 @@
 
 #include "base/file_names.h"
 #include "base/files.h"
+#include "base/json.h"
 #include "base/worker.h"
 #include "template_screens/editor/new_elements.h"
 #include "templates/asset_import.h"
@@ -101,7 +102,7 @@ QCoro::Task<> exportNow(Template design, QList<TemplateAsset> assets, NoticeServ
     const auto write = [design, assets, folder] {
         const QString path = folder + "/template_" + safeFileName(design.id, "template") + ".json";
         QDir().mkpath(folder);
-        replaceFile(path, writeBundle(design, assets));
+        replaceFile(path, json::compact(bundleOf(design, assets)));
         return path;
     };
     const QString path = co_await async::inWorker(write);

@@ -2,6 +2,7 @@
 
 #include "base/async.h"
 #include "base/worker.h"
+#include "template_screens/marked_region.h"
 #include "templates/slot_images.h"
 
 #include <algorithm>
@@ -10,9 +11,10 @@
 namespace {
 
 constexpr int screenSide = 1600;
-constexpr double smallestDrawn = 0.02, smallestTyped = 0.002;
 
-QRectF placed(QRectF region, double smallest) {
+// As it was typed, but on the picture.
+QRectF placed(QRectF region) {
+    constexpr double smallest = 0.002;
     region.setWidth(std::clamp(region.width(), smallest, 1.0));
     region.setHeight(std::clamp(region.height(), smallest, 1.0));
     region.moveTo(std::clamp(region.x(), 0.0, 1 - region.width()), std::clamp(region.y(), 0.0, 1 - region.height()));
@@ -64,12 +66,12 @@ void SlotEditor::setRegions(const QList<QRectF> &regions) {
 }
 
 void SlotEditor::draw(const QPointF &from, const QPointF &to) {
-    const QRectF region = QRectF(from, to).normalized() & QRectF(0, 0, 1, 1);
-    if (region.width() < smallestDrawn || region.height() < smallestDrawn) return;
+    const std::optional<QRectF> region = drawnRegion(from, to);
+    if (!region) return;
     drawing_ = false;
     if (regions_.size() >= mostRegions) return emit changed();
     selected_ = int(regions_.size());
-    setRegions(regions_ + QList{region});
+    setRegions(regions_ + QList{*region});
 }
 
 void SlotEditor::grab(int region) {
@@ -79,15 +81,8 @@ void SlotEditor::grab(int region) {
 
 void SlotEditor::drag(double dx, double dy, bool resize) {
     if (selected_ >= regions_.size()) return;
-    QRectF region = grabbed_;
-    if (resize) {
-        region.setWidth(std::clamp(region.width() + dx, smallestDrawn, 1 - region.x()));
-        region.setHeight(std::clamp(region.height() + dy, smallestDrawn, 1 - region.y()));
-    } else {
-        region = placed(region.translated(dx, dy), 0);
-    }
     QList<QRectF> regions = regions_;
-    regions[selected_] = region;
+    regions[selected_] = draggedRegion(grabbed_, dx, dy, resize);
     setRegions(regions);
 }
 
@@ -99,7 +94,7 @@ void SlotEditor::setPixels(const QString &side, double pixels) {
     if (side == "y") region.moveTop(pixels / height());
     if (side == "width") region.setWidth(pixels / width());
     if (side == "height") region.setHeight(pixels / height());
-    region = placed(region, smallestTyped);
+    region = placed(region);
     setRegions(regions);
 }
 

@@ -18,17 +18,17 @@ QJsonObject with(QJsonObject object, const QJsonObject &values) {
 
 } // namespace
 
-TemplateEditorModel::TemplateEditorModel(TemplateService &templates, TemplateCompose &engine, FontCatalog &fonts,
-                                         NoticeService &notices, PageHandle &page, const QString &exportFolder,
+TemplateEditorModel::TemplateEditorModel(const Services &services, PageHandle &page, const QString &exportFolder,
                                          const EditorPrinting::Booth &printing)
-    : templates_(templates), engine_(engine), notices_(notices), page_(page), library_(document_, templates, notices),
-      files_(document_, templates, notices, exportFolder), fonts_(document_, fonts, notices),
-      printing_(document_, templates, printing), slotSearch_(document_, templates, notices) {
+    : templates_(services.templates), cloud_(services.cloud), engine_(services.engine), notices_(services.notices),
+      page_(page), library_(document_, templates_, notices_), files_(document_, templates_, notices_, exportFolder),
+      fonts_(document_, services.fonts, notices_), printing_(document_, templates_, printing),
+      slotSearch_(document_, templates_, notices_) {
     connect(&document_, &EditorState::changed, this, &TemplateEditorModel::changed);
     connect(&document_, &EditorState::changed, this, &TemplateEditorModel::elementChanged);
     connect(&document_, &EditorState::selectionChanged, this, &TemplateEditorModel::elementChanged);
-    connect(&fonts, &FontCatalog::changed, this, &TemplateEditorModel::changed);
-    connect(&templates, &TemplateService::changed, this, &TemplateEditorModel::follow);
+    connect(&services.fonts, &FontCatalog::changed, this, &TemplateEditorModel::changed);
+    connect(&templates_, &TemplateService::changed, this, &TemplateEditorModel::follow);
     page.setQuestion([this](std::function<void()> leave) {
         unsaved_ = document_.editedNames();
         if (unsaved_.isEmpty()) return leave();
@@ -183,26 +183,40 @@ void TemplateEditorModel::reset() {
     notices_.success("已恢复为打开时布局");
 }
 
-void TemplateEditorModel::save() {
-    if (saving_) return;
-    async::detach(this, saveNow(), [this](const Problem &problem) {
+void TemplateEditorModel::save(bool publishes) {
+    if (saving_ || publishing_) return;
+    (publishes ? publishing_ : saving_) = true;
+    emit savingChanged();
+    async::detach(this, saveNow(publishes), [this](const Problem &problem) {
         notices_.problem(problem.text());
-        saving_ = false;
+        saving_ = publishing_ = false;
         emit savingChanged();
     });
 }
 
-QCoro::Task<> TemplateEditorModel::saveNow() {
+QCoro::Task<> TemplateEditorModel::saveNow(bool publishes) {
     const QPointer self = this;
-    saving_ = true;
-    emit savingChanged();
     const Template saved = document_.prepareForSaving();
     const auto keep = [saved](TemplateLibrary &library) { library.keep(saved); };
     co_await templates_.change(keep);
     if (!self) co_return;
-    saving_ = false;
+    if (publishes) co_await publishNow(saved);
+    if (!self) co_return;
+    saving_ = publishing_ = false;
     emit savingChanged();
-    notices_.success(QString("模板已保存 (%1 张)").arg(saved.photoCount));
+    if (!publishes) notices_.success(QString("模板已保存 (%1 张)").arg(saved.photoCount));
+}
+
+QCoro::Task<> TemplateEditorModel::publishNow(Template saved) {
+    const QPointer self = this;
+    notices_.info("正在保存到云端...");
+    auto publishing = cloud_.publish(saved);
+    try {
+        const int version = co_await publishing;
+        if (self) notices_.success(QString("已保存「%1」到云端 · v%2").arg(saved.name).arg(version));
+    } catch (const Problem &problem) {
+        if (self) notices_.problem("保存到云端失败：" + problem.text() + "（本机修改保留，未丢失）");
+    }
 }
 
 void TemplateEditorModel::leave() {

@@ -6,6 +6,7 @@
 #include "template_screens/editor/editor_library.h"
 #include "template_screens/editor/editor_printing.h"
 #include "template_screens/editor/slot_search.h"
+#include "templates/cloud_template_service.h"
 #include "templates/template_compose.h"
 #include "ui/notice_service.h"
 
@@ -31,11 +32,19 @@ class TemplateEditorModel : public QObject {
     Q_PROPERTY(bool canUndo READ canUndo NOTIFY changed)
     Q_PROPERTY(bool canRedo READ canRedo NOTIFY changed)
     Q_PROPERTY(bool saving READ isSaving NOTIFY savingChanged)
+    Q_PROPERTY(bool publishing READ isPublishing NOTIFY savingChanged)
     Q_PROPERTY(QStringList unsaved READ unsaved NOTIFY unsavedChanged) // asks before the page is left
 
 public:
-    TemplateEditorModel(TemplateService &templates, TemplateCompose &engine, FontCatalog &fonts, NoticeService &notices,
-                        PageHandle &page, const QString &exportFolder, const EditorPrinting::Booth &printing);
+    struct Services {
+        TemplateService &templates;
+        CloudTemplateService &cloud;
+        TemplateCompose &engine;
+        FontCatalog &fonts;
+        NoticeService &notices;
+    };
+    TemplateEditorModel(const Services &services, PageHandle &page, const QString &exportFolder,
+                        const EditorPrinting::Booth &printing);
 
     EditorState *document() { return &document_; }
     EditorLibrary *library() { return &library_; }
@@ -53,6 +62,7 @@ public:
     bool canUndo() const { return document_.canUndo(); }
     bool canRedo() const { return document_.canRedo(); }
     bool isSaving() const { return saving_; }
+    bool isPublishing() const { return publishing_; }
     const QStringList &unsaved() const { return unsaved_; }
 
     Q_INVOKABLE void add(const QString &type);
@@ -77,7 +87,8 @@ public:
     Q_INVOKABLE void undo();
     Q_INVOKABLE void redo();
     Q_INVOKABLE void reset();
-    Q_INVOKABLE void save();
+    Q_INVOKABLE bool mayPublish() const { return cloud_.isOn(); }
+    Q_INVOKABLE void save(bool publishes);
     Q_INVOKABLE void goBack() { page_.close(); }
     Q_INVOKABLE void leave(); // without the unsaved edits
     Q_INVOKABLE void tellLocked();
@@ -90,12 +101,14 @@ signals:
     void photoNumberAdded(); // whose properties the operator wants to see
 
 private:
-    QCoro::Task<> saveNow();
+    QCoro::Task<> saveNow(bool publishes);
+    QCoro::Task<> publishNow(Template saved);
     QCoro::Task<> load(QString templateId);
     void follow();
     void setElementOf(const TemplateElement &element, const QJsonObject &values);
 
     TemplateService &templates_;
+    CloudTemplateService &cloud_;
     TemplateCompose &engine_;
     NoticeService &notices_;
     PageHandle &page_;
@@ -105,7 +118,7 @@ private:
     EditorFonts fonts_;
     EditorPrinting printing_;
     SlotSearch slotSearch_;
-    bool saving_ = false;
+    bool saving_ = false, publishing_ = false; // never both
     QStringList unsaved_;
     std::function<void()> leave_;
 };

@@ -12,6 +12,8 @@ TopBarStrip {
     property string value
     property string all
     property string rest
+    property string folderIcon // before names
+    property string count: " · {count}"
 
     signal chosen(string value)
 
@@ -25,7 +27,8 @@ TopBarStrip {
             required property var modelData
 
             objectName: row.objectName + "-" + modelData.value
-            text: (modelData.value === "" ? row.all : modelData.name || row.rest) + " · " + modelData.count
+            text: (modelData.value === "" ? row.all : modelData.name || row.rest) + row.count.replace("{count}", modelData.count)
+            icon.name: modelData.name === "" ? "" : row.folderIcon
             selected: modelData.value === row.value
             onClicked: row.chosen(modelData.value)
         }

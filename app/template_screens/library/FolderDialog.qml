@@ -18,37 +18,11 @@ Dialog {
     contentItem: ColumnLayout {
         spacing: 12
 
-        RowLayout {
-            spacing: 10
-
-            Icon {
-                name: "folder"
-                color: Theme.brand
-            }
-            ColumnLayout {
-                spacing: 0
-
-                AppText {
-                    Layout.fillWidth: true
-                    role: AppText.Strong
-                    text: dialog.model.opened.name ?? ""
-                    elide: Text.ElideRight
-                }
-                AppText {
-                    Layout.fillWidth: true
-                    role: AppText.Small
-                    text: (dialog.model.opened.series ?? "") + " · " + Texts.get("lib_folder_hint", {
-                        count: grid.count
-                    })
-                    elide: Text.ElideRight
-                }
-            }
-            IconButton {
-                objectName: "closeFolder"
-                icon.name: "close"
-                text: Texts.get("action_close")
-                onClicked: dialog.close()
-            }
+        FolderTitle {
+            series: dialog.model.opened.series ?? ""
+            name: dialog.model.opened.name ?? ""
+            count: grid.count
+            onCloseAsked: dialog.close()
         }
         GridView {
             id: grid

@@ -62,54 +62,14 @@ GridView {
                 }
             }
         }
-        T.AbstractButton {
-            id: bar
-
-            objectName: "unfoldUngrouped"
+        UngroupedBar {
             width: parent.width - 16
             height: 64
             bottomInset: 16
             visible: grid.library.folders.length > 0 && grid.library.counts.ungrouped > 0
-            text: Texts.get("tpl_ungrouped")
+            count: grid.library.counts.ungrouped
+            unfolded: grid.library.unfolded
             onClicked: grid.library.unfolded = !grid.library.unfolded
-
-            background: Rectangle {
-                radius: Theme.radius
-                color: bar.down ? Theme.brandTint : Theme.surface
-                border.color: bar.visualFocus ? Theme.brand : Theme.outline
-            }
-            contentItem: Item {
-                RowLayout {
-                    x: 12
-                    width: parent.width - 24
-                    height: 48
-                    spacing: 8
-
-                    Icon {
-                        name: grid.library.unfolded ? "chevron-down" : "chevron-right"
-                    }
-                    Icon {
-                        name: "folder"
-                        color: Theme.brand
-                    }
-                    AppText {
-                        role: AppText.Label
-                        text: bar.text
-                    }
-                    AppText {
-                        Layout.fillWidth: true
-                        role: AppText.Small
-                        text: Texts.get("lib_templates", {
-                            count: grid.library.counts.ungrouped
-                        })
-                    }
-                    AppText {
-                        role: AppText.Small
-                        color: Theme.brand
-                        text: grid.library.unfolded ? Texts.get("lib_fold") : Texts.get("lib_unfold")
-                    }
-                }
-            }
         }
     }
 }

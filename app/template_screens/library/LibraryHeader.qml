@@ -14,7 +14,14 @@ PageHeader {
     subtitle: "Template Library"
 
     AppButton {
+        objectName: "openAiTemplate"
+        icon.name: "auto-fix"
+        text: Texts.get("ai_tpl_title")
+        onClicked: header.model.openAi()
+    }
+    AppButton {
         objectName: "newTemplate"
+        kind: AppButton.Outlined
         icon.name: "plus"
         text: Texts.get("tpl_new")
         onClicked: header.newAsked()
@@ -33,6 +40,16 @@ PageHeader {
             name: header.current
         })
         onClicked: header.model.duplicate()
+    }
+    AppButton {
+        objectName: "publishTemplate"
+        kind: AppButton.Plain
+        busy: header.model.publishing
+        icon.name: "cloud-upload"
+        text: busy ? Texts.get("lib_publishing") : header.current === "" ? Texts.get("lib_publish") : Texts.get("lib_publish_one", {
+            name: header.current
+        })
+        onClicked: header.model.publish()
     }
     AppButton {
         kind: AppButton.Plain

@@ -10,6 +10,14 @@ T.AbstractButton {
 
     required property var folder // {series, name, count, previews}
     property bool showsSeries: false
+    property bool countAtLeft: false
+    property Component thumbnail: Component { // of one of the previews
+        TemplateRenderer {
+            readonly property var place: parent
+
+            preview: place.modelData
+        }
+    }
 
     objectName: "folderCard-" + folder.name
     text: folder.name
@@ -25,20 +33,13 @@ T.AbstractButton {
             x: 12
             y: 12
             width: parent.width - 24
-            height: 0.6 * parent.height - 12
+            height: 0.56 * parent.height - 12 // the cards behind reach below it
             cards: item.folder.previews
-            card: Component {
-                TemplateRenderer {
-                    readonly property var place: parent
-
-                    preview: place.modelData
-                }
-            }
+            card: item.thumbnail
         }
         Rectangle {
-            anchors.right: parent.right
-            anchors.top: parent.top
-            anchors.margins: 8
+            x: item.countAtLeft ? 8 : parent.width - width - 8
+            y: 8
             width: count.implicitWidth + 16
             height: 24
             radius: 12

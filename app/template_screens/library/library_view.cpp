@@ -6,11 +6,15 @@
 
 namespace {
 
-using Templates = QList<const Template *>;
+template <class Entry>
+using List = QList<const Entry *>;
 
-Templates filtered(const QList<Template> &templates, const QString &filter) {
+QString seriesOf(const CloudTemplate &entry) { return entry.series; }
+QString groupOf(const CloudTemplate &entry) { return entry.group; }
+
+List<Template> filtered(const QList<Template> &templates, const QString &filter) {
     constexpr int mostRecent = 10;
-    Templates chosen;
+    List<Template> chosen;
     for (const Template &design : templates)
         if (filter != "favorites" || design.isFavorited) chosen << &design;
     if (filter != "recent") return chosen;
@@ -19,21 +23,21 @@ Templates filtered(const QList<Template> &templates, const QString &filter) {
     return chosen.first(std::min<qsizetype>(chosen.size(), mostRecent));
 }
 
-template <class Test>
-Templates those(const Templates &templates, Test test) {
-    Templates chosen;
+template <class Entry, class Test>
+List<Entry> those(const List<Entry> &templates, Test test) {
+    List<Entry> chosen;
     std::copy_if(templates.begin(), templates.end(), std::back_inserter(chosen),
-                 [&](const Template *design) { return test(*design); });
+                 [&](const Entry *design) { return test(*design); });
     return chosen;
 }
 
 // By name; the empty one is left out.
-template <class NameOf>
-QList<NameCount> counted(const Templates &templates, NameOf nameOf, const QStringList &known = {}) {
+template <class Entry, class NameOf>
+QList<NameCount> counted(const List<Entry> &templates, NameOf nameOf, const QStringList &known = {}) {
     QMap<QString, int> counts;
     for (const QString &name : known)
         counts[name];
-    for (const Template *design : templates)
+    for (const Entry *design : templates)
         ++counts[nameOf(*design)];
     counts.remove({});
     QList<NameCount> sorted;
@@ -42,19 +46,60 @@ QList<NameCount> counted(const Templates &templates, NameOf nameOf, const QStrin
     return sorted;
 }
 
-QString folderOf(const Template &design) { return topFolder(groupOf(design)); }
+template <class Entry>
+QString folderOf(const Entry &design) {
+    return topFolder(groupOf(design));
+}
 
-QList<TemplateFolder> foldersOf(const Templates &templates) {
-    QMap<std::pair<QString, QString>, TemplateFolder> folders;
-    for (const Template *design : templates) {
+template <class Entry>
+QList<FolderOf<Entry>> foldersOf(const List<Entry> &templates) {
+    QMap<std::pair<QString, QString>, FolderOf<Entry>> folders;
+    for (const Entry *design : templates) {
         const QString series = seriesOf(*design), name = folderOf(*design);
         if (series.isEmpty() || name.isEmpty()) continue;
-        TemplateFolder &folder = folders[{series, name}];
+        FolderOf<Entry> &folder = folders[{series, name}];
         folder.series = series;
         folder.name = name;
         folder.templates << design;
     }
     return folders.values();
+}
+
+template <class Entry>
+ViewOf<Entry> viewOfList(const List<Entry> &base, const QMap<QString, QStringList> &groups,
+                         const LibraryChoice &choice) {
+    const auto isUngrouped = [](const Entry &design) { return groupOf(design).isEmpty(); };
+    const QString series = choice.series == LibraryChoice::noSeries ? QString() : choice.series;
+    const List<Entry> inSeries =
+        choice.series.isEmpty() ? base : those(base, [&](const Entry &design) { return seriesOf(design) == series; });
+    const bool isFolder = !choice.folder.isEmpty() && choice.folder != LibraryChoice::noGroup;
+    const List<Entry> inFolder =
+        isFolder ? those(inSeries, [&](const Entry &design) { return folderOf(design) == choice.folder; })
+        : choice.folder.isEmpty() ? inSeries
+                                  : those(inSeries, isUngrouped);
+    const List<Entry> visible = choice.subfolder.isEmpty() ? inFolder : those(inFolder, [&](const Entry &design) {
+        return subfolderOf(groupOf(design)) == choice.subfolder;
+    });
+
+    QStringList known;
+    for (const QString &group : groups.value(series))
+        known << topFolder(group.trimmed());
+
+    ViewOf<Entry> view;
+    view.all = int(base.size());
+    view.series = counted(base, [](const Entry &design) { return seriesOf(design); });
+    view.withoutSeries = int(those(base, [](const Entry &design) { return seriesOf(design).isEmpty(); }).size());
+    view.inSeries = int(inSeries.size());
+    view.folders = counted(
+        inSeries, [](const Entry &design) { return folderOf(design); }, known);
+    view.withoutGroup = int(those(inSeries, isUngrouped).size());
+    view.inFolder = int(inFolder.size());
+    if (isFolder) view.subfolders = counted(inFolder, [](const Entry &design) { return subfolderOf(groupOf(design)); });
+    view.visible = int(visible.size());
+    view.folderCards = foldersOf(visible);
+    view.ungrouped = those(visible, isUngrouped);
+    if (!choice.folder.isEmpty()) view.cards = visible;
+    return view;
 }
 
 } // namespace
@@ -64,36 +109,20 @@ QString subfolderOf(const QString &group) { return group.section('/', 1); }
 
 LibraryView viewOf(const QList<Template> &templates, const QMap<QString, QStringList> &groups,
                    const LibraryChoice &choice) {
-    const auto isUngrouped = [](const Template &design) { return groupOf(design).isEmpty(); };
-    const Templates base = filtered(templates, choice.filter);
-    const QString series = choice.series == LibraryChoice::noSeries ? QString() : choice.series;
-    const Templates inSeries =
-        choice.series.isEmpty() ? base : those(base, [&](const auto &design) { return seriesOf(design) == series; });
-    const bool isFolder = !choice.folder.isEmpty() && choice.folder != LibraryChoice::noGroup;
-    const Templates inFolder =
-        isFolder ? those(inSeries, [&](const auto &design) { return folderOf(design) == choice.folder; })
-        : choice.folder.isEmpty() ? inSeries
-                                  : those(inSeries, isUngrouped);
-    const Templates visible = choice.subfolder.isEmpty() ? inFolder : those(inFolder, [&](const auto &design) {
-        return subfolderOf(groupOf(design)) == choice.subfolder;
-    });
+    return viewOfList(filtered(templates, choice.filter), groups, choice);
+}
 
-    QStringList known;
-    for (const QString &group : groups.value(series))
-        known << topFolder(group.trimmed());
+StoreView viewOf(const QList<const CloudTemplate *> &templates, const LibraryChoice &choice) {
+    return viewOfList(templates, {}, choice);
+}
 
-    LibraryView view;
-    view.all = int(base.size());
-    view.series = counted(base, seriesOf);
-    view.withoutSeries = int(those(base, [](const auto &design) { return seriesOf(design).isEmpty(); }).size());
-    view.inSeries = int(inSeries.size());
-    view.folders = counted(inSeries, folderOf, known);
-    view.withoutGroup = int(those(inSeries, isUngrouped).size());
-    view.inFolder = int(inFolder.size());
-    if (isFolder) view.subfolders = counted(inFolder, [](const auto &design) { return subfolderOf(groupOf(design)); });
-    view.visible = int(visible.size());
-    view.folderCards = foldersOf(visible);
-    view.ungrouped = those(visible, isUngrouped);
-    if (!choice.folder.isEmpty()) view.cards = visible;
-    return view;
+QVariantList chipsFor(int all, const QList<NameCount> &names, const QString &rest, int restCount) {
+    const auto chip = [](const QString &value, const QString &name, int count) {
+        return QVariantMap{{"value", value}, {"name", name}, {"count", count}};
+    };
+    QVariantList chips{chip({}, {}, all)};
+    for (const NameCount &entry : names)
+        chips << chip(entry.name, entry.name, entry.count);
+    if (restCount > 0) chips << chip(rest, {}, restCount);
+    return chips;
 }

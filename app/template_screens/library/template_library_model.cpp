@@ -8,19 +8,6 @@
 
 namespace {
 
-QVariantMap chip(const QString &value, const QString &name, int count) {
-    return {{"value", value}, {"name", name}, {"count", count}};
-}
-
-// The page has words for the first and the last one.
-QVariantList chips(int all, const QList<NameCount> &names, const QString &rest, int restCount) {
-    QVariantList list{chip({}, {}, all)};
-    for (const NameCount &entry : names)
-        list << chip(entry.name, entry.name, entry.count);
-    if (restCount > 0) list << chip(rest, {}, restCount);
-    return list;
-}
-
 QString newTemplateId() { return QString("tpl-%1").arg(QDateTime::currentMSecsSinceEpoch()); }
 
 // A plain one: no favourite, in no series.
@@ -40,8 +27,9 @@ Template copyOf(const Template &source) {
 
 } // namespace
 
-TemplateLibraryModel::TemplateLibraryModel(TemplateService &templates, NoticeService &notices, Navigator &navigator)
-    : templates_(templates), notices_(notices), navigator_(navigator) {
+TemplateLibraryModel::TemplateLibraryModel(TemplateService &templates, CloudTemplateService &cloud,
+                                           NoticeService &notices, Navigator &navigator)
+    : templates_(templates), cloud_(cloud), notices_(notices), navigator_(navigator) {
     connect(&templates, &TemplateService::changed, this, &TemplateLibraryModel::update);
     async::detach(this, load(&templates, this), [this](const Problem &problem) { notices_.problem(problem.text()); });
 }
@@ -109,14 +97,14 @@ QVariantMap TemplateLibraryModel::counts() const {
 }
 
 QVariantList TemplateLibraryModel::seriesChips() const {
-    return chips(view_.all, view_.series, LibraryChoice::noSeries, view_.withoutSeries);
+    return chipsFor(view_.all, view_.series, LibraryChoice::noSeries, view_.withoutSeries);
 }
 
 QVariantList TemplateLibraryModel::folderChips() const {
-    return chips(view_.inSeries, view_.folders, LibraryChoice::noGroup, view_.withoutGroup);
+    return chipsFor(view_.inSeries, view_.folders, LibraryChoice::noGroup, view_.withoutGroup);
 }
 
-QVariantList TemplateLibraryModel::subfolderChips() const { return chips(view_.inFolder, view_.subfolders, {}, 0); }
+QVariantList TemplateLibraryModel::subfolderChips() const { return chipsFor(view_.inFolder, view_.subfolders); }
 
 QVariantList TemplateLibraryModel::folders() const {
     constexpr qsizetype fanned = 5;
@@ -190,6 +178,16 @@ void TemplateLibraryModel::create(const QString &name) {
            });
 }
 
+void TemplateLibraryModel::openAi() {
+    async::detach(this, editFromAi(&navigator_, this), [](const Problem &) {});
+}
+
+QCoro::Task<> TemplateLibraryModel::editFromAi(Navigator *navigator, QPointer<TemplateLibraryModel> self) {
+    auto asking = navigator->askRoute("/ai-template");
+    const QVariant made = co_await asking;
+    if (self && made.isValid()) self->edit(made.toString());
+}
+
 void TemplateLibraryModel::duplicate() {
     const Template *source = templates_.findTemplate(currentId_);
     if (!source && total() > 0) source = &templates_.templates().first();
@@ -197,6 +195,29 @@ void TemplateLibraryModel::duplicate() {
     const Template copy = copyOf(*source);
     change([copy](TemplateLibrary &library) { library.templates << copy; },
            [this, copy] { notices_.success("已复制模板: " + copy.name); });
+}
+
+void TemplateLibraryModel::publish() {
+    const Template *const current = templates_.findTemplate(currentId_);
+    if (!current) return notices_.info("请先单击选中要发布的模板");
+    if (!cloud_.isOn()) return notices_.problem("请先在「设置 → 厂商云」开启并配置 OSS");
+    if (std::exchange(publishing_, true)) return;
+    emit changed();
+    async::detach(this, publishNow(*current), [this](const Problem &problem) {
+        publishing_ = false;
+        emit changed();
+        notices_.problem("发布失败：" + problem.text());
+    });
+}
+
+QCoro::Task<> TemplateLibraryModel::publishNow(Template design) {
+    const QPointer self = this;
+    auto publishing = cloud_.publish(design);
+    const int version = co_await publishing;
+    if (!self) co_return;
+    publishing_ = false;
+    emit changed();
+    notices_.success(QString("已发布到云端：%1 (v%2)").arg(design.name).arg(version));
 }
 
 void TemplateLibraryModel::createGroup(const QString &name) {

@@ -4,6 +4,7 @@
 #include "template_screens/library/batch_import.h"
 #include "template_screens/library/library_view.h"
 #include "template_screens/library/template_cards.h"
+#include "templates/cloud_template_service.h"
 #include "ui/notice_service.h"
 
 #include <QPointer>
@@ -33,10 +34,12 @@ class TemplateLibraryModel : public QObject {
     Q_PROPERTY(QString currentName READ currentName NOTIFY changed) // of the template that was tapped last
     Q_PROPERTY(bool selecting READ isSelecting NOTIFY changed)      // templates to delete
     Q_PROPERTY(int selected READ selected NOTIFY changed)
+    Q_PROPERTY(bool publishing MEMBER publishing_ NOTIFY changed)
     Q_PROPERTY(BatchImport *batch READ batch NOTIFY batchChanged) // while its dialog is open
 
 public:
-    TemplateLibraryModel(TemplateService &templates, NoticeService &notices, Navigator &navigator);
+    TemplateLibraryModel(TemplateService &templates, CloudTemplateService &cloud, NoticeService &notices,
+                         Navigator &navigator);
 
     bool isLoaded() const { return loaded_; }
     int total() const { return int(templates_.templates().size()); }
@@ -73,7 +76,9 @@ public:
     Q_INVOKABLE void setFavourite(const QString &templateId, bool favourite);
 
     Q_INVOKABLE void create(const QString &name);
+    Q_INVOKABLE void openAi(); // whose template opens in the editor then
     Q_INVOKABLE void duplicate();
+    Q_INVOKABLE void publish(); // the template that was tapped last
     Q_INVOKABLE void createGroup(const QString &name);
     Q_INVOKABLE void toggleSelecting();
     Q_INVOKABLE bool mayDelete(); // says why not
@@ -88,12 +93,15 @@ signals:
 
 private:
     static QCoro::Task<> load(TemplateService *templates, QPointer<TemplateLibraryModel> self);
+    static QCoro::Task<> editFromAi(Navigator *navigator, QPointer<TemplateLibraryModel> self);
+    QCoro::Task<> publishNow(Template design);
     void choose(const LibraryChoice &choice);
     void update();
     TemplateCardFacts factsOf(const Template &design) const;
     void change(std::function<void(TemplateLibrary &)> edit, std::function<void()> then = {});
 
     TemplateService &templates_;
+    CloudTemplateService &cloud_;
     NoticeService &notices_;
     Navigator &navigator_;
     bool loaded_ = false;
@@ -105,5 +113,6 @@ private:
     QString currentId_;
     bool selecting_ = false;
     QStringList selected_;
+    bool publishing_ = false;
     std::unique_ptr<BatchImport> batch_;
 };

@@ -4,14 +4,16 @@
 #include "platform/app_paths/app_paths.h"
 #include "template_screens/editor/template_editor_model.h"
 #include "template_screens/library/template_library_model.h"
+#include "templates/tests/cloud_booth.h"
 
 #include <QTemporaryDir>
 
-// What the pages of this room need, with an operator on the way to them.
-struct TemplateBooth {
+struct BoothFolder {
     QTemporaryDir folder;
-    PreferencesStore preferences{folder.filePath("preferences.sqlite")};
-    TemplateService templates{preferences, folder.filePath("pictures")};
+};
+
+// What the pages of this room need, with an operator on the way to them. It knows no server unless it is told of one.
+struct TemplateBooth : BoothFolder, CloudBooth {
     FontCatalog fonts{folder.filePath("fonts")};
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
     NoticeService notices;
@@ -28,22 +30,23 @@ struct TemplateBooth {
     Navigator navigator{mode};
     std::unique_ptr<PageHandle> page;
 
-    TemplateBooth() {
+    explicit TemplateBooth(const QString &authority = {}) : CloudBooth(authority, folder.path()) {
         async::wait(locale.load());
         mode.set(AppMode::admin);
-        navigator.setRoutes({"/dashboard", "/template-library", "/template-editor"});
+        navigator.setRoutes({"/dashboard", "/template-library", "/template-editor", "/cloud-templates"});
         navigator.openRoute("/template-library");
     }
     ~TemplateBooth() {
         printing.stop();
-        async::finishAll(std::chrono::seconds(10));
+        end();
     }
     std::unique_ptr<TemplateEditorModel> edit(const QString &id) {
         navigator.openRoute("/template-editor", {{"templateId", id}});
         page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
         const EditorPrinting::Booth booth{
             {printing, profiles, notices, locale}, composer, [this](const QString &) { return eventCode; }};
-        return std::make_unique<TemplateEditorModel>(templates, engine, fonts, notices, *page,
-                                                     folder.filePath("exports"), booth);
+        return std::make_unique<TemplateEditorModel>(
+            TemplateEditorModel::Services{templates, cloud, engine, fonts, notices}, *page, folder.filePath("exports"),
+            booth);
     }
 };

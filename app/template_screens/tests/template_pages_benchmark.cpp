@@ -1,9 +1,14 @@
+#include "base/files.h"
+#include "pictures/jpeg_codec.h"
+#include "template_screens/ai/ai_template_model.h"
 #include "template_screens/editor/new_elements.h"
 #include "template_screens/tests/template_booth.h"
 #include "templates/png_file.h"
+#include "templates/slot_images.h"
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QPainter>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickItem>
@@ -95,7 +100,7 @@ void openLibrary(benchmark::State &state) {
         async::wait(templates->ensureLoaded());
     };
     const auto open = [&] {
-        TemplateLibraryModel model(*templates, pages().notices, pages().navigator);
+        TemplateLibraryModel model(*templates, pages().cloud, pages().notices, pages().navigator);
         const auto page = pages().open("library/TemplateLibraryPage", model);
         pages().view.grabWindow();
         async::finishAll(std::chrono::minutes(1));
@@ -119,6 +124,68 @@ void undo(benchmark::State &state) {
     });
 }
 
+// A picture as detailed as photos are, with white openings at these places.
+QByteArray painted(QSize size, const QList<QRectF> &openings) {
+    const QImage ground(AppPaths::shipped("assets/welcome_themes/premium_v3/backgrounds/wedding_garden.jpg"));
+    QImage picture = ground.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    picture.convertTo(QImage::Format_RGB32);
+    QPainter painter(&picture);
+    painter.scale(size.width(), size.height());
+    for (const QRectF &opening : openings)
+        painter.fillRect(opening, Qt::white);
+    painter.end();
+    return compressJpeg(picture, 92);
+}
+
+// A reference of 24 megapixels, from its choice to the canvas.
+void showReference(benchmark::State &state) {
+    replaceFile(pages().folder.filePath("reference.jpg"), painted({4000, 6000}, {}));
+    AiJobClient client(pages().api);
+    PageHandle handle(pages().navigator, pages().navigator.pages().last());
+    AiTemplateModel model(client, pages().templates, pages().locale, handle);
+    const auto page = pages().open("ai/AiTemplatePage", model);
+    report(state, 250, [&] {
+        model.chooseReference(pages().folder.filePath("reference.jpg"));
+        async::finishAll(std::chrono::minutes(1));
+        pages().view.grabWindow();
+    });
+}
+
+const QList<QRectF> openings{{0.1, 0.08, 0.8, 0.33}, {0.1, 0.44, 0.8, 0.33}};
+
+// The picture in the service's answer, until the canvas can draw it.
+void readPainted(benchmark::State &state) {
+    const QByteArray picture = painted({2731, 4096}, openings).toBase64();
+    const HttpAnswer answer{.status = 200,
+                            .body =
+                                R"({"id": "1", "status": "succeeded", "result": {"mime": "image/jpeg", "width": 2731,
+                                        "height": 4096, "imageBase64": ")" +
+                                picture + R"("}})"};
+    report(state, 250, [&] {
+        const AiJobStatus status = readJobAnswer(answer);
+        smallCopy(fitImageToAspect(status.picture, {.aspect = 2 / 3.0, .longSide = 4096}), 1600);
+    });
+}
+
+// From "保存并进入编辑器" until the editor shows the template.
+void saveAndEdit(benchmark::State &state) {
+    const QImage ground = fitImageToAspect(painted({2731, 4096}, openings), {.aspect = 2 / 3.0, .longSide = 4096});
+    int number = 0;
+    report(state, 700, [&] {
+        const QString id = QString("ai-%1").arg(++number);
+        const AiTemplateRequest request{.name = "Roses", .description = "Roses", .photos = openings};
+        const DesignedTemplate made = templateFromAi(request, ground, id);
+        async::wait(pages().templates.saveTemplateWithAsset(made.design, made.picture));
+        const auto model = pages().edit(id);
+        const auto page = pages().open("editor/TemplateEditorPage", *model);
+        async::finishAll(std::chrono::minutes(1));
+        pages().view.grabWindow();
+    });
+}
+
+BENCHMARK(showReference)->Name("templates/ai_reference")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(readPainted)->Name("templates/ai_painted")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(saveAndEdit)->Name("templates/ai_saved")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(openLibrary)->Name("templates/open_library")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(undo)->Name("templates/undo")->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -26,7 +26,7 @@ struct TemplatePages : testing::Test, TemplateBooth {
             QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }, patience));
     }
     void openLibrary(QSize size = {1280, 800}) {
-        library = std::make_unique<TemplateLibraryModel>(templates, notices, navigator);
+        library = std::make_unique<TemplateLibraryModel>(templates, cloud, notices, navigator);
         ASSERT_TRUE(page::open(view, "TemplateScreens/library/TemplateLibraryPage", *library, size));
         ASSERT_TRUE(QTest::qWaitFor([&] { return library->isLoaded(); }, patience));
     }
@@ -86,6 +86,22 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     EXPECT_EQ(templates.findTemplate("tpl-002")->elements.size(), 7);
     ASSERT_TRUE(page::click(view, "backToLibrary"));
     EXPECT_EQ(navigator.currentRoute(), "/template-library");
+}
+
+TEST_F(TemplatePages, AFrameGetsItsAiStyle) {
+    openEditor();
+    const QList<TemplateElement> &elements = editor->document()->current().elements;
+    const auto isPhoto = [](const TemplateElement &element) { return element.type == ElementType::Photo; };
+    editor->select(std::find_if(elements.begin(), elements.end(), isPhoto)->id);
+    QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
+    panel->setProperty("contentY", page::placeOf(view, "frameStyleButton").value_or(QPoint()).y() - 400);
+    ASSERT_TRUE(page::click(view, "frameStyleButton"));
+    ASSERT_TRUE(page::click(view, "style-anime"));
+    EXPECT_EQ(editor->document()->selected()->aiStyle, "anime");
+    EXPECT_TRUE(page::savePicture(view, "editor_ai_style"));
+    ASSERT_TRUE(page::click(view, "frameStyleButton"));
+    ASSERT_TRUE(page::click(view, "style-none"));
+    EXPECT_FALSE(editor->document()->selected()->aiStyle);
 }
 
 TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {

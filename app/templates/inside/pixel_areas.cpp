@@ -76,12 +76,14 @@ std::vector<PixelAreas::Area> PixelAreas::all() const {
     return found;
 }
 
-int PixelAreas::nearestToMiddle() const {
+int PixelAreas::nearestToMiddle(const QRect &part) const {
     const double x = window_.left() + window_.width() / 2.0, y = window_.top() + window_.height() / 2.0;
     double nearest = INFINITY;
     int area = -1;
     for (const Run &run : runs_) {
-        const double column = std::clamp(std::round(x), double(run.begin), double(run.end - 1));
+        const int begin = std::max(run.begin, part.left()), end = std::min(run.end, part.right() + 1);
+        if (begin >= end || run.y < part.top() || run.y > part.bottom()) continue;
+        const double column = std::clamp(std::round(x), double(begin), double(end - 1));
         const double distance = (column - x) * (column - x) + (run.y - y) * (run.y - y);
         if (distance >= nearest) continue;
         nearest = distance;

@@ -113,6 +113,8 @@ TEST(HttpServer, AnswersPagesFilesAndStreams) {
     EXPECT_TRUE(part.startsWith("HTTP/1.1 206") && part.contains("Content-Range: bytes 2-4/10")) << part.constData();
     EXPECT_TRUE(part.contains("Content-Type: video/mp4"));
     EXPECT_EQ(bodyOf(part), "234");
+    const QByteArray state = part.mid(part.indexOf("ETag: ") + 6).split('\r').first();
+    EXPECT_EQ(bodyOf(get(server, "/film", "Range: bytes=2-4\r\nIf-Range: " + state + "\r\n")), "234");
     EXPECT_EQ(bodyOf(get(server, "/film", "Range: bytes=2-4\r\nIf-Range: \"old\"\r\n")), "0123456789");
     EXPECT_TRUE(get(server, "/film", "Range: bytes=10-\r\n").startsWith("HTTP/1.1 416"));
     for (const char *noFile : {"/link", "/"})

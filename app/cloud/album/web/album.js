@@ -89,7 +89,7 @@
 
     // A thousand cards would keep a slow phone busy for seconds: each grid has its height from the beginning, and its
     // cards when it comes near.
-    const near = new IntersectionObserver(changes => {
+    const near = new ViewObserver(changes => {
         for (const {target, isIntersecting} of changes) {
             if (!isIntersecting) continue;
             near.unobserve(target);

@@ -17,6 +17,45 @@ function load(image, address) {
     });
 }
 
+// Tells which elements come near the screen, in the place of what iPhones before iOS 12.2 lack.
+class ScrollObserver {
+    constructor(tell, {rootMargin}) {
+        this.tell = tell;
+        this.margin = parseInt(rootMargin, 10);
+        this.seen = new Map();
+        this.isDue = false;
+        for (const reason of ['scroll', 'resize']) addEventListener(reason, () => this.lookSoon(), {passive: true});
+    }
+
+    observe(element) {
+        this.seen.set(element, false);
+        this.lookSoon();
+    }
+
+    unobserve(element) {
+        this.seen.delete(element);
+    }
+
+    lookSoon() {
+        if (this.isDue) return;
+        this.isDue = true;
+        after(100).then(() => this.look());
+    }
+
+    look() {
+        this.isDue = false;
+        const changes = [];
+        for (const [target, before] of this.seen) {
+            const {top, bottom, height} = target.getBoundingClientRect();
+            const isIntersecting = height > 0 && bottom > -this.margin && top < innerHeight + this.margin;
+            if (isIntersecting !== before) changes.push({target, isIntersecting});
+        }
+        for (const {target, isIntersecting} of changes) this.seen.set(target, isIntersecting);
+        if (changes.length) this.tell(changes);
+    }
+}
+const ViewObserver = window.IntersectionObserver || ScrollObserver;
+
 // Few pictures at a time: on a weak line the first row shall be there before the next one begins, and a tunnel refuses
 // all phones while they ask for too much.
 class PictureLoader {
@@ -25,7 +64,7 @@ class PictureLoader {
         this.isPaused = false;
         this.pictures = new Map(); // by the element that holds it: one without an address may have no size
         this.inView = new Set();
-        this.view = new IntersectionObserver(changes => {
+        this.view = new ViewObserver(changes => {
             for (const change of changes) {
                 if (change.isIntersecting) this.inView.add(change.target);
                 else this.inView.delete(change.target);

@@ -1,3 +1,5 @@
+#include "base/files.h"
+#include "cloud/core/style_requests.h"
 #include "cloud/core/tests/booth.h"
 
 #include <QDirIterator>
@@ -97,9 +99,17 @@ TEST_F(AccountTest, SecretsLieInTheKeyringOnly) {
     async::wait(booth->machine.heartbeat());
     signIn(*booth);
     async::wait(booth->machine.heartbeat());
+    const QByteArray photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
+    StyleRequests ai(booth->api, booth->http);
+    server_.call({"ai-sketch", "12"});
+    server_.fault("/api/ai/stylize", "login-page");
+    for (const bool isPainted : {false, true})
+        EXPECT_EQ(!async::wait(ai.stylize(photo, "charcoal_sketch")).isEmpty(), isPainted);
     qInstallMessageHandler(before);
 
     EXPECT_TRUE(logged.contains("设备同步未完成 HTTP 403"));
+    EXPECT_TRUE(logged.contains("AI 风格化失败"));
+    expectHidden(Secret(QString::fromLatin1(photo.toBase64().mid(1000, 40))));
     expectHidden(Secret(server_.password()));
     for (const QString &key : {"cfg.vendorDeviceSecret@" + base, "cfg.vendorMachineToken@" + base})
         expectHidden(async::wait(booth->secrets.read(key)).value_or(Secret()));

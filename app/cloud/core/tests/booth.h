@@ -9,8 +9,9 @@
 // What a booth speaks to the maker's server with, from its start to its end. The next one finds what this one has kept.
 // It asks the server that BOOTH_SERVER names.
 struct Booth {
-    Booth(const MakerServer &server, const QString &folder)
-        : preferences(folder + "/preferences.sqlite"), http(server.authority()) {
+    Booth(const MakerServer &server, const QString &folder) : Booth(server.authority(), folder) {}
+    Booth(const QString &authority, const QString &folder)
+        : preferences(folder + "/preferences.sqlite"), http(authority) {
         async::wait(config.load());
     }
     ~Booth() { end(); }

@@ -1,0 +1,57 @@
+#include "gallery/style_edit_model.h"
+
+using namespace std::chrono_literals;
+
+static void logProblem(const Problem &problem) { qWarning().noquote() << "[AiEffect]" << problem.logged(); }
+
+void StyleEditModel::start(const GalleryItem &print, const QString &chosen) {
+    if (!canEdit(print)) {
+        services_.desk.notices.tellGuests("ai_edit_impossible");
+        return;
+    }
+    if (effect_ || std::exchange(isOpening_, true)) return;
+    async::detach(this, open(this, services_, print, chosen), logProblem);
+}
+
+QCoro::Task<> StyleEditModel::open(QPointer<StyleEditModel> self, AiEffectModel::Services services, GalleryItem print,
+                                   QString chosen) {
+    try {
+        auto opening = services.prints.open(print, chosen);
+        const StyledPrint styled = co_await opening;
+        if (self) self->show(print, styled);
+    } catch (const std::exception &error) {
+        const Problem problem = Problem::of(error);
+        logProblem(problem);
+        services.desk.notices.tellGuests("ai_edit_failed", NoticeService::Problem, 6s, {{"reason", problem.text()}});
+    }
+    if (self) self->isOpening_ = false;
+}
+
+void StyleEditModel::show(const GalleryItem &print, const StyledPrint &styled) {
+    const auto keepIt = [services = services_, print](const StyledPrint &result) {
+        return keep(services, print, result);
+    };
+    effect_ = std::make_unique<AiEffectModel>(services_, styled, keepIt);
+    connect(effect_.get(), &AiEffectModel::left, this, &StyleEditModel::close);
+    connect(effect_.get(), &AiEffectModel::applied, this, [this, keepIt] {
+        const PrintDesk desk = services_.desk;
+        async::detach(&desk.notices, keepIt(effect_->print()), [desk](const Problem &problem) {
+            logProblem(problem);
+            desk.notices.tellGuests("ai_edit_failed", NoticeService::Problem, 6s, {{"reason", problem.text()}});
+        });
+        close();
+    });
+    emit changed();
+}
+
+QCoro::Task<> StyleEditModel::keep(AiEffectModel::Services services, GalleryItem print, StyledPrint styled) {
+    auto keeping = services.prints.keep(print, styled);
+    co_await keeping;
+    services.desk.notices.show(services.desk.text("ai_effect_saved"), NoticeService::Success, 4s);
+}
+
+void StyleEditModel::close() {
+    if (!effect_) return;
+    effect_.release()->deleteLater(); // it may be the one that asks
+    emit changed();
+}

@@ -1,0 +1,265 @@
+#include "photographer/photographer_sync.h"
+
+#include "base/background.h"
+#include "base/file_names.h"
+#include "base/json.h"
+#include "pictures/photo_codec.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString doneKey = "pho_processed_stamps";
+constexpr int mostAtOnce = 3; // deliveries with photos; the next ones follow soon
+
+void log(const QString &line) { qInfo().noquote() << "[PhotographerSync]" << line; }
+
+QString shortened(const QString &text) { return text.size() > 80 ? text.first(80) + "…" : text; }
+
+QCoro::Task<QJsonObject> readObject(ObjectStorage &storage, QString key) {
+    auto reading = storage.read(key);
+    const auto object = json::parseObject(co_await reading);
+    if (!object) throw Problem("云端记录无法读取", "unreadable_record", key);
+    co_return *object;
+}
+
+// A store's summary of an event that this booth has never had.
+Event eventFrom(const QJsonObject &summary) {
+    const QDateTime created = QDateTime::fromString(json::text(summary, u"createdAt"), Qt::ISODateWithMs);
+    Event event;
+    event.id = json::text(summary, u"eventId");
+    event.name = json::text(summary, u"eventName", "云端摄影师活动");
+    event.date = event.createdAt = created.isValid() ? created : QDateTime::currentDateTime();
+    event.status = eventStatusFromKey(json::text(summary, u"status")).value_or(EventStatus::Upcoming);
+    event.templateIds = json::texts(summary, u"templateIds");
+    event.activeTemplateId = json::text(summary, u"activeTemplateId");
+    event.shotCount = json::integer(summary, u"shotCount");
+    event.printedCount = json::integer(summary, u"printedCount");
+    return event;
+}
+
+} // namespace
+
+PhotographerSync::PhotographerSync(const Services &services) : services_(services) {
+    timer_.setSingleShot(true);
+    connect(&timer_, &QTimer::timeout, this, [this] { async::detach(this, look(), [](const Problem &) {}); });
+    connect(&services_.events, &EventService::eventReturned, this, [this] { others_.clear(); });
+}
+
+QCoro::Task<> PhotographerSync::start() {
+    co_await services_.preferences.load();
+    const QStringList done = services_.preferences.readTextList(doneKey).value_or(QStringList());
+    done_ = QSet<QString>(done.begin(), done.end());
+    log(QStringLiteral("✅ 已加载 %1 个历史已处理 stamp").arg(done.size()));
+    timer_.start(0);
+}
+
+QCoro::Task<> PhotographerSync::look() {
+    return looking_.run([this] { return lookNow(); });
+}
+
+QCoro::Task<> PhotographerSync::lookNow() {
+    bool isBusy = true;
+    try {
+        isBusy = co_await lookInCloud();
+    } catch (const std::exception &error) {
+        const Problem problem = Problem::of(error);
+        log("❌ poll 错误: " + problem.logged());
+        setStatus("轮询失败: " + shortened(problem.text()));
+    }
+    if (!isStopped_) timer_.start(isBusy ? 30s : 60s);
+}
+
+QCoro::Task<bool> PhotographerSync::lookInCloud() {
+    if (!services_.config.settings().vendorCloudEnabled || !services_.api.isCloudReady()) co_return false;
+    if (std::exchange(connection_, services_.api.connection()) != services_.api.connection()) {
+        others_.clear();
+        resting_.clear();
+        failures_.clear();
+        fetched_.clear();
+    }
+    co_await services_.events.load();
+    co_await services_.templates.ensureLoaded();
+    auto listing = services_.storage.keys("events/");
+    const QStringList open = openOf(co_await listing);
+    resting_.removeIf([&](const auto &rest) { return !open.contains(rest.key()); });
+    found_ = int(open.size());
+    if (open.isEmpty()) {
+        setStatus("空闲");
+        co_return false;
+    }
+    setStatus(QStringLiteral("发现 %1 组摄影师待处理照片").arg(found_));
+    const qsizetype known = done_.size();
+    int taken = 0;
+    for (const QString &id : open) {
+        if (taken == mostAtOnce || isStopped_) break;
+        auto trying = tryOne(id);
+        taken += co_await trying;
+    }
+    if (done_.size() > known) co_await saveDone();
+    if (!resting_.isEmpty())
+        setStatus(QStringLiteral("%1 组照片等待活动配置或模板同步，请在活动设置中确认摄影师修图与打印配置后保存")
+                      .arg(resting_.size()));
+    co_return true;
+}
+
+// Those that have failed come last, or three of them would hold up all others.
+QStringList PhotographerSync::openOf(const QSet<QString> &keys) const {
+    static const QRegularExpression form("\\Aevents/(pho_[^/]+)/event\\.json\\z");
+    QStringList open;
+    for (const QString &key : keys) {
+        const QString id = form.match(key).captured(1);
+        if (isPlainFileName(id) && !done_.contains(id) && !others_.contains(id) && !services_.isOwn(id)) open << id;
+    }
+    std::sort(open.begin(), open.end(), [this](const QString &one, const QString &other) {
+        return std::pair(failures_.value(one), one) < std::pair(failures_.value(other), other);
+    });
+    return open;
+}
+
+QCoro::Task<bool> PhotographerSync::tryOne(QString id) {
+    if (resting_.contains(id) && isWaiting(resting_[id]) && !resting_[id].next.hasExpired()) co_return false;
+    auto taking = takeOne(id);
+    try {
+        co_return co_await taking;
+    } catch (const std::exception &error) {
+        const Problem problem = Problem::of(error);
+        ++failures_[id];
+        log("❌ 处理 " + id + " 失败: " + problem.logged());
+        setStatus("❌ " + id + ": " + shortened(problem.text()));
+    }
+    co_return true;
+}
+
+bool PhotographerSync::isForUs(const CloudDelivery &delivery) const {
+    const VendorApi &api = services_.api;
+    return api.isCloudReady() && delivery.storeId == api.storeId() &&
+           (delivery.machineId.isEmpty() || delivery.machineId == api.machineId());
+}
+
+bool PhotographerSync::isWaiting(const Rest &rest) const {
+    return !services_.events.find(rest.eventId) || services_.events.isSetupPending(rest.eventId) ||
+           (!rest.templateId.isEmpty() && !services_.templates.findTemplate(rest.templateId));
+}
+
+QCoro::Task<bool> PhotographerSync::takeOne(QString id) {
+    auto reading = readObject(services_.storage, "events/" + id + "/event.json");
+    const QJsonObject written = co_await reading;
+    const CloudDelivery delivery = cloudDeliveryFromJson(written);
+    const QString &eventId = delivery.eventId;
+    EventService &events = services_.events;
+    if (delivery.isUnderWay()) co_return false;
+    if (!delivery.isToPrint()) { // another booth's photos
+        done_ << id;
+        co_return false;
+    }
+    if (!isForUs(delivery) || eventId.isEmpty() || events.isDeleted(eventId)) {
+        others_ << id;
+        co_return false;
+    }
+    if (!events.find(eventId)) {
+        auto fetching = fetchEvent(eventId);
+        co_await fetching;
+    }
+    if (!events.find(eventId) || (!delivery.isGuestQueue && events.isSetupPending(eventId))) {
+        rest(id, {.reason = "等待活动配置", .eventId = eventId});
+        co_return false;
+    }
+    if (!delivery.templateId.isEmpty() && !services_.templates.findTemplate(delivery.templateId)) {
+        rest(id, {.reason = "等待模板同步", .eventId = eventId, .templateId = delivery.templateId});
+        co_return false;
+    }
+    resting_.remove(id);
+    log(QStringLiteral("📸 %1 event=%2 tpl=%3 %4张")
+            .arg(id, eventId, delivery.templateId)
+            .arg(delivery.photos.size()));
+    auto taking = takePhotos(id, delivery);
+    co_await taking;
+    co_return true;
+}
+
+QCoro::Task<> PhotographerSync::takePhotos(QString id, CloudDelivery delivery) {
+    QStringList photos;
+    const auto clear = qScopeGuard([&photos] {
+        for (const QString &photo : photos)
+            QFile::remove(photo);
+    });
+    for (const QString &key : delivery.photos) {
+        if (!key.startsWith("events/" + id + "/")) throw Problem("照片路径不属于此任务");
+        if (services_.events.isDeleted(delivery.eventId)) co_return;
+        auto reading = services_.storage.read(key);
+        const QByteArray photo = co_await reading;
+        if (photo.isEmpty()) throw Problem("下载照片为空，稍后重试");
+        photos << services_.jobs.incomingFolder() + "/cloud-" + QString::number(photos.size()) + photoExtension(photo);
+        const auto write = [path = photos.last(), photo] {
+            QDir().mkpath(QFileInfo(path).path());
+            replaceFile(path, photo);
+        };
+        auto writing = async::inBackground(write);
+        co_await writing;
+    }
+    if (photos.isEmpty()) throw Problem("任务没有照片，未标记完成");
+    if (!isForUs(delivery)) co_return; // another store's people have signed in meanwhile
+
+    const Template *const design = services_.templates.findTemplate(delivery.templateId);
+    const bool isGroup = design && photoSlotCount(design->elements) != 1;
+    PhotographerJob job;
+    job.eventId = delivery.eventId;
+    job.source = PhotographerSource::Cloud;
+    job.printCount = std::clamp(delivery.printCount, 0, 99);
+    job.templateId = delivery.templateId;
+    job.originalName = delivery.originalName;
+    if (!isGroup) job.reprintOf = delivery.reprintOf;
+    for (int i = 0; i < (isGroup ? 1 : photos.size()); ++i) {
+        job.id = i == 0 ? id : id + "_" + QString::number(i);
+        job.photos = isGroup ? photos : QStringList{photos[i]};
+        job.receivedAt = QDateTime::currentDateTime();
+        auto taking = services_.ingest.take(job);
+        co_await taking;
+    }
+    done_ << id;
+    failures_.remove(id);
+    co_await saveDone();
+    setStatus("✅ " + id +
+              (isGroup ? QStringLiteral(" 组图已接收，按活动修图设置后台处理")
+                       : QStringLiteral(" → %1 张已接收，后台继续修图与入册").arg(photos.size())));
+}
+
+QCoro::Task<> PhotographerSync::fetchEvent(QString eventId) {
+    static const QRegularExpression form("\\A[A-Za-z0-9_-]{1,96}\\z");
+    if (!fetched_[eventId].hasExpired() || !form.match(eventId).hasMatch()) co_return;
+    fetched_[eventId].setRemainingTime(60s);
+    try {
+        co_await services_.syncEvents();
+        if (services_.events.find(eventId)) co_return;
+        auto reading = readObject(services_.storage, "counters/" + eventId + ".json");
+        const QJsonObject summary = co_await reading;
+        if (json::text(summary, u"eventId") != eventId || json::text(summary, u"storeId") != services_.api.storeId())
+            co_return;
+        auto adopting = services_.events.adopt(eventFrom(summary));
+        co_await adopting;
+    } catch (const std::exception &error) {
+        log("活动 " + eventId + " 尚不能同步，任务已保留: " + shortened(Problem::of(error).text()));
+    }
+}
+
+void PhotographerSync::rest(const QString &id, Rest rest) {
+    const Rest before = resting_.value(id);
+    rest.tries = before.tries + 1;
+    rest.next.setRemainingTime(std::clamp(30s * (1 << std::min(rest.tries, 4)), 60s, 300s));
+    if (rest.reason != before.reason) log(id + ": " + rest.reason + "；任务已保留，配置就绪后继续");
+    resting_[id] = rest;
+}
+
+QCoro::Task<> PhotographerSync::saveDone() {
+    auto saving = services_.preferences.writeTextList(doneKey, QStringList(done_.begin(), done_.end()));
+    const bool isSaved = co_await saving;
+    if (!isSaved) log("保存已处理记录失败");
+}
+
+void PhotographerSync::setStatus(const QString &status) {
+    if (std::exchange(status_, status) != status) emit changed();
+}

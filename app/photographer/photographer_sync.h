@@ -1,0 +1,72 @@
+#pragma once
+
+#include "base/single_flight.h"
+#include "cloud/core/object_storage.h"
+#include "photographer/cloud_delivery.h"
+#include "photographer/photographer_ingest.h"
+
+// Prints what a photographer sends to the store's cloud from elsewhere. A delivery counts as done only when the booth
+// has its photos as jobs of its own, and is never read again then.
+class PhotographerSync : public QObject {
+    Q_OBJECT
+
+public:
+    struct Services {
+        VendorApi &api;
+        ObjectStorage &storage;
+        const AppConfig &config;
+        PreferencesStore &preferences;
+        EventService &events;
+        TemplateService &templates;
+        JobStore &jobs;
+        PhotographerIngest &ingest;
+        std::function<bool(const QString &group)> isOwn; // this booth has uploaded it
+        std::function<QCoro::Task<>()> syncEvents;       // with the store's other booths
+    };
+    explicit PhotographerSync(const Services &services);
+
+    QCoro::Task<> start(); // from now on it looks by itself
+    QCoro::Task<> look();  // now; whoever asks while it does waits for that
+
+    // For the operator.
+    const QString &status() const { return status_; }
+    int found() const { return found_; } // deliveries that aren't done
+
+    void stop() { isStopped_ = true; } // for the program's end
+
+signals:
+    void changed();
+
+private:
+    struct Rest { // a delivery whose event or template isn't here yet
+        QString reason, eventId, templateId;
+        int tries = 0;
+        QDeadlineTimer next;
+    };
+
+    QCoro::Task<> lookNow();
+    QCoro::Task<bool> lookInCloud(); // false: there is nothing
+    QStringList openOf(const QSet<QString> &keys) const;
+    QCoro::Task<bool> tryOne(QString id); // true: that was work
+    QCoro::Task<bool> takeOne(QString id);
+    QCoro::Task<> takePhotos(QString id, CloudDelivery delivery);
+    QCoro::Task<> fetchEvent(QString eventId);
+    bool isForUs(const CloudDelivery &delivery) const;
+    bool isWaiting(const Rest &rest) const;
+    void rest(const QString &id, Rest rest);
+    QCoro::Task<> saveDone();
+    void setStatus(const QString &status);
+
+    const Services services_;
+    QSet<QString> done_;
+    QSet<QString> others_; // for another store or machine
+    QMap<QString, Rest> resting_;
+    QHash<QString, int> failures_;
+    QHash<QString, QDeadlineTimer> fetched_; // events, with the time of the next try
+    int connection_ = -1;                    // for which the last four hold
+    QString status_;
+    int found_ = 0;
+    SingleFlight<void> looking_;
+    QTimer timer_;
+    bool isStopped_ = false;
+};

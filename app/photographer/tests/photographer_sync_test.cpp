@@ -1,0 +1,102 @@
+#include "cloud/core/machine_service.h"
+#include "photographer/photographer_sync.h"
+#include "photographer/tests/photographer_booth.h"
+#include "testing/maker_server.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct PhotographerSyncTest : testing::Test {
+    PhotographerSyncTest() {
+        async::wait(account.signIn(server.phone(), Secret(server.password())));
+        async::wait(machine.heartbeatAfterSignIn());
+        async::wait(booth.booth.config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
+    }
+    ~PhotographerSyncTest() override {
+        sync.stop();
+        http.close();
+    }
+
+    // The delivery's id.
+    QString deliver(int number, const QStringList &wishes = {}, bool isWhole = true) {
+        const QTemporaryDir photos;
+        QImage picture(900, 600, QImage::Format_RGB32);
+        picture.fill(QColor::fromHsv(number * 67 % 360, 130, 220));
+        picture.save(photos.filePath("IMG.jpg"));
+        if (!isWhole) QFile::resize(photos.filePath("IMG.jpg"), 3000);
+        return server.call(QStringList{"deliver", photos.path(), "eventId=" + party.id} + wishes).toString();
+    }
+    bool isTaken(const QString &id, const QString &event) {
+        return async::wait(booth.jobs.read(jobKey(event, id))).has_value();
+    }
+
+    MakerServer server{MakerServer::Plain};
+    const bool isFound = [this] {
+        qputenv("BOOTH_SERVER", server.address().toUtf8());
+        qputenv("BOOTH_STORAGE", server.storage().toUtf8());
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
+        return true;
+    }();
+    QTemporaryDir folder;
+    PhotographerBooth booth{folder.path()};
+    const Event party = booth.addParty();
+    SecureStore secrets;
+    HttpClient http{server.authority()};
+    VendorApi api{http, booth.booth.config};
+    AccountService account{api, secrets, booth.booth.preferences};
+    MachineService machine{
+        api, account, secrets, booth.booth.config, booth.booth.preferences, [] {
+            return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
+        }};
+    ObjectStorage storage{api, http};
+    QString uploaded; // by this booth
+    PhotographerSync sync{{api, storage, booth.booth.config, booth.booth.preferences, booth.booth.events,
+                           booth.templates, booth.jobs, booth.ingest,
+                           [this](const QString &group) { return group == uploaded; },
+                           []() -> QCoro::Task<> { co_return; }}};
+};
+
+} // namespace
+
+TEST_F(PhotographerSyncTest, PrintsWhatIsForThisBoothAndNothingElse) {
+    for (int i = 0; i < 3; ++i)
+        deliver(i, {}, false);
+    uploaded = deliver(3);
+    const QString other = deliver(4, {"storeId=other"}), another = deliver(5, {"machineId=other"}),
+                  guest = deliver(6, {"source=guest"});
+    async::wait(sync.look());
+    const QString good = deliver(7, {"printCount=2"});
+    EXPECT_EQ(sync.found(), 6);
+    async::wait(sync.look()); // the three that fail come last
+    EXPECT_TRUE(isTaken(good, party.id));
+    for (const QString &id : {uploaded, other, another, guest})
+        EXPECT_FALSE(isTaken(id, party.id));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.job(party, good).phase == JobPhase::Done; }, 60'000));
+    EXPECT_EQ(booth.ordered(good), 2);
+    EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
+    async::wait(sync.look());
+    EXPECT_EQ(sync.found(), 3); // only the broken ones
+}
+
+// The booth gets to know the event by its photos, and prints them when the operator has looked at its settings.
+TEST_F(PhotographerSyncTest, WaitsForAnEventThatIsntHereYet) {
+    const QString id = deliver(1, {"eventId=elsewhere", "templateId=unknown"});
+    async::wait(sync.look());
+    EXPECT_FALSE(booth.booth.events.find("elsewhere"));
+    const QJsonObject counters{
+        {"eventId", "other"}, {"eventName", "草坪"}, {"status", "ongoing"}, {"shotCount", 1}, {"printedCount", 1}};
+    async::wait(api.askAsMachine({.method = "POST", .path = "/api/machine/counters", .body = counters}));
+    const QString second = deliver(2, {"eventId=other"});
+    async::wait(sync.look());
+    ASSERT_TRUE(booth.booth.events.find("other"));
+    EXPECT_EQ(booth.booth.events.find("other")->name, "草坪");
+    EXPECT_TRUE(booth.booth.events.isSetupPending("other"));
+    EXPECT_FALSE(isTaken(second, "other"));
+    EXPECT_TRUE(sync.status().startsWith("2 组照片等待活动配置"));
+    async::wait(booth.booth.events.edit("other", [](Event &) {}));
+    async::wait(sync.look());
+    EXPECT_TRUE(isTaken(second, "other"));
+    EXPECT_FALSE(isTaken(id, "elsewhere"));
+}

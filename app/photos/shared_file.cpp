@@ -1,0 +1,27 @@
+#include "photos/shared_file.h"
+
+#include "base/files.h"
+#include "base/problem.h"
+
+#include <QFile>
+#include <unistd.h>
+
+static bool linkFile(const QString &from, const QString &to) {
+    const QString fresh = to + ".link";
+    QFile::remove(fresh);
+    if (::link(QFile::encodeName(from).constData(), QFile::encodeName(fresh).constData()) != 0) return false;
+    moveSynced(fresh, to);
+    QFile::remove(fresh); // it stays when both are the same file already
+    return true;
+}
+
+void shareFile(const QString &from, const QString &to) {
+    if (linkFile(from, to)) return;
+    replaceFile(to, readPhoto(from));
+}
+
+QByteArray readPhoto(const QString &path) {
+    const QByteArray photo = readFile(path);
+    if (photo.isEmpty()) throw Problem("无法读取照片：" + path);
+    return photo;
+}

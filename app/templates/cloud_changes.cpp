@@ -1,0 +1,74 @@
+#include "templates/cloud_changes.h"
+
+#include "templates/template_series.h"
+
+#include <algorithm>
+
+namespace {
+
+template <class T>
+const T *findById(const QList<T> &list, const QString &id) {
+    const auto found = std::find_if(list.begin(), list.end(), [&](const T &entry) { return entry.id == id; });
+    return found == list.end() ? nullptr : &*found;
+}
+
+QString nameByContent(const TemplateAsset &asset) {
+    return QString("%1-%2-%3").arg(asset.id, QString(asset.picture.digest().first(16)), asset.extension);
+}
+
+} // namespace
+
+void installBundle(TemplateLibrary &library, TemplateBundle bundle, const CloudTemplate &entry,
+                   const QStringList &knownPrinters) {
+    Template &design = bundle.design;
+    design.series = entry.series;
+    design.group = entry.group;
+    const Template *const mine = findById(library.templates, design.id);
+    design.isFavorited = mine && mine->isFavorited;
+    design.printerProfileIds = effectivePrinterProfileIds(mine ? *mine : design);
+    design.printerProfileIds.removeIf([&](const QString &id) { return !knownPrinters.contains(id); });
+
+    for (TemplateAsset asset : std::as_const(bundle.assets)) {
+        const TemplateAsset *const kept = findById(library.assets, asset.id);
+        if (kept && kept->picture != asset.picture) {
+            const QString name = nameByContent(asset);
+            for (TemplateElement &element : design.elements)
+                if (element.assetPath == asset.id) element.assetPath = name;
+            asset.id = name;
+        }
+        library.keep(asset);
+    }
+    library.keep(design);
+    library.addSeries(entry.series);
+    library.addGroup(entry.series, entry.group);
+    library.cloudVersions[entry.id] = bundle.version;
+}
+
+int applyCloudNaming(TemplateLibrary &library, const QList<CloudTemplate> &cloud) {
+    QMap<QString, std::pair<QString, QString>> names; // series and group
+    for (const CloudTemplate &entry : cloud)
+        names[entry.id] = {entry.series, entry.group};
+
+    int changed = 0;
+    QList<std::pair<QString, QString>> left;
+    for (Template &design : library.templates) {
+        const auto name = names.constFind(design.id);
+        if (name == names.constEnd() || matchesSeriesAndGroup(design, *name)) continue;
+        if (const QString group = groupOf(design); !group.isEmpty()) left << std::pair(seriesOf(design), group);
+        design.series = name->first;
+        design.group = name->second;
+        ++changed;
+    }
+    if (changed == 0) return 0;
+
+    for (const CloudTemplate &entry : cloud)
+        library.addSeries(entry.series);
+    for (const auto &place : left) {
+        const bool isEmpty = std::none_of(library.templates.begin(), library.templates.end(),
+                                          [&](const Template &t) { return matchesSeriesAndGroup(t, place); });
+        if (isEmpty && library.groups.contains(place.first)) library.groups[place.first].removeOne(place.second);
+    }
+    for (const Template &design : library.templates)
+        library.addGroup(seriesOf(design), groupOf(design));
+    return changed;
+}
