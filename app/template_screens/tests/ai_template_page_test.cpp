@@ -80,7 +80,7 @@ protected:
     QVariant made_;
     std::unique_ptr<PageHandle> handle_;
     std::unique_ptr<AiTemplateModel> model_;
-    QQuickView view_;
+    std::unique_ptr<QQuickView> view_ = std::make_unique<QQuickView>();
 };
 
 } // namespace
@@ -88,57 +88,58 @@ protected:
 TEST_F(AiTemplatePageTest, APrintBecomesATemplate) {
     server_.call({"ai-pace", "0.2", "1024"});
     AiTemplateModel &model = openModel();
-    ASSERT_TRUE(page::open(view_, "TemplateScreens/ai/AiTemplatePage", model));
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_empty"));
+    ASSERT_TRUE(page::open(*view_, "TemplateScreens/ai/AiTemplatePage", model));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_empty"));
     qputenv("BOOTH_CHOOSE", folder_.filePath("print.jpg").toUtf8());
-    ASSERT_TRUE(page::click(view_, "ai-empty-upload"));
+    ASSERT_TRUE(page::click(*view_, "ai-empty-upload"));
     qunsetenv("BOOTH_CHOOSE");
     ASSERT_TRUE(waitFor([&] { return model.hasReference(); }));
     model.setNames("Mia & Jonas");
     model.setDate("2027-05-01");
     model.regions()->removeSelected();
-    ASSERT_TRUE(page::click(view_, "ai-generate"));
+    ASSERT_TRUE(page::click(*view_, "ai-generate"));
     EXPECT_EQ(model.problem(), "请在画布内标注 1–8 个照片区域，宽高至少 2%");
-    ASSERT_TRUE(page::click(view_, "aiDraw"));
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_drawing"));
+    ASSERT_TRUE(page::click(*view_, "aiDraw"));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_drawing"));
     model.regions()->draw({0.1, 0.08}, {0.9, 0.41});
     model.regions()->setDrawing(true);
     model.regions()->draw({0.1, 0.44}, {0.9, 0.77});
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_marked"));
-    ASSERT_TRUE(page::click(view_, "ai-adjust-crop"));
-    ASSERT_TRUE(page::placeOf(view_, "applyCrop"));
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_crop"));
-    ASSERT_TRUE(page::click(view_, "applyCrop"));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_marked"));
+    ASSERT_TRUE(page::click(*view_, "ai-adjust-crop"));
+    ASSERT_TRUE(page::placeOf(*view_, "applyCrop"));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_crop"));
+    ASSERT_TRUE(page::click(*view_, "applyCrop"));
     ASSERT_TRUE(rests());
 
     server_.call({"ai-refuse", "1"});
-    ASSERT_TRUE(page::click(view_, "ai-generate"));
+    ASSERT_TRUE(page::click(*view_, "ai-generate"));
     ASSERT_TRUE(rests());
     EXPECT_EQ(model.problem(), "描述含有不支持的内容，请修改后重试");
     EXPECT_FALSE(model.isLocked());
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_failed"));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_failed"));
 
     server_.fault("/api/ai/templates", "lost"); // the job is there, but the booth doesn't know
-    ASSERT_TRUE(page::click(view_, "ai-generate"));
+    ASSERT_TRUE(page::click(*view_, "ai-generate"));
     ASSERT_TRUE(rests());
     EXPECT_TRUE(model.isLocked());
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_unfinished"));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_unfinished"));
     server_.call({"ai-pace", "2", "1024"});
-    ASSERT_TRUE(page::click(view_, "back"));
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_leaving"));
-    ASSERT_TRUE(page::click(view_, "dialogCancel"));
-    ASSERT_TRUE(page::click(view_, "aiResume"));
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_painting"));
+    ASSERT_TRUE(page::click(*view_, "back"));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_leaving"));
+    ASSERT_TRUE(page::click(*view_, "dialogCancel"));
+    ASSERT_TRUE(page::click(*view_, "aiResume"));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_painting"));
     ASSERT_TRUE(waitFor([&] { return model.hasResult(); }));
     EXPECT_EQ(bills(), 2);
-    EXPECT_TRUE(page::savePicture(view_, "ai_template_painted"));
+    EXPECT_TRUE(page::savePicture(*view_, "ai_template_painted"));
     for (const QSize size : {QSize(1920, 1080), QSize(900, 1600)}) {
-        QQuickView other;
-        ASSERT_TRUE(page::open(other, "TemplateScreens/ai/AiTemplatePage", model, size));
-        ASSERT_TRUE(page::placeOf(other, "ai-save"));
-        EXPECT_TRUE(page::savePicture(other, QString("ai_template_painted_%1").arg(size.width())));
+        view_.reset(); // two at a time disturb each other's pictures
+        view_ = std::make_unique<QQuickView>();
+        ASSERT_TRUE(page::open(*view_, "TemplateScreens/ai/AiTemplatePage", model, size));
+        ASSERT_TRUE(page::placeOf(*view_, "ai-save"));
+        EXPECT_TRUE(page::savePicture(*view_, QString("ai_template_painted_%1").arg(size.width())));
     }
-    ASSERT_TRUE(page::click(view_, "ai-save"));
+    ASSERT_TRUE(page::click(*view_, "ai-save"));
     ASSERT_TRUE(waitFor([&] { return made_.isValid() || !model.problem().isEmpty(); }));
     EXPECT_EQ(model.problem(), "");
     const Template *made = templates_.findTemplate(made_.toString());

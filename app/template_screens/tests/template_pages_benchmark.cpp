@@ -126,6 +126,7 @@ void undo(benchmark::State &state) {
 
 // A picture as detailed as photos are, with white openings at these places.
 QByteArray painted(QSize size, const QList<QRectF> &openings) {
+    pages(); // without an application nobody finds what we ship
     const QImage ground(AppPaths::shipped("assets/welcome_themes/premium_v3/backgrounds/wedding_garden.jpg"));
     QImage picture = ground.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     picture.convertTo(QImage::Format_RGB32);
