@@ -148,5 +148,9 @@ QCoro::Task<> CompositeVariants::clearFrames(PhotoGroup group, AiFrames keep) {
     for (const AiFrame &frame : keep)
         files << frame.path;
     auto clearing = archive_.clear(group, PhotoKind::AiStyle, files);
-    co_await clearing;
+    try {
+        co_await clearing;
+    } catch (const std::exception &problem) { // what is left over harms nobody
+        qWarning().noquote() << "[CompositeVariants] 旧 AI 画框未能清除:" << problem.what();
+    }
 }

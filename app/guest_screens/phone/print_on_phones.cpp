@@ -12,6 +12,18 @@ int copiesIn(const QJsonObject &command, qint64 usual = 0) {
     return int(copies);
 }
 
+// What has become of the order and of the photos on their way to the album.
+QJsonObject withNews(QJsonObject state, const OrderNews &order, const PhoneAlbum &album,
+                     const QFuture<PhotoGroup> &group, bool isComposing) {
+    state["printStatus"] = order.status;
+    state["printMessage"] = order.message;
+    if (!group.isFinished() || !group.resultCount()) return state;
+    const QJsonObject uploads = album(group.result(), isComposing);
+    for (auto each = uploads.begin(); each != uploads.end(); ++each)
+        state[each.key()] = *each;
+    return state;
+}
+
 // What phones see of a print whose page was left. It keeps none of the guest's photos.
 class LeftPrint : public QObject {
 public:
@@ -30,22 +42,15 @@ public:
             message = "照片正在后台处理，完成后会自动显示";
         else if (message.isEmpty())
             message = "本组已结束，可查看照片与取片状态";
-        QJsonObject state{{"title", hasFailed      ? "请联系现场工作人员"
-                                    : isComposing_ ? "照片正在后台生成"
-                                                   : "这一刻，已为你留住"},
-                          {"message", message},
-                          {"printStatus", order_->status},
-                          {"printMessage", order_->message},
-                          {"preview", picture_.text()},
-                          {"error", hasFailed ? QJsonValue(error_) : QJsonValue()},
-                          {"pendingCompose", isComposing_},
-                          {"actions", QJsonArray()}};
-        if (group_.isFinished() && group_.resultCount()) {
-            const QJsonObject uploads = album_(group_.result(), isComposing_);
-            for (auto each = uploads.begin(); each != uploads.end(); ++each)
-                state[each.key()] = *each;
-        }
-        return state;
+        const QJsonObject state{{"title", hasFailed      ? "请联系现场工作人员"
+                                          : isComposing_ ? "照片正在后台生成"
+                                                         : "这一刻，已为你留住"},
+                                {"message", message},
+                                {"preview", picture_.text()},
+                                {"error", hasFailed ? QJsonValue(error_) : QJsonValue()},
+                                {"pendingCompose", isComposing_},
+                                {"actions", QJsonArray()}};
+        return withNews(state, *order_, album_, group_, isComposing_);
     }
 
 private:
@@ -139,23 +144,24 @@ QJsonObject PrintOnPhones::state() {
     QString message = "正在美颜与合成，请稍候；也可以返回现场继续拍摄";
     if (isReady) message = QString(mayPrint ? "可查看成片并提交现场打印" : "可查看成片") + "，或返回欢迎屏";
     if (hasFailed) message = model_.error();
-    return {{"scope", scope_ + "-" + QString::number(step_)},
-            {"phase", hasFailed ? "error"
-                      : isReady ? "result"
-                                : "processing"},
-            {"totalShots", int(print_->shots().size())},
-            {"returnSeconds", model_.secondsLeft()},
-            {"error", hasFailed ? QJsonValue(model_.error()) : QJsonValue()},
-            {"canAi", true},
-            {"photos", photos()},
-            {"frames", frames()},
-            {"styles", styles},
-            {"title", isReady ? "这一刻，已为你留住" : "正在处理照片"},
-            {"message", message},
-            {"preview", isReady ? picture_.text() : QJsonValue()},
-            {"copies", model_.copies()},
-            {"maxCopies", ComposePreviewModel::mostCopies()},
-            {"actions", actions}};
+    const QJsonObject state{{"scope", scope_ + "-" + QString::number(step_)},
+                            {"phase", hasFailed ? "error"
+                                      : isReady ? "result"
+                                                : "processing"},
+                            {"totalShots", int(print_->shots().size())},
+                            {"returnSeconds", model_.secondsLeft()},
+                            {"error", hasFailed ? QJsonValue(model_.error()) : QJsonValue()},
+                            {"canAi", true},
+                            {"photos", photos()},
+                            {"frames", frames()},
+                            {"styles", styles},
+                            {"title", isReady ? "这一刻，已为你留住" : "正在处理照片"},
+                            {"message", message},
+                            {"preview", isReady ? picture_.text() : QJsonValue()},
+                            {"copies", model_.copies()},
+                            {"maxCopies", ComposePreviewModel::mostCopies()},
+                            {"actions", actions}};
+    return withNews(state, *model_.orderNews(), album_, print_->group(), !isReady);
 }
 
 QCoro::Task<QString> PrintOnPhones::perform(std::shared_ptr<PrintOnPhones> self, QJsonObject command) {

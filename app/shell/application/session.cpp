@@ -6,6 +6,8 @@
 #include "guest_screens/phone/phone_screens.h"
 #include "print_screens/output/print_output_model.h"
 
+#include <QScopeGuard>
+
 SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
                          CamerasRoom &cameras, CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai,
                          PrintingRoom &printing, AlbumQrModel &codes, PhoneRoom &phones)
@@ -75,8 +77,10 @@ QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes, Sought sought) {
     auto showing = sought == Video ? codes->showVideo(group.event.eventId, group.batch)
                                    : codes->showSession(group.event.eventId, group.batch);
     flow.holdReview(true);
+    const auto end = qScopeGuard([this, codes] {
+        if (!codes->isShown()) flow.holdReview(false); // a second tap returns at once
+    });
     co_await showing;
-    if (!codes->isShown()) flow.holdReview(false); // a second tap returns at once
 }
 
 // The print that a guest has just got, and the photos in it.
