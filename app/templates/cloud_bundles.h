@@ -15,10 +15,10 @@ class CloudBundles : public QObject {
 
 public:
     enum Urgency {
-        Asked,
-        TopOfFolder,
-        Seen
-    }; // by a finger; the card that a folder shows in front; all others in sight
+        Asked,       // by a finger
+        TopOfFolder, // the card that a folder shows in front
+        Seen         // all others in sight
+    };
     using Fetch = std::function<QCoro::Task<TemplateBundle>(QString id, QString folder, std::stop_token)>;
 
     // `folder` belongs to this list, and goes with it.

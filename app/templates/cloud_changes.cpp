@@ -6,12 +6,6 @@
 
 namespace {
 
-template <class T>
-const T *findById(const QList<T> &list, const QString &id) {
-    const auto found = std::find_if(list.begin(), list.end(), [&](const T &entry) { return entry.id == id; });
-    return found == list.end() ? nullptr : &*found;
-}
-
 QString nameByContent(const TemplateAsset &asset) {
     return QString("%1-%2-%3").arg(asset.id, QString(asset.picture.digest().first(16)), asset.extension);
 }

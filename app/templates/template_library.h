@@ -4,6 +4,8 @@
 #include "templates/asset_files.h"
 #include "templates/template.h"
 
+#include <algorithm>
+
 // All that the booth keeps about templates, and how it lies in the preferences.
 struct TemplateLibrary {
     QList<Template> templates;
@@ -25,6 +27,13 @@ struct TemplateLibrary {
 
     bool operator==(const TemplateLibrary &) const = default;
 };
+
+// One of the library's templates or assets; null: there is none with this id.
+template <class T>
+const T *findById(const QList<T> &list, const QString &id) {
+    const auto found = std::find_if(list.begin(), list.end(), [&](const T &entry) { return entry.id == id; });
+    return found == list.end() ? nullptr : &*found;
+}
 
 struct StoredLibrary {
     std::optional<QStringList> templates, assets, series;

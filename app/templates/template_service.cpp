@@ -8,12 +8,6 @@
 
 namespace {
 
-template <class T>
-const T *findById(const QList<T> &list, const QString &id) {
-    const auto found = std::find_if(list.begin(), list.end(), [&](const T &entry) { return entry.id == id; });
-    return found == list.end() ? nullptr : &*found;
-}
-
 void log(const QString &line) { qInfo().noquote() << "[TemplateService]" << line; }
 
 void logTemplates(const QString &verb, const QList<Template> &templates) {
@@ -188,12 +182,18 @@ QCoro::Task<> TemplateService::changeNow(std::function<void(TemplateLibrary &)> 
     if (!loaded_) throw Problem("模板库无法读取，未保存任何修改");
     TemplateLibrary after = library_;
     edit(after);
+    // The picture of an equal asset may lie elsewhere, in a folder that goes. Ours stays.
     const auto keepPictures = [before = library_.assets, assets = after.assets, files = files_]() mutable {
-        for (TemplateAsset &asset : assets)
-            if (!before.contains(asset)) asset = files.keep(asset);
+        for (TemplateAsset &asset : assets) {
+            const qsizetype known = before.indexOf(asset);
+            asset = known < 0 ? files.keep(asset) : before.at(known);
+        }
         return assets;
     };
-    if (after.assets != library_.assets) after.assets = co_await async::inWorker(keepPictures);
+    if (after.assets == library_.assets)
+        after.assets = library_.assets;
+    else
+        after.assets = co_await async::inWorker(keepPictures);
     const auto compare = [before = library_, after] { return libraryDifference(before, after); };
     const PreferencesStore::Changes changes = co_await async::inWorker(compare);
     if (changes.isEmpty()) co_return;

@@ -16,11 +16,6 @@ void BundleView::setTemplateId(const QString &id) {
     follow();
 }
 
-void BundleView::setSeen(bool seen) {
-    isSeen_ = seen;
-    follow();
-}
-
 void BundleView::componentComplete() {
     isComplete_ = true;
     follow();
@@ -35,7 +30,7 @@ void BundleView::leave() {
 
 void BundleView::follow() {
     if (!isComplete_) return; // its wish would change with each property
-    const auto bundles = isSeen_ && store_ && !id_.isEmpty() ? store_->bundles() : nullptr;
+    const auto bundles = store_ && !id_.isEmpty() ? store_->bundles() : nullptr;
     if (bundles == wanted_) return;
     leave();
     if (bundles) {

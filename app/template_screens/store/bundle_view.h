@@ -4,7 +4,7 @@
 
 #include <QQmlParserStatus>
 
-// A cloud template's bundle for one card or dialog, which wants it as long as it is seen.
+// A cloud template's bundle for one card or dialog, which wants it as long as it is there.
 class BundleView : public QObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
@@ -12,7 +12,6 @@ class BundleView : public QObject, public QQmlParserStatus {
     Q_PROPERTY(TemplateStoreModel *store MEMBER store_ WRITE setStore)
     Q_PROPERTY(QString templateId MEMBER id_ WRITE setTemplateId)
     Q_PROPERTY(Urgency urgency MEMBER urgency_)
-    Q_PROPERTY(bool seen MEMBER isSeen_ WRITE setSeen)
     Q_PROPERTY(bool ready READ isReady NOTIFY changed)
     Q_PROPERTY(QString problem READ problem NOTIFY changed)
     Q_PROPERTY(TemplatePreview preview READ preview NOTIFY changed)
@@ -26,7 +25,6 @@ public:
 
     void setStore(TemplateStoreModel *store);
     void setTemplateId(const QString &id);
-    void setSeen(bool seen);
 
     bool isReady() const { return bundle() != nullptr; }
     QString problem() const { return wanted_ ? wanted_->problem(id_) : QString(); }
@@ -47,6 +45,6 @@ private:
     QPointer<TemplateStoreModel> store_;
     QString id_;
     Urgency urgency_ = Seen;
-    bool isSeen_ = true, isComplete_ = false;
+    bool isComplete_ = false;
     std::shared_ptr<CloudBundles> wanted_; // those in which it waits
 };

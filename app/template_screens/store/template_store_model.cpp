@@ -66,23 +66,26 @@ QCoro::Task<> TemplateStoreModel::syncNow() {
 
 void TemplateStoreModel::installThen(const QString &templateId, bool edits) {
     const CloudTemplate *const entry = find(templateId);
-    if (!entry || installing_.contains(templateId)) return;
-    installing_ << templateId;
+    if (!entry) return;
+    const bool isRunning = installing_.contains(templateId);
+    if (edits || !isRunning) installing_[templateId] = edits;
+    if (isRunning) return;
     update();
-    async::detach(this, installNow(this, services_.cloud, *entry, bundles_, edits),
-                  [this, templateId](const Problem &problem) {
-                      installing_.remove(templateId);
-                      update();
-                      services_.notices.problem(text("store_install_failed", {{"reason", problem.text()}}));
-                  });
+    // The present ones remember a failure, and a tap is a new try.
+    const auto bundles = bundles_->problem(templateId).isEmpty() ? bundles_ : services_.cloud.newBundles();
+    async::detach(this, installNow(this, services_.cloud, *entry, bundles), [this, templateId](const Problem &problem) {
+        installing_.remove(templateId);
+        update();
+        services_.notices.problem(text("store_install_failed", {{"reason", problem.text()}}));
+    });
 }
 
 QCoro::Task<> TemplateStoreModel::installNow(QPointer<TemplateStoreModel> self, CloudTemplateService &cloud,
-                                             CloudTemplate entry, std::shared_ptr<CloudBundles> bundles, bool edits) {
+                                             CloudTemplate entry, std::shared_ptr<CloudBundles> bundles) {
     auto installing = cloud.install(entry, bundles);
     const int version = co_await installing;
     if (!self) co_return;
-    self->installing_.remove(entry.id);
+    const bool edits = self->installing_.take(entry.id);
     self->update();
     self->services_.notices.success(self->text("store_installed", {{"name", entry.name}, {"version", version}}));
     if (edits) self->edit(entry.id);

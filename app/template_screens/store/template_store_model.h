@@ -69,7 +69,7 @@ public:
     Q_INVOKABLE void install(const QString &templateId) { installThen(templateId, false); }
     Q_INVOKABLE bool isHere(const QString &templateId) const; // so that it can be edited
     Q_INVOKABLE void edit(const QString &templateId);         // after it was installed, if need be
-    Q_INVOKABLE void back() { services_.navigator.openRoute("/dashboard"); }
+    Q_INVOKABLE void back() { services_.navigator.replaceRoute(Navigator::startPage); }
     Q_INVOKABLE void openLibrary() { services_.navigator.openRoute("/template-library"); }
 
     const std::shared_ptr<CloudBundles> &bundles() const { return bundles_; } // of the present list
@@ -85,7 +85,7 @@ private:
     void installThen(const QString &templateId, bool edits);
     // Goes on without the page.
     static QCoro::Task<> installNow(QPointer<TemplateStoreModel> self, CloudTemplateService &cloud, CloudTemplate entry,
-                                    std::shared_ptr<CloudBundles> bundles, bool edits);
+                                    std::shared_ptr<CloudBundles> bundles);
     void choose(const LibraryChoice &choice);
     void update();
     const CloudTemplate *find(const QString &templateId) const;
@@ -99,8 +99,8 @@ private:
     QList<CloudTemplate> entries_;
     std::shared_ptr<CloudBundles> bundles_;
     LibraryChoice choice_;
-    StoreView view_; // points into `entries_`
-    QSet<QString> installing_;
+    StoreView view_;                  // points into `entries_`
+    QHash<QString, bool> installing_; // whether the editor opens then
     StoreRows rows_, openedRows_;
     QVariantMap opened_;
     QString looked_;

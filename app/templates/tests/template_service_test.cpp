@@ -235,6 +235,20 @@ TEST_F(TemplateServiceTest, KeepsEachPictureInAFileAsLongAsAnAssetNeedsIt) {
     EXPECT_FALSE(QFile::exists(file));
 }
 
+// Such as a cloud template that is installed twice from one list.
+TEST_F(TemplateServiceTest, KeepsItsOwnFileOfAPictureThatComesAgain) {
+    QTemporaryDir elsewhere;
+    const TemplateAsset looked = AssetFiles(elsewhere.path()).keep(picture("1"));
+    for (const QString id : {"first", "second"})
+        async::wait(service.change([=](TemplateLibrary &library) {
+            library.keep(looked);
+            library.keep(Template{.id = id});
+        }));
+    ASSERT_TRUE(elsewhere.remove());
+    ASSERT_TRUE(service.findAsset("1"));
+    EXPECT_EQ(service.findAsset("1")->picture.read(), picture("1").picture.read());
+}
+
 TEST_F(TemplateServiceTest, SavesWhatCameFromTheServerInOneGo) {
     const auto install = [](TemplateLibrary &library) {
         library.templates << Template{.id = "cloud"};
