@@ -17,8 +17,7 @@ PhotographerTabModel::PhotographerTabModel(const Services &services, const QStri
     connect(&services_.sync, &PhotographerSync::changed, this, &PhotographerTabModel::changed);
     const auto lookForInbox = [this] { async::detach(this, findInbox(), [](const Problem &) {}); };
     connect(&services_.watcher, &PhotographerWatcher::inboxChanged, this, lookForInbox);
-    connect(&inboxTimer_, &QTimer::timeout, this, lookForInbox);
-    inboxTimer_.start(5s);
+    connect(&disks_, &PluggedDisks::changed, this, lookForInbox);
     lookForInbox();
     async::detach(this, readToken(), [](const Problem &) {});
 }

@@ -6,6 +6,7 @@
 #include "event_screens/single_shot_templates.h"
 #include "photographer/photographer_sync.h"
 #include "photographer/upload_api.h"
+#include "ui/plugged_disks.h"
 
 // What PhotographerTab shows and does beside the event's own settings: how photos reach the booth, and what becomes of
 // them now.
@@ -76,7 +77,7 @@ private:
     const QString eventId_;
     SingleShotTemplates designs_;
     RetouchProbeModel probe_;
-    QTimer inboxTimer_; // its disk comes and goes
+    PluggedDisks disks_; // the inbox may lie on one of them
     QString token_, inbox_, drawn_;
     QImage code_;
     bool isStarting_ = false;

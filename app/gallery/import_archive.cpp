@@ -131,9 +131,9 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     const QString path = co_await saving;
     const AiFrames frames = import.templateId.isEmpty() ? AiFrames() : import.frames;
     auto marking = async::inOwnThread([path, copy = copied.path, frames] {
-        keepFrames(path, frames);
         markImported(path);
         markImported(copy);
+        keepFrames(path, frames);
     });
     co_await marking;
     log("[导入] 已写入拍摄记录: " + path);

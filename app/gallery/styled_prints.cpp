@@ -55,9 +55,12 @@ AiFrames namedFrames(const QString &groupFolder, const BatchId &batch, const Tem
     return frames;
 }
 
+GroupReference groupReferenceOf(const GalleryItem &print) {
+    return GallerySidecars::readGroupReference(print.path()).value_or(GroupReference{print.groupFolder, print.batch});
+}
+
 StyledPrint read(const GalleryItem &print, const QString &chosen, const Template &design, const QStringList &roots) {
-    const GroupReference group =
-        GallerySidecars::readGroupReference(print.path()).value_or(GroupReference{print.groupFolder, print.batch});
+    const GroupReference group = groupReferenceOf(print);
     if (group.folder.isEmpty()) throw Problem("缺少拍摄批次关联");
     if (!isBatchId(group.batch)) throw Problem("缺少明确的拍摄批次");
     StyledPrint styled;
@@ -124,10 +127,6 @@ QCoro::Task<> StyledPrints::keep(GalleryItem print, StyledPrint styled) {
     const auto end = qScopeGuard([this] { --running_; });
     const Event *const event = services_.events.find(print.eventId);
     if (!event) throw Problem("活动不存在或已删除");
-    const auto findGroup = [print] {
-        return GallerySidecars::readGroupReference(print.path())
-            .value_or(GroupReference{print.groupFolder, print.batch});
-    };
     CompositeVariants::Print kept{.jpeg = styled.jpeg,
                                   .group = {{event->id, event->name}, {}, {}},
                                   .templateId = print.templateId,
@@ -135,7 +134,7 @@ QCoro::Task<> StyledPrints::keep(GalleryItem print, StyledPrint styled) {
                                   .recordId = {},
                                   .frames = styled.design->elements,
                                   .capturedAt = print.time};
-    auto finding = async::inOwnThread(findGroup);
+    auto finding = async::inOwnThread([print] { return groupReferenceOf(print); });
     const GroupReference group = co_await finding;
     kept.group.folder = group.folder;
     kept.group.batch = group.batch;

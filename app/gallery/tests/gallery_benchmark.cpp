@@ -1,6 +1,7 @@
 #include "gallery/tests/archive.h"
 #include "gallery/tests/gallery_booth.h"
 #include "gallery/tests/large_photo.h"
+#include "gallery/tests/measures.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QElapsedTimer>
@@ -57,13 +58,6 @@ double medianOf(int times, const std::function<double()> &measure) {
         values << measure();
     std::sort(values.begin(), values.end());
     return values[times / 2];
-}
-
-double secondsOf(const std::function<void()> &work) {
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e9;
 }
 
 void work(int milliseconds = 2) { QCoreApplication::processEvents(QEventLoop::AllEvents, milliseconds); }
