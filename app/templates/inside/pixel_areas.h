@@ -28,8 +28,8 @@ public:
 
     std::vector<Area> all() const; // in reading order of their first pixels
 
-    // The area with the matching pixel that is nearest to the window's middle, of those in this part of it; -1: there is
-    // none.
+    // The area with the matching pixel that is nearest to the window's middle, of those in this part of it; -1: there
+    // is none.
     int nearestToMiddle(const QRect &part) const;
     int nearestToMiddle() const { return nearestToMiddle(window_); }
     const Area &area(int index) const { return areas_[size_t(index)]; }
