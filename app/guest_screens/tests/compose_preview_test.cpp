@@ -1,6 +1,7 @@
 #include "guest_screens/compose/compose_preview_model.h"
 
-#include "cloud/core/tests/booth.h"
+#include "cloud/core/tests/steered_booth.h"
+#include "guest_screens/phone/print_on_phones.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
 
@@ -119,7 +120,66 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     }
 };
 
+// The same guest, who holds the booth in the hand.
+struct SteeredPrint : ComposePreviewTest, SteeredBooth {
+    SteeredPrint() : SteeredBooth({30ms, 200ms}) {}
+    using PlayedSession::waitFor;
+
+    std::unique_ptr<PageHandle> page;
+
+    void openPageOnPhones() {
+        const auto print =
+            std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices, locale);
+        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
+        navigator.openRoute("/compose", {{phoneSession, remote_->session()}});
+        page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
+        model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
+        const auto noAlbum = [](const PhotoGroup &, bool) { return QJsonObject(); };
+        remote_->add(model.get(), PrintOnPhones::screen(std::make_shared<PrintOnPhones>(*remote_, *model, print, locale,
+                                                                                        noAlbum, *page)));
+        page_.isInFront = false;
+    }
+    QJsonObject shown(const QString &link) { return look(link)["state"].toObject(); }
+};
+
 } // namespace
+
+// Two phones and a finger, in any order.
+TEST_F(SteeredPrint, AGroupIsOrderedOnceWhoeverPresses) {
+    const QString link = token();
+    QRandomGenerator dice(3);
+    for (int guest = 0; guest < 4; ++guest) {
+        takePhotos(weddingTemplate(1));
+        openPageOnPhones();
+        ASSERT_TRUE(isReady());
+        ASSERT_TRUE(waitFor([&] { return shown(link)["actions"].toArray().contains("print"); }));
+        const QJsonValue scope = shown(link)["scope"];
+        const qsizetype before = printer->orders.size();
+        QList<QFuture<QJsonObject>> answers;
+        const int finger = int(dice.bounded(3));
+        for (int press = 0; press < 3; ++press) {
+            if (press == finger)
+                model->orderPrint();
+            else
+                answers << async::Shared(ask("command", {{"token", link},
+                                                         {"id", newPressId()},
+                                                         {"action", "print"},
+                                                         {"scope", scope},
+                                                         {"copies", 1}}))
+                               .future();
+            QTest::qWait(int(dice.bounded(60)));
+        }
+        ASSERT_TRUE(waitFor([this] { return isHome(); }));
+        page_.isInFront = true;
+        for (const auto &answer : answers)
+            ASSERT_TRUE(waitFor([&] { return answer.isFinished(); }));
+        ASSERT_TRUE(waitFor([&] { return printer->orders.size() > before; }));
+        const auto isKept = [&] { return shown(link)["lastResult"].toObject()["title"] == "这一刻，已为你留住"; };
+        ASSERT_TRUE(waitFor(isKept));
+        EXPECT_EQ(printer->orders.size(), before + 1);
+        model.reset();
+    }
+}
 
 TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     takePhotos(weddingTemplate(4));
