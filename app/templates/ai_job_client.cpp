@@ -43,8 +43,7 @@ AiJobStatus readJobAnswer(const HttpAnswer &answer) {
     if (!object) throw Problem("后台返回格式异常", "no_json", "HTTP " + QString::number(answer.status));
     if (!answer.isGood()) {
         const QString text = QStringLiteral("模板生成服务暂不可用 (%1)").arg(answer.status);
-        throw Problem(json::text(*object, u"error", text),
-                      "refused_" + QString::number(answer.status)); // as VendorApi's
+        throw Problem(json::text(*object, u"error", text), VendorApi::refusalCode(answer.status));
     }
     const qsizetype state =
         QStringList{"queued", "running", "succeeded", "failed"}.indexOf(json::text(*object, u"status"));

@@ -2,24 +2,17 @@
 
 #include "templates/inside/strict_json.h"
 
-#include <algorithm>
-#include <climits>
-
-static int toInt(std::optional<qint64> value, int fallback) {
-    return value ? int(std::clamp<qint64>(*value, INT_MIN, INT_MAX)) : fallback;
-}
-
 CloudTemplate cloudTemplateFromJson(const QJsonObject &json) {
     const StrictJson strict(json);
     CloudTemplate entry;
     entry.id = strict.text("id").value_or(entry.id);
     entry.name = strict.text("name").value_or(entry.name);
     entry.layout = strict.text("layout").value_or(entry.layout);
-    entry.photoCount = toInt(strict.integer("photoCount"), entry.photoCount);
-    entry.version = toInt(strict.integer("version"), entry.version);
+    entry.photoCount = strict.smallInteger("photoCount").value_or(entry.photoCount);
+    entry.version = strict.smallInteger("version").value_or(entry.version);
     entry.updatedAt = strict.timeOrNow("updatedAt");
     entry.fileSize = strict.integer("fileSize").value_or(entry.fileSize);
-    entry.assetCount = toInt(strict.integer("assetCount"), entry.assetCount);
+    entry.assetCount = strict.smallInteger("assetCount").value_or(entry.assetCount);
     entry.series = strict.text("series").value_or(entry.series).trimmed();
     entry.group = strict.text("group").value_or(entry.group).trimmed();
     entry.ownerStoreId = strict.text("ownerStoreId").value_or(entry.ownerStoreId);

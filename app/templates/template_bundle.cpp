@@ -8,7 +8,6 @@
 #include "templates/template_series.h"
 
 #include <QFileInfo>
-#include <algorithm>
 
 namespace {
 
@@ -27,9 +26,7 @@ QString keyOf(const QString &templateId, qsizetype number, const QString &ending
 
 // What another machine lacks: pictures of the library, and files of this one.
 TemplateAsset pictureToTake(const QString &name, const QList<TemplateAsset> &library) {
-    const auto found =
-        std::find_if(library.begin(), library.end(), [&](const auto &asset) { return asset.id == name; });
-    if (found != library.end()) return *found;
+    if (const TemplateAsset *const known = findById(library, name)) return *known;
     TemplateAsset asset;
     if (!isAbsolutePath(name)) return asset;
     asset.name = QFileInfo(name).fileName();

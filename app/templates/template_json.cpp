@@ -8,7 +8,6 @@
 #include <QSet>
 #include <algorithm>
 #include <array>
-#include <climits>
 #include <stdexcept>
 
 namespace {
@@ -33,8 +32,6 @@ template <size_t count, class Enum>
 QString nameOf(const std::array<const char *, count> &names, Enum value) {
     return names[size_t(value)];
 }
-
-int toInt(qint64 value) { return int(std::clamp<qint64>(value, INT_MIN, INT_MAX)); }
 
 std::optional<QRgb> toColour(std::optional<qint64> value) { return value ? std::optional(QRgb(*value)) : std::nullopt; }
 
@@ -68,6 +65,9 @@ QStringList profilesOf(const QJsonObject &json, const StrictJson &strict) {
 
 } // namespace
 
+QString paperName(PaperSize paper) { return nameOf(paperSizes, paper); }
+std::optional<TemplateLayout> layoutNamed(const QString &name) { return named<TemplateLayout>(layouts, name); }
+
 TemplateElement elementFromJson(const QJsonObject &json) {
     const StrictJson strict(json);
     TemplateElement e;
@@ -93,8 +93,8 @@ TemplateElement elementFromJson(const QJsonObject &json) {
     e.bold = strict.flag("bold").value_or(false);
     e.italic = strict.flag("italic").value_or(false);
     e.textAlign = named<TextAlign>(alignments, strict.text("textAlign"));
-    if (const auto index = strict.integer("slotIndex")) e.slotIndex = toInt(*index);
-    e.burstCount = toInt(strict.integer("burstCount").value_or(e.burstCount));
+    e.slotIndex = strict.smallInteger("slotIndex");
+    e.burstCount = strict.smallInteger("burstCount").value_or(e.burstCount);
     if (const QString style = json::text(json, u"aiStyle"); !style.isEmpty()) e.aiStyle = style;
     e.assetPath = strict.text("assetPath");
     e.qrContent = named<QrContent>(qrContents, strict.text("qrContent")).value_or(e.qrContent);
@@ -160,16 +160,16 @@ Template templateFromJson(const QJsonObject &json) {
     t.printerProfileIds = profilesOf(json, strict);
     t.series = strict.text("series");
     t.group = strict.text("group");
-    t.dpi = toInt(strict.integer("dpi").value_or(t.dpi));
+    t.dpi = strict.smallInteger("dpi").value_or(t.dpi);
     t.duplexStrip = strict.flag("duplexStrip").value_or(false);
     for (const QJsonValue &element : strict.array("elements").value_or(QJsonArray())) {
         if (!element.isObject()) throw std::runtime_error("an element is no object");
         t.elements << elementFromJson(element.toObject());
     }
     renewUnclearElementIds(t.elements);
-    const std::optional<qint64> written = strict.integer("photoCount");
+    const std::optional<int> written = strict.smallInteger("photoCount");
     const int slotCount = photoSlotCount(t.elements);
-    t.photoCount = slotCount >= 1 ? slotCount : toInt(written.value_or(4));
+    t.photoCount = slotCount >= 1 ? slotCount : written.value_or(4);
     return t;
 }
 

@@ -16,6 +16,10 @@ Template foreignTemplateFromJson(const QJsonObject &json);
 TemplateElement elementFromJson(const QJsonObject &json);
 QJsonObject elementToJson(const TemplateElement &element);
 
+// Single values, as they are written in it.
+QString paperName(PaperSize paper);
+std::optional<TemplateLayout> layoutNamed(const QString &name);
+
 // Independent of the original, with the values as they would be stored.
 Template deepCopy(const Template &design);
 

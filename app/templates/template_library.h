@@ -28,7 +28,7 @@ struct TemplateLibrary {
     bool operator==(const TemplateLibrary &) const = default;
 };
 
-// One of the library's templates or assets; null: there is none with this id.
+// A template or an asset in a list of them; null: there is none with this id.
 template <class T>
 const T *findById(const QList<T> &list, const QString &id) {
     const auto found = std::find_if(list.begin(), list.end(), [&](const T &entry) { return entry.id == id; });

@@ -85,10 +85,14 @@ void AiTemplateModel::setLandscape(bool landscape) {
 QSize AiTemplateModel::paperPixels() const { return canvasPixelSize(canvasOf(wish_)); }
 double AiTemplateModel::aspect() const { return canvasAspect(canvasOf(wish_)); }
 
-void AiTemplateModel::changeCanvas() {
+void AiTemplateModel::forgetResult() {
     result_ = {};
     paintedSize_ = {};
     job_ = {};
+}
+
+void AiTemplateModel::changeCanvas() {
+    forgetResult();
     if (hasReference()) return start(prepareReference(this, {}, {}));
     emit changed();
 }
@@ -158,9 +162,7 @@ QCoro::Task<> AiTemplateModel::prepareReference(QPointer<AiTemplateModel> self, 
     const Reference reference = co_await async::inWorker(prepare);
     if (!self) co_return;
     self->reference_ = reference;
-    self->result_ = {};
-    self->paintedSize_ = {};
-    self->job_ = {};
+    self->forgetResult();
     self->working_ = false;
     emit self->changed();
 }
@@ -215,8 +217,7 @@ void AiTemplateModel::generate() {
         problem_ = problem.text();
         return emit changed();
     }
-    result_ = {};
-    paintedSize_ = {};
+    forgetResult();
     take(job_.start(newId(), request, reference_.jpeg));
 }
 

@@ -114,6 +114,7 @@ private:
     AiTemplateRequest request() const;
     double aspect() const;
     void changeCanvas();
+    void forgetResult();
     void start(QCoro::Task<> work); // on pictures
     static QCoro::Task<> prepareReference(QPointer<AiTemplateModel> self, QString path, std::optional<QRectF> part);
     static QCoro::Task<> readCrop(QPointer<AiTemplateModel> self);

@@ -84,12 +84,8 @@ QVariantMap TemplateEditorModel::paper() const {
 
 QVariantList TemplateEditorModel::papers() const {
     QVariantList all;
-    for (int i = 0; i <= int(PaperSize::Size6x20); ++i) {
-        Template design;
-        design.paperSizeEnum = PaperSize(i);
-        all << QVariantMap{{"key", templateToJson(design)["paperSizeEnum"].toString()},
-                           {"panorama", isPanorama(PaperSize(i))}};
-    }
+    for (int i = 0; i <= int(PaperSize::Size6x20); ++i)
+        all << QVariantMap{{"key", paperName(PaperSize(i))}, {"panorama", isPanorama(PaperSize(i))}};
     return all;
 }
 

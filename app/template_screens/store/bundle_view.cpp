@@ -53,7 +53,7 @@ QVariantMap BundleView::facts() const {
         bytes += asset.fileSize;
     return {{"photos", photoSlotCount(design.elements)},
             {"cells", std::count_if(design.elements.begin(), design.elements.end(), isPhoto)},
-            {"paper", templateToJson(design)["paperSizeEnum"].toString()},
+            {"paper", paperName(design.paperSizeEnum)},
             {"width", canvas.width()},
             {"height", canvas.height()},
             {"assets", bundle()->assets.size()},

@@ -4,8 +4,8 @@
 
 // The cloud may know layouts that this version doesn't.
 static QString shownLayout(const QString &name) {
-    const Template design = templateFromJson({{"layout", name}});
-    return templateToJson(design)["layout"] == name ? layoutLabel(design.layout) : name;
+    const std::optional<TemplateLayout> layout = layoutNamed(name);
+    return layout ? layoutLabel(*layout) : name;
 }
 
 StoreCard::StoreCard(const CloudTemplate &entry, std::optional<int> installedVersion, bool isInstalling)

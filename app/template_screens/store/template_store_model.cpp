@@ -65,7 +65,7 @@ QCoro::Task<> TemplateStoreModel::syncNow() {
 }
 
 void TemplateStoreModel::installThen(const QString &templateId, bool edits) {
-    const CloudTemplate *const entry = find(templateId);
+    const CloudTemplate *const entry = findById(entries_, templateId);
     if (!entry) return;
     const bool isRunning = installing_.contains(templateId);
     if (edits || !isRunning) installing_[templateId] = edits;
@@ -135,14 +135,8 @@ void TemplateStoreModel::look(const QString &templateId) {
 }
 
 StoreCard TemplateStoreModel::looked() const {
-    const CloudTemplate *const entry = find(looked_);
+    const CloudTemplate *const entry = findById(entries_, looked_);
     return entry ? cardOf(*entry) : StoreCard();
-}
-
-const CloudTemplate *TemplateStoreModel::find(const QString &templateId) const {
-    const auto found = std::find_if(entries_.begin(), entries_.end(),
-                                    [&](const CloudTemplate &entry) { return entry.id == templateId; });
-    return found == entries_.end() ? nullptr : &*found;
 }
 
 StoreCard TemplateStoreModel::cardOf(const CloudTemplate &entry) const {

@@ -88,7 +88,6 @@ private:
                                     std::shared_ptr<CloudBundles> bundles);
     void choose(const LibraryChoice &choice);
     void update();
-    const CloudTemplate *find(const QString &templateId) const;
     StoreCard cardOf(const CloudTemplate &entry) const;
     QVariantList cardsOf(const QList<const CloudTemplate *> &entries) const;
     QString text(const char *key, const QVariantMap &values = {}) const { return services_.locale.text(key, values); }

@@ -1,6 +1,7 @@
 #include "templates/inside/strict_json.h"
 
 #include <algorithm>
+#include <climits>
 #include <stdexcept>
 
 std::optional<QJsonValue> StrictJson::value(const char *key, QJsonValue::Type type) const {
@@ -29,6 +30,11 @@ std::optional<qint64> StrictJson::integer(const char *key) const {
     const std::optional<double> found = number(key);
     constexpr double exact = 9007199254740992; // above it doubles skip integers
     return found ? std::optional(qint64(std::clamp(*found, -exact, exact))) : std::nullopt;
+}
+
+std::optional<int> StrictJson::smallInteger(const char *key) const {
+    const std::optional<qint64> found = integer(key);
+    return found ? std::optional(int(std::clamp<qint64>(*found, INT_MIN, INT_MAX))) : std::nullopt;
 }
 
 std::optional<QJsonArray> StrictJson::array(const char *key) const {

@@ -13,7 +13,8 @@ public:
     std::optional<QString> text(const char *key) const;
     std::optional<bool> flag(const char *key) const;
     std::optional<double> number(const char *key) const;
-    std::optional<qint64> integer(const char *key) const; // fractions are cut off
+    std::optional<qint64> integer(const char *key) const;   // fractions are cut off
+    std::optional<int> smallInteger(const char *key) const; // the nearest one that an int holds
     std::optional<QJsonArray> array(const char *key) const;
     QDateTime timeOrNow(const char *key) const; // ISO 8601
 

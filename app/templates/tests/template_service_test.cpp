@@ -5,15 +5,14 @@
 #include "templates/png_file.h"
 #include "templates/template_from_picture.h"
 #include "templates/template_json.h"
+#include "testing/full_disk.h"
 
 #include <QBuffer>
 #include <QDir>
 #include <QImage>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <csignal>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -41,21 +40,7 @@ TemplateAsset picture(const QString &id) {
     return asset;
 }
 
-// Small pictures still find room, the preferences don't.
-class FullDisk {
-public:
-    FullDisk() {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit small{1000, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
-    Q_DISABLE_COPY(FullDisk)
-
-private:
-    rlimit before_{};
-};
+constexpr rlim_t pictureSize = 1000; // small pictures still find room on a disk so full, the preferences don't
 
 // A frame around one opening, as a designer brings it; each number gives another one.
 DesignedTemplate designed(int number) {
@@ -166,7 +151,7 @@ TEST_F(TemplateServiceTest, LosesAndLeavesNothingWhenTheDiskIsFull) {
     async::wait(store.load());
     ASSERT_TRUE(async::wait(store.writeText("pb_templates", "[all in one text]")));
     {
-        const FullDisk fullDisk;
+        const FullDisk fullDisk(pictureSize);
         async::wait(service.ensureLoaded());
         EXPECT_EQ(idsOf(service), builtIn) << "guests go on";
         EXPECT_THROW(async::wait(service.addSeries("粉色系列")), std::runtime_error);
@@ -175,7 +160,7 @@ TEST_F(TemplateServiceTest, LosesAndLeavesNothingWhenTheDiskIsFull) {
     async::wait(service.ensureLoaded());
     EXPECT_EQ(idsOf(service), builtIn);
     {
-        const FullDisk fullDisk;
+        const FullDisk fullDisk(pictureSize);
         EXPECT_THROW(async::wait(service.saveTemplateWithAsset({.id = "new"}, picture("1"))), std::runtime_error);
     }
     EXPECT_EQ(idsOf(service), builtIn);
@@ -257,7 +242,7 @@ TEST_F(TemplateServiceTest, SavesWhatCameFromTheServerInOneGo) {
     };
     async::wait(service.ensureLoaded());
     {
-        const FullDisk fullDisk;
+        const FullDisk fullDisk(pictureSize);
         EXPECT_THROW(async::wait(service.change(install)), std::runtime_error);
     }
     EXPECT_TRUE(service.cloudVersions().isEmpty());
