@@ -129,14 +129,13 @@ QCoro::Task<> SessionVideo::saveHeld() {
 QCoro::Task<> SessionVideo::tryStore() {
     try {
         co_await store();
-        co_return;
     } catch (const std::exception &error) {
         const Problem problem = Problem::of(error);
         log("⚠️ 录像暂时无法保存: " + problem.logged());
         setStage(Stage::Held);
         emit held(problem.text());
+        pause_.start();
     }
-    pause_.start();
 }
 
 // The cover comes first, so that the album has it as soon as it shows the video.

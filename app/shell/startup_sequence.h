@@ -29,8 +29,8 @@ enum class StartupStep {
     Fonts,
     Printers,
     BeautyPreview,
-    RootView,       // from here on people see pages
-    ReleaseChecker, // to come
+    RootView, // from here on people see pages
+    ReleaseChecker,
     PrintPath,
     CloudAlbum,
 };

@@ -2,7 +2,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <string>
-#include <sys/resource.h>
 #include <unistd.h>
 #include <vector>
 
@@ -40,7 +39,7 @@ int main(int count, char **arguments) {
     const std::string file = arguments[1], picture = arguments[2], unfinished = picture + ".part";
     constexpr unsigned patience = 20;
     ::alarm(patience);
-    ::setpriority(PRIO_PROCESS, 0, 10);
+    (void)!::nice(10); // below the booth's own
 
     const auto animation = rlottie::Animation::loadFromFile(file, false);
     require(animation && animation->totalFrame() > 0 && animation->frameRate() > 0, "no animation");

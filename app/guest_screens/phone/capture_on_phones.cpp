@@ -41,23 +41,25 @@ void CaptureOnPhones::followCamera() {
     if (cameras.webcamDriverFor(model_.cameraId())) return async::detach(this, showWebcam(), [](const Problem &) {});
     const QByteArray frame = cameras.service().frames().frame(model_.cameraId());
     if (frame.isEmpty()) return;
-    live_.showNext([frame, turns = cameras.quarterTurns(), isMirrored = model_.isMirrored()] {
+    showLive([frame] {
         constexpr int width = 480;
-        const QImage picture = decodeLiveFrame(frame, width).picture;
-        return picture.transformed(QTransform().rotate(90 * turns)).mirrored(isMirrored, false);
+        return decodeLiveFrame(frame, width).picture;
     });
 }
 
 QCoro::Task<> CaptureOnPhones::showWebcam() {
     const QPointer self = this;
-    LiveCameras &cameras = *model_.cameras();
-    auto opening = cameras.webcamDriverFor(model_.cameraId())->openSession(model_.cameraId());
+    auto opening = model_.cameras()->webcamDriverFor(model_.cameraId())->openSession(model_.cameraId());
     const UvcWebcamDriver::Session session = co_await opening;
     if (!self) co_return;
     const QImage picture = session->picture();
-    if (picture.isNull()) co_return;
-    live_.showNext([picture, turns = cameras.quarterTurns(), isMirrored = model_.isMirrored()] {
-        return picture.transformed(QTransform().rotate(90 * turns)).mirrored(isMirrored, false);
+    if (!picture.isNull()) showLive([picture] { return picture; });
+}
+
+// As the guests see themselves at the booth.
+void CaptureOnPhones::showLive(const PhonePicture::Draw &draw) {
+    live_.showNext([draw, turns = model_.cameras()->quarterTurns(), isMirrored = model_.isMirrored()] {
+        return draw().transformed(QTransform().rotate(90 * turns)).mirrored(isMirrored, false);
     });
 }
 

@@ -25,6 +25,7 @@ private:
     void follow(); // notices each new step
     void followCamera();
     QCoro::Task<> showWebcam();
+    void showLive(const PhonePicture::Draw &draw);
     QJsonObject state();
     QString message() const;
     QString perform(const QJsonObject &command);

@@ -5,6 +5,10 @@
 
 #include <QPointer>
 
+QString phoneText(const QByteArray &jpeg) {
+    return jpeg.isEmpty() ? QString() : "data:image/jpeg;base64," + QString::fromLatin1(jpeg.toBase64());
+}
+
 void PhonePicture::show(const QImage &picture) {
     const qint64 source = picture.cacheKey();
     if (std::exchange(wanted_, source) == source) return;
@@ -35,5 +39,5 @@ QCoro::Task<> PhonePicture::encode(qint64 source, Draw draw) {
     if (!self) co_return;
     isEncoding_ = false;
     if (source != wanted_) co_return;
-    text_ = jpeg.isEmpty() ? QString() : "data:image/jpeg;base64," + QString::fromLatin1(jpeg.toBase64());
+    text_ = phoneText(jpeg);
 }

@@ -5,6 +5,9 @@
 #include <QImage>
 #include <QJsonValue>
 
+// How phones get a JPEG; empty if there is none.
+QString phoneText(const QByteArray &jpeg);
+
 // A picture in the state that guests' phones get: a small JPEG, as text. It is made in a worker.
 class PhonePicture : public QObject {
     Q_OBJECT

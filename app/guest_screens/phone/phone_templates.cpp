@@ -1,6 +1,7 @@
 #include "guest_screens/phone/phone_templates.h"
 
 #include "base/json.h"
+#include "guest_screens/phone/phone_picture.h"
 #include "templates/template_json.h"
 
 #include <QCryptographicHash>
@@ -65,11 +66,11 @@ QCoro::Task<> PhoneTemplates::draw(QList<Template> templates) {
             } catch (const std::exception &) { // it has its name
             }
             if (!self || run != run_) co_return;
-            picture = "data:image/jpeg;base64," + QString::fromLatin1(jpeg.toBase64());
+            picture = phoneText(jpeg);
         }
         drawn[key] = picture;
         QJsonObject entry = list[index].toObject();
-        if (picture.size() <= largestPicture) entry["preview"] = picture;
+        if (!picture.isEmpty() && picture.size() <= largestPicture) entry["preview"] = picture;
         list[index] = entry;
     }
     drawn_ = drawn;

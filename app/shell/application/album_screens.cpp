@@ -3,6 +3,10 @@
 #include "cloud/album_page/cloud_album_service_model.h"
 #include "console_screens/status_tile_model.h"
 
+static std::function<void(const QString &cue)> voiceOf(SoundRoom &sounds) {
+    return [&voice = sounds.voice](const QString &cue) { voice.cue({cue}); };
+}
+
 static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::Rooms &rooms, const AlbumLinks &links) {
     const PrintDesk desk{rooms.printing.service, rooms.printing.profiles, core.notices, core.locale};
     return {{desk, rooms.templates.templates, rooms.templates.composer},
@@ -13,7 +17,7 @@ static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::R
             rooms.events.events,
             core.navigator,
             core.mode,
-            [&voice = rooms.sounds.voice](const QString &cue) { voice.cue({cue}); }};
+            voiceOf(rooms.sounds)};
 }
 
 AlbumScreensRoom::AlbumScreensRoom(Core &core, const Rooms &rooms)
@@ -32,9 +36,8 @@ void AlbumScreensRoom::addPages(Core &core, const Rooms &rooms) {
         core.config,         rooms.account.api,   rooms.account.machine, rooms.templates.cloud, rooms.cloud.uploads,
         rooms.cloud.reports, rooms.events.events, core.locale,           core.notices,          core.navigator};
     core.routes.setPage("/cloud-album", "Cloud/album_page/CloudAlbumServicePage", [this, cloud, rooms](PageHandle &) {
-        return std::make_unique<CloudAlbumServiceModel>(
-            CloudAlbumServiceModel::Services{cloud, rooms.album.album, rooms.events.folders, codes, blessings,
-                                             [&voice = rooms.sounds.voice](const QString &cue) { voice.cue({cue}); }});
+        return std::make_unique<CloudAlbumServiceModel>(CloudAlbumServiceModel::Services{
+            cloud, rooms.album.album, rooms.events.folders, codes, blessings, voiceOf(rooms.sounds)});
     });
     core.settingsCards.add(SettingsPlace::CloudLive, "Cloud/vendor_cloud/CloudLiveCard",
                            [cloud](PageHandle &) { return std::make_unique<VendorCloudModel>(cloud); });
