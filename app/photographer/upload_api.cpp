@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/json.h"
-#include "base/single_flight.h"
 
 #include <QDir>
 #include <QRandomGenerator>
@@ -118,7 +117,8 @@ public:
         }
         file_.close();
         if (!isWritten_) return refuse(500, reason_);
-        return api_.inBooth([this] { return api_.accept(request_, file_.fileName()); });
+        return api_.inBooth(
+            [&api = api_, request = request_, photo = file_.fileName()] { return api.accept(request, photo); });
     }
 
 private:
@@ -137,12 +137,12 @@ PhotographerUploadApi::PhotographerUploadApi(const Services &services) : service
 }
 
 QCoro::Task<QString> PhotographerUploadApi::token() {
-    co_await making_.run([this] { return discarded(readToken()); });
+    co_await making_.run([this] { return readToken(); });
     const std::scoped_lock lock(mutex_);
     co_return QString::fromUtf8(token_);
 }
 
-QCoro::Task<QString> PhotographerUploadApi::readToken() {
+QCoro::Task<> PhotographerUploadApi::readToken() {
     co_await services_.preferences.load();
     QString token = services_.preferences.readText(tokenKey).value_or(QString());
     if (token.isEmpty()) {
@@ -154,7 +154,6 @@ QCoro::Task<QString> PhotographerUploadApi::readToken() {
     }
     const std::scoped_lock lock(mutex_);
     token_ = token.toUtf8();
-    co_return token;
 }
 
 bool PhotographerUploadApi::hasToken(const WebRequest &request) {
@@ -183,8 +182,8 @@ WebAnswer PhotographerUploadApi::answer(const WebRequest &request) {
     if ((route == "number" && request.method != "GET") || (route == "upload" && request.method != "POST"))
         return refuse(405, "method not allowed");
     if (!isAllowed(request)) return refuse(401, "unauthorized");
-    if (route == "config") return inBooth([this, &request] { return configuration(value(request, "eventId")); });
-    if (route == "number") return inBooth([this, &request] { return reserveNumber(request); });
+    if (route == "config") return inBooth([this, request] { return configuration(value(request, "eventId")); });
+    if (route == "number") return inBooth([this, request] { return reserveNumber(request); });
     if (request.bodySize > mostBytes) return refuse(413, "photo too large (max 20MB)");
     return request.bodySize < 0 ? refuse(411, "length required") : refuse(400, "empty body");
 }
@@ -196,7 +195,8 @@ std::unique_ptr<WebUpload> PhotographerUploadApi::receive(const WebRequest &requ
     return std::make_unique<Upload>(*this, request, services_.jobs.incomingFolder() + "/" + name);
 }
 
-// The request's thread waits for what the booth's own one says.
+// The request's thread waits for what the booth's own one says. At the program's end it leaves, and the work may still
+// begin: it must own what it needs.
 WebAnswer PhotographerUploadApi::inBooth(const Work &work) {
     const auto promise = std::make_shared<std::promise<WebAnswer>>();
     std::future<WebAnswer> answer = promise->get_future();

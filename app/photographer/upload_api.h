@@ -47,7 +47,7 @@ private:
     bool isAllowed(const WebRequest &request);
     WebAnswer inBooth(const Work &work);
     QCoro::Task<> run(Work work, std::shared_ptr<std::promise<WebAnswer>> answer);
-    QCoro::Task<QString> readToken();
+    QCoro::Task<> readToken();
 
     QCoro::Task<WebAnswer> configuration(QString eventId);
     QCoro::Task<WebAnswer> reserveNumber(WebRequest request);
