@@ -14,11 +14,6 @@ const QString openPages = QStringLiteral("open_live_pages");
 
 void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
 
-QString titleOf(const BatchId &batch) {
-    const auto time = batchTime(batch);
-    return time ? time->toString("yyyy-MM-dd HH:mm") : batch;
-}
-
 QJsonArray listOf(QList<UploadTaskRef> tasks, const ObjectStorage &storage) {
     tasks.removeIf([](const UploadTaskRef &task) { return task->status != UploadStatus::Success; });
     const auto order = [](const UploadTaskRef &task) {
@@ -125,7 +120,7 @@ QCoro::Task<> LivePage::write(BatchId batch) {
 
 QCoro::Task<> LivePage::writePage(BatchId batch) {
     static const WebPage page("live.html");
-    const QString store = config_.settings().vendorStoreName, session = titleOf(batch);
+    const QString store = config_.settings().vendorStoreName, session = batchLabel(batch);
     const QByteArray html = page.with((store.isEmpty() ? session : store) + " · 照片直播",
                                       {{"live", pages_[batch].isLive}, {"title", store}, {"session", session}});
     auto writing = storage_.put("events/" + batch + "/index.html", html, "text/html; charset=utf-8");

@@ -30,6 +30,10 @@ bool isValidApiBase(const QString &text) {
     return url.scheme() == "https" || (url.scheme() == "http" && local);
 }
 
+bool isWebAddress(const QUrl &address) {
+    return (address.scheme() == "https" || address.scheme() == "http") && !address.host().isEmpty();
+}
+
 QUrl checkBackendAddress(const QString &text) {
     const QUrl url(text, QUrl::StrictMode);
     if (!isOrigin(url) || (url.scheme() != "https" && url.scheme() != "http"))

@@ -214,17 +214,17 @@ QCoro::Task<> EventService::restore(Event event) {
 }
 
 QCoro::Task<> EventService::adopt(Event event) {
-    const auto add = [this, event](State &state) {
-        const bool isKnown = std::any_of(state.events.begin(), state.events.end(),
-                                         [&](const Event &known) { return known.id == event.id; });
-        if (isKnown || state.deleted.contains(event.id)) return;
+    bool isNew = false;
+    const auto add = [this, event, &isNew](State &state) {
+        isNew = !find(event.id) && !state.deleted.contains(event.id);
+        if (!isNew) return;
         state.events.prepend(event);
         giveFolders(state.events.first(), state.events);
         state.setupPending << event.id;
     };
     auto adding = change(add);
     co_await adding;
-    log("已恢复云端活动 " + event.id + "，等待本机摄影师修图与打印配置");
+    if (isNew) log("已恢复云端活动 " + event.id + "，等待本机摄影师修图与打印配置");
 }
 
 QCoro::Task<bool> EventService::merge(SharedEvents others) {

@@ -1,8 +1,8 @@
 #include "gallery/gallery_printing.h"
 
-#include "base/files.h"
 #include "base/worker.h"
 #include "gallery/offered_template.h"
+#include "photos/shared_file.h"
 
 using namespace std::chrono_literals;
 
@@ -85,10 +85,9 @@ void GalleryPrinting::tellFailure(const QString &reason) {
 
 QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, PrintPlaceRef place) {
     const QString path = order.path;
-    auto reading = async::withTimeout(async::inOwnThread([path] { return readFile(path); }), 30s, "磁盘没有响应");
+    auto reading = async::withTimeout(async::inOwnThread([path] { return readPhoto(path); }), 30s, "磁盘没有响应");
     PrintRequest request;
     request.image = co_await reading;
-    if (request.image.isEmpty()) throw Problem(("无法读取照片：" + path));
     const Event *event = services_.events.find(order.eventId);
     if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
 

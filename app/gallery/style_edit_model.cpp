@@ -4,6 +4,11 @@ using namespace std::chrono_literals;
 
 static void logProblem(const Problem &problem) { qWarning().noquote() << "[AiEffect]" << problem.logged(); }
 
+static void tellFailure(const PrintDesk &desk, const Problem &problem) {
+    logProblem(problem);
+    desk.notices.tellGuests("ai_edit_failed", NoticeService::Problem, 6s, {{"reason", problem.text()}});
+}
+
 void StyleEditModel::start(const GalleryItem &print, const QString &chosen) {
     if (!canEdit(print)) {
         services_.desk.notices.tellGuests("ai_edit_impossible");
@@ -20,9 +25,7 @@ QCoro::Task<> StyleEditModel::open(QPointer<StyleEditModel> self, AiEffectModel:
         const StyledPrint styled = co_await opening;
         if (self) self->show(print, styled);
     } catch (const std::exception &error) {
-        const Problem problem = Problem::of(error);
-        logProblem(problem);
-        services.desk.notices.tellGuests("ai_edit_failed", NoticeService::Problem, 6s, {{"reason", problem.text()}});
+        tellFailure(services.desk, Problem::of(error));
     }
     if (self) self->isOpening_ = false;
 }
@@ -35,10 +38,8 @@ void StyleEditModel::show(const GalleryItem &print, const StyledPrint &styled) {
     connect(effect_.get(), &AiEffectModel::left, this, &StyleEditModel::close);
     connect(effect_.get(), &AiEffectModel::applied, this, [this, keepIt] {
         const PrintDesk desk = services_.desk;
-        async::detach(&desk.notices, keepIt(effect_->print()), [desk](const Problem &problem) {
-            logProblem(problem);
-            desk.notices.tellGuests("ai_edit_failed", NoticeService::Problem, 6s, {{"reason", problem.text()}});
-        });
+        async::detach(&desk.notices, keepIt(effect_->print()),
+                      [desk](const Problem &problem) { tellFailure(desk, problem); });
         close();
     });
     emit changed();

@@ -31,7 +31,8 @@ QList<QByteArray> photosOf(const GalleryItem &print, const QStringList &roots) {
     if (originals.firstKey() != 1 || originals.lastKey() != originals.size()) throw Problem("本批照片槽位不完整");
     QList<QByteArray> photos;
     for (auto original = originals.begin(); original != originals.end(); ++original) {
-        QByteArray photo = readFile(retouched.value(original.key()).filePath());
+        QByteArray photo;
+        if (retouched.contains(original.key())) photo = readFile(retouched[original.key()].filePath());
         if (photo.isEmpty()) photo = readFile(original->filePath());
         if (photo.isEmpty()) throw Problem("无法读取照片：" + original->fileName());
         photos << photo;

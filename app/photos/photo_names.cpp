@@ -58,6 +58,11 @@ std::optional<QDateTime> batchTime(const BatchId &batch) {
     return clock.isValid() && time.isValid() ? std::optional(time) : std::nullopt;
 }
 
+QString batchLabel(const BatchId &batch) {
+    const auto time = batchTime(batch);
+    return time ? time->toString("yyyy-MM-dd HH:mm") : batch;
+}
+
 QString sha256Hex(const QString &text) {
     return QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex());
 }

@@ -24,6 +24,7 @@ BatchId batchIdOf(const QDateTime &start);
 bool isBatchId(const QString &text);         // safe as a file name; what comes from outside must pass it
 bool isBatchFolderName(const QString &name); // one of the two forms above and nothing else
 std::optional<QDateTime> batchTime(const BatchId &batch);
+QString batchLabel(const BatchId &batch); // "2024-08-15 10:10", or the id if it tells no time
 
 QString sha256Hex(const QString &text);
 QString photoIdFor(const QString &key); // "pho_" and 32 hex digits

@@ -2,6 +2,7 @@
 
 #include "cloud/album/album_pages.h"
 #include "cloud/album/album_zip.h"
+#include "cloud/core/object_storage.h"
 
 #include <QRegularExpression>
 
@@ -17,12 +18,6 @@ WebAnswer page(const QByteArray &html, int status = 200) {
             .headers = {{"Content-Type", "text/html; charset=utf-8"}, {"Cache-Control", "no-store"}},
             .body = html,
             .packed = gzip(html)};
-}
-
-QByteArray mediaType(const QString &path) {
-    if (path.endsWith(".png")) return "image/png";
-    if (path.endsWith(".gif")) return "image/gif";
-    return path.endsWith(".mp4") ? "video/mp4" : "image/jpeg";
 }
 
 QString extensionOf(const QString &name) {
@@ -208,7 +203,7 @@ WebAnswer AlbumSite::photo(const Asked &asked) {
     const auto found = asked.state->access.photo(asked.state->index, asked.door, asked.rest);
     if (found.status != 200) return {.status = found.status};
     log(asked, found.address);
-    return {.headers = {{"Content-Type", mediaType(found.photo.path)}, {"Cache-Control", "no-store"}},
+    return {.headers = {{"Content-Type", contentTypeOf(found.photo.path)}, {"Cache-Control", "no-store"}},
             .file = found.photo.path};
 }
 

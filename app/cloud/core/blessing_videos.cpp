@@ -1,6 +1,7 @@
 #include "cloud/core/blessing_videos.h"
 
 #include "base/json.h"
+#include "core/server_address.h"
 
 namespace {
 
@@ -174,6 +175,5 @@ QUrl BlessingVideos::link(const QJsonObject &record, QStringView key) const {
     const QString text = json::text(record, key);
     if (text.isEmpty()) return {};
     const QUrl address = QUrl(api_.base()).resolved(QUrl(text));
-    const bool isWeb = address.scheme() == "https" || address.scheme() == "http";
-    return isWeb && !address.host().isEmpty() ? address : QUrl();
+    return isWebAddress(address) ? address : QUrl();
 }

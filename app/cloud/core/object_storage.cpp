@@ -16,7 +16,8 @@ constexpr int mostPages = 10'000;
 // Later readers find the status in the text.
 Problem storageProblem(int status, const QString &text) {
     const QString shown = status ? QString::number(status) : QStringLiteral("null");
-    return Problem("OssException(" + shown + "): " + text, status ? "refused_" + shown : QStringLiteral("storage"));
+    return Problem("OssException(" + shown + "): " + text,
+                   status ? VendorApi::refusalCode(status) : QStringLiteral("storage"));
 }
 
 QString chosenBase(const QString &base) {
@@ -160,6 +161,7 @@ QByteArray contentTypeOf(const QString &path) {
                                                   {"png", "image/png"},
                                                   {"gif", "image/gif"},
                                                   {"webp", "image/webp"},
+                                                  {"mp4", "video/mp4"},
                                                   {"json", "application/json; charset=utf-8"},
                                                   {"html", "text/html; charset=utf-8"},
                                                   {"htm", "text/html; charset=utf-8"}};

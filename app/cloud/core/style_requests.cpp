@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/worker.h"
+#include "core/server_address.h"
 
 #include <QUuid>
 
@@ -20,8 +21,7 @@ StyledAnswer readStyledAnswer(const HttpAnswer &answer) {
         return {*picture, {}};
     }
     const QUrl address(json::text(*object, u"imageUrl"), QUrl::StrictMode);
-    const bool isWeb = address.scheme() == "https" || address.scheme() == "http";
-    if (!isWeb || address.host().isEmpty()) throw Problem("服务器没有返回图片", "no_picture");
+    if (!isWebAddress(address)) throw Problem("服务器没有返回图片", "no_picture");
     return {{}, address};
 }
 

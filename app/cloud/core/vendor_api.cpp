@@ -26,7 +26,7 @@ QString baseFromEnvironment() {
 QString originOf(const QUrl &address) { return address.adjusted(QUrl::RemovePath | QUrl::RemoveQuery).toString(); }
 
 Problem refusal(int status, const QString &text) {
-    return Problem(text, "refused_" + QString::number(status), "HTTP " + QString::number(status));
+    return Problem(text, VendorApi::refusalCode(status), "HTTP " + QString::number(status));
 }
 
 // A hotel's login page also says 200.
@@ -131,9 +131,11 @@ QCoro::Task<QJsonObject> VendorApi::askAsMachine(VendorCall call) {
         addMachine(call.body);
     Headers headers = machineHeaders();
     if (call.provesItself) headers << std::pair("X-Device-Secret", machine_.secret.reveal().toUtf8());
+    const bool isLarge = call.isSlow && call.method != "GET"; // it may be, so a worker writes it
+    const QJsonObject body = isLarge ? std::exchange(call.body, {}) : QJsonObject();
     HttpRequest request = requestFor(call, headers);
-    if (call.isSlow && call.method != "GET") { // it may be large
-        auto writing = async::inWorker([body = call.body] { return json::compact(body); });
+    if (isLarge) {
+        auto writing = async::inWorker([body] { return json::compact(body); });
         request.body = co_await writing;
     }
     const QString part = call.isSlow ? call.path : QString();
@@ -209,7 +211,7 @@ HttpRequest VendorApi::requestFor(const VendorCall &call, const Headers &headers
     if (!call.query.isEmpty()) address.setQuery(call.query);
     HttpRequest request{call.method, address, headers};
     request.headers << std::pair("Content-Type", "application/json");
-    if (call.method != "GET" && !call.isSlow) request.body = json::compact(call.body);
+    if (call.method != "GET") request.body = json::compact(call.body);
     request.limit = call.limit;
     if (call.limit.count() == 0) request.silence = 25s; // it may take as long as it moves
     return request;
@@ -220,6 +222,8 @@ void VendorApi::learnTime(const HttpAnswer &answer) {
     time.setTimeSpec(Qt::UTC);
     if (time.isValid()) behind_ = time.toMSecsSinceEpoch() + 500 - QDateTime::currentMSecsSinceEpoch();
 }
+
+QString VendorApi::refusalCode(int status) { return "refused_" + QString::number(status); }
 
 int VendorApi::refusalStatus(const Problem &problem) {
     return problem.code().startsWith("refused_") ? problem.code().mid(8).toInt() : 0;

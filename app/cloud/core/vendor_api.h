@@ -65,6 +65,8 @@ public:
     QCoro::Task<> download(QString path, QString file, qint64 bytes, std::function<void(qint64)> progress,
                            std::stop_token stop);
 
+    // The code of a Problem that is a refusal with this status.
+    static QString refusalCode(int status);
     // The status with which the server has refused, or 0 if it was something else.
     static int refusalStatus(const Problem &problem);
 

@@ -49,11 +49,10 @@ QCoro::Task<> GroupManifests::send(BatchId batch, QString photo) {
         QJsonValueRef member = manifest[QLatin1String(name)];
         if (member.isNull() || member.isUndefined()) member = value;
     };
-    const auto time = batchTime(batch);
     add("storeId", settings.vendorStoreId);
     add("storeName", settings.vendorStoreName);
     add("machineId", api_.machineId());
-    add("createdAt", time ? time->toString("yyyy-MM-dd HH:mm") : batch);
+    add("createdAt", batchLabel(batch));
     auto sending =
         storage_.put("events/" + batch + "/event.json", json::compact(manifest), "application/json; charset=utf-8");
     co_await sending;
