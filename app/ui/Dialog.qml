@@ -22,6 +22,7 @@ T.Popup {
     focus: true
 
     T.Overlay.modal: Rectangle {
+        objectName: "veil"
         color: Theme.veil
     }
     background: Rectangle {
