@@ -27,6 +27,7 @@ T.AbstractButton {
 
     TapHandler {
         acceptedButtons: Qt.RightButton
+        acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad // a finger has no buttons
         onTapped: card.countAsked()
     }
 
