@@ -96,15 +96,17 @@ struct GalleryBooth {
         return {styled, prints.desk(), [this] { ++cameraReturns; }};
     }
     GalleryPageModel::Services services() {
-        return {
-            gallery,
-            prints,
-            booth.events,
-            notices,
-            shown.navigator,
-            {{composer, beauty, looks, import, prints, booth.folder + "/cache/tmp", styles()}, booth.events, templates},
-            {rebeauty, booth.events, templates, shown.navigator, prints.desk(),
-             [this](const QVariantMap &settings) { return looks.lookOf(settings); }},
-            styles()};
+        return {gallery,
+                prints,
+                booth.events,
+                notices,
+                shown.navigator,
+                {{{composer, beauty, looks}, import, prints, booth.folder + "/cache/tmp", styles()},
+                 archive,
+                 booth.events,
+                 templates},
+                {rebeauty, booth.events, templates, shown.navigator, prints.desk(),
+                 [this](const QVariantMap &settings) { return looks.lookOf(settings); }},
+                styles()};
     }
 };

@@ -133,3 +133,23 @@ TEST_F(GalleryPageTest, TheHistoryTellsWhatEachEventBrought) {
     EXPECT_TRUE(page::savePicture(*view, "session_history"));
     view.reset();
 }
+
+TEST_F(GalleryPageTest, ATapThatStopsTheFlyingListOpensNothing) {
+    open("Gallery/GalleryPage", model);
+    const QPoint card = page::placeOf(*view, "print-D0009.jpg").value_or(QPoint());
+    QObject *const grid = view->rootObject()->findChild<QObject *>("prints");
+    QPointingDevice *const finger = QTest::createTouchDevice();
+    const auto tap = [&] {
+        QTest::touchEvent(&*view, finger).press(0, card, &*view);
+        QTest::touchEvent(&*view, finger).release(0, card, &*view);
+    };
+    for (int way : {-1, 1, -1, 1, -1, 1}) {
+        QMetaObject::invokeMethod(grid, "flick", Q_ARG(qreal, 0), Q_ARG(qreal, way * 2000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return grid->property("verticalVelocity").toReal() != 0; }));
+        tap();
+        EXPECT_FALSE(model.viewer());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !grid->property("moving").toBool(); }));
+    }
+    tap();
+    EXPECT_TRUE(model.viewer());
+}
