@@ -11,7 +11,7 @@ ListView {
     required property TemplateStoreModel store
     property bool editable: false
 
-    readonly property real cardWidth: Math.floor((width - 14 - 32) / 3) // beside the handle
+    readonly property real cardWidth: Math.max(1, Math.floor((width - 14 - 32) / 3)) // beside the handle
     readonly property real cardHeight: Math.floor(cardWidth / 0.75)
 
     signal editAsked(string templateId, string name)
@@ -84,8 +84,8 @@ ListView {
 
             store: grid.store
             card: place.cell
-            editable: grid.editable
-            onEditAsked: grid.editAsked(card.id, card.name)
+            opens: grid.editable
+            onOpened: grid.editAsked(card.id, card.name)
         }
     }
 }
