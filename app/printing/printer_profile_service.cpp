@@ -136,6 +136,13 @@ QCoro::Task<> PrinterProfileService::remove(QString id) {
     co_await mutate(erase);
 }
 
+QStringList PrinterProfileService::ids() const {
+    QStringList ids;
+    for (const PrinterProfile &profile : profiles_)
+        ids << profile.id;
+    return ids;
+}
+
 std::optional<PrinterProfile> PrinterProfileService::byId(const QString &id) const {
     return firstOf(profiles_, [&](const PrinterProfile &profile) { return profile.id == id; });
 }

@@ -17,6 +17,7 @@ public:
 
     QCoro::Task<> load();
     const QList<PrinterProfile> &profiles() const { return profiles_; }
+    QStringList ids() const;
 
     // Runs after all earlier changes; nothing of it stands if it throws or can't be saved.
     QCoro::Task<> mutate(std::function<void(QList<PrinterProfile> &)> edit);

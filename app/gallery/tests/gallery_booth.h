@@ -63,8 +63,8 @@ struct GalleryBooth {
         {.jobs = std::chrono::milliseconds(20), .printers = std::chrono::milliseconds(50)}};
     TemplateService templates{booth.preferences, booth.folder + "/templates"};
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine,
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose,
                            [this](QByteArray photo, QString eventId, QString source) {
                                return booth.numbering.numberOfPicture(photo, eventId, source);
                            },

@@ -197,7 +197,7 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
 TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     Template design = strip();
     design.duplexStrip = true;
-    async::wait(booth.templates.updateTemplate(design));
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
     async::wait(booth.printerList.refresh());
     const GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id,
                                        choosePrinters({}, booth.printerList.printers())};
@@ -211,7 +211,7 @@ TEST_F(PhotoImportTest, CopiesOfAReprintShareTheTemplatesPrinters) {
     Template design = strip();
     for (const PrinterInfo &printer : booth.printer->printers)
         design.printerProfileIds << async::wait(booth.profiles.create(printer.name, printer.id, printer.name)).id;
-    async::wait(booth.templates.updateTemplate(design));
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
 
     GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id, {}};
     order.printers = async::wait(booth.prints.choosePrinters(design.id, nullptr, {}));

@@ -24,7 +24,7 @@ struct CaptureScreen : testing::Test, PlayedSession {
     DesktopVideoRecorderPlugin encoder{videoChannel, microphones, folder.path()};
     VideoRecorderClient recorder{videoChannel, live};
     SessionVideo video{recorder, sessionFolder, archive,
-                       [this](const Template &design) { return engine.videoOverlay(design); }, 50ms};
+                       [this](const Template &design) { return compose.videoOverlay(design); }, 50ms};
     CaptureAnimations animations{api, http, folder.filePath("capture_anims")};
     AppModeHolder mode;
     Navigator navigator{mode};
