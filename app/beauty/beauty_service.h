@@ -31,6 +31,8 @@ public:
     // After its driver took the booth down.
     bool isChipResting() const { return gpu_.isResting(); }
 
+    const QString &latest() const { return engine_.latest(); } // how that photo went, for support
+
     // One more that stands in when those before it fail.
     void add(PhotoProcessor &next) { processors_.push_back(&next); }
 

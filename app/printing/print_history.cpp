@@ -188,7 +188,7 @@ void PrintHistory::count(const PrintJob &job, int sign) {
 }
 
 void PrintHistory::countOnList(const PrintJob &job, int sign) {
-    if (!job.isOver()) open_ += sign;
+    if (!job.isOver() && !job.remote) open_ += sign;
     if (job.status == PrintJobStatus::Done) done_ += sign;
 }
 

@@ -40,7 +40,7 @@ public:
 
     QStringList events() const { return printed_.keys(); } // their ids
 
-    // Records on the queue's list.
+    // Records on the queue's list. Open ones are this machine's work: another one's may stay so for ever.
     int openJobs() const { return open_; }
     int doneJobs() const { return done_; }
     void setBaseline(const QString &eventId, int copies) { baselines_[eventId] = copies; }

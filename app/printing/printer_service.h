@@ -86,6 +86,7 @@ public:
     // place: then move() answers false.
     QStringList waiting() const { return submission_.waiting(); }
     bool move(const QString &recordKey, bool toFront);
+    bool isHeldUp(const QString &recordKey) const { return submission_.isHeldUp(recordKey); } // no printer can take it
 
     // Why a printer gets no job, empty if it may get one, and how many it has.
     QString holdOf(const QString &printerId) const { return submission_.holdOf(printerKey(printerId)); }

@@ -122,16 +122,17 @@ TEST(PrintJob, IsNeverPrintedAgainAfterARestart) {
     EXPECT_FALSE(repairedAfterRestart(job("c"), now));
 }
 
-TEST(PrintHistory, LetsAPhotoPrintThatAnotherMachinePrinted) {
+TEST(PrintHistory, LeavesWhatAnotherMachinePrintsToIt) {
     PrintHistory history;
     for (const bool remote : {false, true}) {
-        PrintJob same = job(remote ? "theirs" : "ours");
+        PrintJob same = job(remote ? "theirs" : "ours", PrintJobStatus::Queued);
         same.requestKey = "photo";
         same.remote = remote;
         history.put(std::make_shared<PrintJob>(same));
     }
     ASSERT_EQ(history.ofRequest("photo").size(), 1u);
     EXPECT_EQ(history.ofRequest("photo").front()->id, "ours");
+    EXPECT_EQ(history.openJobs(), 1);
 }
 
 TEST(PrintHistory, FindsPrintsByWhatPeopleAskFor) {

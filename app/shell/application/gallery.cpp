@@ -41,6 +41,9 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     const auto makeModel = [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); };
     core.routes.setPage("/gallery", "Gallery/GalleryPage", makeModel);
     core.routes.setPage("/kiosk-gallery", "Gallery/KioskGalleryPage", makeModel);
+    core.workbenchCards.add(WorkbenchPlace::QuickStart, "Gallery/ImportPhotosButton", [services](PageHandle &) {
+        return std::make_unique<ImportModel>(services.import, [] { return QString(); }); // into the active event
+    });
     core.routes.setPage("/photo-group", "Gallery/PhotoGroupPage", [this, &events, styles](PageHandle &page) {
         return std::make_unique<PhotoGroupModel>(service, events.events, events.folders, prints, styles, page);
     });

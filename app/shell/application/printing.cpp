@@ -28,11 +28,6 @@ PrinterService::Event eventOf(const EventService &events, const QString &id) {
     return {event->id, event->name, int(event->printedCount)};
 }
 
-bool hasOpenJobs(const PrinterService &service) {
-    const auto jobs = service.jobs();
-    return std::any_of(jobs.begin(), jobs.end(), [](const PrintJobRef &job) { return !job->isOver(); });
-}
-
 } // namespace
 
 PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
@@ -52,7 +47,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
             {service, profiles, core.notices, core.locale}, paper, events.events, latestPrint};
         return std::make_unique<PrintCentreViewModel>(booth, page);
     });
-    core.installGuard.add([this] { return QString(hasOpenJobs(service) ? "update_busy_printing" : ""); });
+    core.installGuard.add([this] { return QString(history.history().openJobs() > 0 ? "update_busy_printing" : ""); });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
     service.setHoldsKnown(false);
     core.startup.add(StartupStep::PrintPath, [this] {
