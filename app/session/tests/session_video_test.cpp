@@ -39,7 +39,7 @@ struct SessionVideoTest : testing::Test, PlayedSession {
         EXPECT_TRUE(waitFor([this] { return video.stage() == Stage::Idle; }));
     }
 
-    void start() { video.start("played:1", flow.design(), {}); }
+    void start() { video.start(flow, "played:1", flow.design(), {}); }
     void takeDisksAway() {
         for (const QString &root : roots) {
             QFile::rename(root, root + ".away");
