@@ -4,8 +4,6 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "printing/inside/kept_document.h"
-#include "printing/inside/strip_sheet.h"
-#include "printing/printer_choice.h"
 
 #include <QCryptographicHash>
 #include <QUuid>
@@ -216,10 +214,8 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
     order.copies = request.profiles.first().copies;
     order.firstId = request.place ? request.place->id : newJobId();
     order.createdAt = request.place ? request.place->createdAt : QDateTime::currentDateTime();
-    for (PrinterProfile &profile : request.profiles) {
-        profile = adaptedToStrips(profile, request.twoStrips);
+    for (PrinterProfile &profile : request.profiles)
         profile.copies = 1;
-    }
     const QString name = request.storedPicture, newName = order.firstId + "-original";
     QCoro::Task<QString> saving = name.isEmpty() ? store_.saveSource(newName, request.image) : store_.keepSource(name);
     if (request.reprintOf) {
@@ -398,8 +394,6 @@ bool PrinterService::canReprint(const PrintJob &job) const {
 
 QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int copies) {
     const PrintJobRef job = jobOf(recordKey);
-    if (!job->submittedProfile && job->status != PrintJobStatus::Unprinted)
-        throw Problem("该打印记录缺少打印机信息，无法补打");
     const QString picture = store_.sourcePath(job->srcAsset), document = keptDocument(store_, *job);
     const auto read = [picture, document, job] {
         checkKeptDocument(document, *job);
@@ -409,21 +403,13 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
     request.image = co_await async::inWorker(read);
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.storedPicture = job->srcAsset;
-    if (job->submittedProfile) request.profiles = {*job->submittedProfile}; // also if its printer is not ready now
-    const bool isFirst = job->status == PrintJobStatus::Unprinted;          // it goes wherever its template prints
-    const bool mayBeShared = copies > 1 && !job->profileId.isEmpty();
-    if (reprintRoute_ && (isFirst || mayBeShared) && job->documentAsset.isEmpty()) {
-        auto finding = reprintRoute_(job->templateName, isFirst ? QString() : job->profileId);
-        const QList<PrinterProfile> route = co_await finding;
-        if (!route.isEmpty()) request.profiles = route;
+    if (reprintRoute_) {
+        auto choosing = reprintRoute_(job, copies);
+        request.profiles = co_await choosing;
+    } else if (job->submittedProfile) {
+        request.profiles = {*job->submittedProfile};
     }
-    if (request.profiles.isEmpty()) { // a photo that was received without printing
-        co_await lookForPrinters();
-        request.profiles = choosePrinters({}, printers_.printers());
-        if (request.profiles.isEmpty())
-            throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
-    }
-    request.twoStrips = request.profiles.first().printMode == stripMode;
+    if (request.profiles.isEmpty()) throw Problem("该打印记录缺少打印机信息，无法补打");
     request.profiles.first().copies = copies; // the record holds the number that was ordered then
     request.templateName = job->templateName;
     request.sessionRef = job->sessionRef;

@@ -20,7 +20,6 @@ struct PrintRequest {
     QString storedPicture;          // the image's name in the history, if it is there already
     QList<PrinterProfile> profiles; // one for each printer that may print it; the first says how many copies
     QString templateName;           // a template's print turns to fit the paper
-    bool twoStrips = false;         // on one sheet, as the template has it
     QString sessionRef;
     QStringList sourceRefs;     // the capture tasks that the photo was made from
     QString eventId, eventName; // empty: the active event
@@ -98,8 +97,8 @@ public:
     // Orders a job anew, from its stored picture. A failed or cancelled one only once: if that fails too, the new job
     // can be reprinted. It waits for its own printer.
     bool canReprint(const PrintJob &job) const;
-    // The printers that share the copies of a reprint; none if that is only its own.
-    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(QString templateName, QString profileId)>;
+    // Who prints more copies of a record, see printersForReprint(); without this its own printer.
+    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies)>;
     void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
 
