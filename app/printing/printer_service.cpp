@@ -4,6 +4,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "printing/inside/kept_document.h"
+#include "printing/printed_photo.h"
 
 #include <QCryptographicHash>
 #include <QUuid>
@@ -51,6 +52,7 @@ QCoro::Task<DispatchOutcome> joined(QList<QFuture<DispatchOutcome>> copies) {
 struct PrinterService::Order {
     PrintRequest request;
     QString requestKey, firstId, groupId;
+    QStringList replaced; // the records whose place the copies take, one each
     QDateTime createdAt;
     int copies = 1;
     PhotoNumber photo;
@@ -60,7 +62,7 @@ struct PrinterService::Order {
 PrinterService::PrinterService(PrintHistoryStore &store, PrinterList &printers, Surroundings surroundings,
                                PrintSubmission::Pace pace)
     : store_(store), printers_(printers), surroundings_(std::move(surroundings)),
-      submission_(store, printers, surroundings_.iccFolder, pace) {
+      submission_(store, printers, surroundings_.iccFolder, pace), secondTap_(pace.secondTap) {
     connect(&store_, &PrintHistoryStore::changed, this, &PrinterService::jobsChanged);
     connect(&submission_, &PrintSubmission::taken, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::markSources);
@@ -137,7 +139,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
 QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     surroundings_.refuseDuringUpdate();
     co_await store_.load();
-    if (request.reprintOf && request.reprintOf->status != PrintJobStatus::Done && !canReprint(*request.reprintOf))
+    if (request.takesItsPlace && !canResubmit(store_.history(), *request.reprintOf))
         throw Problem("此任务已重新提交，不会重复打印"); // two taps within a second
     const QString requestKey = requestKeyOf(request);
     const std::vector<PrintJobRef> known =
@@ -209,6 +211,15 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
     return {.jobId = first->id, .outcome = QtFuture::makeReadyFuture(outcome), .orderedBefore = true};
 }
 
+// More copies of a photo are first of all those that it lacks.
+QStringList PrinterService::replacedBy(const PrintRequest &request) const {
+    if (request.takesItsPlace) return {recordKey(*request.reprintOf)};
+    QStringList keys;
+    for (const PrintJobRef &record : photoOf(store_.history(), *request.reprintOf).records)
+        if (lacksPrint(store_.history(), *record)) keys.prepend(recordKey(*record));
+    return keys;
+}
+
 QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request) {
     Order order;
     order.copies = request.profiles.first().copies;
@@ -220,6 +231,7 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
     QCoro::Task<QString> saving = name.isEmpty() ? store_.saveSource(newName, request.image) : store_.keepSource(name);
     if (request.reprintOf) {
         order.photo = {photoKey(*request.reprintOf), request.reprintOf->photoNumber};
+        order.replaced = replacedBy(request);
     } else if (originOf(request.sessionRef) != PrintOrigin::TestPage) {
         const QByteArray image = request.image;
         const QString eventId = request.eventId;
@@ -253,6 +265,7 @@ PrintJob PrinterService::describeCopy(const Order &order, int copy) {
         job.copyGroupId = order.groupId;
         if (!job.requestKey.isEmpty()) job.requestKey += "-copy-" + QString::number(copy);
     }
+    if (request.reprintOf) job.requestKey = order.replaced.value(copy - 1);
     job.copyIndex = copy;
     job.copyTotal = order.copies;
     job.assignmentConfirmed = false;
@@ -381,19 +394,31 @@ QCoro::Task<> PrinterService::removeJob(QString recordKey) {
     co_await store_.dismiss(recordKey);
 }
 
-bool PrinterService::canReprint(const PrintJob &job) const {
-    const PrintHistory &history = store_.history();
-    const auto reprints = history.ofRequest(recordKey(job));
-    // A failed reprint that is no longer on the list leaves its place to the original.
-    const auto isGivenUp = [&](const PrintJobRef &reprint) {
-        return reprint->status == PrintJobStatus::Cancelled ||
-               (history.isDismissed(recordKey(*reprint)) && canReprint(*reprint));
-    };
-    return job.mayBeOrderedAnew() && std::all_of(reprints.begin(), reprints.end(), isGivenUp);
+QCoro::Task<SubmissionReceipt> PrinterService::resubmit(QString recordKey) {
+    auto printing = printAgain(jobOf(recordKey), 1, true);
+    co_return co_await printing;
 }
 
 QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int copies) {
-    const PrintJobRef job = jobOf(recordKey);
+    PrintJobRef job = jobOf(recordKey);
+    if (!canPrintFrom(store_, *job))
+        if (const PrintJobRef source = sourceOf(store_, photoOf(store_.history(), *job))) job = source;
+    const QString photo = job->eventId + photoKey(*job);
+    auto &latest = latestReprint_;
+    const bool isOrdered = latest.receipt.resultCount() > 0 && !latest.since.hasExpired(secondTap_.count());
+    const bool isSecondTap =
+        latest.photo == photo && latest.copies == copies && (isOrdered || !latest.receipt.isFinished());
+    if (!isSecondTap) {
+        latest.photo = photo;
+        latest.copies = copies;
+        latest.since.start();
+        latest.receipt = async::Shared(printAgain(job, copies, false)).future();
+    }
+    QFuture<SubmissionReceipt> receipt = latest.receipt;
+    co_return co_await receipt;
+}
+
+QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int copies, bool takesItsPlace) {
     const QString picture = store_.sourcePath(job->srcAsset), document = keptDocument(store_, *job);
     const auto read = [picture, document, job] {
         checkKeptDocument(document, *job);
@@ -416,6 +441,8 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
     request.eventId = job->eventId;
     request.eventName = job->eventName;
     request.reprintOf = job;
-    co_await submission_.settle(recordKey); // or the old job might print as well
+    request.takesItsPlace = takesItsPlace;
+    const QString key = recordKey(*job);
+    co_await submission_.settle(key); // or the old job might print as well
     co_return co_await submitPrint(request);
 }

@@ -24,6 +24,7 @@ struct PrintRequest {
     QStringList sourceRefs;     // the capture tasks that the photo was made from
     QString eventId, eventName; // empty: the active event
     PrintJobRef reprintOf;
+    bool takesItsPlace = false; // that one failed, and is ordered anew: once
     PrintPlaceRef place;
 };
 
@@ -94,13 +95,16 @@ public:
     QCoro::Task<> cancelJob(QString recordKey);
     QCoro::Task<> removeJob(QString recordKey); // from the list; the record stays
 
-    // Orders a job anew, from its stored picture. A failed or cancelled one only once: if that fails too, the new job
-    // can be reprinted. It waits for its own printer.
-    bool canReprint(const PrintJob &job) const;
+    // More copies of a recorded photo, whenever and as often as somebody wants: from the record's own picture or, if
+    // that is gone, from the newest that is left. Two quick taps are one order.
+    QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
+
+    // Orders a failed or cancelled job anew, once, see canResubmit(). It waits for its own printer.
+    QCoro::Task<SubmissionReceipt> resubmit(QString recordKey);
+
     // Who prints more copies of a record, see printersForReprint(); without this its own printer.
     using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies)>;
     void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
-    QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
 
     // After a panorama that may lie half printed its printer is held until somebody has looked. At the start no DS620
     // gets a job before it is known which ones are held since before.
@@ -131,9 +135,11 @@ signals:
 private:
     struct Order;
 
+    QCoro::Task<SubmissionReceipt> printAgain(PrintJobRef job, int copies, bool takesItsPlace);
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
     QCoro::Task<Order> describe(PrintRequest request);
     QCoro::Task<> lookForPrinters();
+    QStringList replacedBy(const PrintRequest &request) const;
     PrintJob describeCopy(const Order &order, int copy);
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
     void markSources(const PrintJob &job);
@@ -148,6 +154,13 @@ private:
     Surroundings surroundings_;
     PrintSubmission submission_;
     Route reprintRoute_;
+    struct {
+        QString photo;
+        int copies = 0;
+        QElapsedTimer since;
+        QFuture<SubmissionReceipt> receipt;
+    } latestReprint_;
+    const std::chrono::milliseconds secondTap_;
     async::Chain orders_; // recorded one after another, in the order in which they came
     std::vector<PrintPlaceRef> places_;
     int jobCounter_ = 0;

@@ -230,7 +230,7 @@ TEST(PrintHistory, MakesRoomOnTheDisk) {
     history.put(std::make_shared<PrintJob>(failed));
     const auto left = [&] { return QDir(folder.path() + "/src").entryList(QDir::Files).join(' '); };
     removeOldPrints(folder.path(), history, now, [] { return 6'000'000'000; });
-    EXPECT_EQ(left(), "1.jpg 30.jpg 60.jpg");
+    EXPECT_EQ(left(), "1.jpg 100.jpg 30.jpg 60.jpg"); // somebody may bring one back after months
     removeOldPrints(folder.path(), history, now, [&] { return left().contains("60") ? 1'000'000'000 : 6'000'000'000; });
     EXPECT_EQ(left(), "1.jpg 30.jpg");
     removeOldPrints(folder.path(), history, now, [] { return 1'000'000'000; });
