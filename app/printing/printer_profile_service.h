@@ -34,11 +34,6 @@ public:
     // The finest resolution of the printers that a template's prints may go to; 0 if none is known.
     int printDpi(const QString &templateId, const QStringList &boundProfileIds) const;
 
-    // A profile for each printer that a template's prints may go to. Throws if one that it is bound to has no printer,
-    // or if one of both is a panorama and the other isn't, or has another length.
-    QCoro::Task<QList<PrinterProfile>> routeProfiles(QString templateId, QStringList boundProfileIds,
-                                                     QSizeF templateInches = {});
-
 signals:
     void changed();
     void damageFound(const QString &keptUnder); // the stored list was unreadable and is kept under another key

@@ -197,10 +197,10 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
 TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     Template design = strip();
     design.duplexStrip = true;
+    design.printerProfileIds = {async::wait(booth.profiles.create("DS620", "instant:DS620", "DS620")).id};
     async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
-    async::wait(booth.printerList.refresh());
     const GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id,
-                                       choosePrinters({}, booth.printerList.printers())};
+                                       async::wait(booth.prints.choosePrinters(design.id, nullptr, {}))};
     EXPECT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
     EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
 }
