@@ -147,8 +147,8 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     TemplateService templates{preferences, folder.filePath("pictures")};
     async::wait(templates.ensureLoaded());
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose, {}, [](const QString &, const BatchId &) { return QUrl(); }};
     PrintHistoryStore history{folder.path()};
     auto *paper = new InstantPrinter;
     std::vector<std::unique_ptr<PrintDriver>> drivers;

@@ -1,6 +1,7 @@
 #include "core/app_config.h"
 
 #include "base/wait.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
 #include <QTest>
