@@ -137,7 +137,8 @@ PhotographerUploadApi::PhotographerUploadApi(const Services &services) : service
 }
 
 QCoro::Task<QString> PhotographerUploadApi::token() {
-    co_await making_.run([this] { return readToken(); });
+    auto making = making_.run([this] { return readToken(); });
+    co_await making;
     const std::scoped_lock lock(mutex_);
     co_return QString::fromUtf8(token_);
 }
