@@ -21,8 +21,7 @@ QCoro::Task<> EventCodePrintModel::load() {
     const QPointer self = this;
     co_await services_.templates.ensureLoaded();
     if (!self) co_return;
-    for (const Template &design : services_.templates.templates())
-        if (subject_.templateIds.contains(design.id) && hasVisibleQr(design)) designs_ << design;
+    designs_ = services_.templates.qrTemplatesOfEvent(subject_.templateIds);
     if (designs_.isEmpty()) co_return end(services_.desk.text("event_code_no_template"));
     busy_ = false;
     choose(0);

@@ -1,19 +1,12 @@
 #include "shell/application/support.h"
 
+#include "cloud/feedback/diagnostics.h"
 #include "cloud/feedback_model.h"
-#include "core/build_info.h"
 #include "core/log_report.h"
 
-// What the log doesn't say by itself.
 static QCoro::Task<QString> gatherLogs(Core *core, AccountRoom *account, BeautyRoom *beauty) {
     const bool retouches = co_await beauty->service.isReady();
-    const Settings &settings = core->config.settings();
-    const auto word = [](bool isOn) { return isOn ? "on" : "off"; };
-    const QString diagnostics =
-        QStringLiteral("retouching: %1\nsounds: %2\nvoice: %3, %4\nversion: %5 (%6)\nsystem: %7, %8\nmachine: %9")
-            .arg(retouches ? "ready" : "not available", word(settings.soundEnabled), word(settings.voiceEnabled),
-                 settings.voicePack, build::version(), build::number(), QSysInfo::prettyProductName(),
-                 QSysInfo::kernelVersion(), account->api.machineId());
+    const QString diagnostics = diagnosticsOf(core->config.settings(), retouches, account->api.machineId());
     auto building = buildLogReport(core->log, diagnostics);
     co_return co_await building;
 }
