@@ -72,7 +72,6 @@ StyledPrint read(const GalleryItem &print, const QString &chosen, const Template
     if (styled.jpeg.isEmpty()) throw Problem("无法读取照片：" + QFileInfo(chosen).fileName());
     styled.frames = hasAiFrames(chosen) ? readAiFrames(chosen, roots) : namedFrames(group.folder, group.batch, design);
     styled.options.eventId = print.eventId;
-    styled.options.batch = group.batch;
     styled.options.givenNumber = readPhotoNumber(styled.jpeg);
     return styled;
 }

@@ -37,7 +37,7 @@ void compose(const QStringList &arguments) {
     async::wait(templates.change([&](TemplateLibrary &library) { library.assets << bundle.assets; }));
     FontCatalog fonts(AppPaths::ofThisUser().dataFolder() + "/imported_fonts");
     TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(engine, {}, [](const QString &, const BatchId &) { return QUrl(); });
+    PrintComposer composer(engine, {}, [](const QString &) { return QUrl(); });
     replaceFile(arguments.last(), async::wait(composer.composeWithCodes(bundle.design, photos, {.previewMode = true})));
 }
 

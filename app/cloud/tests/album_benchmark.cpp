@@ -215,7 +215,7 @@ void besidePhones(benchmark::State &state) {
     PreferencesStore preferences(wedding.folder.filePath("templates"));
     TemplateService templates(preferences, wedding.folder.filePath("pictures"));
     TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(engine, {}, [](const QString &, const BatchId &) { return QUrl(); });
+    PrintComposer composer(engine, {}, [](const QString &) { return QUrl(); });
     const Template design = buildDefaultTemplates().first();
     const QList<QByteArray> photos(4, photo(1));
 

@@ -146,7 +146,7 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     async::wait(templates.ensureLoaded());
     FontCatalog fonts;
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
     PrintHistoryStore history{folder.path()};
     auto *paper = new InstantPrinter;
     std::vector<std::unique_ptr<PrintDriver>> drivers;

@@ -107,7 +107,7 @@ struct PlayedSession {
     TemplateService templates{preferences, folder.filePath("pictures")};
     FontCatalog fonts;
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
 
     BeautyService beauty;
     FilterService filters{{}, folder.filePath("filters")};
