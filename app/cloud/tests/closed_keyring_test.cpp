@@ -2,10 +2,10 @@
 #include "cloud/tests/upload_booth.h"
 #include "templates/print_composer.h"
 #include "testing/keyring.h"
+#include "testing/wait.h"
 
 #include <QImage>
 #include <QProcess>
-#include <QTest>
 
 namespace {
 
@@ -82,7 +82,7 @@ TEST(ClosedKeyring, StopsNoPrint) {
     async::wait(booth.machine.heartbeat());
     EXPECT_FALSE(booth.machine.waitsForKeyring());
     booth.uploads.wake();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.uploads.count(UploadStatus::Success) == 1; }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return booth.uploads.count(UploadStatus::Success) == 1; }));
     for (const QString &code : codes) {
         ASSERT_TRUE(code.startsWith("https://photos.example/a/")) << code.toStdString();
         const HttpRequest request{.address = QUrl(server.address() + code.mid(22))};
