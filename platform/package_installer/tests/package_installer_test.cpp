@@ -1,5 +1,6 @@
 #include "platform/file_digest/file_digest.h"
 #include "platform/package_installer/package_installer.h"
+#include "testing/wait.h"
 
 #include "base/files.h"
 #include "base/wait.h"
