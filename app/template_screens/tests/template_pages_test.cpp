@@ -122,14 +122,18 @@ TEST_F(TemplatePages, AFrameGetsItsAiStyle) {
     const QList<TemplateElement> &elements = editor->document()->current().elements;
     const auto isPhoto = [](const TemplateElement &element) { return element.type == ElementType::Photo; };
     editor->select(std::find_if(elements.begin(), elements.end(), isPhoto)->id);
-    ASSERT_TRUE(page::placeOf(view, "frameStyleButton")); // below the others in its section
-    QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
-    panel->setProperty("contentY", panel->property("contentY").toReal() + placeIn(view, "frameStyleButton").y() - 400);
-    ASSERT_TRUE(page::click(view, "frameStyleButton"));
+    const auto openStyles = [this] {
+        if (!page::placeOf(view, "frameStyleButton")) return false; // below the others in its section
+        QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
+        const double place = panel->property("contentY").toReal() + placeIn(view, "frameStyleButton").y();
+        panel->setProperty("contentY", place - 400);
+        return page::click(view, "frameStyleButton");
+    };
+    ASSERT_TRUE(openStyles());
     ASSERT_TRUE(page::click(view, "style-anime"));
     EXPECT_EQ(editor->document()->selected()->aiStyle, "anime");
     EXPECT_TRUE(page::savePicture(view, "editor_ai_style"));
-    ASSERT_TRUE(page::click(view, "frameStyleButton"));
+    ASSERT_TRUE(openStyles());
     ASSERT_TRUE(page::click(view, "style-none"));
     EXPECT_FALSE(editor->document()->selected()->aiStyle);
 }
