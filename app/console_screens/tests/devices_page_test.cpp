@@ -9,6 +9,7 @@
 #include "guest_screens/start/guest_camera.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "testing/wifi_camera.h"
 
 #include <gtest/gtest.h>
