@@ -110,14 +110,14 @@ TEST(DeviceCenter, NeverWritesToAnotherCamera) {
         const async::Shared<void> applying(booth.center.applyPlan(booth.eosId, plan));
         QTest::qWait(int(random.bounded(300)));
         booth.usb.unplug(booth.eos);
-        EXPECT_TRUE(booth.waitFor([&] { return applying.future().isFinished(); }));
-        EXPECT_TRUE(booth.waitFor([&] { return !findCamera(booth.service.devices(), booth.eosId); }));
+        EXPECT_TRUE(waitFor([&] { return applying.future().isFinished(); }));
+        EXPECT_TRUE(waitFor([&] { return !findCamera(booth.service.devices(), booth.eosId); }));
         booth.usb.plug(booth.eos);
-        EXPECT_TRUE(booth.waitFor([&] { return findCamera(booth.service.devices(), booth.eosId); }));
+        EXPECT_TRUE(waitFor([&] { return findCamera(booth.service.devices(), booth.eosId); }));
     }
     const QStringList settings = other.trace().filter(QRegularExpression("^D10[1-9A] = "));
     EXPECT_EQ(settings, QStringList());
-    EXPECT_TRUE(booth.waitFor([&] { return failureOf(booth.hub.capture(booth.eosId)).isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return failureOf(booth.hub.capture(booth.eosId)).isEmpty(); }));
 }
 
 TEST(DeviceCenter, FindsOutHowOtherCamerasAreAsked) {
@@ -125,7 +125,7 @@ TEST(DeviceCenter, FindsOutHowOtherCamerasAreAsked) {
     ScriptedDriver driver;
     booth.registry.add(driver);
     ASSERT_TRUE(booth.start());
-    ASSERT_TRUE(booth.waitFor([&] { return findCamera(booth.service.devices(), "canon:1"); }));
+    ASSERT_TRUE(waitFor([&] { return findCamera(booth.service.devices(), "canon:1"); }));
     const CameraParams params = async::wait(booth.center.readAll("canon:1"));
     EXPECT_EQ(params.value(aperture), 48);
     EXPECT_EQ(params.choices(aperture), fixedChoices(aperture));
@@ -141,16 +141,16 @@ TEST(BrandParams, ShowWhatTheMakersDriverTells) {
     booth.registry.add(driver);
     ASSERT_TRUE(booth.start());
     BrandParamsModel model(booth.hub, booth.locale, "canon:1");
-    ASSERT_TRUE(booth.waitFor([&] { return !model.isLoading(); }));
+    ASSERT_TRUE(waitFor([&] { return !model.isLoading(); }));
     ASSERT_EQ(model.rows().size(), 2);
     EXPECT_EQ(model.rows()[1].hint, "当前值：7");
     model.choose("iso", 1);
-    ASSERT_TRUE(booth.waitFor([&] { return !model.message().isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return !model.message().isEmpty(); }));
     EXPECT_EQ(model.message(), "ISO感光度已应用并确认");
     EXPECT_EQ(model.rows()[0].index, 1);
     driver.takes = false;
     model.choose("iso", 0);
-    ASSERT_TRUE(booth.waitFor([&] { return model.message().startsWith("未确认应用："); }));
+    ASSERT_TRUE(waitFor([&] { return model.message().startsWith("未确认应用："); }));
     EXPECT_EQ(model.rows()[0].index, 1);
 
     // Beside the live picture, too.
@@ -170,7 +170,7 @@ TEST(CardCopy, BeginsWithATestShotThatHasArrivedSo) {
     EXPECT_EQ(booth.eosHas(0xD11C), 4U) << "a guest's photo goes the safe way";
     async::wait(booth.hub.takeTestShot(booth.eosId));
     EXPECT_EQ(booth.eosHas(0xD11C), 6U);
-    ASSERT_TRUE(booth.waitFor([&] { return booth.hub.keepsCopyOnCard(booth.eosId); }));
+    ASSERT_TRUE(waitFor([&] { return booth.hub.keepsCopyOnCard(booth.eosId); }));
     async::wait(booth.hub.capture(booth.eosId));
     EXPECT_EQ(booth.eosHas(0xD11C), 6U);
 }

@@ -1,6 +1,7 @@
 #include "core/app_config.h"
 
 #include "base/wait.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -83,7 +84,7 @@ TEST_F(AppConfigTest, SavesAllOfAChangeAndTellsOnce) {
             settings.countdownSeconds = seconds;
             settings.photoNumberPrefixes.desktop = "桌面";
         })));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return told == 2; }));
+    EXPECT_TRUE(waitFor([&] { return told == 2; }));
 
     AppConfig again(store);
     async::wait(again.load());

@@ -22,11 +22,15 @@ T.AbstractButton {
         second.stop();
         doubled = true;
     }
-    onReleased: if (doubled) { // a dialog that opens before it would take the release, and the next tap with it
-        doubled = false;
-        editAsked();
-    }
 
+    Timer { // a dialog that opens before the release would take it, and the next tap with it; a finger has let go already
+        interval: 0
+        running: item.doubled && !item.pressed
+        onTriggered: {
+            item.doubled = false;
+            item.editAsked();
+        }
+    }
     Timer {
         id: second
 

@@ -4,16 +4,14 @@
 #include "platform/app_paths/app_paths.h"
 #include "template_screens/ai/ai_template_model.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 #include <random>
 
 namespace {
-
-constexpr int patience = 60'000; // ms: many may build on this machine
 
 // A print that somebody likes: two photos on a flowery ground, with names.
 QByteArray likedPrint() {
@@ -62,7 +60,6 @@ protected:
         auto asking = navigator_.askRoute("/ai-template");
         made_ = co_await asking;
     }
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, patience); }
     bool rests() {
         return waitFor([&] { return !model_->isBusy(); });
     }

@@ -3,6 +3,7 @@
 #include "template_screens/tests/template_booth.h"
 #include "templates/png_file.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QPainter>
 #include <QQuickItem>
@@ -10,8 +11,6 @@
 #include <gtest/gtest.h>
 
 namespace {
-
-constexpr int patience = 60'000; // ms: many may build on this machine
 
 struct TemplatePages : testing::Test, TemplateBooth {
     std::unique_ptr<TemplateEditorModel> editor;
@@ -22,13 +21,12 @@ struct TemplatePages : testing::Test, TemplateBooth {
     void openEditor(const QString &id = "tpl-002", QSize size = {1280, 800}) {
         editor = edit(id);
         ASSERT_TRUE(page::open(view, "TemplateScreens/editor/TemplateEditorPage", *editor, size));
-        ASSERT_TRUE(
-            QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }, patience));
+        ASSERT_TRUE(waitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }));
     }
     void openLibrary(QSize size = {1280, 800}) {
         library = std::make_unique<TemplateLibraryModel>(templates, cloud, notices, navigator);
         ASSERT_TRUE(page::open(view, "TemplateScreens/library/TemplateLibraryPage", *library, size));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return library->isLoaded(); }, patience));
+        ASSERT_TRUE(waitFor([&] { return library->isLoaded(); }));
     }
     // A coloured frame with two white openings.
     QString designedPicture(const QString &name) const {
@@ -82,7 +80,7 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     ASSERT_TRUE(page::click(view, "saveTemplate"));
     EXPECT_TRUE(page::savePicture(view, "editor_unbound"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "模板已保存 (4 张)"; }, patience));
+    EXPECT_TRUE(waitFor([&] { return notices.text() == "模板已保存 (4 张)"; }));
     EXPECT_EQ(templates.findTemplate("tpl-002")->elements.size(), 7);
     ASSERT_TRUE(page::click(view, "backToLibrary"));
     EXPECT_EQ(navigator.currentRoute(), "/template-library");
@@ -109,7 +107,7 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     openEditor();
     const auto answerOfTest = [&] {
         EXPECT_TRUE(page::click(view, "template-print-test"));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->property("testing").toBool(); }, patience));
+        EXPECT_TRUE(waitFor([&] { return !editor->printing()->property("testing").toBool(); }));
         return notices.text();
     };
     EXPECT_EQ(answerOfTest(), "请先在右侧「打印机绑定」中选择打印配置");
@@ -117,8 +115,7 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     EXPECT_EQ(editor->document()->current().printerProfileIds, QStringList(profile));
     EXPECT_EQ(editor->printing()->binding()->saved(), QStringList());
     ASSERT_TRUE(page::click(view, "saveTemplate")); // without a question
-    ASSERT_TRUE(
-        QTest::qWaitFor([&] { return editor->printing()->binding()->saved() == QStringList(profile); }, patience));
+    ASSERT_TRUE(waitFor([&] { return editor->printing()->binding()->saved() == QStringList(profile); }));
 
     editor->add("qr");
     EXPECT_TRUE(answerOfTest().startsWith("模板含单张照片二维码"));
@@ -127,13 +124,13 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     eventCode = "https://album.example/activity";
     for (const bool confirms : {false, true}) {
         ASSERT_TRUE(page::click(view, "template-print-test"));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return editor->printing()->test() != nullptr; }, patience));
+        ASSERT_TRUE(waitFor([&] { return editor->printing()->test() != nullptr; }));
         EXPECT_TRUE(page::savePicture(view, "editor_test_print"));
         if (confirms)
             ASSERT_TRUE(page::click(view, "template-test-confirm-print"));
         else
             QTest::keyClick(&view, Qt::Key_Escape);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->test(); }, patience));
+        ASSERT_TRUE(waitFor([&] { return !editor->printing()->test(); }));
         EXPECT_EQ(printing.jobsAt("mac_cups:front"), 0); // it waits for the printer
         EXPECT_EQ(notices.text().startsWith("1 份模板测试已加入打印队列"), confirms);
     }
@@ -157,14 +154,14 @@ TEST_F(TemplatePages, OpeningsOfAPictureBecomePhotoPlaces) {
     openEditor();
     qputenv("BOOTH_CHOOSE", designedPicture("婚礼.png").toUtf8());
     ASSERT_TRUE(page::click(view, "findSlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return editor->slotSearch()->editor(); }));
     EXPECT_EQ(editor->slotSearch()->editor()->regions().size(), 2);
     EXPECT_TRUE(page::savePicture(view, "slots"));
     ASSERT_TRUE(page::click(view, "previewSlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor()->hasResult(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return editor->slotSearch()->editor()->hasResult(); }));
     EXPECT_TRUE(page::savePicture(view, "slots_result"));
     ASSERT_TRUE(page::click(view, "applySlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->slotSearch()->isBusy(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return !editor->slotSearch()->isBusy(); }));
     const Template &design = editor->document()->current();
     EXPECT_EQ(design.orientation, CanvasOrientation::Landscape);
     EXPECT_EQ(design.photoCount, 2);
@@ -183,7 +180,7 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     library->batch()->setFiles({designedPicture("a.png"), folder.filePath("text.png"), designedPicture("b.png")});
     EXPECT_TRUE(page::savePicture(view, "batch"));
     ASSERT_TRUE(page::click(view, "startBatch"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return library->batch()->isDone(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return library->batch()->isDone(); }));
     EXPECT_EQ(library->batch()->created(), 2);
     EXPECT_TRUE(library->batch()->problems().first().startsWith("text.png：模板图片无法解析"));
     EXPECT_TRUE(page::savePicture(view, "batch_done"));
@@ -202,5 +199,5 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     EXPECT_TRUE(page::savePicture(view, "library_selecting"));
     ASSERT_TRUE(page::click(view, "delete-templates-confirm"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已删除 1 个模板"; }, patience));
+    EXPECT_TRUE(waitFor([&] { return notices.text() == "已删除 1 个模板"; }));
 }

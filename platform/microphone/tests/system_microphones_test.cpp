@@ -2,6 +2,7 @@
 
 #include "base/problem.h"
 #include "testing/sound_server.h"
+#include "testing/wait.h"
 
 #include <gtest/gtest.h>
 #include <mutex>
@@ -31,12 +32,10 @@ TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
     });
     QProcess player;
     player.start("sh", {"-c", "sox -n -t wav -r 48000 - synth 1 sine 880 gain -6 | paplay"});
-    EXPECT_TRUE(QTest::qWaitFor(
-        [&] {
-            const std::lock_guard lock(mutex);
-            return loud > 10'000;
-        },
-        30'000));
+    EXPECT_TRUE(waitFor([&] {
+        const std::lock_guard lock(mutex);
+        return loud > 10'000;
+    }));
     const std::lock_guard lock(mutex);
     EXPECT_LE(last, Microphones::Clock::now()) << "nothing is heard before it sounds";
     EXPECT_GT(last, first);
