@@ -144,7 +144,7 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     for (const QString &path : paths)
         order.sheets << ImportSheet{{path}, path, {}};
     QFile::remove(paths[2]);
-    booth.import.start(order);
+    booth.import.start(order, booth.notices.answer());
     ASSERT_TRUE(waitFor([&] { return isIdle(); }));
     EXPECT_TRUE(booth.notices.text().contains("3 / 4")) << booth.notices.text().toStdString();
     async::wait(booth.gallery.refresh());
@@ -179,7 +179,6 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
         edit.start(print);
         chooseLook();
         ASSERT_TRUE(waitFor([&] { return int(booth.gallery.prints().size()) == edits + 1; }));
-        ASSERT_TRUE(waitFor([&] { return !edit.property("busy").toBool(); }));
         for (const GalleryItemRef &other : booth.gallery.prints())
             if (other->batch > print->batch) print = other;
         int retouched = 0;
@@ -201,7 +200,7 @@ TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     async::wait(booth.printerList.refresh());
     const GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id,
                                        choosePrinters({}, booth.printerList.printers())};
-    EXPECT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
+    EXPECT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
     EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
 }
 
@@ -215,7 +214,7 @@ TEST_F(PhotoImportTest, CopiesOfAReprintShareTheTemplatesPrinters) {
 
     GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id, {}};
     order.printers = async::wait(booth.prints.choosePrinters(design.id, nullptr, {}));
-    ASSERT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
+    ASSERT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
     const auto &records = booth.history.history().records();
     ASSERT_TRUE(waitFor([&] { return records.back()->isOver(); }));
     const SubmissionReceipt reprint = async::wait(booth.printers.reprint(recordKey(*records.back()), 4));

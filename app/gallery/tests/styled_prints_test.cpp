@@ -187,7 +187,8 @@ TEST_F(StyledPrintsTest, APrintIsFinishedBehindTheCamera) {
     dialog = std::make_unique<AiEffectModel>(booth->styles(), opened, keep);
     dialog->choose(0, "anime");
     ASSERT_TRUE(waitFor([&] { return !dialog->property("painting").toBool(); }));
-    EXPECT_EQ(booth->notices.text(), "ai_effect_failed");
+    const QString failed = booth->locale.text("ai_effect_failed", {{"reason", ""}});
+    EXPECT_TRUE(booth->notices.text().startsWith(failed)) << booth->notices.text().toStdString();
     EXPECT_FALSE(dialog->property("edited").toBool());
     EXPECT_EQ(dialog->print().jpeg, opened.jpeg);
     EXPECT_EQ(kept, 2);
