@@ -6,6 +6,7 @@
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <csignal>
 
 // A sound server of its own, whose output is recorded instead of played.
 class SoundServer {
@@ -22,6 +23,7 @@ public:
         isReady_ = waitFor([this] { return heardBytes() > 0; });
     }
     ~SoundServer() {
+        setHanging(false);
         recorder_.kill();
         recorder_.waitForFinished();
         server_.terminate();
@@ -30,6 +32,7 @@ public:
     }
 
     bool isReady() const { return isReady_; }
+    void setHanging(bool hangs) const { ::kill(pid_t(server_.processId()), hangs ? SIGSTOP : SIGCONT); }
     qint64 heardBytes() const { return QFileInfo(record_).size(); } // silence, too
     bool hasSoundSince(qint64 byte) const { return !readFile(record_).mid(byte).replace('\0', "").isEmpty(); }
 

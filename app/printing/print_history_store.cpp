@@ -4,6 +4,7 @@
 #include "base/worker.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
+#include "printing/printed_photo.h"
 
 #include <QDir>
 #include <QStorageInfo>
@@ -14,6 +15,7 @@ constexpr int thumbnailWidth = 360;
 constexpr qint64 spareBytes = 5'000'000'000;
 
 qint64 freeBytes(const QString &folder) { return QStorageInfo(folder).bytesAvailable(); }
+bool isShort(const QString &folder) { return freeBytes(folder) < spareBytes; }
 
 // A change sets one record, or one fact about the history, so it may be applied twice.
 void apply(PrintHistory &history, const QJsonObject &change) {
@@ -49,18 +51,20 @@ QByteArray makeThumbnail(const QByteArray &image) {
 void removeOldPrints(const QString &folder, const PrintHistory &history, const QDateTime &now,
                      const std::function<qint64()> &freeBytes) {
     QSet<QString> needed;
-    for (const PrintJobRef &job : history.records())
-        if ((job->mayBeOrderedAnew() && !history.isDismissed(recordKey(*job))) || !job->isOver())
+    for (const PrintJobRef &job : history.records()) {
+        const bool mayPrint =
+            job->status == PrintJobStatus::Unprinted ? lacksPrint(history, *job) : canResubmit(history, *job);
+        if (!job->isOver() || (mayPrint && !history.isDismissed(recordKey(*job))))
             needed << job->srcAsset << job->documentAsset;
+    }
     for (const char *kind : {panoramasBeside, "src", "documents"}) {
         const auto prints =
             QDir(folder + "/" + kind)
                 .entryInfoList(QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot, QDir::Time | QDir::Reversed);
         for (const QFileInfo &print : prints) { // the oldest first
-            const bool isOld = print.lastModified().daysTo(now) > 90;
-            if (!isOld && freeBytes() >= spareBytes) break;
+            if (freeBytes() >= spareBytes) return;
             const bool isPrinting = print.isDir() && print.lastModified().secsTo(now) < 3600;
-            if (!isOld && (isPrinting || needed.contains(print.fileName()))) continue;
+            if (isPrinting || needed.contains(print.fileName())) continue;
             print.isDir() ? QDir(print.filePath()).removeRecursively() : QFile::remove(print.filePath());
         }
     }
@@ -88,10 +92,11 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
         std::shared_ptr<Ledger> ledger;
         PrintHistory history;
         QString aside;
+        QStringList interrupted;
     };
     const QString folder = folder_;
     const QByteArray earlier = earlierIndex_().toUtf8();
-    const auto read = [folder, earlier] {
+    const auto read = [folder, earlier, firstToGo = firstToGo_] {
         for (const char *name : {"ledger", "thumbs", "src", "documents"})
             if (!QDir().mkpath(folder + "/" + name)) throw Problem("打印账本目录不可用");
         const QString index = folder + "/ledger/index.json";
@@ -104,17 +109,25 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
                                 }};
         const auto ledger = std::make_shared<Ledger>(index, form);
         const PrintHistory stored = ledger->read();
+        QStringList interrupted;
         for (const PrintJobRef &job : stored.records())
-            if (const auto repaired = repairedAfterRestart(*job, QDateTime::currentDateTime()))
+            if (const auto repaired = repairedAfterRestart(*job, QDateTime::currentDateTime())) {
                 ledger->change([&](const PrintHistory &) { return QJsonObject{{"record", repaired->toJson()}}; });
+                interrupted << recordKey(*repaired);
+            }
+        firstToGo([&] { return isShort(folder); });
         removeOldPrints(folder, ledger->read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
-        return Loaded{ledger, ledger->read(), *aside};
+        return Loaded{ledger, ledger->read(), *aside, interrupted};
     };
     Loaded loaded = co_await async::inWorker(read);
     ledger_ = std::make_unique<LedgerQueue<PrintHistory>>(loaded.ledger);
     history_ = std::move(loaded.history);
     qInfo().noquote() << "[PrintHistoryStore] ✅ 加载" << history_.records().size() << "条打印历史";
     if (!loaded.aside.isEmpty()) emit damageFound(loaded.aside);
+    std::vector<PrintJobRef> jobs;
+    for (const QString &key : loaded.interrupted)
+        jobs.push_back(history_.byKey(key));
+    if (!jobs.empty()) emit interrupted(jobs);
     emit changed();
 }
 
@@ -183,6 +196,8 @@ QCoro::Task<> PrintHistoryStore::fold() {
 
 // A booth that runs for days fills its disk.
 QCoro::Task<> PrintHistoryStore::makeRoom() {
+    const auto begin = [folder = folder_, firstToGo = firstToGo_] { firstToGo([&] { return isShort(folder); }); };
+    co_await async::inWorker(begin);
     const auto work = [folder = folder_](Ledger &ledger) {
         removeOldPrints(folder, ledger.read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
     };
@@ -190,8 +205,8 @@ QCoro::Task<> PrintHistoryStore::makeRoom() {
 }
 
 QCoro::Task<QString> PrintHistoryStore::saveSource(QString baseName, QByteArray image) {
-    const auto isShort = [folder = folder_] { return freeBytes(folder) < spareBytes; };
-    const bool needsRoom = co_await async::inWorker(isShort);
+    const auto look = [folder = folder_] { return isShort(folder); };
+    const bool needsRoom = co_await async::inWorker(look);
     if (needsRoom) co_await makeRoom();
     const QString name = safeAssetName(baseName) + "_input.jpg", path = folder_ + "/src/" + name;
     const auto work = [path, image] { replaceFile(path, image); };

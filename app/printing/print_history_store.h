@@ -10,8 +10,8 @@
 // Where panoramas are kept, seen from the history's folder.
 inline constexpr const char *panoramasBeside = "../dnp-ds620-jobs";
 
-// The pictures of prints older than 90 days go, and the oldest ones before that while the disk is nearly full, except
-// those that are still to be printed. Records and thumbnails stay. Blocks.
+// While the disk is nearly full the pictures of the oldest prints go, except those that are still to be printed.
+// Records and thumbnails stay. Blocks.
 void removeOldPrints(const QString &folder, const PrintHistory &history, const QDateTime &now,
                      const std::function<qint64()> &freeBytes);
 
@@ -25,6 +25,11 @@ public:
     explicit PrintHistoryStore(
         QString folder, std::function<QString()> earlierIndex = [] { return QString(); });
     ~PrintHistoryStore() override;
+
+    // What else fills this disk and is needed less than the pictures of prints: it goes first, as long as the disk is
+    // short of room. Called in a worker.
+    using MakeRoom = std::function<void(const std::function<bool()> &isShort)>;
+    void setFirstToGo(MakeRoom makeRoom) { firstToGo_ = std::move(makeRoom); }
 
     // Everybody who asks meanwhile waits for the same reading; after a failure the next call tries anew, and until one
     // succeeds nothing can be changed.
@@ -59,7 +64,8 @@ public:
 
 signals:
     void changed();
-    void damageFound(const QString &setAside); // the history goes on from its backup
+    void damageFound(const QString &setAside);              // the history goes on from its backup
+    void interrupted(const std::vector<PrintJobRef> &jobs); // the booth ended before they did; nobody prints them now
 
 private:
     using Ledger = LedgerFile<PrintHistory>;
@@ -71,6 +77,7 @@ private:
 
     QString folder_;
     std::function<QString()> earlierIndex_;
+    MakeRoom firstToGo_ = [](const std::function<bool()> &) {};
     std::unique_ptr<LedgerQueue<PrintHistory>> ledger_;
     async::Once loading_;
     PrintHistory history_;

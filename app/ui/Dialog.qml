@@ -23,6 +23,7 @@ T.Popup {
     focus: true
 
     T.Overlay.modal: Rectangle {
+        objectName: "veil"
         color: Theme.veil
     }
     background: Rectangle {

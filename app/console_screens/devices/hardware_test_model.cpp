@@ -3,6 +3,8 @@
 #include "cameras/mock_camera_driver.h"
 #include "printing/printer_choice.h"
 
+using namespace std::chrono_literals;
+
 struct HardwareTestModel::Results {
     QByteArray print;
     QString photoPath, printPath, jobId;
@@ -11,13 +13,13 @@ struct HardwareTestModel::Results {
 HardwareTestModel::HardwareTestModel(const Chain &chain, Navigator &navigator, const LocaleService &locale)
     : chain_(chain), navigator_(navigator), locale_(locale) {
     connect(&chain_.hub, &CameraHub::devicesChanged, this, &HardwareTestModel::changed);
-    detect();
+    list(chain_.hub.listDevices());
 }
 
 QList<TestCamera> HardwareTestModel::cameras() const {
     QList<TestCamera> cameras;
     for (const CameraDescriptor &camera : chain_.hub.service().devices())
-        cameras << TestCamera{camera.id, camera.name, camera.manufacturer + " · " + camera.id};
+        cameras << TestCamera{camera.id, camera.name, camera.manufacturer};
     return cameras;
 }
 
@@ -26,22 +28,23 @@ void HardwareTestModel::select(const QString &id) {
     emit changed();
 }
 
-void HardwareTestModel::detect() {
+void HardwareTestModel::detect() { list(chain_.hub.lookAnew()); }
+
+void HardwareTestModel::list(Listing listing) {
     loading_ = true;
     error_.clear();
     emit changed();
-    async::detach(this, list(&chain_.hub, this), [this](const Problem &problem) {
+    async::detach(this, await(std::move(listing), this), [this](const Problem &problem) {
         loading_ = false;
         error_ = problem.text();
         emit changed();
     });
 }
 
-QCoro::Task<> HardwareTestModel::list(CameraHub *hub, QPointer<HardwareTestModel> self) {
-    auto listing = hub->listDevices();
+QCoro::Task<> HardwareTestModel::await(Listing listing, QPointer<HardwareTestModel> self) {
     co_await listing;
     if (!self) co_return;
-    const CameraList &cameras = hub->service().devices();
+    const CameraList cameras = self->chain_.hub.familiarCameras();
     self->loading_ = false;
     self->select(cameras.empty() ? QString() : cameras.front().id);
 }
@@ -121,9 +124,21 @@ QCoro::Task<QString> HardwareTestModel::print(Chain chain, std::shared_ptr<Resul
     request.profiles = {plainProfile(*printer)};
     request.templateName = "照片待打印";
     request.sessionRef = testPageRef;
+    const QString title = request.templateName;
+    request.place = chain.printing.reservePlace(title, 1);
+    const QString record = request.place->recordId;
     auto ordering = chain.printing.submitPrint(request);
     const SubmissionReceipt receipt = co_await ordering;
     QFuture<DispatchOutcome> ending = receipt.outcome;
+    while (!ending.isFinished()) {
+        if (chain.printing.isHeldUp(record)) { // or the sheet would come out hours later, when nobody expects it
+            const QString reason = chain.printing.history().history().byKey(record)->outputMessage;
+            auto takingBack = chain.printing.removeJob(record);
+            co_await takingBack;
+            throw Problem(reason);
+        }
+        co_await QCoro::sleepFor(200ms);
+    }
     const DispatchOutcome outcome = co_await ending;
     if (outcome.cancelled) throw PrintCancelled();
     if (!outcome.error.isEmpty()) throw Problem(outcome.error);

@@ -156,9 +156,7 @@ TEST_F(GalleryPageTest, TheOpenBoothTellsAtOnceWhatCameOfATap) {
     QFile::resize(damaged, QFileInfo(damaged).size() / 2);
     model.import()->choosePhotos(ImportModel::Single, {damaged});
     reads(text("import_unreadable", {{"photos", "damaged.jpg"}}));
-    const QList<Template> templates = booth.templates.templates();
-    for (const Template &design : templates)
-        async::wait(booth.templates.deleteTemplate(design.id));
+    async::wait(booth.templates.change([](TemplateLibrary &library) { library.templates.clear(); }));
     model.import()->choosePhotos(ImportModel::Collage, {photo});
     reads(text("import_no_template"));
 

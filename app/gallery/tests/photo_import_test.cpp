@@ -196,10 +196,10 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
 TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     Template design = strip();
     design.duplexStrip = true;
-    async::wait(booth.templates.updateTemplate(design));
-    async::wait(booth.printerList.refresh());
+    design.printerProfileIds = {async::wait(booth.profiles.create("DS620", "instant:DS620", "DS620")).id};
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
     const GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id,
-                                       choosePrinters({}, booth.printerList.printers())};
+                                       async::wait(booth.prints.choosePrinters(design.id, nullptr, {}))};
     EXPECT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
     EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
 }
@@ -210,7 +210,7 @@ TEST_F(PhotoImportTest, CopiesOfAReprintShareTheTemplatesPrinters) {
     Template design = strip();
     for (const PrinterInfo &printer : booth.printer->printers)
         design.printerProfileIds << async::wait(booth.profiles.create(printer.name, printer.id, printer.name)).id;
-    async::wait(booth.templates.updateTemplate(design));
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
 
     GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id, {}};
     order.printers = async::wait(booth.prints.choosePrinters(design.id, nullptr, {}));

@@ -37,7 +37,7 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
 
     const QString film = filters.films().films()[2].id;
     model.choose(film);
-    EXPECT_TRUE(waitFor([&] { return !model.isRendering() && !model.picture().isNull(); }));
+    EXPECT_TRUE(waitFor([&] { return !model.isRendering() && model.picture().isValid(); }));
     EXPECT_TRUE(page::savePicture(view, "enhance"));
     model.choose(own);
     EXPECT_TRUE(waitFor([&] { return !model.isRendering(); }));
@@ -47,5 +47,5 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
     ASSERT_TRUE(page::click(view, "enhancePrint"));
     EXPECT_EQ(navigator.currentRoute(), "/print-queue");
     state.clearGroup(); // the next guest begins
-    EXPECT_TRUE(model.picture().isNull());
+    EXPECT_FALSE(model.picture().isValid());
 }

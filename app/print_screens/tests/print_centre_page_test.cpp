@@ -241,7 +241,7 @@ TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {
     ASSERT_TRUE(sees(PrintTaskMonitorModel::Waiting, 1));
     EXPECT_TRUE(waitFor([&] { return notices.text().startsWith("补打已加入待打印队列："); }));
     monitor.select(failed);
-    EXPECT_FALSE(monitor.shown().canReprint);
+    EXPECT_TRUE(monitor.shown().resubmitted);
     EXPECT_TRUE(page::savePicture(*view, "print_centre_failed"));
 }
 

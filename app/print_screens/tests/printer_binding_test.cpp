@@ -76,7 +76,10 @@ TEST_F(PrinterBindingTest, AsksForAPrinter) {
 TEST_F(PrinterBindingTest, PrintsOneTestCopyOnTheChosenPrinter) {
     const QString picture = folder.filePath("test.jpg");
     QImage(600, 400, QImage::Format_RGB32).save(picture);
-    TemplateTestPrintModel model(desk, {"t", "婚礼", ids.mid(0, 2), false, {152.4, 101.6}}, picture);
+    Template design;
+    design.name = "婚礼";
+    design.printerProfileIds = ids.mid(0, 2);
+    TemplateTestPrintModel model(desk, design, picture);
     async::wait(model.load());
     model.setProperty("chosen", 1);
     QString message;

@@ -143,8 +143,7 @@ TEST(PrintRoad, PrintsStripsInThePrintersColours) {
     profile.iccFile = booth.service.iccProfiles().import(files + "photo_paper.icc");
     PrintRequest request;
     request.image = encoded(photo({600, 1800}), "JPEG");
-    request.profiles = {profile};
-    request.twoStrips = true;
+    request.profiles = {adaptedToStrips(profile, true)};
     request.sessionRef = "PB-1";
     const SubmissionReceipt receipt = async::wait(booth.service.submitPrint(request));
     ASSERT_EQ(outcomeOf(receipt).error, "");

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "printing/printed_photo.h"
 #include "runner/printing/native_printer.h"
 #include "testing/print_server.h"
 #include "testing/wait.h"
@@ -196,8 +197,8 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
     async::wait(next.service.warmUp());
     for (const QString &key : keys) {
         const PrintJob failed = *next.store.history().byKey(key);
-        EXPECT_TRUE(next.service.canReprint(failed));
-        const async::Shared first(next.service.reprint(key)), second(next.service.reprint(key));
+        EXPECT_TRUE(canResubmit(next.store.history(), failed));
+        const async::Shared first(next.service.resubmit(key)), second(next.service.resubmit(key));
         for (const auto &tap : {first.future(), second.future()}) {
             ASSERT_TRUE(waitFor([&] { return tap.isFinished(); }));
             try {
@@ -205,7 +206,7 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
             } catch (const std::exception &) { // the other one was there before
             }
         }
-        EXPECT_FALSE(next.service.canReprint(failed));
+        EXPECT_FALSE(canResubmit(next.store.history(), failed));
     }
     QFile::remove(server.folder("photo") + "/paper-out");
     const auto &records = next.store.history().records();
@@ -224,21 +225,21 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobWithTheQueuesPresentSettings) {
     submit(request("wrong-paper"));
     const QString original = recordKey(newest());
     EXPECT_EQ(waitForEnd(original).status, PrintJobStatus::Error);
-    async::wait(service.reprint(original));
+    async::wait(service.resubmit(original));
     const QString second = recordKey(newest());
     EXPECT_EQ(waitForEnd(second).status, PrintJobStatus::Error);
-    EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
+    EXPECT_FALSE(canResubmit(store.history(), *store.history().byKey(original)));
     async::wait(service.removeJob(second));
-    EXPECT_TRUE(service.canReprint(*store.history().byKey(original)));
+    EXPECT_TRUE(canResubmit(store.history(), *store.history().byKey(original)));
 
     QFile::remove(server.folder("photo") + "/exit-code");
     ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "PageSize=w432h576"}), 0);
-    async::wait(service.reprint(original));
+    async::wait(service.resubmit(original));
     const PrintJob job = waitForEnd(recordKey(newest()));
     EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "PageSize=w288h432"}), 0);
     EXPECT_EQ(job.status, PrintJobStatus::Done);
     EXPECT_EQ(job.submittedProfile->paperSize, "6x8");
-    EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
+    EXPECT_FALSE(canResubmit(store.history(), *store.history().byKey(original)));
 }
 
 // A photo would come out of the office printer, on plain paper.
@@ -251,7 +252,7 @@ TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     waitForEnd(original);
     ASSERT_EQ(QProcess::execute("cupsdisable", {"photo"}), 0);
     async::wait(printers.refresh(0ms));
-    EXPECT_TRUE(async::wait(service.reprint(original)).isHeldUp);
+    EXPECT_TRUE(async::wait(service.resubmit(original)).isHeldUp);
     const QString reprint = recordKey(newest());
 
     PrintRequest anywhere = request("anywhere");
@@ -266,22 +267,25 @@ TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     EXPECT_EQ(printed.status, PrintJobStatus::Done);
     EXPECT_EQ(printed.printerId, "mac_cups:photo");
     EXPECT_EQ(printed.srcAsset, store.history().byKey(original)->srcAsset); // the picture is stored once
-    EXPECT_THROW(async::wait(service.reprint(original)), std::runtime_error);
+    EXPECT_THROW(async::wait(service.resubmit(original)), std::runtime_error);
 }
 
-// Both rows would print otherwise.
-TEST_F(PrinterServiceTest, OrdersACancelledReprintFromItsOriginalOnly) {
+// Each row offers it once, so two of them never print the same order. More copies are another matter.
+TEST_F(PrinterServiceTest, OrdersACancelledJobAnewFromTheLatestOnly) {
     makeTrouble("photo", "paper-out");
     submit(request("regretted"));
-    const PrintJobRef original = store.history().records().back();
-    async::wait(service.cancelJob(recordKey(*original)));
-    waitForEnd(recordKey(*original));
-    async::wait(service.reprint(recordKey(*original)));
-    const QString reprint = recordKey(newest());
-    async::wait(service.cancelJob(reprint));
-    const PrintJob cancelled = waitForEnd(reprint);
-    EXPECT_FALSE(service.canReprint(cancelled));
-    EXPECT_TRUE(service.canReprint(*store.history().byKey(recordKey(*original))));
+    const QString original = recordKey(newest());
+    async::wait(service.cancelJob(original));
+    waitForEnd(original);
+    async::wait(service.resubmit(original));
+    const QString latest = recordKey(newest());
+    async::wait(service.cancelJob(latest));
+    EXPECT_TRUE(canResubmit(store.history(), waitForEnd(latest)));
+    EXPECT_FALSE(canResubmit(store.history(), *store.history().byKey(original)));
+    EXPECT_THROW(async::wait(service.resubmit(original)), Problem);
+    async::wait(service.reprint(original, 2));
+    EXPECT_EQ(store.history().records().size(), 4u);
+    EXPECT_TRUE(canResubmit(store.history(), *store.history().byKey(latest)));
 }
 
 TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {

@@ -106,8 +106,8 @@ struct PlayedSession {
 
     TemplateService templates{preferences, folder.filePath("pictures")};
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose, {}, [](const QString &, const BatchId &) { return QUrl(); }};
 
     BeautyService beauty;
     FilterService filters{{}, folder.filePath("filters")};

@@ -82,6 +82,30 @@ TEST_F(ApplicationTest, EveryRouteShowsAPageWithoutRawKeys) {
     end();
 }
 
+TEST_F(ApplicationTest, ConsolePagesLeadOn) {
+    Core &core = start();
+    window.resize(1300, 6000); // whole pages at once
+    core.mode.set(AppMode::admin);
+    for (const auto &[from, button, next] : {std::tuple("/device-center", "openHardwareTest", "/hardware-test"),
+                                             {"/hardware-test", "back", "/device-center"},
+                                             {"/settings", "openFeedback", "/support"},
+                                             {"/app-log", "sendLog", "/support"}}) {
+        core.navigator.replaceRoute(from);
+        EXPECT_TRUE(page::click(window, button)) << from;
+        EXPECT_EQ(core.navigator.currentRoute(), next) << from;
+    }
+    window.resize(1280, 1100);
+    core.navigator.replaceRoute("/dashboard");
+    ASSERT_TRUE(page::placeOf(window, "importPhotos"));
+    EXPECT_TRUE(page::savePicture(window, "workbench"));
+    ASSERT_TRUE(page::click(window, "importPhotos"));
+    EXPECT_TRUE(page::placeOf(window, "import-single"));
+    core.notices.show("已保存", NoticeService::Success, 1h);
+    const auto notice = page::placeOf(window, "notice");
+    EXPECT_LT(notice.value_or(QPoint(0, 1000)).y(), 100); // not on the dialog's buttons
+    end();
+}
+
 TEST_F(ApplicationTest, KeepsTheOperatorsChoicesOverARestart) {
     start();
     ASSERT_TRUE(page::click(window, "consoleSettings"));

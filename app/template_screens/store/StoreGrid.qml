@@ -85,8 +85,8 @@ ListView {
 
             store: grid.store
             card: place.cell
-            editable: grid.editable
-            onEditAsked: grid.editAsked(card.id, card.name)
+            opens: grid.editable
+            onOpened: grid.editAsked(card.id, card.name)
         }
     }
 }

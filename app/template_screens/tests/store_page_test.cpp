@@ -73,7 +73,9 @@ TEST_F(StorePage, AnOperatorFindsTonightsTemplate) {
     EXPECT_TRUE(waitFor([&] { return navigator.currentRoute() == "/template-editor"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateId"], id);
 
-    async::wait(templates.deleteTemplate(id)); // its version stays known
+    async::wait(templates.change([&](TemplateLibrary &library) {
+        library.templates.removeIf([&](const Template &design) { return design.id == id; }); // its version stays known
+    }));
     store->edit(id);
     EXPECT_TRUE(waitFor([&] { return templates.findTemplate(id) != nullptr; }));
 }

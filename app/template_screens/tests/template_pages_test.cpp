@@ -1,7 +1,11 @@
 #include "base/files.h"
+#include "base/json.h"
 #include "template_screens/editor/design_canvas.h"
 #include "template_screens/tests/template_booth.h"
 #include "templates/png_file.h"
+#include "templates/template_bundle.h"
+#include "templates/template_from_picture.h"
+#include "templates/template_json.h"
 #include "testing/page.h"
 #include "testing/wait.h"
 
@@ -39,12 +43,17 @@ struct TemplatePages : testing::Test, TemplateBooth {
         replaceFile(folder.filePath(name), encodePng(picture));
         return folder.filePath(name);
     }
-    // Of the selected element, from its middle.
-    void drag(QPoint from, QPoint by) {
-        QTest::mousePress(&view, Qt::LeftButton, {}, from);
-        for (int i = 1; i <= 4; ++i)
-            QTest::mouseMove(&view, from + by * i / 4);
-        QTest::mouseRelease(&view, Qt::LeftButton, {}, from + by);
+    static QRect placeIn(QQuickView &view, const QString &name) {
+        const auto *const item = view.contentItem()->findChild<QQuickItem *>(name);
+        return item ? item->mapRectToScene(item->boundingRect()).toAlignedRect() : QRect();
+    }
+    // With a finger; without a way it is a tap.
+    void drag(QPoint from, QPoint by = {}) {
+        static QPointingDevice *const finger = QTest::createTouchDevice();
+        QTest::touchEvent(&view, finger).press(0, from, &view);
+        for (int i = 1; i <= 4 && !by.isNull(); ++i)
+            QTest::touchEvent(&view, finger).move(0, from + by * i / 4, &view);
+        QTest::touchEvent(&view, finger).release(0, from + by, &view);
     }
 };
 
@@ -67,6 +76,9 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     EXPECT_EQ(editor->document()->selected()->x, before); // one step for the whole drag
 
     ASSERT_TRUE(page::click(view, "add-text"));
+    EXPECT_TRUE(page::savePicture(view, "editor_new_text"));
+    const QRect panel = placeIn(view, "editor-properties-scroll");
+    EXPECT_TRUE(panel.contains(placeIn(view, "textContent"))) << "to write it at once";
     editor->setElement({{"fontFamily", "imported_1000"}}); // deleted since
     EXPECT_EQ(editor->fonts()->hint()["key"], "tpl_font_gone");
     EXPECT_TRUE(page::savePicture(view, "editor_text"));
@@ -86,13 +98,33 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     EXPECT_EQ(navigator.currentRoute(), "/template-library");
 }
 
+TEST_F(TemplatePages, QuickFingersReachWhatTheyMean) {
+    openEditor();
+    editor->add("rect");
+    const QString below = editor->document()->selectedId();
+    editor->add("circle");
+    const QString above = editor->document()->selectedId();
+    const std::optional<QPoint> middle = page::placeOf(view, "canvas");
+    ASSERT_TRUE(middle);
+    editor->select({});
+    for (const QString &reached : {above, below, above, below}) {
+        drag(*middle);
+        EXPECT_EQ(editor->document()->selectedId(), reached);
+    }
+    const double before = editor->document()->selected()->x;
+    drag(*middle, {60, 0});
+    EXPECT_EQ(editor->document()->selectedId(), below);
+    EXPECT_GT(editor->document()->selected()->x, before + 0.05);
+}
+
 TEST_F(TemplatePages, AFrameGetsItsAiStyle) {
     openEditor();
     const QList<TemplateElement> &elements = editor->document()->current().elements;
     const auto isPhoto = [](const TemplateElement &element) { return element.type == ElementType::Photo; };
     editor->select(std::find_if(elements.begin(), elements.end(), isPhoto)->id);
+    ASSERT_TRUE(page::placeOf(view, "frameStyleButton")); // below the others in its section
     QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
-    panel->setProperty("contentY", page::placeOf(view, "frameStyleButton").value_or(QPoint()).y() - 400);
+    panel->setProperty("contentY", panel->property("contentY").toReal() + placeIn(view, "frameStyleButton").y() - 400);
     ASSERT_TRUE(page::click(view, "frameStyleButton"));
     ASSERT_TRUE(page::click(view, "style-anime"));
     EXPECT_EQ(editor->document()->selected()->aiStyle, "anime");
@@ -134,6 +166,38 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
         EXPECT_EQ(printing.jobsAt("mac_cups:front"), 0); // it waits for the printer
         EXPECT_EQ(notices.text().startsWith("1 份模板测试已加入打印队列"), confirms);
     }
+}
+
+// A library as other versions write it, and a template from another booth's file: changed, after a restart, on paper.
+TEST_F(TemplatePages, WhatComesFromElsewherePrintsTheSame) {
+    const QString own = async::wait(profiles.create("前台", "mac_cups:front", "front")).id;
+    const DesignedTemplate made = templateFromPicture(readFile(designedPicture("frame.png")), "frame.png", "tpl-old");
+    async::wait(preferences.writeAll({{"pb_templates", QStringList{json::compact(templateToJson(made.design))}},
+                                      {"pb_template_assets", QStringList{json::compact(assetToJson(made.picture))}}}));
+    const auto printOf = [this](TemplateService &library, const QString &id) {
+        TemplateCompose compose(library, fonts, [](const Template &) { return 0; });
+        return async::wait(compose.composeWithTemplate({.design = *library.findTemplate(id)}));
+    };
+    openEditor("tpl-old");
+    const QByteArray print = printOf(templates, "tpl-old");
+    QImage::fromData(print).save("from_elsewhere.jpg");
+
+    Template foreign = made.design;
+    foreign.printerProfileIds = {"of-another-booth", own};
+    replaceFile(folder.filePath("tpl.json"), json::compact(bundleOf(foreign, {made.picture})));
+    editor->files()->importTemplate(folder.filePath("tpl.json"));
+    ASSERT_TRUE(waitFor([&] { return editor->document()->current().id != "tpl-old"; }));
+    const QString imported = editor->document()->current().id;
+    EXPECT_EQ(editor->document()->current().printerProfileIds, QStringList(own));
+    editor->setDesign({{"name", "另一个"}});
+    editor->save(false);
+    ASSERT_TRUE(waitFor([&] { return !editor->isSaving(); }));
+
+    TemplateService afterRestart(preferences, folder.filePath("pictures"));
+    async::wait(afterRestart.ensureLoaded());
+    EXPECT_EQ(afterRestart.findTemplate(imported)->name, "另一个");
+    for (const QString &id : {QString("tpl-old"), imported})
+        EXPECT_EQ(printOf(afterRestart, id), print) << id.toStdString();
 }
 
 TEST_F(TemplatePages, PanelsBecomeDrawersOnAStandingScreen) {
@@ -189,7 +253,19 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     EXPECT_TRUE(page::savePicture(view, "library_folders"));
     ASSERT_TRUE(page::click(view, "folderCard-粉色婚礼"));
     EXPECT_TRUE(page::savePicture(view, "library_folder"));
-    ASSERT_TRUE(page::click(view, "closeFolder"));
+    const QString card = "card-" + templates.templates().last().id;
+    ASSERT_TRUE(page::click(view, card));
+    ASSERT_TRUE(page::placeOf(view, "closeLarge"));
+    EXPECT_TRUE(page::savePicture(view, "library_large"));
+    ASSERT_TRUE(page::click(view, "closeLarge"));
+    const std::optional<QPoint> place = page::placeOf(view, card);
+    ASSERT_TRUE(place);
+    drag(*place);
+    drag(*place);
+    ASSERT_TRUE(waitFor([&] { return navigator.currentRoute() == "/template-editor"; }));
+    EXPECT_EQ(navigator.pages().last().arguments["templateId"], templates.templates().last().id);
+    navigator.close(navigator.pages().last().id);
+    ASSERT_TRUE(waitFor([&] { return library->opened().isEmpty(); }));
 
     ASSERT_TRUE(page::click(view, "series-婚礼系列"));
     EXPECT_TRUE(page::savePicture(view, "library_series"));

@@ -142,6 +142,8 @@ TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
         QTest::keyClick(&view, Qt::Key_Return);
         EXPECT_EQ(field->findChild<QQuickItem *>("percentInput")->property("text"), shown) << typed;
     }
+    ASSERT_TRUE(page::click(view, "percentInput"));
+    QTest::keyClick(&view, Qt::Key_Return); // only looked at: 33.333 stays
     addTypingHabits(view);
     ASSERT_TRUE(page::click(view, "percentInput"));
     QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
@@ -187,7 +189,9 @@ TEST_F(ControlTest, KeysReachWhatFingersReach) {
     EXPECT_EQ(item->property("tab"), 0);
 
     auto *const question = item->findChild<QObject *>("question");
-    for (const auto &[key, yes, no] : {std::tuple(Qt::Key_Escape, 0, 1), std::tuple(Qt::Key_Return, 1, 2)}) {
+    for (const auto &[key, danger, yes, no] :
+         {std::tuple(Qt::Key_Escape, false, 0, 1), {Qt::Key_Return, false, 1, 2}, {Qt::Key_Return, true, 1, 3}}) {
+        question->setProperty("danger", danger);
         QMetaObject::invokeMethod(question, "open");
         ASSERT_TRUE(waitFor([&] { return question->property("opened").toBool(); }));
         press(key);

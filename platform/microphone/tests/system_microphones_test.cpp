@@ -9,14 +9,37 @@
 
 using namespace std::chrono_literals;
 
+// What is played comes back as a microphone.
+static void addMicrophone() {
+    EXPECT_EQ(QProcess::execute("pactl", {"load-module", "module-remap-source", "master=@DEFAULT_MONITOR@",
+                                          "source_name=microphone"}),
+              0);
+}
+
+// Nobody waits for it without an end, nor for the microphone that listens already.
+TEST(SystemMicrophones, EndWhenTheSoundServerHangs) {
+    const SoundServer server;
+    ASSERT_TRUE(server.isReady());
+    addMicrophone();
+    const auto microphones = systemMicrophones();
+    std::atomic<int> heard = 0;
+    auto listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
+    server.setHanging(true);
+    EXPECT_THROW(microphones->devices(), Problem);
+    EXPECT_THROW(microphones->listen("microphone", {}), Problem);
+    listening.reset();
+    server.setHanging(false);
+    const int before = heard;
+    EXPECT_EQ(microphones->devices().size(), 1);
+    listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
+    EXPECT_TRUE(waitFor([&] { return heard > before; }));
+}
+
 // What is played can be heard, and the moment is right: the voice must fit the lips.
 TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
     const SoundServer server;
     ASSERT_TRUE(server.isReady());
-    // What is played comes back as a microphone.
-    ASSERT_EQ(QProcess::execute("pactl", {"load-module", "module-remap-source", "master=@DEFAULT_MONITOR@",
-                                          "source_name=microphone"}),
-              0);
+    addMicrophone();
     const auto microphones = systemMicrophones();
     ASSERT_FALSE(microphones->devices().empty());
     EXPECT_THROW(microphones->listen("unplugged", {}), Problem);

@@ -1,5 +1,6 @@
 #include "platform/file_digest/file_digest.h"
 #include "platform/package_installer/package_installer.h"
+#include "testing/wait.h"
 
 #include "base/files.h"
 #include "base/wait.h"
@@ -65,6 +66,20 @@ TEST(PackageInstaller, InstallsOnlyWhatTheMakerHasSigned) {
         EXPECT_EQ(QFile::exists(asked), qstrcmp(expected, "changed") != 0) << package.toStdString();
         EXPECT_TRUE(QFile::exists(opened));
     }
+}
+
+// A booth that opens while the system installs must neither report nor disturb it.
+TEST(PackageInstaller, KnowsAHelperThatWorksFromOneThatWasCutOff) {
+    const QTemporaryDir folder;
+    const QString outcome = folder.filePath("outcome");
+    QProcess helper;
+    helper.start(QCoreApplication::applicationDirPath() + "/install-update",
+                 {QString::number(QCoreApplication::applicationPid()), "package", "digest", "keys", outcome, "true"});
+    ASSERT_TRUE(waitFor([&] { return QFile::exists(outcome); }));
+    EXPECT_TRUE(PackageInstaller::isInstalling(folder.path()));
+    helper.kill();
+    ASSERT_TRUE(waitFor([&] { return !PackageInstaller::isInstalling(folder.path()); }));
+    EXPECT_EQ(PackageInstaller::takeOutcome(folder.path()), "cut_off");
 }
 
 } // namespace
