@@ -234,10 +234,8 @@ QCoro::Task<> JobSteps::compose(JobRef job, std::optional<Event> event) {
         auto making = async::inBackground([photo = photos.first(), number] { return printOf(photo, number); });
         print = co_await making;
     } else {
-        const PrintOptions options{.eventId = event ? event->id : QString(),
-                                   .batch = job->batch,
-                                   .sourceTag = "pho_" + job->job.id,
-                                   .givenNumber = number};
+        const PrintOptions options{
+            .eventId = event ? event->id : QString(), .sourceTag = "pho_" + job->job.id, .givenNumber = number};
         auto composing = services_.composer.composeWithCodes(templateFromJson(job->design), photos, options);
         print = co_await composing;
     }

@@ -203,7 +203,7 @@ void besidePhones(benchmark::State &state) {
     PreferencesStore preferences(wedding.folder.filePath("templates"));
     TemplateService templates(preferences, wedding.folder.filePath("pictures"));
     TemplateCompose compose(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(compose, {}, [](const QString &, const BatchId &) { return QUrl(); });
+    PrintComposer composer(compose, {}, [](const QString &) { return QUrl(); });
     const Template design = buildDefaultTemplates().first();
     const QList<QByteArray> photos(4, photo(1));
 

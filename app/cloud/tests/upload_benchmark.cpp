@@ -20,7 +20,7 @@ struct Evening {
         useServer(server);
         booth = std::make_unique<UploadBooth>(server, folder.path());
         guest = booth->guest(booth->add("婚礼"));
-        booth->shoot(guest, "which starts the storage", 1000);
+        booth->shoot(guest, "which starts the storage", 1'000'000); // no other photo's number
         waitFor(1);
     }
     void waitFor(int photos) {

@@ -66,7 +66,7 @@ struct PhotosWay {
     TemplateService templates;
     FontCatalog fonts;
     TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
     PrintHistoryStore history;
     InstantPrinter *paper = new InstantPrinter;
     PrinterList reachable{[this] {

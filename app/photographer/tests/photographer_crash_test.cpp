@@ -107,7 +107,7 @@ TEST_P(PhotographerKills, EveryPhotoIsKeptAndNonePrintsTwice) {
             retouchAll(parties[0]);
             return jobOf(parties[0]).isOver() || jobOf(parties[1]).isOver();
         };
-        ASSERT_TRUE(QTest::qWaitFor(isOver, 60'000)) << id.toStdString();
+        ASSERT_TRUE(waitFor(isOver)) << id.toStdString();
         const bool isFirst = !jobOf(parties[0]).key.isEmpty();
         EXPECT_NE(isFirst, !jobOf(parties[1]).key.isEmpty()) << id.toStdString() << " has two jobs";
         const Event &party = parties[isFirst ? 0 : 1];

@@ -11,7 +11,7 @@ namespace {
 struct PhotographerSyncTest : testing::Test {
     PhotographerSyncTest() {
         async::wait(account.signIn(server.phone(), Secret(server.password())));
-        async::wait(machine.heartbeatAfterSignIn());
+        async::wait(machine.heartbeatAnew());
         async::wait(booth.booth.config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
     }
     ~PhotographerSyncTest() override {
@@ -47,7 +47,7 @@ struct PhotographerSyncTest : testing::Test {
     VendorApi api{http, booth.booth.config};
     AccountService account{api, secrets, booth.booth.preferences};
     MachineService machine{
-        api, account, secrets, booth.booth.config, booth.booth.preferences, [] {
+        api, account, secrets, booth.booth.config, booth.booth.preferences, [](const QString &) {
             return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
         }};
     ObjectStorage storage{api, http};

@@ -8,7 +8,6 @@
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QTcpSocket>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -89,13 +88,13 @@ TEST_F(UploadApiTest, TakesPhotosThatDontSayTheirLength) {
                    "\r\n\r\n");
         if (!body.isEmpty()) line.write(QByteArray::number(body.size(), 16) + "\r\n" + body + "\r\n");
         line.write("0\r\n\r\n");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return line.canReadLine(); }, 60'000));
+        EXPECT_TRUE(waitFor([&] { return line.canReadLine(); }));
         return line.readLine().mid(9, 3);
     };
     EXPECT_EQ(statusOf("task-1", photo(1)), "200");
     EXPECT_EQ(statusOf("task-2", {}), "400");
     EXPECT_EQ(statusOf("task-3", QByteArray(20'971'521, 'x')), "413");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.job(party, "task-1").phase == JobPhase::Done; }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return booth.job(party, "task-1").phase == JobPhase::Done; }));
     EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
 }
 
