@@ -136,6 +136,24 @@ TEST_F(PhotoImportTest, ADamagedPhotoIsNamedBeforeAnythingIsMade) {
     EXPECT_FALSE(model.preview());
 }
 
+TEST_F(PhotoImportTest, ARetouchThatFailsIsToldAndNotReplacedByAPlainOne) {
+    const auto strong = [](BeautyChoices &choices) { choices.config.neutralGraySmoothing = 0.5; };
+    ASSERT_TRUE(async::wait(booth.looks.change(strong)));
+    EngineBinding broken = *async::wait(booth.beauty.engine());
+    broken.beauty_context_create = [](const BeautyEngineConfig *) { return uint64_t(0); };
+    BeautyService beauty(std::make_shared<EngineBinding>(broken), 1min);
+    const ImportPreviewModel::Services services{
+        {booth.composer, beauty, booth.looks}, booth.import, booth.prints, folder.path(), booth.styles()};
+    ImportPreviewModel preview(services, {photos(1)}, {}, wedding.id, "single");
+    preview.setBeauty(true);
+    EXPECT_TRUE(waitFor([&] { return !preview.problem().isEmpty(); }));
+    preview.import(0);
+    EXPECT_TRUE(isIdle());
+    preview.setBeauty(false);
+    EXPECT_TRUE(waitFor([&] { return !preview.isBusy(); }));
+    EXPECT_EQ(preview.problem(), "");
+}
+
 // The print never comes before its originals, and what is whole counts.
 TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     const QStringList paths = photos(4);
