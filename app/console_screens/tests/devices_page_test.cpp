@@ -17,16 +17,18 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Prints at once, when it is plugged in.
+// Prints at once, when it is plugged in and on.
 struct InstantPrinter : PrintDriver {
     bool isThere = false;
+    PrinterStatus status = PrinterStatus::Ready;
     int jobs = 0;
 
     QString id() const override { return "instant"; }
     bool laysOutItself() const override { return true; }
     QCoro::Task<QList<PrinterInfo>> listPrinters() override {
         QList<PrinterInfo> printers;
-        if (isThere) printers << PrinterInfo{.id = "instant:DS620", .name = "DS620", .manufacturer = "DNP"};
+        if (isThere)
+            printers << PrinterInfo{.id = "instant:DS620", .name = "DS620", .manufacturer = "DNP", .status = status};
         co_return std::move(printers);
     }
     QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
@@ -63,8 +65,8 @@ struct DevicesPage : testing::Test, ControlBooth {
 struct PhotosWay {
     TemplateService templates;
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose, {}, [](const QString &, const BatchId &) { return QUrl(); }};
     PrintHistoryStore history;
     InstantPrinter *paper = new InstantPrinter;
     PrinterList reachable{[this] {
@@ -227,6 +229,17 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     EXPECT_EQ(model.log().last().title, "✅ 闭环完成") << model.log().last().detail.toStdString();
     EXPECT_EQ(way.paper->jobs, 1);
     EXPECT_TRUE(page::savePicture(view, "hardware_test"));
+
+    way.paper->status = PrinterStatus::Offline;
+    async::wait(way.reachable.refresh(0ms));
+    ASSERT_TRUE(page::click(view, "runHardwareTest"));
+    ASSERT_TRUE(waitFor([&] { return !model.isRunning(); }));
+    EXPECT_EQ(model.log()[4].detail, "等待打印机连接并就绪");
+    way.paper->status = PrinterStatus::Ready; // hours later
+    async::wait(way.reachable.refresh(0ms));
+    EXPECT_TRUE(way.printing.waiting().isEmpty());
+    EXPECT_EQ(way.printing.history().history().openJobs(), 0);
+    EXPECT_EQ(way.paper->jobs, 1);
 }
 
 // Until a person has looked for it.
