@@ -66,7 +66,7 @@ struct PhotosWay {
     TemplateService templates;
     FontCatalog fonts;
     TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{compose, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    PrintComposer composer{compose, {}, [](const QString &) { return QUrl(); }};
     PrintHistoryStore history;
     InstantPrinter *paper = new InstantPrinter;
     PrinterList reachable{[this] {

@@ -457,8 +457,8 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
 TEST_F(CaptureScreen, AdjustsTheCameraBesideTheLivePicture) {
     for (const QString &name : {camera_param::aperture, camera_param::shutterSpeed, camera_param::iso,
                                 camera_param::whiteBalance, camera_param::focus})
-        played.settings[camera_param::eosCode(name)] = {0, camera_param::fixedChoices(name)};
-    played.settings[camera_param::eosCode(camera_param::kelvin)].current = 5200;
+        played.settings[camera_param::settingOf(name).eosCode] = {0, camera_param::settingOf(name).usualChoices()};
+    played.settings[camera_param::settingOf(camera_param::kelvin).eosCode].current = 5200;
     const struct {
         QSize size;
         QString name;
