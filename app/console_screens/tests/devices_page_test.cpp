@@ -66,8 +66,8 @@ struct DevicesPage : testing::Test, ControlBooth {
 struct PhotosWay {
     TemplateService templates;
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose, {}, [](const QString &) { return QUrl(); }};
     PrintHistoryStore history;
     InstantPrinter *paper = new InstantPrinter;
     PrinterList reachable{[this] {
