@@ -1,11 +1,12 @@
 #pragma once
 
 #include "base/files.h"
+#include "testing/wait.h"
 
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <QTest>
+#include <csignal>
 
 // A sound server of its own, whose output is recorded instead of played.
 class SoundServer {
@@ -16,12 +17,13 @@ public:
         server_.start("pulseaudio",
                       {"-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no", "-L", "module-null-sink",
                        "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket});
-        if (!QTest::qWaitFor([&] { return QFile::exists(socket); })) return;
+        if (!waitFor([&] { return QFile::exists(socket); })) return;
         recorder_.setStandardOutputFile(record_);
         recorder_.start("parec", {"-d", "@DEFAULT_MONITOR@", "--latency-msec=20"});
-        isReady_ = QTest::qWaitFor([this] { return heardBytes() > 0; });
+        isReady_ = waitFor([this] { return heardBytes() > 0; });
     }
     ~SoundServer() {
+        setHanging(false);
         recorder_.kill();
         recorder_.waitForFinished();
         server_.terminate();
@@ -30,6 +32,7 @@ public:
     }
 
     bool isReady() const { return isReady_; }
+    void setHanging(bool hangs) const { ::kill(pid_t(server_.processId()), hangs ? SIGSTOP : SIGCONT); }
     qint64 heardBytes() const { return QFileInfo(record_).size(); } // silence, too
     bool hasSoundSince(qint64 byte) const { return !readFile(record_).mid(byte).replace('\0', "").isEmpty(); }
 

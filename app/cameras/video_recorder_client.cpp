@@ -169,8 +169,9 @@ void VideoRecorderClient::endFrames() {
 }
 
 QCoro::Task<RecordedVideo> VideoRecorderClient::takeVideo() {
-    if (MovieRecording *const movies = std::exchange(movies_, nullptr)) {
-        auto stopping = movies->stopMovie();
+    if (movies_) {
+        const auto end = qScopeGuard([this] { movies_ = nullptr; });
+        auto stopping = movies_->stopMovie();
         const QByteArray bytes = co_await stopping;
         co_return RecordedVideo{bytes, {}, hasMovieSound_};
     }

@@ -32,7 +32,8 @@ public:
     bool canRecord(const QString &cameraId) const { return cameras_.kindOf(cameraId) != LiveCameras::Unknown; }
     QCoro::Task<> start(QString cameraId, Wish wish);
     QCoro::Task<RecordedVideo> stop();
-    QCoro::Task<> cancel();           // never fails
+    QCoro::Task<> cancel(); // never fails
+    bool usesCamera() const { return isRecording_ || movies_; }
     bool isStalled() const;           // nothing is recorded any more: the camera is gone, or the encoder
     QCoro::Task<double> soundLevel(); // from 0 to 1
     QCoro::Task<QList<Microphone>> microphones(QString cameraId);
@@ -56,7 +57,7 @@ private:
     bool isSending_ = false;
     int framesSeen_ = 0, framesSent_ = 0;
     QString cameraId_;
-    MovieRecording *movies_ = nullptr; // if that camera records by itself
+    MovieRecording *movies_ = nullptr; // while that camera records by itself
     bool hasMovieSound_ = false;
     const QTemporaryDir folder_;      // for the template
     UvcWebcamDriver::Session webcam_; // if it is one

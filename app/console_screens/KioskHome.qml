@@ -92,6 +92,8 @@ Item {
         anchors.rightMargin: 24
         anchors.bottom: parent.bottom
         anchors.bottomMargin: 100
+        scale: Math.max(1, Math.min(home.width, home.height) / 1080) // a phone reads it from where guests stand
+        transformOrigin: Item.BottomRight
         model: home.phones
         upright: home.width < home.height
     }

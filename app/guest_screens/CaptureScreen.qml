@@ -16,9 +16,10 @@ Rectangle {
     readonly property RecordingModel recording: model.tools.recording
 
     function askToLeave() {
-        if (!page.recording.recording && !page.model.busy && !page.model.review.shown)
-            return page.model.leave();
-        exitQuestion.ask();
+        if (page.model.exitQuestion === "")
+            page.model.leave();
+        else
+            exitQuestion.ask();
     }
 
     color: Theme.page
@@ -79,7 +80,7 @@ Rectangle {
             objectName: "capture-camera-settings-compact"
             x: canvas.width - width - canvas.margin
             y: 64
-            visible: !page.panelOpen && page.model.canShoot
+            visible: !page.panelOpen && page.model.tools.canAdjust
             icon.name: "tune"
             text: Texts.get("params_title")
             onClicked: page.model.tools.openSettings()
@@ -101,14 +102,8 @@ Rectangle {
         RecordModeSwitch {
             anchors.horizontalCenter: parent.horizontalCenter
             y: canvas.middleY
-            visible: !page.panelOpen && page.model.canShoot && (canvas.middleY === 8 || page.model.error === "")
+            visible: !page.panelOpen && page.model.tools.canAdjust && (canvas.middleY === 8 || page.model.error === "")
             recording: page.recording
-        }
-        RecordingBadge {
-            anchors.horizontalCenter: parent.horizontalCenter
-            y: page.panelOpen ? 76 : canvas.middleY + 8
-            visible: page.recording.recording
-            time: page.recording.time
         }
         RecordButton {
             anchors.horizontalCenter: parent.horizontalCenter
@@ -147,7 +142,7 @@ Rectangle {
         }
         SavedVideo {
             anchors.fill: parent
-            visible: page.recording.savedPath !== ""
+            visible: page.model.tools.videoShown
             tools: page.model.tools
             onLeave: page.askToLeave()
         }

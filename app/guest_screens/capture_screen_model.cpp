@@ -20,15 +20,23 @@ CaptureScreenModel::CaptureScreenModel(std::unique_ptr<CaptureTools> tools, Sess
                                        QVariantMap onward, std::chrono::milliseconds patience)
     : tools_(std::move(tools)), flow_(flow), camera_(camera), cameras_(cameras), navigator_(navigator),
       eventName_(std::move(eventName)), onward_(std::move(onward)), session_(flow.recordId()) {
-    connect(&flow_, &SessionFlow::changed, this, &CaptureScreenModel::update);
+    connect(tools_.get(), &CaptureTools::changed, this, &CaptureScreenModel::update);
     connect(&flow_, &SessionFlow::completed, this, &CaptureScreenModel::showPrint);
     connect(&cameras_, &LiveCameras::displayChanged, this, &CaptureScreenModel::changed);
-    connect(tools_.get(), &CaptureTools::settingsChanged, this, &CaptureScreenModel::update);
-    connect(tools_->recording(), &RecordingModel::changed, this, &CaptureScreenModel::update);
     patience_.setSingleShot(true);
     patience_.setInterval(patience);
     connect(&patience_, &QTimer::timeout, this, &CaptureScreenModel::leave);
     update();
+    QMetaObject::invokeMethod(this, &CaptureScreenModel::greet, Qt::QueuedConnection);
+}
+
+// Once the page stands, since what is said ends with the page before it, and there is a camera to look at.
+void CaptureScreenModel::greet() {
+    if (tools_->isLocked()) return;
+    if (cameraId().isEmpty())
+        connect(&camera_, &SessionCamera::changed, this, &CaptureScreenModel::greet, Qt::SingleShotConnection);
+    else
+        flow_.cues().say("captureReady");
 }
 
 CropGuide CaptureScreenModel::cropGuide() const {
@@ -50,9 +58,10 @@ void CaptureScreenModel::update() {
         photos_ = photos;
         emit photosChanged();
     }
-    const bool isAdjusted = tools_->settings(); // by somebody who looks at the camera
-    const bool waitsForGuest =
-        (!isBusy() && !tools_->isLocked() && !isAdjusted) || (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
+    using enum CaptureTools::Activity;
+    const CaptureTools::Activity activity = tools_->activity();
+    const bool waitsForGuest = activity == Idle || activity == Viewing || activity == Watching ||
+                               (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
     if (!waitsForGuest)
         patience_.stop();
     else if (!patience_.isActive())
@@ -66,7 +75,26 @@ int CaptureScreenModel::keptCount() const {
 }
 
 bool CaptureScreenModel::isBusy() const {
-    return flow_.stage() != SessionFlow::Stage::Ready && flow_.stage() != SessionFlow::Stage::Closed;
+    const CaptureTools::Activity activity = tools_->activity();
+    return activity == CaptureTools::Activity::Shooting || activity == CaptureTools::Activity::Deciding;
+}
+
+bool CaptureScreenModel::canShoot() const {
+    return !tools_->isLocked() && !tools_->recording()->isChosen() && !isSearching() && !cameraId().isEmpty();
+}
+
+QString CaptureScreenModel::exitQuestion() const {
+    switch (tools_->activity()) {
+    case CaptureTools::Activity::Recording:
+        return tools_->recording()->isRecording() ? "capture_exit_video" : "";
+    case CaptureTools::Activity::Shooting:
+        return countdown() > 0 ? "capture_exit_countdown" : "capture_exit_photos";
+    case CaptureTools::Activity::Deciding:
+    case CaptureTools::Activity::Viewing:
+        return "capture_exit_review";
+    default:
+        return {};
+    }
 }
 
 void CaptureScreenModel::shoot(QQuickItem *button) {

@@ -4,7 +4,6 @@
 #include "core/navigator.h"
 #include "guest_screens/capture/capture_tools.h"
 #include "guest_screens/capture/crop_guide.h"
-#include "guest_screens/capture/shot_review_model.h"
 
 #include <QQuickItem>
 
@@ -43,8 +42,9 @@ class CaptureScreenModel : public QObject {
     Q_PROPERTY(int keptCount READ keptCount NOTIFY changed)
     Q_PROPERTY(int countdown READ countdown NOTIFY changed)
     Q_PROPERTY(bool shooting READ isShooting NOTIFY changed)
-    Q_PROPERTY(bool busy READ isBusy NOTIFY changed)
+    Q_PROPERTY(bool busy READ isBusy NOTIFY changed) // a photo is being taken or decided about
     Q_PROPERTY(bool canShoot READ canShoot NOTIFY changed)
+    Q_PROPERTY(QString exitQuestion READ exitQuestion NOTIFY changed) // before the page is left; empty: none
     Q_PROPERTY(QString error READ error NOTIFY changed)
 
 public:
@@ -55,9 +55,10 @@ public:
 
     LiveCameras *cameras() const { return &cameras_; }
     CaptureTools *tools() const { return tools_.get(); }
-    ShotReviewModel *review() { return &review_; }
+    ShotReviewModel *review() const { return tools_->review(); }
     QString eventName() const { return eventName_; }
     QString templateName() const { return flow_.design().name; }
+    QString templateId() const { return flow_.design().id; }
     QString cameraId() const { return camera_.key(); }
     bool isSearching() const { return camera_.isSearching(); }
     bool isMirrored() const { return camera_.view().mirror; }
@@ -69,9 +70,8 @@ public:
     int countdown() const { return flow_.countdown(); }
     bool isShooting() const { return flow_.stage() == SessionFlow::Stage::Shooting; }
     bool isBusy() const;
-    bool canShoot() const {
-        return !tools_->isLocked() && !isSearching() && !cameraId().isEmpty() && !tools_->settings();
-    }
+    bool canShoot() const;
+    QString exitQuestion() const;                   // its key among the texts
     QString error() const { return flow_.error(); } // its key among the texts
 
     Q_INVOKABLE void shoot(QQuickItem *button); // which shows on the page at once
@@ -85,6 +85,7 @@ signals:
 
 private:
     void update();
+    void greet();
     void showPrint();
     void endSession();
 
@@ -96,7 +97,6 @@ private:
     const QString eventName_;
     const QVariantMap onward_; // what the print's page gets
     QString session_;          // empty: no longer this page's
-    ShotReviewModel review_{flow_};
     QList<SlotPhoto> photos_;
     QTimer patience_; // runs while nobody touches anything: guests who have gone leave no photos on the screen
 };

@@ -175,7 +175,7 @@ void PrintHistory::put(const QJsonValue &record, RecordedProfiles &profiles) {
 void PrintHistory::index(size_t position) {
     const PrintJob &job = *records_[position];
     byKey_[recordKey(job)] = position;
-    for (const QString &key : {job.requestKey, job.copyGroupId, job.reprintOf})
+    for (const QString &key : {job.requestKey, job.copyGroupId})
         if (!job.remote && !key.isEmpty()) byRequest_.insert(key, position);
     if (job.remote && !job.sourceMachineId.isEmpty()) otherBooths_ << job.sourceMachineId;
     for (size_t subject = 0; subject < bySubject_.size(); ++subject)
@@ -189,7 +189,7 @@ void PrintHistory::count(const PrintJob &job, int sign) {
 }
 
 void PrintHistory::countOnList(const PrintJob &job, int sign) {
-    if (!job.isOver()) open_ += sign;
+    if (!job.isOver() && !job.remote) open_ += sign;
     if (job.status == PrintJobStatus::Done) done_ += sign;
 }
 

@@ -45,7 +45,12 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
             auto removing = composites_.removeBatchComposites(place, {eventPath, print.plainPath});
             co_await removing;
         }
-    if (!frames.isEmpty()) {
+    const bool isOnlyOne = !isStyled(print) && !eventPath.isEmpty();
+    if (isOnlyOne) {
+        auto clearing = archive_.clear(print.group, PhotoKind::AiComposed);
+        co_await clearing;
+    }
+    if (isOnlyOne || !frames.isEmpty()) {
         auto clearing = clearFrames(print.group, frames);
         co_await clearing;
     }

@@ -28,7 +28,8 @@ public:
         std::optional<qint64> capturedAt = {}; // else now
     };
     // Its path; empty if only the last resort took it, where nobody looks. A batch keeps one print: the latest, and
-    // beside one in AI styles the same without. Throws only if no place at all takes it.
+    // beside one in AI styles the same without. A later one without them takes their place as well. Throws only if no
+    // place at all takes it.
     QCoro::Task<QString> store(Print print);
 
     // Puts a print whose frames were changed later in the place of the batch's print in AI styles. Throws if the event

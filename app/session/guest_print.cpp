@@ -40,7 +40,7 @@ void GuestPrint::compose() {
 }
 
 void GuestPrint::choose(const AiChoice &choice) {
-    if (choice == choice_) return;
+    if (choice == choice_ && (composing_ || showsChoice())) return;
     choice_ = choice;
     start();
 }
@@ -57,10 +57,22 @@ void GuestPrint::start() {
 }
 
 void GuestPrint::leave() {
-    leftWhileComposing_ = composing_;
-    isOpen_ = false;
+    state_ = State::Left;
     slow_.stop();
     tooSlow_.stop();
+}
+
+void GuestPrint::giveUp() {
+    leave();
+    state_ = State::GivenUp;
+    ++run_;
+    composing_ = painting_ = false;
+}
+
+bool GuestPrint::isLatest() const { return state_ != State::GivenUp && session_.recordId() == recordId_; }
+
+bool GuestPrint::showsChoice() const {
+    return frameStyles(design_, int(shots_.size()), choice_).keys() == styledFrames_;
 }
 
 QStringList GuestPrint::taskIds() const {
@@ -112,9 +124,9 @@ QCoro::Task<> GuestPrint::makeFor(Self self, int run) {
     const QFuture<PhotoLook> painted = painting->future();
     const PhotoLook look = co_await painted;
     if (run != self->run_) co_return;
-    if (self->isOpen_) self->tooSlow_.start();
+    if (self->state_ == State::Open) self->tooSlow_.start();
     if (look.framePictures.size() < styles.size())
-        self->notices_.tellGuests(look.framePictures.isEmpty() ? "notice_ai_failed" : "notice_ai_partly_failed");
+        self->tellOfAi(look.framePictures.isEmpty() ? "notice_ai_failed" : "notice_ai_partly_failed");
     if (look.framePictures.isEmpty()) {
         if (self->print_ != plain.print) self->take(plain);
         co_return;
@@ -165,10 +177,12 @@ void GuestPrint::take(const Made &made) {
 }
 
 QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> plain) {
+    const bool isLate = self->state_ == State::Left;
     QString path;
     try {
         QString plainPath;
         if (plain.isValid()) plainPath = co_await plain;
+        if (self->state_ == State::GivenUp) co_return QString();
         const QFuture<PhotoGroup> group = self->group_.future();
         const CompositeVariants::Print print{made.print,      group.result(), self->design_.id,       self->taskIds(),
                                              self->recordId_, made.look,      self->design_.elements, plainPath};
@@ -179,7 +193,7 @@ QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> pl
     }
     if (path.isEmpty())
         self->notices_.problem(self->locale_.text("picture_unsaved"));
-    else if (self->leftWhileComposing_ && !self->composing_)
+    else if (isLate && !self->composing_)
         self->notices_.tellGuests("notice_picture_ready", NoticeService::Success);
     co_return path;
 }
@@ -189,14 +203,19 @@ void GuestPrint::fail(const QString &reason) {
     if (print_.isEmpty()) error_ = reason;
     emit changed();
     say("composeFailed");
-    if (!print_.isEmpty())
-        notices_.tellGuests("notice_old_picture_kept", NoticeService::Problem);
-    else if (leftWhileComposing_) {
-        notices_.tellGuests("notice_picture_failed", NoticeService::Problem);
+    if (state_ == State::Left)
         notices_.problem(locale_.text("picture_unfinished"));
-    }
+    else if (!print_.isEmpty())
+        notices_.tellGuests("notice_old_picture_kept", NoticeService::Problem);
+}
+
+void GuestPrint::tellOfAi(const char *key) const {
+    if (state_ == State::Open)
+        notices_.tellGuests(key);
+    else
+        notices_.problem(locale_.text(key));
 }
 
 void GuestPrint::say(const char *cue) const {
-    if (isOpen_) session_.cues().say(cue);
+    if (state_ == State::Open) session_.cues().say(cue);
 }

@@ -7,21 +7,30 @@
 #include "ui/notice_service.h"
 
 // One guest's finished print, from the kept photos to its files. It lives until that is done, also when its page has
-// gone and the next guest is there.
+// gone and the next guest is there, who neither hears nor reads what goes wrong with it.
 class GuestPrint : public QObject, public std::enable_shared_from_this<GuestPrint> {
     Q_OBJECT
 
 public:
+    enum class State {
+        Open,    // the guest looks at it
+        Left,    // the guest has gone: it is finished and stored all the same
+        GivenUp, // one of its photos is taken again: nothing more of it is stored
+    };
+
     // Takes the photos that the session has now. A guest waits no longer than `patience`, but the work goes on.
     GuestPrint(SessionFlow &session, SessionFolder &folder, PreComposition &composition, CompositeVariants &variants,
                AiStyle &ai, NoticeService &notices, const LocaleService &locale,
                std::chrono::milliseconds patience = std::chrono::minutes(1));
 
     void compose(); // a later call replaces the result of the one before, unless it fails
-    void leave();   // nobody looks at it any more: notices tell how it ends
+    void leave();
+    void giveUp();
+    State state() const { return state_; }
+    bool isLatest() const; // no other guest has come since, and its photos stay
 
     const AiChoice &choice() const { return choice_; }
-    void choose(const AiChoice &choice); // the print follows, as in compose()
+    void choose(const AiChoice &choice); // the print follows, as in compose(); the same again tries what has failed
 
     bool isComposing() const { return composing_; }
     bool isPainting() const { return painting_; }   // waits for the AI, which may take minutes; the print is there
@@ -57,6 +66,8 @@ private:
     static QCoro::Task<PhotoLook> paint(Self self, Styles styles);
     static QCoro::Task<QString> store(Self self, Made made, QFuture<QString> plain);
     void take(const Made &made);
+    bool showsChoice() const;
+    void tellOfAi(const char *key) const;
     void fail(const QString &reason);
     void say(const char *cue) const;
 
@@ -77,8 +88,7 @@ private:
     AiChoice choice_;
     int run_ = 0;
     bool composing_ = false, painting_ = false;
-    bool isOpen_ = true;
-    bool leftWhileComposing_ = false;
+    State state_ = State::Open;
     QString error_;
     QByteArray print_;
     QImage picture_;

@@ -28,6 +28,11 @@ void SessionAlarms::hearOfVideo(const QString &reason) {
     notices_.warn("video", reason.isEmpty() ? QString() : locale_.text("alarm_video_unsaved", {{"reason", reason}}));
 }
 
+void SessionAlarms::hearOfLostVideo(const Problem &problem, bool atStart) {
+    notices_.problem(
+        locale_.text(atStart ? "alarm_video_not_started" : "alarm_video_lost", {{"reason", problem.text()}}));
+}
+
 void SessionAlarms::hearOfPrint(const PrintJob &job) {
     if (job.status != PrintJobStatus::Error || !job.paperAttempted) return;
     if (originOf(job.sessionRef) != PrintOrigin::Guest) return;

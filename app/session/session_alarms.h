@@ -13,6 +13,7 @@ public:
 
     void hearOfShot(const QString &reason);  // the guest reads of it on the page
     void hearOfVideo(const QString &reason); // why it is held; empty: it is saved now
+    void hearOfLostVideo(const Problem &problem, bool atStart);
 
     // "Sent" is not "printed": a guest may be waiting at the printer.
     void hearOfPrint(const PrintJob &job);

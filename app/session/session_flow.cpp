@@ -27,7 +27,7 @@ void SessionFlow::begin(const Template &design) {
     record_ = records_.begin(design.name);
     startBatch();
     useDesign(design);
-    detach(findCamera(run_));
+    detach(camera_.find());
 }
 
 void SessionFlow::startBatch() {
@@ -52,12 +52,6 @@ void SessionFlow::changeDesign(const Template &design) {
     qInfo().noquote() << "[SessionFlow] 已切换到模板:" << design.name;
     if (hasPhotos_) startBatch();
     useDesign(design);
-}
-
-QCoro::Task<> SessionFlow::findCamera(int run) {
-    auto finding = camera_.find();
-    co_await finding;
-    if (isCurrent(run) && stage_ == Stage::Ready && !camera_.key().isEmpty()) cues_.say("captureReady");
 }
 
 void SessionFlow::end(SessionStatus how) {
@@ -289,7 +283,7 @@ QCoro::Task<SessionFlow::Decision> SessionFlow::review(int slot) {
 void SessionFlow::startReviewTime() {
     const Settings &settings = config_.settings();
     reviewTime_.start(
-        settings.reviewAutoAdvance ? int(settings.reviewAutoAdvanceSeconds) : 0,
+        settings.reviewAutoAdvance && !isHeld_ ? int(settings.reviewAutoAdvanceSeconds) : 0,
         [this](int left) {
             secondsLeft_ = left;
             emit changed();
@@ -298,11 +292,8 @@ void SessionFlow::startReviewTime() {
 }
 
 void SessionFlow::holdReview(bool isHeld) {
-    if (!decision_) return;
-    if (!isHeld) return startReviewTime();
-    reviewTime_.cancel();
-    secondsLeft_ = 0;
-    emit changed();
+    isHeld_ = isHeld;
+    if (decision_) startReviewTime();
 }
 
 void SessionFlow::keepShot() { decide(Decision::Keep); }

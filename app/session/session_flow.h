@@ -39,9 +39,10 @@ public:
     void shoot(); // the shutter button: takes all photos that are missing
     void keepShot();
     void retakeShot();
-    void holdReview(bool isHeld); // while the guest looks at something else, nobody decides
-    void shootAgain(int slot);    // a photo that was kept; it stays until the new one has come
-    bool keepOldShot();           // after all; true if no photo is missing, so that the print comes next
+    void holdReview(bool isHeld); // while the guest looks at something else, no clock decides about a photo
+    bool isReviewHeld() const { return isHeld_; }
+    void shootAgain(int slot); // a photo that was kept; it stays until the new one has come
+    bool keepOldShot();        // after all; true if no photo is missing, so that the print comes next
 
     Stage stage() const { return stage_; }
     const Template &design() const { return design_; }
@@ -69,7 +70,6 @@ signals:
 private:
     enum class Decision { Keep, Retake };
 
-    QCoro::Task<> findCamera(int run);
     QCoro::Task<> press(int run);
     QCoro::Task<bool> takeShot(int run, int slot, bool isFirst, bool isRetake);
     QCoro::Task<bool> countDown(int run, int seconds, const char *prompt);
@@ -115,6 +115,7 @@ private:
     int countdown_ = 0;
     QImage picture_;
     std::optional<QPromise<Decision>> decision_; // the open review
+    bool isHeld_ = false;
     CountdownTicker reviewTime_;
     int secondsLeft_ = 0;
     QString error_;

@@ -28,7 +28,7 @@ SessionFolder::SessionFolder(EventService &events, PhotoArchive &archive, Captur
 
 QCoro::Task<> SessionFolder::start() {
     moved_.reset();
-    starting_ = newPlace();
+    starting_ = placeOf(++guest_);
     auto group = this->group();
     co_await group;
 }
@@ -37,17 +37,18 @@ QCoro::Task<PhotoGroup> SessionFolder::groupAt(Place place) {
     if (!place) throw Problem("没有进行中的拍摄");
     const QFuture<PhotoGroup> earlier = place->future();
     const bool hasFailed = earlier.isFinished() && earlier.resultCount() == 0;
-    if (hasFailed) *place = async::Shared<PhotoGroup>(startNow()); // a full disk may have room again
+    if (hasFailed) // a full disk may have room again
+        *place = async::Shared<PhotoGroup>(startNow(place == starting_ ? guest_ : noGuest));
     const QFuture<PhotoGroup> starting = place->future();
     const PhotoGroup group = co_await starting;
-    co_return placeOf(group);
+    co_return nowAt(group);
 }
 
-PhotoGroup SessionFolder::placeOf(const PhotoGroup &group) const {
+PhotoGroup SessionFolder::nowAt(const PhotoGroup &group) const {
     return moved_ && moved_->batch == group.batch ? *moved_ : group;
 }
 
-QCoro::Task<PhotoGroup> SessionFolder::startNow() {
+QCoro::Task<PhotoGroup> SessionFolder::startNow(int guest) {
     co_await events_.load();
     if (!events_.activeEvent()) {
         const QString name = QDate::currentDate().toString("yyyy-MM-dd") + " 活动";
@@ -69,7 +70,7 @@ QCoro::Task<PhotoGroup> SessionFolder::startNow() {
     const EventManifest manifest{event->id, event->name};
     const PhotoGroup group = co_await archive_.startGroup(manifest);
     qInfo().noquote() << "[SessionFolder] 📁 活动目录:" << group.folder;
-    emit groupStarted(group);
+    if (guest == guest_) emit groupStarted(group);
     co_return group;
 }
 
@@ -116,7 +117,7 @@ QCoro::Task<> SessionFolder::save(Delivery delivery) {
 }
 
 QCoro::Task<> SessionFolder::savePhoto(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status) {
-    group = placeOf(group);
+    group = nowAt(group);
     const SavedPhoto saved = co_await archive_.save(group, photo);
     if (saved.group.folder != group.folder) moved_ = saved.group;
     const CaptureTaskStep step{.filePath = saved.path, .fileLength = photo.content.size()};

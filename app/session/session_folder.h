@@ -23,7 +23,7 @@ public:
     // A new guest. Without an active event one of today is made, so that no photo is without a place.
     QCoro::Task<> start();
     Place place() const { return starting_; }
-    Place newPlace() { return std::make_shared<async::Shared<PhotoGroup>>(startNow()); } // for photos of no known guest
+    Place newPlace() { return placeOf(noGuest); } // for photos of no known guest
     QCoro::Task<PhotoGroup> group() { return groupAt(starting_); }
     QCoro::Task<PhotoGroup> groupAt(Place place); // waits for it, and tries again what has failed
 
@@ -40,14 +40,16 @@ public:
     QCoro::Task<> saveHeld(); // tries each of them once more; never fails
 
 signals:
-    void groupStarted(const PhotoGroup &group);
-    void heldChanged(int photos);          // so many wait for a place
-    void photoHeld(const QString &reason); // no place takes it now: the operator must know
-    void photoLost();                      // too many are held: the oldest one is given up
+    void groupStarted(const PhotoGroup &group); // of the guest at the booth
+    void heldChanged(int photos);               // so many wait for a place
+    void photoHeld(const QString &reason);      // no place takes it now: the operator must know
+    void photoLost();                           // too many are held: the oldest one is given up
 
 private:
-    QCoro::Task<PhotoGroup> startNow();
-    PhotoGroup placeOf(const PhotoGroup &group) const; // now
+    static constexpr int noGuest = -1;
+    Place placeOf(int guest) { return std::make_shared<async::Shared<PhotoGroup>>(startNow(guest)); }
+    QCoro::Task<PhotoGroup> startNow(int guest);
+    PhotoGroup nowAt(const PhotoGroup &group) const;
     QCoro::Task<> save(Delivery delivery);
     QCoro::Task<> savePhoto(PhotoGroup group, NewPhoto photo, QString taskId, CaptureTaskStatus status);
     QCoro::Task<QString> registerShot(PhotoGroup group, int number, QString cameraKey);
@@ -58,6 +60,7 @@ private:
     PhotoArchive &archive_;
     CaptureTaskStore &tasks_;
     Place starting_;
+    int guest_ = 0;                   // who is at the booth: each has a number
     std::optional<PhotoGroup> moved_; // its folder failed: the rest of its photos follow the first one that had to move
     QList<Delivery> held_;            // the oldest first
     SingleFlight<void> trying_;

@@ -40,9 +40,8 @@ QCoro::Task<> SessionGif::make(SessionFolder::Place place, Shots shots) {
         co_await composed;
         const QFuture<PhotoGroup> started = place->future();
         const PhotoGroup group = co_await started;
-        QList<QByteArray> photos;
-        for (const SessionShotPtr &shot : shots)
-            photos << shot->photo;
+        auto finishing = PreComposition::retouched(shots);
+        const QList<QByteArray> photos = co_await finishing;
         QElapsedTimer time;
         time.start();
         auto making = async::inBackground([photos] { return gifOf(photos); });

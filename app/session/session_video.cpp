@@ -22,8 +22,9 @@ void SessionVideo::setStage(Stage stage) {
     emit changed();
 }
 
-void SessionVideo::start(const QString &cameraId, const Template &design, const Sound &sound) {
+void SessionVideo::start(const QObject &page, const QString &cameraId, const Template &design, const Sound &sound) {
     if (stage_ != Stage::Idle) return;
+    page_ = &page;
     isUnwanted_ = false;
     wantsSound_ = sound.isOn;
     place_ = folder_.place();
@@ -31,10 +32,14 @@ void SessionVideo::start(const QString &cameraId, const Template &design, const 
     soundLevel_ = 0;
     waiting_.start();
     setStage(Stage::Starting);
-    async::detach(this, startNow(cameraId, design, sound), [this](const Problem &problem) {
-        setStage(Stage::Idle);
-        if (!isUnwanted_) emit failed(problem, true);
-    });
+    async::detach(this, startNow(cameraId, design, sound), [this](const Problem &problem) { fail(problem, true); });
+}
+
+void SessionVideo::fail(const Problem &problem, bool atStart) {
+    setStage(Stage::Idle);
+    if (atStart && isUnwanted_) return;
+    emit failed(atStart);
+    emit lost(problem, atStart);
 }
 
 QCoro::Task<> SessionVideo::startNow(QString cameraId, Template design, Sound sound) {
@@ -92,13 +97,13 @@ QCoro::Task<> SessionVideo::pollSound() {
 
 void SessionVideo::discard() {
     isUnwanted_ = true;
-    if (stage_ != Stage::Recording) return;
-    setStage(Stage::Saving);
-    async::detach(this, drop(), [](const Problem &) {});
+    if (stage_ == Stage::Recording) async::detach(this, drop(), [](const Problem &) {});
 }
 
 QCoro::Task<> SessionVideo::drop() {
-    co_await recorder_.cancel();
+    auto cancelling = recorder_.cancel();
+    setStage(Stage::Saving);
+    co_await cancelling;
     log("🎬 录像已取消（结果丢弃）");
     setStage(Stage::Idle);
 }
@@ -106,17 +111,16 @@ QCoro::Task<> SessionVideo::drop() {
 void SessionVideo::stop() {
     if (stage_ != Stage::Recording) return;
     waiting_.start();
-    setStage(Stage::Saving);
-    async::detach(this, finish(), [this](const Problem &problem) {
-        setStage(Stage::Idle);
-        emit failed(problem, false);
-    });
+    async::detach(this, finish(), [this](const Problem &problem) { fail(problem, false); });
 }
 
+// The recorder lets go of the camera at once, or, if that records by itself, when it has the video.
 QCoro::Task<> SessionVideo::finish() {
     auto stopping = recorder_.stop();
+    setStage(Stage::Saving);
     RecordedVideo video = co_await stopping;
     video_ = std::move(video);
+    emit changed();
     co_await saveHeld();
 }
 

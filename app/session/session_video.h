@@ -4,8 +4,11 @@
 #include "session/session_folder.h"
 #include "templates/composition.h"
 
+#include <QPointer>
+
 // The blessing that a guest records, from the camera to the album, one at a time. It goes where the photos of its guest
-// go, whatever happens to the event meanwhile. One that can't be saved is held and tried again.
+// go, whatever happens to the event meanwhile. One that can't be saved is held and tried again. Other guests may stand
+// there by then: only the page that asked for it tells what became of it.
 class SessionVideo : public QObject {
     Q_OBJECT
 
@@ -21,7 +24,8 @@ public:
 
     VideoRecorderClient &recorder() { return recorder_; }
     Stage stage() const { return stage_; }
-    bool usesCamera() const { return stage_ != Stage::Idle && stage_ != Stage::Held; } // no photo can be taken
+    bool isOf(const QObject &page) const { return page_ == &page; }                         // the latest one
+    bool usesCamera() const { return stage_ == Stage::Starting || recorder_.usesCamera(); } // no photo can be taken
     int seconds() const { return seconds_; }
     double soundLevel() const { return soundLevel_; }
 
@@ -29,7 +33,7 @@ public:
         bool isOn = true;
         QString microphone = {}; // empty: the system's own choice
     };
-    void start(const QString &cameraId, const Template &design, const Sound &sound);
+    void start(const QObject &page, const QString &cameraId, const Template &design, const Sound &sound);
     void stop();    // and keep it
     void discard(); // what is recorded now; not what is being saved
 
@@ -39,8 +43,9 @@ signals:
     void changed();
     void silent(); // no microphone takes part in the one that begins
     void saved(const QString &path, const QByteArray &cover, bool lacksSound);
-    void failed(const Problem &problem, bool atStart);
-    void held(const QString &reason); // empty: it is saved now
+    void failed(bool atStart);
+    void lost(const Problem &problem, bool atStart); // the same for the operator, afterwards
+    void held(const QString &reason);                // empty: it is saved now
 
 private:
     QCoro::Task<> startNow(QString cameraId, Template design, Sound sound);
@@ -52,6 +57,7 @@ private:
     void tick();
     void setStage(Stage stage);
     QCoro::Task<> drop();
+    void fail(const Problem &problem, bool atStart);
 
     VideoRecorderClient &recorder_;
     SessionFolder &folder_;
@@ -59,6 +65,7 @@ private:
     const MakeOverlay makeOverlay_;
     std::function<void()> beforeStart_ = [] {};
     Stage stage_ = Stage::Idle;
+    QPointer<const QObject> page_;
     bool isUnwanted_ = false; // its guest has gone while it started
     bool wantsSound_ = true, isPolling_ = false;
     QElapsedTimer recording_, waiting_; // the guest waits for its start, or until it is saved

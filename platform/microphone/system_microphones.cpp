@@ -1,100 +1,108 @@
+#include "base/json.h"
 #include "base/problem.h"
 #include "platform/microphone/microphones.h"
 
-#include <QAudioSource>
-#include <QIODevice>
-#include <QMediaDevices>
-#include <QThread>
+#include <QProcess>
+#include <future>
+#include <thread>
 
 using namespace std::chrono_literals;
 
+// The sound server may hang, and each of its own libraries then waits without a limit. So programs ask it, which can be
+// killed: nobody here waits longer than a few seconds.
 namespace {
 
-QAudioFormat format() {
-    QAudioFormat format;
-    format.setSampleRate(Microphones::rate);
-    format.setChannelCount(1);
-    format.setSampleFormat(QAudioFormat::Int16);
-    return format;
+QByteArray ask(const QStringList &question) {
+    constexpr int patience = 2000;
+    QProcess asked;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("LC_ALL", "C.UTF-8"); // else its numbers are written as people do
+    asked.setProcessEnvironment(environment);
+    asked.start("pactl", question, QProcess::ReadOnly);
+    const bool isAnswered = asked.waitForFinished(patience);
+    if (!isAnswered) {
+        asked.kill();
+        asked.waitForFinished();
+    }
+    if (!isAnswered || asked.exitStatus() != QProcess::NormalExit || asked.exitCode() != 0)
+        throw Problem("声音服务没有响应", {}, QString::fromUtf8(asked.readAllStandardError()).trimmed());
+    return asked.readAllStandardOutput();
 }
 
-// Takes what the sound server delivers.
-class Listener : public QIODevice {
+// Gives the samples their time. They come late, by a different time each time, but never early: the earliest moment is
+// the true one.
+class SampleClock {
 public:
-    Listener(const QAudioDevice &device, Microphones::Hear hear) : hear_(std::move(hear)), source_(device, format()) {
-        open(WriteOnly);
-        source_.start(this);
-    }
-    bool isOpen() const { return source_.error() == QAudio::NoError; }
-
-private:
-    qint64 readData(char *, qint64) override { return -1; }
-    qint64 writeData(const char *bytes, qint64 size) override {
-        const auto *first = reinterpret_cast<const int16_t *>(bytes);
-        const std::vector<int16_t> samples(first, first + size / 2);
-        const auto length = std::chrono::nanoseconds(1s) * qint64(samples.size()) / Microphones::rate;
-        // Samples come late, by a different time each time, but never early: the earliest moment is the true one.
+    Microphones::Clock::time_point begin(size_t samples) {
+        const auto length = std::chrono::nanoseconds(1s) * qint64(samples) / Microphones::rate;
         const auto latest = Microphones::Clock::now() - length;
         const bool hasGap = latest > next_ + 200ms;
         if (latest < next_ || hasGap) next_ = latest;
-        hear_(samples, next_);
+        const auto begin = next_;
         next_ += length;
-        return size;
+        return begin;
     }
 
-    const Microphones::Hear hear_;
+private:
     Microphones::Clock::time_point next_ = Microphones::Clock::time_point::max() - 1h;
-    QAudioSource source_;
 };
 
-// Qt's sound classes need a thread with an event loop, which no page keeps waiting.
+// Until it shall end or the microphone does. `isHeard` is known with the first samples, or when none will come.
+void record(const std::stop_token &end, const QString &source, const Microphones::Hear &hear,
+            std::promise<bool> isHeard) {
+    QProcess recorder;
+    recorder.start("parec",
+                   {"--device=" + source, "--raw", "--format=s16le", "--rate=" + QString::number(Microphones::rate),
+                    "--channels=1", "--latency-msec=20"},
+                   QProcess::ReadOnly);
+    SampleClock clock;
+    bool isFirst = true;
+    while (!end.stop_requested()) {
+        constexpr int pause = 100;
+        recorder.waitForReadyRead(pause);
+        const QByteArray bytes = recorder.read(recorder.bytesAvailable() & ~1);
+        if (bytes.isEmpty() && recorder.state() == QProcess::NotRunning) break;
+        if (bytes.isEmpty()) continue;
+        if (std::exchange(isFirst, false)) isHeard.set_value(true);
+        const auto *first = reinterpret_cast<const int16_t *>(bytes.constData());
+        const std::vector<int16_t> samples(first, first + bytes.size() / 2);
+        hear(samples, clock.begin(samples.size()));
+    }
+    if (isFirst) isHeard.set_value(false);
+    recorder.kill();
+    recorder.waitForFinished();
+}
+
 class SystemMicrophones : public Microphones {
 public:
-    SystemMicrophones() {
-        inThread_.moveToThread(&thread_);
-        thread_.start();
-    }
-    ~SystemMicrophones() override {
-        thread_.quit();
-        thread_.wait();
-    }
-
     std::vector<Device> devices() override {
         std::vector<Device> all;
-        run([&all] {
-            for (const QAudioDevice &device : QMediaDevices::audioInputs())
-                all.push_back({QString::fromUtf8(device.id()), device.description()});
-        });
+        const auto sources = json::parseArray(ask({"--format=json", "list", "sources"}));
+        for (const QJsonValue source : sources.value_or(QJsonArray()))
+            if (source["monitor_source"].toString().isEmpty()) // else it hears what this machine plays
+                all.push_back({source["name"].toString(), source["description"].toString()});
         return all;
     }
 
     std::shared_ptr<void> listen(const QString &id, Hear hear) override {
-        std::shared_ptr<Listener> listener;
-        run([&] {
-            const QAudioDevice device = find(id);
-            if (device.isNull()) return;
-            const auto end = [this](Listener *ended) { run([ended] { delete ended; }); };
-            listener = {new Listener(device, std::move(hear)), end};
-        });
-        if (!listener) failForNone();
-        if (!listener->isOpen()) throw Problem("无法打开所选麦克风，请关闭占用它的其他程序");
-        return listener;
+        constexpr auto patience = 3s;
+        std::promise<bool> promise;
+        std::future<bool> isHeard = promise.get_future();
+        const auto listening = std::make_shared<std::jthread>(record, find(id), std::move(hear), std::move(promise));
+        if (isHeard.wait_for(patience) != std::future_status::ready || !isHeard.get())
+            throw Problem("无法打开所选麦克风，请关闭占用它的其他程序");
+        return listening;
     }
 
 private:
-    static QAudioDevice find(const QString &id) {
-        if (id.isEmpty()) return QMediaDevices::defaultAudioInput();
-        for (const QAudioDevice &device : QMediaDevices::audioInputs())
-            if (device.id() == id.toUtf8()) return device;
-        return {};
+    QString find(const QString &id) {
+        const std::vector<Device> all = devices();
+        const QString wanted = id.isEmpty() ? QString::fromUtf8(ask({"get-default-source"})).trimmed() : id;
+        const auto found = std::ranges::find(all, wanted, &Device::id);
+        if (found != all.end()) return found->id;
+        if (!id.isEmpty() || all.empty()) failForNone();
+        return all.front().id; // the system would record what this machine plays
     }
-    template <class Work>
-    void run(Work work) {
-        QMetaObject::invokeMethod(&inThread_, work, Qt::BlockingQueuedConnection);
-    }
-
-    QThread thread_;
-    QObject inThread_;
 };
 
 } // namespace

@@ -28,7 +28,9 @@ Dialog {
         AppText {
             Layout.fillWidth: true
             visible: text !== ""
-            role: AppText.Small
+            role: dialog.model.forGuests ? AppText.Strong : AppText.Small // without it their code leads nowhere
+            color: Theme.textSecondary
+            horizontalAlignment: dialog.model.forGuests ? Text.AlignHCenter : Text.AlignLeft
             text: dialog.model.hint
             wrapMode: Text.Wrap
         }

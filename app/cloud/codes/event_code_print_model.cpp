@@ -2,6 +2,7 @@
 
 #include "base/worker.h"
 #include "pictures/photo_codec.h"
+#include "printing/printer_choice.h"
 
 #include <QPointer>
 
@@ -75,8 +76,8 @@ QCoro::Task<> EventCodePrintModel::orderNow() {
     const QPointer self = this;
     const PrintDesk &desk = services_.desk;
     const Template design = designs_[chosen_];
-    auto routing = desk.profiles.routeProfiles(design.id, effectivePrinterProfileIds(design), canvasInches(design));
-    QList<PrinterProfile> profiles = co_await routing;
+    auto choosing = printersFor(desk.profiles, desk.service.printers(), design, IfGone::Refuse, IfUnbound::AskSomebody);
+    QList<PrinterProfile> profiles = co_await choosing;
     if (!self) co_return;
     if (profiles.isEmpty()) throw Problem(desk.text("event_code_no_printer"));
     profiles.first().copies = copies_;
@@ -84,7 +85,6 @@ QCoro::Task<> EventCodePrintModel::orderNow() {
     request.image = print_;
     request.profiles = profiles;
     request.templateName = design.name + " · 活动二维码";
-    request.twoStrips = design.duplexStrip && !isPanorama(design.paperSizeEnum);
     request.eventId = subject_.eventId;
     request.eventName = subject_.name;
     auto submitting = desk.service.submitPrint(request);

@@ -2,10 +2,10 @@
 #include "cloud/tests/upload_booth.h"
 #include "templates/print_composer.h"
 #include "testing/keyring.h"
+#include "testing/wait.h"
 
 #include <QImage>
 #include <QProcess>
-#include <QTest>
 
 namespace {
 
@@ -64,8 +64,8 @@ TEST(ClosedKeyring, StopsNoPrint) {
     const AlbumLinks links(booth.api, booth.config);
     TemplateService templates(booth.preferences, booth.folder + "/templates");
     FontCatalog fonts;
-    TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(engine, {}, [&links](const QString &event) { return links.ofEventOnPaper(event); });
+    TemplateCompose compose(templates, fonts, [](const Template &) { return 0; });
+    PrintComposer composer(compose, {}, [&links](const QString &event) { return links.ofEventOnPaper(event); });
 
     const Event event = booth.events.events().first();
     const PhotoGroup guest = booth.guest(event);
@@ -82,7 +82,7 @@ TEST(ClosedKeyring, StopsNoPrint) {
     async::wait(booth.machine.heartbeat());
     EXPECT_FALSE(booth.machine.waitsForKeyring());
     booth.uploads.wake();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.uploads.count(UploadStatus::Success) == 1; }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return booth.uploads.count(UploadStatus::Success) == 1; }));
     for (const QString &code : codes) {
         ASSERT_TRUE(code.startsWith("https://photos.example/a/")) << code.toStdString();
         const HttpRequest request{.address = QUrl(server.address() + code.mid(22))};

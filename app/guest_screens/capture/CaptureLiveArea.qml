@@ -13,6 +13,7 @@ Rectangle {
 
     readonly property bool hasCamera: model.cameraId !== ""
     readonly property var outlines: model.cropGuide.outlines(picture.pictureRect)
+    readonly property bool showsCrop: !whole && !model.tools.recording.chosen && outlines.length > 0 // it is the photo's
 
     signal leave
 
@@ -35,7 +36,7 @@ Rectangle {
             id: frame
 
             anchors.fill: parent
-            visible: !area.whole && area.outlines.length > 0
+            visible: area.showsCrop
             slotRects: area.outlines
         }
     }
@@ -46,7 +47,7 @@ Rectangle {
         model: area.model
     }
     CropCaption {
-        visible: !area.whole && area.hasCamera && !area.model.shooting && !area.model.tools.recording.chosen && area.outlines.length > 0
+        visible: area.showsCrop && area.hasCamera && !area.model.shooting
         guide: area.model.cropGuide
         shot: area.model.shot
         cutOff: guide.isCutOff(picture.pictureRect, Qt.size(frame.width, frame.height))
@@ -66,8 +67,14 @@ Rectangle {
     CaptureError {
         anchors.horizontalCenter: parent.horizontalCenter
         y: area.whole ? 24 : 72
-        visible: text !== "" && !area.model.busy && area.hasCamera
+        visible: text !== "" && !area.model.busy && area.hasCamera && !area.templateShown
         text: area.model.error ? Texts.get(area.model.error) : ""
+    }
+    RecordingBadge {
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: area.whole || area.width >= 900 ? 16 : 72 // below the bar, if that leaves no room
+        visible: area.model.tools.recording.recording
+        time: area.model.tools.recording.time
     }
     CountdownNumber {
         anchors.centerIn: parent

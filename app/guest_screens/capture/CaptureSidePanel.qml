@@ -79,7 +79,7 @@ Rectangle {
         }
         Tool {
             objectName: "capture-camera-settings"
-            enabled: panel.model.canShoot
+            enabled: panel.tools.canAdjust
             icon.name: "tune"
             text: Texts.get("capture_camera_settings")
             onClicked: panel.tools.openSettings()

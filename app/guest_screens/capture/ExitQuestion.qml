@@ -9,17 +9,10 @@ ConfirmDialog {
     required property CaptureScreenModel model
 
     function ask() {
-        if (model.tools.recording.recording)
-            message = Texts.get("capture_exit_video");
-        else if (model.countdown > 0)
-            message = Texts.get("capture_exit_countdown");
-        else if (model.review.shown)
-            message = Texts.get("capture_exit_review");
-        else
-            message = Texts.get("capture_exit_photos", {
-                shot: model.shot,
-                total: model.photos.length
-            });
+        message = Texts.get(model.exitQuestion, {
+            shot: model.shot,
+            total: model.photos.length
+        });
         open();
     }
 

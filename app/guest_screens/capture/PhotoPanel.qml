@@ -52,7 +52,7 @@ Rectangle {
                     number: index + 1
                     photo: modelData
                     current: panel.model.shot === number
-                    locked: panel.model.busy
+                    locked: panel.model.tools.locked
                     onView: panel.model.review.view(index)
                 }
             }
@@ -80,7 +80,7 @@ Rectangle {
             width: parent.width
             implicitHeight: 56
             kind: AppButton.Outlined
-            enabled: !panel.model.busy
+            enabled: !panel.model.tools.locked
             icon.name: "view-quilt"
             text: Texts.get("capture_switch_template")
             onClicked: panel.switchTemplate()

@@ -12,6 +12,7 @@ Item {
     required property CaptureTools tools
 
     property bool open: false
+    readonly property bool locked: tools.locked // a phone may begin a photo meanwhile
 
     // Closing empties the grid, and the tile that was pressed goes with it.
     function choose(id: string) {
@@ -20,6 +21,7 @@ Item {
     }
 
     visible: open
+    onLockedChanged: open = false
 
     MouseArea {
         anchors.fill: parent

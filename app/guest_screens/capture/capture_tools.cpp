@@ -1,12 +1,15 @@
 #include "guest_screens/capture/capture_tools.h"
 
+#include <QScopeGuard>
+
 using namespace std::chrono_literals;
 
 CaptureTools::CaptureTools(const Services &services, QStringList allowedTemplates)
-    : services_(services),
-      recording_(services.video, services.flow, services.camera, services.notices, services.control.locale),
-      allowed_(std::move(allowedTemplates)) {
+    : services_(services), recording_(services.video, services.flow, services.camera, services.notices, isFree_),
+      review_(services.flow, isFree_), allowed_(std::move(allowedTemplates)) {
     connect(&recording_, &RecordingModel::changed, this, &CaptureTools::changed);
+    connect(&review_, &ShotReviewModel::changed, this, &CaptureTools::changed);
+    connect(this, &CaptureTools::settingsChanged, this, &CaptureTools::changed);
     connect(&services_.flow, &SessionFlow::changed, this, &CaptureTools::update); // of its camera, too
     connect(&services_.control.center.hub(), &CameraHub::devicesChanged, this, &CaptureTools::update);
     connect(&services_.templates, &TemplateService::changed, this, &CaptureTools::templatesChanged);
@@ -33,12 +36,47 @@ void CaptureTools::update() {
     emit changed();
 }
 
+CaptureTools::Activity CaptureTools::activity() const {
+    switch (services_.flow.stage()) {
+    case SessionFlow::Stage::Closed:
+        return Activity::Over;
+    case SessionFlow::Stage::Countdown:
+    case SessionFlow::Stage::Shooting:
+        return Activity::Shooting;
+    case SessionFlow::Stage::Review:
+        return Activity::Deciding;
+    case SessionFlow::Stage::Ready:
+        break;
+    }
+    if (services_.video.usesCamera()) return Activity::Recording;
+    if (settings_) return Activity::Adjusting;
+    if (review_.isViewing()) return Activity::Viewing;
+    return recording_.savedPath().isEmpty() ? Activity::Idle : Activity::Watching;
+}
+
+void CaptureTools::setMirrored(bool mirrored) {
+    if (!isLocked()) services_.camera.setMirror(mirrored);
+}
+
+// Whoever scans a code is not photographed meanwhile.
+static QCoro::Task<> showWhileHeld(SessionFlow *flow, CaptureTools::ShowCode code) {
+    flow->holdReview(true);
+    const auto end = qScopeGuard([flow] { flow->holdReview(false); });
+    auto showing = code();
+    co_await showing;
+}
+
+void CaptureTools::show(const ShowCode &code) {
+    SessionFlow &flow = services_.flow;
+    if (!flow.isReviewHeld()) async::detach(&flow, showWhileHeld(&flow, code), [](const Problem &) {});
+}
+
 void CaptureTools::chooseCamera(int index) {
     if (!isLocked() && index >= 0 && index < cameraIds_.size()) services_.camera.pick(cameraIds_[index]);
 }
 
 void CaptureTools::openSettings() {
-    if (settings_ || isLocked() || cameraId_.isEmpty()) return;
+    if (!canAdjust()) return;
     settings_ = std::make_unique<CameraSettingsModel>(services_.control, cameraId_);
     emit settingsChanged();
 }
@@ -53,8 +91,7 @@ void CaptureTools::closeSettings() {
 QList<TemplateChoice> CaptureTools::templates() const {
     QList<TemplateChoice> ofEvent, all;
     for (const Template &design : services_.templates.templates()) {
-        const TemplateChoice choice{design.id, design.name, std::max(1, photoSlotCount(design.elements)),
-                                    services_.templates.previewOf(design)};
+        const TemplateChoice choice = choiceOf(design, services_.templates);
         all << choice;
         if (allowed_.contains(design.id)) ofEvent << choice;
     }

@@ -3,7 +3,8 @@
 #include "camera_control/camera_settings_model.h"
 #include "core/app_config.h"
 #include "guest_screens/capture/recording_model.h"
-#include "guest_screens/start/template_selection_model.h"
+#include "guest_screens/capture/shot_review_model.h"
+#include "guest_screens/template_choice.h"
 #include "session/capture_animations.h"
 #include "session/session_flow.h"
 #include "ui/notice_service.h"
@@ -23,8 +24,8 @@ public:
     bool operator==(const SlotPlace &) const = default;
 };
 
-// What can be changed beside the live picture between two photos: the camera and its settings, the mirror, the
-// template.
+// What can be touched on the capture page: the camera and its settings, the mirror, the template, a video, the photos
+// that are kept. And whether it may be touched now.
 class CaptureTools : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -33,6 +34,8 @@ class CaptureTools : public QObject {
     Q_PROPERTY(QStringList cameraNames READ cameraNames NOTIFY camerasChanged)
     Q_PROPERTY(int cameraIndex READ cameraIndex NOTIFY camerasChanged)
     Q_PROPERTY(bool locked READ isLocked NOTIFY changed)
+    Q_PROPERTY(bool canAdjust READ canAdjust NOTIFY changed)     // the camera's settings
+    Q_PROPERTY(bool videoShown READ isVideoShown NOTIFY changed) // the one that was saved just now
     Q_PROPERTY(bool mirrored READ isMirrored WRITE setMirrored NOTIFY changed)
     Q_PROPERTY(bool hasCode READ hasCode CONSTANT) // of the guest's album
     Q_PROPERTY(int countdownSeconds READ countdownSeconds CONSTANT)
@@ -44,6 +47,20 @@ class CaptureTools : public QObject {
     Q_PROPERTY(QList<SlotPlace> places READ places NOTIFY templateChanged)
 
 public:
+    // What goes on at the page, one thing at a time. This alone decides what may be touched: the page and phones ask
+    // for it, and so do the models before they do something.
+    enum class Activity {
+        Idle,      // the guests look at themselves
+        Adjusting, // the camera, by somebody who looks at it
+        Viewing,   // a photo that was kept
+        Shooting,  // from the countdown until the photo is there
+        Deciding,  // whether that stays
+        Recording, // a video, or another guest's as long as the camera still works for it
+        Watching,  // the video that was saved
+        Over,      // the guest has gone
+    };
+
+    using ShowCode = std::function<QCoro::Task<>()>; // ends when the guest has closed it
     struct Services {
         SessionFlow &flow;
         SessionCamera &camera;
@@ -53,19 +70,22 @@ public:
         const AppConfig &config;
         NoticeService &notices;
         CaptureAnimations &animations;
-        std::function<void()> showVideoCode; // that leads to the guest's videos
-        std::function<void()> showCode = {}; // that leads to the guest's photos; none: the album isn't used
+        ShowCode showVideoCode; // that leads to the guest's videos
+        ShowCode showCode = {}; // that leads to the guest's photos; none: the album isn't used
     };
     CaptureTools(const Services &services, QStringList allowedTemplates); // of the event; empty: all
 
+    Activity activity() const;
+    bool isLocked() const { return activity() != Activity::Idle; }
+    bool canAdjust() const { return !isLocked() && !cameraId_.isEmpty(); }
+    bool isVideoShown() const { return activity() == Activity::Watching; }
+
     RecordingModel *recording() { return &recording_; }
+    ShotReviewModel *review() { return &review_; }
     const QStringList &cameraNames() const { return cameraNames_; }
     int cameraIndex() const { return int(cameraIds_.indexOf(cameraId_)); } // -1: none
-    bool isLocked() const {
-        return services_.flow.stage() != SessionFlow::Stage::Ready || services_.video.usesCamera();
-    }
     bool isMirrored() const { return services_.camera.view().mirror; }
-    void setMirrored(bool mirrored) { services_.camera.setMirror(mirrored); }
+    void setMirrored(bool mirrored);
     int countdownSeconds() const { return int(services_.config.settings().countdownSeconds); }
     const QString &waitAnimation() const { return services_.animations.wait(); }
     const QString &celebrateAnimation() const { return services_.animations.celebrate(); }
@@ -75,8 +95,8 @@ public:
     QList<SlotPlace> places() const;
 
     bool hasCode() const { return bool(services_.showCode); }
-    Q_INVOKABLE void showCode() { services_.showCode(); }
-    Q_INVOKABLE void showVideoCode() { services_.showVideoCode(); }
+    Q_INVOKABLE void showCode() { show(services_.showCode); }
+    Q_INVOKABLE void showVideoCode() { show(services_.showVideoCode); }
     Q_INVOKABLE void chooseCamera(int index);
     Q_INVOKABLE void openSettings();
     Q_INVOKABLE void closeSettings(); // unless the camera is being changed
@@ -91,9 +111,12 @@ signals:
 
 private:
     void update();
+    void show(const ShowCode &code);
 
     const Services services_;
+    const std::function<bool()> isFree_ = [this] { return !isLocked(); };
     RecordingModel recording_;
+    ShotReviewModel review_;
     const QStringList allowed_;
     QStringList cameraIds_, cameraNames_;
     QString cameraId_, templateId_;

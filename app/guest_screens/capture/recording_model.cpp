@@ -5,13 +5,19 @@
 using namespace std::chrono_literals;
 
 RecordingModel::RecordingModel(SessionVideo &video, SessionFlow &flow, SessionCamera &camera, NoticeService &notices,
-                               const LocaleService &locale)
-    : video_(video), flow_(flow), camera_(camera), notices_(notices), locale_(locale) {
+                               std::function<bool()> isFree)
+    : video_(video), flow_(flow), camera_(camera), notices_(notices), isFree_(std::move(isFree)) {
     connect(&video_, &SessionVideo::changed, this, &RecordingModel::changed);
     connect(&video_, &SessionVideo::silent, this, &RecordingModel::tellSilence);
     connect(&video_, &SessionVideo::saved, this, &RecordingModel::onSaved);
     connect(&video_, &SessionVideo::failed, this, &RecordingModel::onFailure);
+    connect(&flow_, &SessionFlow::changed, this, &RecordingModel::followSession);
     connect(&camera_, &SessionCamera::changed, this, &RecordingModel::followCamera);
+}
+
+RecordingModel::~RecordingModel() {
+    video_.disconnect(this); // the page that would hear of it is dying as well
+    if (isOurs()) video_.discard();
 }
 
 QString RecordingModel::time() const {
@@ -21,11 +27,18 @@ QString RecordingModel::time() const {
 }
 
 void RecordingModel::choose(bool chosen) {
-    if (isChosen_ == chosen || flow_.stage() != SessionFlow::Stage::Ready || isRecording()) return;
+    if (isChosen_ == chosen || !isFree_()) return;
     if (chosen && !isAvailable()) return notices_.tellGuests("notice_video_unavailable", NoticeService::Info, 4s);
     isChosen_ = chosen;
     flow_.cues().say(chosen ? "videoReady" : "captureReady");
     if (chosen) findMicrophones();
+    emit changed();
+}
+
+// Who looks at a photo may take it again: then it is photos that are wanted.
+void RecordingModel::followSession() {
+    if (!isChosen_ || flow_.stage() == SessionFlow::Stage::Ready) return;
+    isChosen_ = false;
     emit changed();
 }
 
@@ -36,11 +49,11 @@ void RecordingModel::followCamera() {
 
 void RecordingModel::press() {
     if (isRecording()) return video_.stop();
-    if (isBusy() || flow_.stage() != SessionFlow::Stage::Ready) return;
+    if (!isChosen_ || !isFree_() || isBusy()) return;
     if (camera_.key().isEmpty()) return notices_.tellGuests("notice_video_no_camera", NoticeService::Info, 4s);
     flow_.cues().silence();
     const QString microphone = microphone_ > 0 ? microphones_[microphone_ - 1].id : QString();
-    video_.start(camera_.key(), flow_.design(), {hasSound_, microphone});
+    video_.start(*this, camera_.key(), flow_.design(), {hasSound_, microphone});
 }
 
 void RecordingModel::setSound(bool sound) {
@@ -84,19 +97,21 @@ QCoro::Task<> RecordingModel::listMicrophones(QString camera) {
 }
 
 void RecordingModel::onSaved(const QString &path, const QByteArray &cover, bool lacksSound) {
+    if (!isOurs()) return;
+    if (isFree_()) flow_.cues().say("videoSaved"); // else the guest has gone on to photos, and sees it after them
     savedPath_ = path;
     savedCover_ = QImage::fromData(cover);
     if (lacksSound) tellSilence();
-    flow_.cues().say("videoSaved");
     emit changed();
 }
 
-void RecordingModel::tellSilence() { notices_.tellGuests("notice_video_silent", NoticeService::Info, 6s); }
+void RecordingModel::tellSilence() {
+    if (isOurs()) notices_.tellGuests("notice_video_silent", NoticeService::Info, 6s);
+}
 
-void RecordingModel::onFailure(const Problem &problem, bool atStart) {
+void RecordingModel::onFailure(bool atStart) {
+    if (!isOurs()) return;
     notices_.tellGuests(atStart ? "notice_video_not_started" : "notice_video_lost", NoticeService::Problem, 4s);
-    const QString key = atStart ? "capture_video_not_started" : "capture_video_lost";
-    notices_.problem(locale_.text(key, {{"reason", problem.text()}}));
 }
 
 void RecordingModel::closeSaved() {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/locale_service.h"
 #include "session/session_flow.h"
 #include "session/session_video.h"
 #include "ui/notice_service.h"
@@ -8,7 +7,7 @@
 #include <QtQml/qqmlregistration.h>
 
 // Guests record a blessing in place of taking photos. What is recorded while the page closes is dropped; what is being
-// saved goes on.
+// saved goes on, and the next guest's page tells nothing of it.
 class RecordingModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -28,13 +27,14 @@ class RecordingModel : public QObject {
     Q_PROPERTY(QVariant savedCover READ savedCover NOTIFY changed) // a QImage
 
 public:
+    // `isFree`: whether something may begin at the page now.
     RecordingModel(SessionVideo &video, SessionFlow &flow, SessionCamera &camera, NoticeService &notices,
-                   const LocaleService &locale);
-    ~RecordingModel() override { video_.discard(); }
+                   std::function<bool()> isFree);
+    ~RecordingModel() override;
 
     bool isChosen() const { return isChosen_; }
     bool isAvailable() const { return video_.recorder().canRecord(camera_.key()); }
-    bool isRecording() const { return video_.stage() == SessionVideo::Stage::Recording; }
+    bool isRecording() const { return isOurs() && video_.stage() == SessionVideo::Stage::Recording; }
     bool isBusy() const { return !isRecording() && video_.stage() != SessionVideo::Stage::Idle; }
     bool isHeld() const { return video_.stage() == SessionVideo::Stage::Held; }
     QString time() const; // 01:15
@@ -58,17 +58,19 @@ signals:
     void changed();
 
 private:
+    bool isOurs() const { return video_.isOf(*this); }
     QCoro::Task<> listMicrophones(QString camera);
+    void followSession();
     void followCamera();
     void onSaved(const QString &path, const QByteArray &cover, bool lacksSound);
     void tellSilence();
-    void onFailure(const Problem &problem, bool atStart);
+    void onFailure(bool atStart);
 
     SessionVideo &video_;
     SessionFlow &flow_;
     SessionCamera &camera_;
     NoticeService &notices_;
-    const LocaleService &locale_;
+    const std::function<bool()> isFree_;
     bool isChosen_ = false, hasSound_ = true, areMicrophonesUnknown_ = false;
     QList<Microphone> microphones_;
     QString microphonesOf_; // for which camera: some have their own

@@ -1,6 +1,7 @@
 #include "guest_screens/capture/shot_review_model.h"
 
-ShotReviewModel::ShotReviewModel(SessionFlow &flow) : flow_(flow) {
+ShotReviewModel::ShotReviewModel(SessionFlow &flow, std::function<bool()> isFree)
+    : flow_(flow), isFree_(std::move(isFree)) {
     connect(&flow_, &SessionFlow::changed, this, &ShotReviewModel::update);
 }
 
@@ -49,7 +50,7 @@ void ShotReviewModel::compare(bool comparing) {
 }
 
 void ShotReviewModel::view(int slot) {
-    if (flow_.stage() != SessionFlow::Stage::Ready || slot < 0 || slot >= total() || !flow_.shots()[slot]) return;
+    if (!isFree_() || slot < 0 || slot >= total() || !flow_.shots()[slot]) return;
     viewed_ = slot;
     emit changed();
 }

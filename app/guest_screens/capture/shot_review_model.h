@@ -22,9 +22,10 @@ class ShotReviewModel : public QObject {
     Q_PROPERTY(int secondsLeft READ secondsLeft NOTIFY changed)
 
 public:
-    explicit ShotReviewModel(SessionFlow &flow);
+    ShotReviewModel(SessionFlow &flow, std::function<bool()> isFree); // whether a kept photo may be looked at now
 
-    bool isShown() const { return isReview() || viewed_; }
+    bool isShown() const { return isReview() || isViewing(); }
+    bool isViewing() const { return viewed_.has_value(); } // a kept one
     int shot() const { return slot() + 1; }
     int total() const { return int(flow_.shots().size()); }
     bool isLast() const;
@@ -33,7 +34,7 @@ public:
     bool isRetouched() const;
     bool isComparing() const { return comparing_ && isRetouched(); }
     void compare(bool comparing);
-    bool isDecidable() const { return viewed_ || flow_.isReviewOpen(); }
+    bool isDecidable() const { return isViewing() || flow_.isReviewOpen(); }
     int secondsLeft() const { return flow_.reviewSecondsLeft(); }
 
     Q_INVOKABLE void view(int slot);
@@ -51,6 +52,7 @@ private:
     SessionShotPtr shownShot() const; // none while it is still on its way
 
     SessionFlow &flow_;
+    const std::function<bool()> isFree_;
     std::optional<int> viewed_;
     bool comparing_ = false;
     bool timed_ = false; // the first picture of this review is on the screen

@@ -10,7 +10,7 @@ ColumnLayout {
     required property int mostCopies
     required property bool submitting
     required property string aiStyle // "none", "frames" or what AiStylePicker offers
-    required property bool canPrint // the printers are known and nothing is being ordered
+    required property bool canPrint // the print is whole, the printers are known and nothing is being ordered
     property bool hasCode: false // the photos can be taken along on a phone
 
     signal copiesChosen(int copies)
@@ -40,20 +40,29 @@ ColumnLayout {
             most: panel.mostCopies
             onChosen: copies => panel.copiesChosen(copies)
         }
-        AppButton {
-            objectName: "printButton"
+        RowLayout {
             Layout.fillWidth: !order.wide
-            Layout.fillHeight: order.wide
             Layout.preferredWidth: 396
-            implicitHeight: 76
-            enabled: panel.canPrint || panel.submitting
-            font.pixelSize: 26
-            font.weight: Font.DemiBold
-            icon.name: panel.submitting ? "timer-sand" : "printer"
-            text: panel.submitting ? Texts.get("compose_submitting") : Texts.get("compose_print_count", {
-                count: panel.copies
-            })
-            onClicked: panel.print()
+            spacing: 12
+
+            TakeAlong {
+                objectName: "printButton"
+                enabled: panel.canPrint || panel.submitting
+                icon.name: panel.submitting ? "timer-sand" : "printer"
+                text: panel.submitting ? Texts.get("compose_submitting") : Texts.get("compose_print_count", {
+                    count: panel.copies
+                })
+                onClicked: panel.print()
+            }
+            TakeAlong {
+                objectName: "digitalButton"
+                visible: panel.hasCode
+                enabled: !panel.submitting
+                kind: AppButton.Outlined
+                icon.name: "qrcode"
+                text: Texts.get("compose_digital")
+                onClicked: panel.codeAsked()
+            }
         }
     }
     Line {
@@ -66,15 +75,6 @@ ColumnLayout {
         enabled: !panel.submitting
         spacing: 4
 
-        GuestAction {
-            id: code
-
-            objectName: "digitalButton"
-            visible: panel.hasCode
-            icon.name: "qrcode"
-            text: Texts.get("compose_digital")
-            onClicked: panel.codeAsked()
-        }
         GuestAction {
             id: retake
 
@@ -103,7 +103,7 @@ ColumnLayout {
             onClicked: panel.recompose()
         }
         Item { // the way home lies apart, if there is room
-            width: Math.max(0, actions.width - (code.visible ? code.width + 4 : 0) - retake.width - aiEffect.width - recompose.width - home.width - 17)
+            width: Math.max(0, actions.width - retake.width - aiEffect.width - recompose.width - home.width - 17)
             height: 1
         }
         GuestAction {
@@ -117,6 +117,14 @@ ColumnLayout {
         }
     }
 
+    component TakeAlong: AppButton { // each half of the row
+        Layout.fillWidth: true
+        Layout.preferredWidth: 1
+        implicitHeight: 56
+        horizontalPadding: 8
+        font.pixelSize: 20
+        font.weight: Font.DemiBold
+    }
     component GuestAction: AppButton {
         property bool quiet: false
 

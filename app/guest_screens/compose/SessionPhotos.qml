@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Kiosk.Ui
 
 // The photos in the print, each to be looked at, taken again or given a style: a list beside it, or a strip below.
@@ -25,7 +26,7 @@ Item {
         }
         AppText {
             width: parent.width
-            visible: list.height > 130 * list.photos.length + 90 // the photos come first
+            visible: list.height > 130 * list.photos.length + 130 // the photos come first
             role: AppText.Body
             color: Theme.textSecondary
             wrapMode: Text.Wrap
@@ -33,9 +34,12 @@ Item {
         }
     }
     ListView {
+        id: view
+
         anchors.top: list.vertical ? heading.bottom : parent.top
         anchors.topMargin: list.vertical ? 12 : 0
-        anchors.bottom: parent.bottom
+        anchors.bottom: list.vertical ? foot.top : parent.bottom
+        anchors.bottomMargin: list.vertical ? 12 : 0
         anchors.horizontalCenter: parent.horizontalCenter
         width: list.vertical ? parent.width : Math.min(parent.width, contentWidth)
         orientation: list.vertical ? ListView.Vertical : ListView.Horizontal
@@ -43,13 +47,41 @@ Item {
         clip: true
         boundsBehavior: Flickable.StopAtBounds
         model: list.photos
-        delegate: SessionPhoto {
-            width: list.vertical ? ListView.view.width : height
-            height: list.vertical ? Math.max(58, Math.min(120, ListView.view.height / list.photos.length - 10)) : 88
-            labelled: list.vertical
-            styled: list.styled.includes(index)
-            onTapped: list.opened(index)
-            onAiEffect: list.aiEffect(index)
+        delegate: list.vertical ? rows : tiles
+        T.ScrollBar.vertical: ScrollHandle {}
+    }
+    Component {
+        id: rows
+
+        SessionPhotoRow {
+            id: row
+
+            width: view.width - (view.contentHeight > view.height ? 16 : 0)
+            height: Math.max(84, Math.min(120, view.height / list.photos.length - view.spacing))
+            styled: list.styled.includes(row.index)
+            onClicked: list.opened(row.index)
+            onAiEffect: list.aiEffect(row.index)
         }
+    }
+    Component {
+        id: tiles
+
+        SessionPhotoTile {
+            id: tile
+
+            styled: list.styled.includes(tile.index)
+            onClicked: list.opened(tile.index)
+            onAiEffect: list.aiEffect(tile.index)
+        }
+    }
+    AppText {
+        id: foot
+
+        anchors.bottom: parent.bottom
+        width: parent.width
+        visible: list.vertical
+        role: AppText.Secondary
+        wrapMode: Text.Wrap
+        text: Texts.get("compose_print_hint")
     }
 }

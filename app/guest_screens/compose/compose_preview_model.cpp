@@ -18,13 +18,13 @@ ComposePreviewModel::ComposePreviewModel(SessionFlow &session, std::shared_ptr<G
 
 // However the page was closed, the guest's session ends with it; unless the next guest's has begun.
 ComposePreviewModel::~ComposePreviewModel() {
-    if (isLeft_) return;
+    if (isLeft()) return;
     flow_->leave();
     if (session_.recordId() == flow_->recordId()) session_.end(SessionStatus::Completed);
 }
 
 void ComposePreviewModel::update() {
-    if (isLeft_) return;
+    if (isLeft()) return;
     return_.cancel();
     startReturn(); // after a failure as well: the next guest must not find it
     emit changed();
@@ -32,7 +32,7 @@ void ComposePreviewModel::update() {
 }
 
 void ComposePreviewModel::startReturn() {
-    if (isLeft_ || isComposing() || isSubmitting() || isScanned_) return;
+    if (isLeft() || isComposing() || isSubmitting() || isScanned_) return;
     const Settings &settings = config_.settings();
     return_.start(
         settings.composeAutoReturn ? int(settings.composeAutoReturnSeconds) : 0,
@@ -65,7 +65,7 @@ void ComposePreviewModel::orderPrint() {
 }
 
 QCoro::Task<bool> ComposePreviewModel::order() {
-    if (isLeft_ || !canPrint()) co_return false;
+    if (isLeft() || isSubmitting() || !printing_.isReady()) co_return false;
     if (isComposing() || flow_->print().isEmpty()) {
         notices_.tellGuests("notice_still_composing");
         co_return false;
@@ -76,7 +76,7 @@ QCoro::Task<bool> ComposePreviewModel::order() {
     return_.cancel();
     auto printing = printing_.print(flow_);
     const bool ordered = co_await printing;
-    if (!self || isLeft_) co_return ordered;
+    if (!self || isLeft()) co_return ordered;
     if (ordered) {
         finish();
         qInfo("[ComposePreview] 点击打印→返回欢迎屏 %lldms", time.elapsed());
@@ -88,7 +88,7 @@ QCoro::Task<bool> ComposePreviewModel::order() {
 }
 
 void ComposePreviewModel::showCode() {
-    if (isLeft_ || isSubmitting() || std::exchange(isScanned_, true)) return;
+    if (isLeft() || isSubmitting() || std::exchange(isScanned_, true)) return;
     return_.cancel();
     async::detach(this, showCodeNow(), [this](const Problem &) {
         isScanned_ = false;
@@ -100,7 +100,7 @@ QCoro::Task<> ComposePreviewModel::showCodeNow() {
     const QPointer self = this;
     const QFuture<PhotoGroup> finding = flow_->group();
     const PhotoGroup group = co_await finding;
-    if (!self || isLeft_) co_return;
+    if (!self || isLeft()) co_return;
     auto showing = showCode_(group);
     co_await showing;
     if (!self) co_return;
@@ -145,7 +145,7 @@ void ComposePreviewModel::chooseFrameStyle(const QString &frame, const QString &
 }
 
 void ComposePreviewModel::choose(const AiChoice &choice) {
-    if (!isLeft_ && !isSubmitting()) flow_->choose(choice);
+    if (!isLeft() && !isSubmitting()) flow_->choose(choice);
 }
 
 void ComposePreviewModel::retake(int photo) { capture({{"retakeIndex", photo}}); }
@@ -158,8 +158,8 @@ void ComposePreviewModel::retakeAll() {
 }
 
 void ComposePreviewModel::capture(const QVariantMap &arguments) {
-    if (isLeft_ || isSubmitting()) return;
-    isLeft_ = true;
+    if (isLeft() || isSubmitting()) return;
+    flow_->giveUp();
     return_.cancel();
     QVariantMap all = onward_;
     all.insert(arguments);
@@ -167,16 +167,16 @@ void ComposePreviewModel::capture(const QVariantMap &arguments) {
 }
 
 void ComposePreviewModel::recompose() {
-    if (!isLeft_ && !isSubmitting()) flow_->compose();
+    if (!isLeft() && !isSubmitting()) flow_->compose();
 }
 
 void ComposePreviewModel::finish() {
-    if (std::exchange(isLeft_, true)) return;
+    if (isLeft()) return;
     return_.cancel();
     if (isComposing()) notices_.tellGuests("notice_composing_behind");
-    emit finished();
     const bool failed = !error().isEmpty();
     flow_->leave();
+    emit finished();
     if (session_.recordId() == flow_->recordId())
         session_.end(failed ? SessionStatus::Error : SessionStatus::Completed);
     navigator_.enterKioskHome();

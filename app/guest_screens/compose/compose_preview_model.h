@@ -19,7 +19,7 @@ class ComposePreviewModel : public QObject {
     Q_PROPERTY(QList<int> styledPhotos READ styledPhotos NOTIFY changed) // that the print shows in an AI style
     Q_PROPERTY(int copies READ copies NOTIFY changed)
     Q_PROPERTY(int mostCopies READ mostCopies CONSTANT)
-    Q_PROPERTY(bool canPrint READ canPrint NOTIFY changed)
+    Q_PROPERTY(bool canPrint READ canPrint NOTIFY changed) // the print is whole, and the printers are known
     Q_PROPERTY(bool submitting READ isSubmitting NOTIFY changed)
     Q_PROPERTY(bool hasCode READ hasCode CONSTANT)                            // that leads to the photos on a phone
     Q_PROPERTY(int secondsLeft MEMBER secondsLeft_ NOTIFY secondsLeftChanged) // until it returns home; 0: never
@@ -41,7 +41,7 @@ public:
     QList<int> styledPhotos() const { return flow_->styledPhotos(); }
     int copies() const { return printing_.copies(); }
     static int mostCopies() { return ComposeReviewPrinting::mostCopies; }
-    bool canPrint() const { return printing_.isReady() && !isSubmitting(); }
+    bool canPrint() const { return printing_.isReady() && !isSubmitting() && !isComposing(); }
     bool hasCode() const { return bool(showCode_); }
     bool isSubmitting() const { return printing_.isSubmitting(); }
 
@@ -68,6 +68,7 @@ signals:
     void finished(); // the guest goes home with this print
 
 private:
+    bool isLeft() const { return flow_->state() != GuestPrint::State::Open; }
     QCoro::Task<> showCodeNow();
     void choose(const AiChoice &choice);
     void update();
@@ -83,5 +84,5 @@ private:
     const QVariantMap onward_; // what the capture page gets
     CountdownTicker return_;
     int secondsLeft_ = 0;
-    bool isShown_ = false, isLeft_ = false, isScanned_ = false;
+    bool isShown_ = false, isScanned_ = false;
 };

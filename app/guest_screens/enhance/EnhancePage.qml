@@ -13,6 +13,9 @@ PageColumn {
     PageHeader {
         title: Texts.get("enhance_title")
         subtitle: Texts.get("enhance_title_en")
+        leading: BackButton {
+            onClicked: page.model.back()
+        }
 
         HeaderChip {
             icon.name: "auto-fix"

@@ -89,6 +89,11 @@ QVariantList EnhanceModel::filters() const {
     return tiles;
 }
 
+QVariant EnhanceModel::picture() const {
+    const QImage &picture = rendered_.isNull() ? photo_ : rendered_;
+    return picture.isNull() ? QVariant() : picture;
+}
+
 QVariantList EnhanceModel::colors() const {
     const ColorMatrix matrix = rendered_.isNull() ? state_.look().matrix : identityMatrix;
     return QVariantList(matrix.begin(), matrix.end());

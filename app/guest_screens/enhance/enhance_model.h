@@ -15,7 +15,7 @@ class EnhanceModel : public QObject {
     Q_PROPERTY(QVariantList filters READ filters CONSTANT) // id, name, english, isCustom, icon
     Q_PROPERTY(QString chosen READ chosen NOTIFY changed)
     Q_PROPERTY(double strength READ strength WRITE setStrength NOTIFY changed)
-    Q_PROPERTY(QVariant picture READ picture NOTIFY changed)   // a QImage; null: no guest has left photos
+    Q_PROPERTY(QVariant picture READ picture NOTIFY changed)   // a QImage; invalid: no guest has left photos
     Q_PROPERTY(QVariantList colors READ colors NOTIFY changed) // to show it through, until it is rendered
     Q_PROPERTY(bool rendering READ isRendering NOTIFY changed)
 
@@ -26,7 +26,7 @@ public:
     QString chosen() const { return state_.filterId(); }
     double strength() const { return state_.strength(); }
     void setStrength(double strength) { state_.choose(chosen(), strength); }
-    QImage picture() const { return rendered_.isNull() ? photo_ : rendered_; }
+    QVariant picture() const;
     QVariantList colors() const;
     bool isRendering() const { return rendering_; }
 
@@ -34,6 +34,7 @@ public:
     Q_INVOKABLE void reset(const QString &notice);
     Q_INVOKABLE void keep(const QString &notice) { notices_.success(notice); } // it holds already
     Q_INVOKABLE void print(const QString &notice);
+    Q_INVOKABLE void back() { navigator_.replaceRoute(Navigator::startPage); }
 
 signals:
     void changed();

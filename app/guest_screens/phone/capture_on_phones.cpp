@@ -20,8 +20,7 @@ RemoteScreen CaptureOnPhones::screen(std::shared_ptr<CaptureOnPhones> self) {
 
 CaptureOnPhones::Phase CaptureOnPhones::phase() const {
     if (model_.review()->isShown() && model_.review()->isDecidable()) return Phase::Review;
-    return model_.isBusy() || model_.tools()->isLocked() || model_.tools()->settings() ? Phase::Capturing
-                                                                                       : Phase::Ready;
+    return model_.tools()->isLocked() || model_.tools()->recording()->isChosen() ? Phase::Capturing : Phase::Ready;
 }
 
 // What was pressed for the photo before must not decide about this one, nor about its second try.
@@ -102,6 +101,7 @@ QJsonObject CaptureOnPhones::state() {
             {"mirror", model_.isMirrored()},
             {"showOriginal", review.isComparing()},
             {"cameraName", tools.cameraNames().value(tools.cameraIndex())},
+            {"selectedTemplateId", model_.templateId()},
             {"title", model_.templateName().isEmpty() ? "遥控拍摄" : model_.templateName()},
             {"message", error.isEmpty() ? message() : error},
             {"countdown", model_.countdown()},
@@ -138,6 +138,7 @@ QString CaptureOnPhones::perform(const QJsonObject &command) {
     }
     if (action == "changeTemplate") {
         QVariantMap arguments = templateArguments_;
+        arguments["activeTemplateId"] = model_.templateId();
         arguments.insert(phoneSessionOf(page_.arguments()));
         navigator_.replaceRoute("/template-select", arguments);
         return "已返回模板选择";

@@ -63,6 +63,7 @@ Item {
         anchors.fill: parent
         anchors.leftMargin: 48
         anchors.rightMargin: 48
+        clip: true
         orientation: ListView.Horizontal
         spacing: 32
         model: carousel.templates

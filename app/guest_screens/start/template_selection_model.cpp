@@ -40,8 +40,7 @@ void TemplateSelectionModel::update() {
     for (const Template &design : templates_.templates()) {
         if (!allowed_.isEmpty() && !allowed_.contains(design.id)) continue;
         ids_ << design.id;
-        shown_ << TemplateChoice{design.id, design.name, std::max(1, photoSlotCount(design.elements)),
-                                 templates_.previewOf(design)};
+        shown_ << choiceOf(design, templates_);
     }
     if (loaded_ && !ids_.isEmpty() && !ids_.contains(selectedId_)) selectedId_ = ids_.first();
     emit templatesChanged();

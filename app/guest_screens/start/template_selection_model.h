@@ -4,22 +4,7 @@
 #include "core/sound/sound_service.h"
 #include "events/event.h"
 #include "guest_screens/start/guest_camera.h"
-#include "templates/template_service.h"
-
-// A template as guests choose it.
-struct TemplateChoice {
-    Q_GADGET
-    QML_ANONYMOUS
-    Q_PROPERTY(QString id MEMBER id)
-    Q_PROPERTY(QString name MEMBER name)
-    Q_PROPERTY(int photos MEMBER photos)
-    Q_PROPERTY(TemplatePreview preview MEMBER preview)
-
-public:
-    QString id, name;
-    int photos = 1;
-    TemplatePreview preview;
-};
+#include "guest_screens/template_choice.h"
 
 // The guest chooses how the print will look, among the event's templates.
 class TemplateSelectionModel : public QObject {

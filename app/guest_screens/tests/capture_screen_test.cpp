@@ -1,10 +1,15 @@
 #include "guest_screens/capture_screen_model.h"
+
+#include "cloud/core/tests/steered_booth.h"
+#include "core/sound/page_announcer.h"
+#include "guest_screens/phone/capture_on_phones.h"
 #include "pictures/jpeg_codec.h"
 #include "platform/app_paths/app_paths.h"
 #include "platform/microphone/simulated_microphones.h"
 #include "runner/video/desktop_video_recorder_plugin.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
+#include "testing/sound_server.h"
 
 #include <QQuickItem>
 
@@ -24,7 +29,7 @@ struct CaptureScreen : testing::Test, PlayedSession {
     DesktopVideoRecorderPlugin encoder{videoChannel, microphones, folder.path()};
     VideoRecorderClient recorder{videoChannel, live};
     SessionVideo video{recorder, sessionFolder, archive,
-                       [this](const Template &design) { return engine.videoOverlay(design); }, 50ms};
+                       [this](const Template &design) { return compose.videoOverlay(design); }, 50ms};
     CaptureAnimations animations{api, http, folder.filePath("capture_anims")};
     AppModeHolder mode;
     Navigator navigator{mode};
@@ -59,6 +64,7 @@ struct CaptureScreen : testing::Test, PlayedSession {
             waitFor([this] { return model->canShoot() && !live.service().frames().frame("played:1").isEmpty(); }));
         QTest::qWait(200); // for a live picture in the screenshot
     }
+    static QCoro::Task<> closedAtOnce() { co_return; }
     std::unique_ptr<CaptureTools> tools() {
         const CaptureTools::Services services{flow,
                                               camera,
@@ -68,7 +74,10 @@ struct CaptureScreen : testing::Test, PlayedSession {
                                               config,
                                               notices,
                                               animations,
-                                              [this] { ++videoCodes; }};
+                                              [this] {
+                                                  ++videoCodes;
+                                                  return closedAtOnce();
+                                              }};
         return std::make_unique<CaptureTools>(services, QStringList());
     }
     void closePage() {
@@ -140,7 +149,7 @@ TEST_F(CaptureScreen, RecordsABlessing) {
         ASSERT_TRUE(page::click(*view, "recordButton"));
         ASSERT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Recording; }));
         ASSERT_TRUE(page::click(*view, "recordCancel"));
-        ASSERT_TRUE(waitFor([this] { return model->canShoot(); }));
+        ASSERT_TRUE(waitFor([this] { return !model->tools()->isLocked(); }));
         EXPECT_EQ(files("视频").size(), 2 * guest) << "it was dropped";
         ASSERT_TRUE(page::click(*view, "photoMode"));
         ASSERT_TRUE(page::click(*view, "shutterButton"));
@@ -159,6 +168,172 @@ TEST_F(CaptureScreen, RecordsWithoutAMicrophoneAndSaysSo) {
     EXPECT_EQ(told, QStringList("notice_video_silent")) << "before the guest has said much";
     ASSERT_TRUE(page::click(*view, "recordButton"));
     EXPECT_TRUE(waitFor([this] { return !model->tools()->recording()->savedPath().isEmpty(); }));
+}
+
+// The guest before has gone, and no disk took the video until now.
+TEST_F(CaptureScreen, ShowsNobodyTheVideoOfTheGuestBefore) {
+    const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
+    const auto setRoots = [&roots](const QString &from, const QString &to) {
+        for (const QString &root : roots)
+            QFile::rename(root + from, root + to);
+    };
+    open(1);
+    ASSERT_TRUE(page::click(*view, "videoMode"));
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    ASSERT_TRUE(waitFor([this] { return video.seconds() >= 1; }));
+    setRoots("", ".away");
+    for (const QString &root : roots)
+        replaceFile(root, "in the way");
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    ASSERT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Held; }));
+    model->leave();
+    EXPECT_EQ(navigator.currentRoute(), "/dashboard");
+
+    open(1);
+    for (const QString &root : roots)
+        QFile::remove(root);
+    setRoots(".away", "");
+    countFrom(2);
+    ASSERT_TRUE(page::click(*view, "shutterButton"));
+    ASSERT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Idle; }));
+    ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
+    EXPECT_EQ(model->tools()->recording()->savedPath(), QString());
+    EXPECT_EQ(notices.text(), QString());
+}
+
+// The blessing costs its sound, and the next guest shoots as ever.
+TEST_F(CaptureScreen, RecordsWhileTheSoundServerHangs) {
+    const SoundServer server;
+    ASSERT_TRUE(server.isReady());
+    const auto hanging = systemMicrophones();
+    DesktopVideoRecorderPlugin recorder(videoChannel, *hanging, folder.path());
+    server.setHanging(true);
+    open(1);
+    ASSERT_TRUE(page::click(*view, "videoMode"));
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    ASSERT_TRUE(waitFor([this] { return video.seconds() >= 1; }));
+    EXPECT_EQ(notices.text(), "notice_video_silent");
+    ASSERT_TRUE(page::click(*view, "recordButton"));
+    ASSERT_TRUE(waitFor([this] { return !model->tools()->recording()->savedPath().isEmpty(); }));
+    open(1);
+    ASSERT_TRUE(page::click(*view, "shutterButton"));
+    EXPECT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
+}
+
+// Whatever goes on at the page, finger and phone can do the same, and what may not be touched does nothing.
+TEST_F(CaptureScreen, OneRuleSaysWhatMayBeTouched) {
+    SteeredBooth phones({30ms, 200ms});
+    phones.token();
+    open(3);
+    ASSERT_TRUE(page::click(*view, "shutterButton"));
+    ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
+    played.failures = 1; // so that one photo is kept, and nothing goes on
+    model->review()->keep();
+    ASSERT_TRUE(waitFor([this] { return !model->error().isEmpty(); }));
+    countFrom(3);
+
+    navigator.openRoute("/session-flow", {{phoneSession, phones.remote_->session()}});
+    PageHandle page(navigator, navigator.pages().last());
+    const RemoteScreen phone = CaptureOnPhones::screen(
+        std::make_shared<CaptureOnPhones>(*phones.remote_, *model, locale, navigator, QVariantMap(), page));
+    CaptureTools &tools = *model->tools();
+    RecordingModel &recording = *tools.recording();
+    ShotReviewModel &review = *model->review();
+    const auto is = [&](CaptureTools::Activity activity) {
+        return [&tools, activity] { return tools.activity() == activity; };
+    };
+    using enum CaptureTools::Activity;
+    const QString all = "changeTemplate mirror capture return";
+    const struct {
+        const char *name;
+        std::function<void()> enter;
+        std::function<bool()> isThere;
+        bool canShoot, isFree;
+        QString question, onPhones;
+    } steps[] = {
+        {"photos", [] {}, is(Idle), true, true, "", all},
+        {"videos", [&] { recording.choose(true); }, is(Idle), false, true, "", ""},
+        {"a video begins", [&] { recording.press(); }, is(Recording), false, false, "", ""},
+        {"a video", [] {}, [&] { return recording.isRecording(); }, false, false, "capture_exit_video", ""},
+        {"a saved video", [&] { recording.press(); }, is(Watching), false, false, "", ""},
+        {"videos again", [&] { recording.closeSaved(); }, is(Idle), false, true, "", ""},
+        {"a kept photo", [&] { review.view(0); }, is(Viewing), false, false, "capture_exit_review", "confirm retake"},
+        {"photos again",
+         [&] {
+             review.keep();
+             recording.choose(false);
+         },
+         is(Idle), true, true, "", all},
+        {"the camera's settings", [&] { tools.openSettings(); }, is(Adjusting), false, false, "", ""},
+        {"none of them",
+         [&] {
+             waitFor([&] { return tools.settings()->isIdle(); });
+             tools.closeSettings();
+         },
+         is(Idle), true, true, "", all},
+        {"a countdown", [&] { model->shoot(nullptr); }, is(Shooting), false, false, "capture_exit_countdown", ""},
+        {"a photo", [] {}, [&] { return model->isShooting(); }, false, false, "capture_exit_photos", ""},
+        {"a decision", [] {}, [&] { return review.isDecidable(); }, false, false, "capture_exit_review",
+         "confirm retake"},
+    };
+    played.delay = 500ms;
+    const QString design = model->templateId();
+    const bool isMirrored = model->isMirrored();
+    for (const auto &step : steps) {
+        SCOPED_TRACE(step.name);
+        step.enter();
+        ASSERT_TRUE(waitFor(step.isThere));
+        EXPECT_EQ(model->canShoot(), step.canShoot);
+        EXPECT_EQ(!tools.isLocked(), step.isFree);
+        EXPECT_EQ(tools.canAdjust(), step.isFree);
+        EXPECT_EQ(model->exitQuestion(), step.question);
+        QStringList actions;
+        for (const QJsonValue &action : phone.state()["actions"].toArray())
+            if (action != "compare") actions << action.toString();
+        EXPECT_EQ(actions.join(' '), step.onPhones);
+
+        const CaptureTools::Activity before = tools.activity();
+        const bool isVideo = recording.isChosen();
+        if (!step.canShoot) model->shoot(nullptr);
+        if (step.isFree) continue;
+        recording.choose(!isVideo);
+        if (!recording.isRecording()) recording.press();
+        review.view(0);
+        tools.openSettings();
+        tools.setMirrored(!isMirrored);
+        tools.switchTemplate(templates.templates()[1].id);
+        EXPECT_EQ(tools.activity(), before);
+        EXPECT_EQ(recording.isChosen(), isVideo);
+        EXPECT_EQ(model->isMirrored(), isMirrored);
+        EXPECT_EQ(model->templateId(), design);
+    }
+    model->leave();
+}
+
+// What is said ends when a page opens, so the first words come after that.
+TEST_F(CaptureScreen, BeginsWithWordsThatAreHeardToTheirEnd) {
+    const QByteArray path = qgetenv("PATH");
+    const QString player = folder.filePath("paplay");
+    replaceFile(player, "#!/bin/sh\nsleep 0.3\nbasename \"$1\" .wav >>\"$0.log\"\n");
+    QFile::setPermissions(player, QFile::ReadUser | QFile::ExeUser);
+    qputenv("PATH", folder.path().toUtf8() + ":" + path);
+    SoundService sounds{AppPaths::shipped("assets/sounds"), config};
+    VoiceService voice{AppPaths::shipped("assets/voice"), config, sounds};
+    QObject::connect(&navigator, &Navigator::changed, &navigator, [this] {
+        if (navigator.currentRoute() == "/session-flow")
+            model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString());
+    });
+    const PageAnnouncer announcer(navigator, mode, voice);
+    flow.setCues(audibleCues(voice, sounds));
+    const auto heard = [&player](const char *words) { return readFile(player + ".log").count(words); };
+    for (int page : {1, 2}) {
+        closePage();
+        begin(1);
+        navigator.openRoute("/session-flow");
+        EXPECT_TRUE(waitFor([&] { return heard("natural_capture_ready") == page && heard("natural_open") == page; }));
+    }
+    flow.setCues({});
+    qputenv("PATH", path);
 }
 
 TEST_F(CaptureScreen, GoesOnAfterAFailure) {

@@ -2,6 +2,7 @@
 
 #include "cloud/core/tests/steered_booth.h"
 #include "guest_screens/phone/print_on_phones.h"
+#include "pictures/jpeg_codec.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
 
@@ -87,12 +88,14 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         EXPECT_TRUE(async::finishAll(30s));
     }
 
-    void takePhotos(const Template &design) {
+    // `first`: in place of the first face.
+    void takePhotos(const Template &design, const QByteArray &first = {}) {
         const QStringList faces = QDir("/usr/share/doc/libdlib19.1/examples/faces").entryList({"2008_*.jpg"});
         flow.begin(design);
         ASSERT_TRUE(waitFor([this] { return !camera.key().isEmpty(); }));
         for (int slot = 0; slot < int(flow.shots().size()); ++slot) {
             played.photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/" + faces[slot % faces.size()]);
+            if (slot == 0 && !first.isEmpty()) played.photo = first;
             if (slot == 0) flow.shoot();
             ASSERT_TRUE(waitFor([=, this] { return flow.currentSlot() == slot && flow.isReviewOpen(); }));
             played.photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/" + faces[(slot + 1) % faces.size()]);
@@ -123,7 +126,6 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
 // The same guest, who holds the booth in the hand.
 struct SteeredPrint : ComposePreviewTest, SteeredBooth {
     SteeredPrint() : SteeredBooth({30ms, 200ms}) {}
-    using PlayedSession::waitFor;
 
     std::unique_ptr<PageHandle> page;
 
@@ -445,8 +447,21 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     model.reset();
 }
 
-// Guests change their minds and leave whenever they like, while the AI fails in every way it can. Each has the plain
-// print in the album, at most one in styles, and frames of their own only. KIOSK_GUESTS sets how many there are.
+static QRectF placeOf(const TemplateElement &frame) {
+    return {frame.x - frame.w / 2, frame.y - frame.h / 2, frame.w, frame.h};
+}
+
+static bool isDark(const QString &file, const QRectF &part) {
+    const QImage picture(file);
+    const QRectF place(part.x() * picture.width(), part.y() * picture.height(), part.width() * picture.width(),
+                       part.height() * picture.height());
+    return qGray(picture.copy(place.toRect()).scaled(1, 1, {}, Qt::SmoothTransformation).pixel(0, 0)) < 40;
+}
+
+// Guests change their minds, take photos again and leave whenever they like, while the AI fails in every way it can,
+// and the next ones are there at once. Each has the plain print in the album, at most one in styles, and frames of
+// their own only; photos that were taken again, which are dark here, are in none. Nobody hears or reads of another's
+// print. KIOSK_GUESTS sets how many there are.
 TEST_F(ComposePreviewTest, AnEveningWithAnUnreliableAi) {
     PaintingServer server;
     server.call({"ai-sketch", "12"});
@@ -455,8 +470,20 @@ TEST_F(ComposePreviewTest, AnEveningWithAnUnreliableAi) {
     const auto oneOf = [&random](const QStringList &texts) { return texts[random.bounded(texts.size())]; };
     const int guests = qEnvironmentVariable("KIOSK_GUESTS", "4").toInt();
     QString event;
+    QImage night(900, 600, QImage::Format_RGB32);
+    night.fill(Qt::black);
+    const QByteArray dark = compressJpeg(night, 90), face = played.photo;
+    const auto isTheirs = [this] { return model && flow.stage() == SessionFlow::Stage::Ready && flow.isComplete(); };
+    const auto expectOwn = [&](const QString &word) {
+        const bool isOfPrint = word.startsWith("notice_ai") || word == "notice_old_picture_kept" ||
+                               QStringList{"processing", "processed", "composeFailed"}.contains(word);
+        EXPECT_TRUE(!isOfPrint || isTheirs()) << word.toStdString();
+    };
+    flow.setCues({.say = expectOwn});
+    QObject::connect(&notices, &NoticeService::changed, &notices, [&] { expectOwn(notices.text()); });
     for (int guest = 0; guest < guests; ++guest) {
-        takePhotos(weddingTemplate(guest % 2 + 1));
+        const bool takesAgain = random.bounded(3) > 0;
+        takePhotos(weddingTemplate(guest % 2 + 1), takesAgain ? dark : QByteArray());
         event = async::wait(sessionFolder.group()).event.eventId;
         openPage();
         ASSERT_TRUE(waitFor([this] { return !model->print().value<QImage>().isNull(); }));
@@ -475,11 +502,29 @@ TEST_F(ComposePreviewTest, AnEveningWithAnUnreliableAi) {
             EXPECT_FALSE(model->print().value<QImage>().isNull());
             EXPECT_EQ(model->error(), "");
         }
+        if (takesAgain) {
+            server.call({"ai-delay", "2"}); // it still paints when the next print is there
+            model->chooseStyle("pop_naive");
+            QTest::qWait(200);
+            model->retake(0);
+            model.reset();
+            server.call({"ai-delay", "0"});
+            played.photo = face;
+            const SessionShotPtr rejected = flow.shots()[0];
+            flow.shootAgain(0);
+            flow.shoot();
+            ASSERT_TRUE(waitFor([&] { return flow.isComplete() && flow.shots()[0] != rejected; }));
+            ASSERT_TRUE(waitFor([&] { return flow.stage() == SessionFlow::Stage::Ready; }));
+            openPage();
+            if (random.bounded(2)) model->chooseStyle("retro_comic");
+            ASSERT_TRUE(waitFor([this] { return !model->print().value<QImage>().isNull(); }));
+        }
         model->finish();
+        model.reset();
         EXPECT_TRUE(isHome());
     }
-    model.reset();
     EXPECT_TRUE(async::finishAll(1min));
+    flow.setCues({});
 
     QMap<BatchId, QStringList> prints;
     for (const QString &print : async::wait(composites.compositesOf(event)))
@@ -494,5 +539,13 @@ TEST_F(ComposePreviewTest, AnEveningWithAnUnreliableAi) {
         EXPECT_EQ(frames.isEmpty(), readPhotoInfo(print)->variant.isEmpty()) << print.toStdString();
         for (const AiFrame &frame : frames)
             EXPECT_EQ(readPhotoInfo(frame.path)->batch, readPhotoInfo(print)->batch);
+    }
+    for (QDirIterator files(folder.path(), {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
+        const QString file = files.next();
+        const PhotoInfo info = readPhotoInfo(file).value_or(PhotoInfo());
+        QRectF place(0, 0, 1, 1); // of the first photo
+        for (const Template &design : {weddingTemplate(1), weddingTemplate(2)})
+            if (design.id == info.templateId) place = placeOf(photoFrames(design, 1).first());
+        EXPECT_FALSE(isDark(file, place)) << file.toStdString();
     }
 }

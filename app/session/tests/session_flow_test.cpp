@@ -48,6 +48,7 @@ TEST_F(SessionFlowTest, ASetOfPhotosBecomesAFilm) {
     QObject::connect(&archive, &PhotoArchive::photoSaved, &flow, [&](const SavedPhoto &photo) {
         if (photo.kind == PhotoKind::Gif) films << photo.path;
     });
+    async::wait(beautySettings.applyPreset("__sys_natural__"));
     begin(2);
     flow.shoot();
     for (int slot = 0; slot < 2; ++slot) {
@@ -56,6 +57,7 @@ TEST_F(SessionFlowTest, ASetOfPhotosBecomesAFilm) {
     }
     ASSERT_TRUE(waitFor([&] { return films.size() == 1; }));
     EXPECT_TRUE(readFile(films[0]).startsWith("GIF89a"));
+    EXPECT_EQ(readFile(films[0]), gifOf(async::wait(PreComposition::retouched(flow.shots()))));
 
     flow.shootAgain(0); // its new film takes the place of the first one
     flow.shoot();
@@ -232,6 +234,8 @@ TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests)
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
 
+    async::wait(sessionFolder.group());
+    QSignalSpy guests(&flow, &SessionFlow::groupStarted);
     emit played.photoCameLate({"played:1", shot, played.photo});
     emit played.photoCameLate({"played:1", shot, played.photo});    // two files of one shot are two photos
     emit played.photoCameLate({"played:of old", {}, played.photo}); // the camera kept it since before the start
@@ -241,6 +245,21 @@ TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests)
         ofFirst += task.shotId.startsWith(first.batch);
     EXPECT_EQ(ofFirst, 2);
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Review); // the guest at the booth sees nothing of it
+    EXPECT_TRUE(guests.isEmpty()) << "no other one has come";
+}
+
+TEST_F(SessionFlowTest, NoClockDecidesWhileTheGuestLooksAtACode) {
+    async::wait(config.change([](Settings &settings) { settings.reviewAutoAdvance = true; }));
+    begin(1);
+    QObject::connect(&flow, &SessionFlow::changed, [this] {
+        const bool isFirstGlance = flow.stage() == SessionFlow::Stage::Review && !flow.isReviewOpen();
+        if (isFirstGlance) flow.holdReview(true); // before the photo is ready
+    });
+    flow.shoot();
+    ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
+    EXPECT_EQ(flow.reviewSecondsLeft(), 0);
+    flow.holdReview(false);
+    EXPECT_GT(flow.reviewSecondsLeft(), 0);
 }
 
 TEST_F(SessionFlowTest, ASpareCameraGivesWayWhenTheChosenOneIsBack) {
@@ -356,10 +375,11 @@ TEST_F(SessionFlowTest, KeepsPhotosUntilTheDiskHasRoomAgain) {
         flow.keepShot();
         ASSERT_TRUE(waitFor([&] { return held.size() == guest; }));
     }
-    flow.end(SessionStatus::Completed);
+    QSignalSpy guests(&flow, &SessionFlow::groupStarted);
     for (const QString &root : roots)
         QFile::remove(root);
     EXPECT_TRUE(waitFor([this] { return originals() == 2; }));
+    EXPECT_EQ(guests.size(), 1) << "only the place of the one who is there";
 }
 
 TEST_F(SessionFlowTest, GuestsReadWhatHelpsThemAndTheOperatorTheReason) {

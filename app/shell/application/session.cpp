@@ -6,7 +6,13 @@
 #include "guest_screens/phone/phone_screens.h"
 #include "print_screens/output/print_output_model.h"
 
-#include <QScopeGuard>
+// The code that leads to the photos or the video of the guest at the booth.
+static QCoro::Task<> showSession(AlbumQrModel *codes, QCoro::Task<PhotoGroup> finding,
+                                 QCoro::Task<> (AlbumQrModel::*show)(QString, BatchId)) {
+    const PhotoGroup group = co_await finding;
+    auto showing = (codes->*show)(group.event.eventId, group.batch);
+    co_await showing;
+}
 
 SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
                          CamerasRoom &cameras, CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai,
@@ -18,11 +24,12 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
       flow(camera, folder, beauty.session, composition, records, core.config),
       gif(flow, folder, composition, events.archive),
       video(cameras.recorder, folder, events.archive,
-            [&templates](const Template &design) { return templates.engine.videoOverlay(design); }),
+            [&templates](const Template &design) { return templates.compose.videoOverlay(design); }),
       animations(account.api, account.http, core.paths.dataFolder() + "/capture_anims"),
       entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices, core.locale) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&video, &SessionVideo::held, &alarms, &SessionAlarms::hearOfVideo);
+    QObject::connect(&video, &SessionVideo::lost, &alarms, &SessionAlarms::hearOfLostVideo);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
     // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
@@ -36,12 +43,15 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](PageHandle &page) {
         const Event *event = events.events.activeEvent();
         const Settings &settings = core.config.settings();
-        std::function<void()> showCode;
+        CaptureTools::ShowCode showCode;
         if (settings.vendorCloudEnabled || settings.cloudAutoStart || codes.isAlbumRunning())
-            showCode = codeShower(codes, Photos);
+            showCode = [&codes, this] { return showSession(&codes, folder.group(), &AlbumQrModel::showSession); };
+        const auto showVideoCode = [&codes, this] {
+            return showSession(&codes, folder.group(), &AlbumQrModel::showVideo);
+        };
         const CaptureTools::Services services{
-            flow,        camera,       video,      control.control,          templates.templates,
-            core.config, core.notices, animations, codeShower(codes, Video), showCode};
+            flow,        camera,       video,      control.control, templates.templates,
+            core.config, core.notices, animations, showVideoCode,   showCode};
         auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
         auto model =
             std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
@@ -66,26 +76,9 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     });
 }
 
-// The one that leads to the photos or the video of the guest at the booth.
-std::function<void()> SessionRoom::codeShower(AlbumQrModel &codes, Sought sought) {
-    return [this, &codes, sought] { async::detach(&codes, showCode(&codes, sought), [](const Problem &) {}); };
-}
-
-QCoro::Task<> SessionRoom::showCode(AlbumQrModel *codes, Sought sought) {
-    auto finding = folder.group();
-    const PhotoGroup group = co_await finding;
-    auto showing = sought == Video ? codes->showVideo(group.event.eventId, group.batch)
-                                   : codes->showSession(group.event.eventId, group.batch);
-    flow.holdReview(true);
-    const auto end = qScopeGuard([this, codes] {
-        if (!codes->isShown()) flow.holdReview(false); // a second tap returns at once
-    });
-    co_await showing;
-}
-
 // The print that a guest has just got, and the photos in it.
 static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
-    if (print.isComposing() || print.print().isEmpty() || print.print() == latest.print()) return;
+    if (!print.isLatest() || print.isComposing() || print.print().isEmpty() || print.print() == latest.print()) return;
     QList<QByteArray> photos;
     for (const SessionShotPtr &shot : print.shots())
         if (shot) photos << shot->best();

@@ -36,7 +36,4 @@ struct SessionRoom {
 private:
     void addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest, AlbumQrModel &codes,
                       PhoneRoom &phones);
-    enum Sought { Photos, Video };
-    std::function<void()> codeShower(AlbumQrModel &codes, Sought sought);
-    QCoro::Task<> showCode(AlbumQrModel *codes, Sought sought);
 };

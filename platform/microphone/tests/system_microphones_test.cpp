@@ -2,20 +2,44 @@
 
 #include "base/problem.h"
 #include "testing/sound_server.h"
+#include "testing/wait.h"
 
 #include <gtest/gtest.h>
 #include <mutex>
 
 using namespace std::chrono_literals;
 
+// What is played comes back as a microphone.
+static void addMicrophone() {
+    EXPECT_EQ(QProcess::execute("pactl", {"load-module", "module-remap-source", "master=@DEFAULT_MONITOR@",
+                                          "source_name=microphone"}),
+              0);
+}
+
+// Nobody waits for it without an end, nor for the microphone that listens already.
+TEST(SystemMicrophones, EndWhenTheSoundServerHangs) {
+    const SoundServer server;
+    ASSERT_TRUE(server.isReady());
+    addMicrophone();
+    const auto microphones = systemMicrophones();
+    std::atomic<int> heard = 0;
+    auto listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
+    server.setHanging(true);
+    EXPECT_THROW(microphones->devices(), Problem);
+    EXPECT_THROW(microphones->listen("microphone", {}), Problem);
+    listening.reset();
+    server.setHanging(false);
+    const int before = heard;
+    EXPECT_EQ(microphones->devices().size(), 1);
+    listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heard > before; }, 60'000));
+}
+
 // What is played can be heard, and the moment is right: the voice must fit the lips.
 TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
     const SoundServer server;
     ASSERT_TRUE(server.isReady());
-    // What is played comes back as a microphone.
-    ASSERT_EQ(QProcess::execute("pactl", {"load-module", "module-remap-source", "master=@DEFAULT_MONITOR@",
-                                          "source_name=microphone"}),
-              0);
+    addMicrophone();
     const auto microphones = systemMicrophones();
     ASSERT_FALSE(microphones->devices().empty());
     EXPECT_THROW(microphones->listen("unplugged", {}), Problem);
@@ -31,12 +55,10 @@ TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
     });
     QProcess player;
     player.start("sh", {"-c", "sox -n -t wav -r 48000 - synth 1 sine 880 gain -6 | paplay"});
-    EXPECT_TRUE(QTest::qWaitFor(
-        [&] {
-            const std::lock_guard lock(mutex);
-            return loud > 10'000;
-        },
-        30'000));
+    EXPECT_TRUE(waitFor([&] {
+        const std::lock_guard lock(mutex);
+        return loud > 10'000;
+    }));
     const std::lock_guard lock(mutex);
     EXPECT_LE(last, Microphones::Clock::now()) << "nothing is heard before it sounds";
     EXPECT_GT(last, first);
