@@ -145,15 +145,22 @@ TEST_F(UploadsTest, TwoBoothsNeverShareAPlace) {
 
     QSet<BatchId> places;
     QMap<QString, QString> expected;
-    for (int pair = 0; pair < 100; ++pair)
-        for (UploadBooth *booth : {booth_.get(), &other}) {
-            const PhotoGroup guest = booth->guest(event);
+    for (int pair = 0; pair < 100; ++pair) {
+        const auto start = [&event](UploadBooth &booth) {
+            return async::Shared(booth.archive.startGroup({event.id, event.name})).future();
+        };
+        const std::pair<UploadBooth *, QFuture<PhotoGroup>> guests[]{{booth_.get(), start(*booth_)},
+                                                                     {&other, start(other)}};
+        for (const auto &[booth, started] : guests) {
+            ASSERT_TRUE(waitFor([&, &started = started] { return started.isFinished(); }));
+            const PhotoGroup guest = started.result();
             places << guest.batch;
-            if (pair % 10 > 0) continue; // the line would take a minute
+            if (pair % 10 > 0) continue; // so many photos would take a minute
             const QString path = booth->shoot(guest, (booth->folder + guest.batch).toUtf8());
             expected[uploadKey(guest.batch, "beauty", path)] =
                 QCryptographicHash::hash(readFile(path), QCryptographicHash::Md5).toHex();
         }
+    }
     EXPECT_EQ(places.size(), 200);
     ASSERT_TRUE(waitFor(
         [&] { return count(UploadStatus::Success) == 10 && other.uploads.count(UploadStatus::Success) == 10; }));
