@@ -104,7 +104,7 @@ def add(server):
     @server.route("POST", "/api/oss/list")
     def listing(call):
         prefix, store = call.member("prefix", str), call.machine()["store"]
-        if prefix != "events/":
+        if prefix not in ("events/", "events/pho_"):
             albums.check(store, prefix + "any")
         own = {group["id"] for group in server.all("SELECT id FROM groups WHERE store = ?", store)}
 

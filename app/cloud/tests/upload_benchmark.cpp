@@ -1,7 +1,6 @@
 #include "cloud/tests/upload_booth.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QProcess>
 #include <QRandomGenerator>
 #include <QTest>
@@ -15,17 +14,8 @@ QByteArray photoOf(int bytes) {
     return photo;
 }
 
-struct Gui {
-    Gui() {
-        static int count = 1;
-        static char name[] = "benchmark", *arguments[] = {name};
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        if (!qApp) new QGuiApplication(count, arguments);
-    }
-};
-
 // A booth with its server, and a guest at it.
-struct Evening : Gui {
+struct Evening {
     explicit Evening(MakerServer::Network network = MakerServer::Plain) : server(network) {
         useServer(server);
         booth = std::make_unique<UploadBooth>(server, folder.path());

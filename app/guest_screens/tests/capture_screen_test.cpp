@@ -414,6 +414,19 @@ TEST_F(CaptureScreen, FindsACameraThatComesBack) {
     EXPECT_TRUE(waitFor([this] { return model->canShoot(); }));
 }
 
+TEST_F(CaptureScreen, ACameraOnTheNetworkServesAllGuestsOnceItIsPicked) {
+    const QString network = "ptpip:192.168.1.9:15740";
+    played.others = {{.id = network, .name = "Z 6"}};
+    played.plug(true); // behind it in the list
+    begin(1);
+    EXPECT_EQ(camera.key(), "played:1");
+    const auto beside = tools();
+    beside->chooseCamera(int(beside->cameraNames().indexOf("Z 6")));
+    ASSERT_TRUE(waitFor([&] { return cameraConfig.current().cameraId == network; }));
+    begin(1);
+    EXPECT_EQ(camera.key(), network);
+}
+
 TEST_F(CaptureScreen, FitsOtherScreens) {
     const struct {
         QSize size;
@@ -444,8 +457,8 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
 TEST_F(CaptureScreen, AdjustsTheCameraBesideTheLivePicture) {
     for (const QString &name : {camera_param::aperture, camera_param::shutterSpeed, camera_param::iso,
                                 camera_param::whiteBalance, camera_param::focus})
-        played.settings[camera_param::eosCode(name)] = {0, camera_param::fixedChoices(name)};
-    played.settings[camera_param::eosCode(camera_param::kelvin)].current = 5200;
+        played.settings[camera_param::settingOf(name).eosCode] = {0, camera_param::settingOf(name).usualChoices()};
+    played.settings[camera_param::settingOf(camera_param::kelvin).eosCode].current = 5200;
     const struct {
         QSize size;
         QString name;

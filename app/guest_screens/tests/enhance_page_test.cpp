@@ -37,7 +37,7 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
 
     const QString film = filters.films().films()[2].id;
     model.choose(film);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.isRendering() && model.picture().isValid(); }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return !model.isRendering() && model.picture().isValid(); }));
     EXPECT_TRUE(page::savePicture(view, "enhance"));
     model.choose(own);
     EXPECT_TRUE(waitFor([&] { return !model.isRendering(); }));

@@ -32,7 +32,7 @@ struct PhotographerSyncTest : testing::Test {
         return async::wait(booth.jobs.read(jobKey(event, id))).has_value();
     }
 
-    MakerServer server{MakerServer::Plain};
+    MakerServer server;
     const bool isFound = [this] {
         qputenv("BOOTH_SERVER", server.address().toUtf8());
         qputenv("BOOTH_STORAGE", server.storage().toUtf8());
@@ -66,6 +66,7 @@ TEST_F(PhotographerSyncTest, PrintsWhatIsForThisBoothAndNothingElse) {
     uploaded = deliver(3);
     const QString other = deliver(4, {"storeId=other"}), another = deliver(5, {"machineId=other"}),
                   guest = deliver(6, {"source=guest"});
+    server.fault("/api/oss/list", "403"); // some servers list all of a store's photos or none
     async::wait(sync.look());
     const QString good = deliver(7, {"printCount=2"});
     EXPECT_EQ(sync.found(), 6);

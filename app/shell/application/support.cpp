@@ -6,8 +6,8 @@
 
 static QCoro::Task<QString> gatherLogs(Core *core, AccountRoom *account, BeautyRoom *beauty) {
     const bool retouches = co_await beauty->service.isReady();
-    const BoothState state{retouches, beauty->live.latest(), beauty->service.latest(), account->api.machineId()};
-    const QString diagnostics = diagnosticsOf(core->config.settings(), state);
+    const RetouchState retouching{retouches, beauty->live.latest(), beauty->service.latest()};
+    const QString diagnostics = diagnosticsOf(core->config.settings(), retouching, account->api.machineId());
     auto building = buildLogReport(core->log, diagnostics);
     co_return co_await building;
 }

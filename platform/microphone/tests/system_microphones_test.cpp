@@ -32,7 +32,7 @@ TEST(SystemMicrophones, EndWhenTheSoundServerHangs) {
     const int before = heard;
     EXPECT_EQ(microphones->devices().size(), 1);
     listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return heard > before; }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return heard > before; }));
 }
 
 // What is played can be heard, and the moment is right: the voice must fit the lips.
