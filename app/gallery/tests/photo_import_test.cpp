@@ -174,7 +174,9 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     QFile::remove(print->path() + ".groupdir");
     EXPECT_EQ(async::wait(booth.archive.repair()), 1);
     EXPECT_EQ(GallerySidecars::readGroupReference(print->path()), link);
+    booth.booth.setRoot(folder.filePath("newer"));
     EXPECT_EQ(async::wait(booth.archive.repair()), 0);
+    EXPECT_FALSE(QDir(folder.filePath("newer")).exists()) << "the event's photos lie where they were";
 }
 
 TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
