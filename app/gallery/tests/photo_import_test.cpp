@@ -154,6 +154,14 @@ TEST_F(PhotoImportTest, ARetouchThatFailsIsToldAndNotReplacedByAPlainOne) {
     EXPECT_EQ(preview.problem(), "");
 }
 
+TEST_F(PhotoImportTest, WhyAnImportedPhotoDoesNotPrintIsTold) {
+    ImportOrder order{.sheets = {{photos(1), photos(1)[0], {}}}, .eventId = wedding.id, .copies = 1000};
+    order.printers = {PrinterProfile()};
+    booth.import.start(order, booth.notices.answer());
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    EXPECT_TRUE(booth.notices.text().contains("999")) << booth.notices.text().toStdString();
+}
+
 // The print never comes before its originals, and what is whole counts.
 TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     const QStringList paths = photos(4);
