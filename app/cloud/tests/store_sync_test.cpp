@@ -1,3 +1,4 @@
+#include "cloud/sync/booth_report.h"
 #include "cloud/tests/store_booth.h"
 
 #include <gtest/gtest.h>
@@ -81,6 +82,16 @@ TEST_F(StoreSyncTest, AnotherStoreSeesNothingOfIt) {
     other_->share();
     EXPECT_EQ(stranger.events.events().size(), 0);
     EXPECT_EQ(other_->events.events().size(), 1);
+}
+
+TEST_F(StoreSyncTest, TheHeartbeatTellsOfTheStoresOwnEvents) {
+    const Event wedding = one_->add("婚礼"), gala = one_->add("年会");
+    async::wait(one_->events.edit(gala.id, [](Event &event) { event.equipmentList = {"DS620", "灯"}; }));
+    async::wait(one_->owners.claim({wedding.id}, "another store"));
+    const QJsonObject told = boothReport(one_->events.events(), one_->owners, one_->api.storeId());
+    EXPECT_EQ(told["eventCount"], 1);
+    EXPECT_EQ(told["scheduleData"][0]["eventId"], gala.id);
+    EXPECT_EQ(told["equipment"], QJsonArray({"DS620", "灯"}));
 }
 
 TEST_F(StoreSyncTest, ABoothKeepsItsStoresApart) {
