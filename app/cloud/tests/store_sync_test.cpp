@@ -85,13 +85,18 @@ TEST_F(StoreSyncTest, AnotherStoreSeesNothingOfIt) {
 }
 
 TEST_F(StoreSyncTest, TheHeartbeatTellsOfTheStoresOwnEvents) {
-    const Event wedding = one_->add("婚礼"), gala = one_->add("年会");
-    async::wait(one_->events.edit(gala.id, [](Event &event) { event.equipmentList = {"DS620", "灯"}; }));
-    async::wait(one_->owners.claim({wedding.id}, "another store"));
-    const QJsonObject told = boothReport(one_->events.events(), one_->owners, one_->api.storeId());
-    EXPECT_EQ(told["eventCount"], 1);
+    Event wedding, gala, party;
+    wedding.id = "of another store";
+    gala.id = "of this one";
+    party.id = "of nobody yet";
+    gala.equipmentList = party.equipmentList = {"DS620"};
+    async::wait(one_->owners.claim({wedding.id}, "another"));
+    async::wait(one_->owners.claim({gala.id}, one_->api.storeId()));
+    const QJsonObject told = boothReport({wedding, gala, party}, one_->owners, one_->api.storeId());
+    EXPECT_EQ(told["eventCount"], 2);
     EXPECT_EQ(told["scheduleData"][0]["eventId"], gala.id);
-    EXPECT_EQ(told["equipment"], QJsonArray({"DS620", "灯"}));
+    EXPECT_EQ(told["scheduleData"][1]["eventId"], party.id);
+    EXPECT_EQ(told["equipment"], QJsonArray({"DS620"}));
 }
 
 TEST_F(StoreSyncTest, ABoothKeepsItsStoresApart) {
