@@ -95,12 +95,13 @@ TEST_F(CaptureScreen, LeadsAGuestToThePrint) {
     open(2);
     EXPECT_TRUE(page::savePicture(*view, "capture_ready"));
     countFrom(2);
-    played.delay = 1s;
+    played.isHeld = true;
     ASSERT_TRUE(page::click(*view, "shutterButton"));
     EXPECT_EQ(model->countdown(), 2); // something happens at once
     EXPECT_TRUE(page::savePicture(*view, "capture_countdown"));
     ASSERT_TRUE(waitFor([this] { return model->isShooting(); }));
     EXPECT_TRUE(page::savePicture(*view, "capture_shooting"));
+    played.isHeld = false;
 
     ASSERT_TRUE(waitFor([this] { return model->review()->isRetouched(); }));
     EXPECT_TRUE(page::savePicture(*view, "capture_review"));

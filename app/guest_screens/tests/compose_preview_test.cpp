@@ -108,9 +108,10 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
                                                         locale, patience);
         const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
         navigator.openRoute("/compose");
-        model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
+        model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator, &showNoCode);
         return *model;
     }
+    static QCoro::Task<> showNoCode(PhotoGroup) { co_return; }
     bool isHome() const { return navigator.pages().size() == 1 && navigator.currentRoute() == "/dashboard"; }
     bool isReady() {
         return waitFor([this] { return !model->isComposing() && model->canPrint(); });
@@ -445,6 +446,11 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     EXPECT_EQ(notices.text(), "notice_ai_failed");
     EXPECT_EQ(model->print().value<QImage>(), plain);
     EXPECT_EQ(server.requests("/api/ai/stylize").size(), asked + 2);
+    model->chooseStyle("anime"); // once more
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_NE(model->print().value<QImage>(), plain);
+    model->chooseStyle("childlike_crayon"); // the longest name
+    picture("print-long-style");
     model.reset();
 }
 
