@@ -52,6 +52,9 @@ std::optional<QStringList> simulatedCameras(const QStringList &arguments) {
 
 int main(int argc, char **argv) {
     keepMemorySmall();
+    // A press that follows a tap at once stays a press, or the drag that it begins would be lost. Buttons know double
+    // taps all the same.
+    qputenv("QT_DBL_TAP_DIST", "-1");
     QGuiApplication gui(argc, argv);
     QGuiApplication::setQuitOnLastWindowClosed(false); // the devices come first
     const AppPaths paths = AppPaths::ofThisUser();

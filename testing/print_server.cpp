@@ -1,8 +1,8 @@
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QTest>
 #include <csignal>
 
 PrintServer &PrintServer::running() {
@@ -71,7 +71,7 @@ void PrintServer::stop() {
     ::kill(server, SIGTERM);
     restarted_.waitForFinished();
     const QString process = "/proc/" + QString::number(server) + "/exe"; // gone, or nobody has collected it yet
-    if (!QTest::qWaitFor([&] { return QFile::symLinkTarget(process).isEmpty(); })) qFatal("the print server stays");
+    if (!waitFor([&] { return QFile::symLinkTarget(process).isEmpty(); })) qFatal("the print server stays");
 }
 
 void PrintServer::start() {
@@ -79,5 +79,5 @@ void PrintServer::start() {
     const auto answers = [&] {
         return QProcess::execute("sh", {"-c", "LC_ALL=C lpstat -r | grep -q 'is running'"}) == 0;
     };
-    if (!QTest::qWaitFor(answers, 10'000)) qFatal("the print server does not start again");
+    if (!waitFor(answers)) qFatal("the print server does not start again");
 }

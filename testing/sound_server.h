@@ -1,11 +1,11 @@
 #pragma once
 
 #include "base/files.h"
+#include "testing/wait.h"
 
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <QTest>
 #include <csignal>
 
 // A sound server of its own, whose output is recorded instead of played.
@@ -17,10 +17,10 @@ public:
         server_.start("pulseaudio",
                       {"-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no", "-L", "module-null-sink",
                        "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket});
-        if (!QTest::qWaitFor([&] { return QFile::exists(socket); })) return;
+        if (!waitFor([&] { return QFile::exists(socket); })) return;
         recorder_.setStandardOutputFile(record_);
         recorder_.start("parec", {"-d", "@DEFAULT_MONITOR@", "--latency-msec=20"});
-        isReady_ = QTest::qWaitFor([this] { return heardBytes() > 0; });
+        isReady_ = waitFor([this] { return heardBytes() > 0; });
     }
     ~SoundServer() {
         setHanging(false);

@@ -8,10 +8,16 @@
 #include <QFileInfo>
 #include <QPointer>
 
+// Who opens one photo wants to retouch it, whatever guests get.
+static BeautyChoices forOnePhoto(BeautyChoices choices) {
+    choices.autoBeauty = choices.autoFilter = true;
+    return choices;
+}
+
 BeautyPageModel::BeautyPageModel(const Services &services, PageHandle &page, const Place &place)
-    : own_(place.photo.isEmpty()
-               ? nullptr
-               : std::make_unique<BeautySettings>(services.settings.choices(), services.settings.filters())),
+    : own_(place.photo.isEmpty() ? nullptr
+                                 : std::make_unique<BeautySettings>(forOnePhoto(services.settings.choices()),
+                                                                    services.settings.filters())),
       settings_(own_ ? *own_ : services.settings), notices_(services.notices), locale_(services.locale),
       navigator_(services.navigator), page_(page), place_(place), hasOwnPhoto_(own_ != nullptr),
       preview_(services.beauty, settings_), filters_(settings_, notices_, locale_) {

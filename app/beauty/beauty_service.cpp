@@ -23,6 +23,12 @@ QCoro::Task<QByteArray> BeautyService::processImage(PhotoLook look, QByteArray j
     co_return co_await processing;
 }
 
+QCoro::Task<QByteArray> BeautyService::processByEngine(PhotoLook look, QByteArray jpeg) {
+    if (!look.changesPhotos()) co_return jpeg;
+    auto processing = engine_.process(look, jpeg);
+    co_return co_await processing;
+}
+
 QCoro::Task<QByteArray> BeautyService::process(PhotoLook look, QByteArray jpeg, size_t first) {
     std::exception_ptr problem; // the engine's: the others only stand in for it
     for (size_t i = first; i < processors_.size(); ++i) {

@@ -20,6 +20,9 @@ public:
     // The same bytes when the look changes nothing; throws with the engine's reason when no processor can do it.
     QCoro::Task<QByteArray> processImage(PhotoLook look, QByteArray jpeg);
 
+    // The same by the engine or not at all, for whoever can ask a person what to do then.
+    QCoro::Task<QByteArray> processByEngine(PhotoLook look, QByteArray jpeg);
+
     // The same for a page on which somebody tries looks: smaller, at once for the screen, and with what was found in
     // it. It has an engine of its own, so guests' photos don't queue behind it; endPreviews() gives its memory back.
     QCoro::Task<EngineContext::Frame> preview(PhotoLook look, QByteArray jpeg, int side);
@@ -27,6 +30,8 @@ public:
 
     // After its driver took the booth down.
     bool isChipResting() const { return gpu_.isResting(); }
+
+    const QString &latest() const { return engine_.latest(); } // how that photo went, for support
 
     // One more that stands in when those before it fail.
     void add(PhotoProcessor &next) { processors_.push_back(&next); }

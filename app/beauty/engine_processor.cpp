@@ -3,6 +3,7 @@
 #include "base/worker.h"
 
 #include <QBuffer>
+#include <QDateTime>
 #include <QElapsedTimer>
 
 namespace {
@@ -39,6 +40,10 @@ void log(const EngineRunParams &params, const EngineContext::Photo &photo, qsize
 
 } // namespace
 
+QString retouchNote(const QString &outcome) {
+    return QDateTime::currentDateTime().toString(Qt::ISODate) + " " + outcome;
+}
+
 EngineProcessor::EngineProcessor(std::shared_ptr<const EngineBinding> engine, std::chrono::milliseconds limit)
     : limit_(limit) {
     const auto loaded =
@@ -68,9 +73,15 @@ QCoro::Task<QByteArray> EngineProcessor::process(PhotoLook look, QByteArray jpeg
     EngineWorker *worker = co_await ready;
     const EngineRunParams params = photoParams(look, fullSide);
     auto run = worker->retouch(jpeg, params);
-    const EngineContext::Photo photo = co_await run;
-    log(params, photo, jpeg.size(), time.elapsed());
-    co_return photo.jpeg;
+    try {
+        const EngineContext::Photo photo = co_await run;
+        log(params, photo, jpeg.size(), time.elapsed());
+        latest_ = retouchNote("faces=" + QString::number(photo.faces));
+        co_return photo.jpeg;
+    } catch (const std::exception &error) {
+        latest_ = retouchNote(QStringLiteral("failed: ") + error.what());
+        throw;
+    }
 }
 
 QCoro::Task<> EngineProcessor::warmUp() {

@@ -17,6 +17,9 @@ public:
 
     QCoro::Task<QByteArray> process(PhotoLook look, QByteArray jpeg) override;
 
+    // How the latest photo went, for a report to support; empty before the first.
+    const QString &latest() const { return latest_; }
+
     // Takes the time that the first run needs, before anybody waits. Failures are only logged.
     QCoro::Task<> warmUp();
 
@@ -27,4 +30,8 @@ private:
     const std::chrono::milliseconds limit_ = usualLimit;
     std::optional<Loading> loading_;
     std::unique_ptr<EngineWorker> worker_;
+    QString latest_;
 };
+
+// Such as "2027-06-12T21:40:05 faces=2".
+QString retouchNote(const QString &outcome);

@@ -23,9 +23,11 @@ QCoro::Task<QImage> PreviewBeauty::request(QByteArray jpeg, PhotoLook look, QStr
     } catch (const async::TimedOut &) {
         late_ = running_;
         pace_.timedOut(now());
+        latest_ = retouchNote("failed: too slow");
         log("[PreviewBeauty] 原生任务超时，显示原图并等待真实完成，不再排队");
-    } catch (const std::exception &) {
+    } catch (const std::exception &error) {
         log(pace_.failed(now()));
+        latest_ = retouchNote(QStringLiteral("failed: ") + error.what());
     }
     co_return QImage();
 }
@@ -40,6 +42,7 @@ QCoro::Task<QImage> PreviewBeauty::run(QByteArray jpeg, PhotoLook look, QString 
     }
     auto job = worker_->retouchFrame(jpeg, liveParams(look, pace_.side()), source);
     const EngineContext::Frame frame = co_await job;
+    latest_ = retouchNote("faces=" + QString::number(frame.faces));
     if (!late_) log(pace_.succeeded(started, now(), frame.faces));
     co_return frame.picture;
 }

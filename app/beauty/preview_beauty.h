@@ -17,6 +17,8 @@ public:
     // Not worth asking for a while.
     bool isBusy() const { return late_ || pace_.isPaused(now()); }
 
+    const QString &latest() const { return latest_; } // how that frame went, for support
+
     void stop(); // gives the engine's memory back
 
 private:
@@ -28,6 +30,7 @@ private:
     std::unique_ptr<EngineWorker> worker_;
     PreviewPace pace_;
     QElapsedTimer clock_;
+    QString latest_;
     bool running_ = false;
     bool late_ = false; // the running request was given up, but the engine is still at it
 };

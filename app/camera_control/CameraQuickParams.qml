@@ -45,6 +45,7 @@ ColumnLayout {
             required property var modelData
 
             row: modelData
+            rows: page.model.rows
             enabled: page.usable
             onChosen: index => page.model.choose(row.name, index)
         }

@@ -7,9 +7,9 @@ RowLayout {
     id: view
 
     required property var row // a ParamRow
+    required property var rows // with those above and below it
 
     readonly property string label: Texts.get("param_name_" + row.name)
-    readonly property var names: ["iso", "tv", "av", "wb", "af"]
 
     signal chosen(int index)
 
@@ -17,13 +17,7 @@ RowLayout {
     spacing: 4
 
     Icon {
-        name: ({
-                iso: "film",
-                tv: "timer",
-                av: "camera-iris",
-                wb: "white-balance-sunny",
-                af: "crosshairs"
-            })[view.row.name]
+        name: view.row.icon
         size: 18
         color: Theme.textMuted
     }
@@ -31,7 +25,7 @@ RowLayout {
         id: longest
 
         font: caption.font
-        text: view.names.map(name => Texts.get("param_name_" + name)).reduce((before, next) => next.length > before.length ? next : before)
+        text: view.rows.map(row => Texts.get("param_name_" + row.name)).reduce((before, next) => next.length > before.length ? next : before)
     }
     AppText {
         id: caption

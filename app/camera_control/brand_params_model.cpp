@@ -1,19 +1,12 @@
 #include "camera_control/brand_params_model.h"
 
-static BrandParamAccess &accessTo(CameraHub &hub, const QString &deviceKey) {
-    CameraDriver *driver = hub.service().driverFor(deviceKey);
-    BrandParamAccess *access = driver ? driver->brandParams() : nullptr;
-    if (!access) throw Problem("此设备没有品牌参数接口");
-    return *access;
-}
-
-BrandParamsModel::BrandParamsModel(CameraHub &hub, const LocaleService &locale, QString deviceKey)
-    : hub_(hub), locale_(locale), deviceKey_(std::move(deviceKey)) {
+BrandParamsModel::BrandParamsModel(DeviceCenter &center, const LocaleService &locale, QString deviceKey)
+    : center_(center), locale_(locale), deviceKey_(std::move(deviceKey)) {
     refresh();
 }
 
-bool BrandParamsModel::serves(CameraHub &hub, const QString &deviceKey) {
-    CameraDriver *driver = hub.service().driverFor(deviceKey);
+bool BrandParamsModel::serves(DeviceCenter &center, const QString &deviceKey) {
+    CameraDriver *driver = center.hub().service().driverFor(deviceKey);
     return driver && driver->brandParams() && !driver->hasParamAccess(deviceKey); // some drivers have both kinds
 }
 
@@ -29,7 +22,7 @@ QList<BrandParamRow> BrandParamsModel::rows() const {
         row.writable = param.isWritable;
         for (const auto &option : param.options) {
             if (option.value == param.current) row.index = int(row.choices.size());
-            row.choices << option.label;
+            row.choices << (option.key.isEmpty() ? option.label : locale_.text(option.key));
         }
         rows << row;
     }
@@ -60,7 +53,7 @@ void BrandParamsModel::refresh() {
 
 QCoro::Task<> BrandParamsModel::listNow(int request) {
     const QPointer self = this;
-    auto reading = accessTo(hub_, deviceKey_).parameters(deviceKey_);
+    auto reading = center_.readBrand(deviceKey_);
     const QList<BrandParam> params = co_await reading;
     if (!self || request != request_) co_return;
     params_ = params;
@@ -77,7 +70,7 @@ void BrandParamsModel::choose(const QString &name, int index) {
 
 QCoro::Task<> BrandParamsModel::setNow(int request, QString name, qint64 value) {
     const QPointer self = this;
-    auto writing = accessTo(hub_, deviceKey_).setParameter(deviceKey_, name, value);
+    auto writing = center_.writeBrand(deviceKey_, name, value);
     const BrandParam now = co_await writing;
     if (now.current != value) throw Problem("相机参数写入未通过读回确认");
     if (!self || request != request_) co_return;

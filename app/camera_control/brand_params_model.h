@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cameras/camera_hub.h"
+#include "camera_control/device_center.h"
 #include "core/locale_service.h"
 
 #include <QPointer>
@@ -34,8 +34,8 @@ class BrandParamsModel : public QObject {
     Q_PROPERTY(QString message READ message NOTIFY changed)
 
 public:
-    BrandParamsModel(CameraHub &hub, const LocaleService &locale, QString deviceKey);
-    static bool serves(CameraHub &hub, const QString &deviceKey);
+    BrandParamsModel(DeviceCenter &center, const LocaleService &locale, QString deviceKey);
+    static bool serves(DeviceCenter &center, const QString &deviceKey);
 
     QList<BrandParamRow> rows() const;
     bool isLoading() const { return loading_; }
@@ -54,7 +54,7 @@ private:
     QCoro::Task<> setNow(int request, QString name, qint64 value);
     QString labelOf(const QString &name) const;
 
-    CameraHub &hub_;
+    DeviceCenter &center_;
     const LocaleService &locale_;
     const QString deviceKey_;
     QList<BrandParam> params_;

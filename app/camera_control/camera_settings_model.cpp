@@ -9,9 +9,8 @@ static QString nameOf(const CameraControl &control, const QString &deviceKey) {
 }
 
 static std::unique_ptr<BrandParamsModel> brandOf(const CameraControl &control, const QString &deviceKey) {
-    CameraHub &hub = control.center.hub();
-    if (!BrandParamsModel::serves(hub, deviceKey)) return {};
-    return std::make_unique<BrandParamsModel>(hub, control.locale, deviceKey);
+    if (!BrandParamsModel::serves(control.center, deviceKey)) return {};
+    return std::make_unique<BrandParamsModel>(control.center, control.locale, deviceKey);
 }
 
 CameraSettingsModel::CameraSettingsModel(const CameraControl &control, QString deviceKey)
@@ -70,7 +69,9 @@ QCoro::Task<> CameraSettingsModel::readNow() {
 void CameraSettingsModel::updateRows() {
     QList<ParamRow> rows;
     const CameraParams params = params_.value_or(CameraParams());
-    for (const QString &name : {iso, shutterSpeed, aperture, whiteBalance, focus}) {
+    QStringList names = namesOf(Setting::Steps);
+    std::ranges::reverse(names); // the sensitivity is changed most often
+    for (const QString &name : names + namesOf(Setting::Modes)) {
         const auto value = pending_.contains(name) ? pending_.value(name) : params.value(name);
         if (name != focus || !params.choices(name).empty()) rows << paramRow(params, name, value, control_.locale);
     }

@@ -9,7 +9,8 @@ using namespace camera_param;
 namespace {
 
 constexpr auto wholeReading = 20s, oneReading = 10s, writing = 20s;
-constexpr quint32 modeDial = 0x400;
+const QString modeDial = "mode"; // not ours to set
+constexpr quint32 modeDialCode = 0x400;
 
 void note(const QString &line) { qInfo().noquote() << "[DeviceCenter]" << line; }
 
@@ -18,25 +19,10 @@ QString textOf(const CameraParams &params, const QString &name) {
     return QString("%1(%2)").arg(value ? QString::number(*value) : "null").arg(params.choices(name).size());
 }
 
-// Cameras that can't tell all settings at once know them by one of several ids.
-struct Candidates {
-    QString name;
-    QList<quint32> ids;
-    quint32 otherwise;
-};
-const QList<Candidates> &candidates() {
-    static const QList<Candidates> all{{aperture, {0x405, 5, 0x5006}, 5},
-                                       {shutterSpeed, {0x406, 6, 0x5005}, 6},
-                                       {iso, {0x402, 3, 0x5003}, 3},
-                                       {whiteBalance, {0x106, 0x5004}, 0x106},
-                                       {kelvin, {0x107}, 0x107}};
-    return all;
-}
-
 // Where a camera tells a value and no choices.
 void completeChoices(const QString &name, CameraProperty &property) {
-    if (name != kelvin && property.current.value_or(-1) >= 0 && property.options.empty())
-        property.options = fixedChoices(name);
+    if (name != modeDial && property.current.value_or(-1) >= 0 && property.options.empty())
+        property.options = settingOf(name).usualChoices();
 }
 
 } // namespace
@@ -71,7 +57,7 @@ QCoro::Task<> DeviceCenter::ask(QString deviceKey, QString command, std::chrono:
 
 quint32 DeviceCenter::idOf(const QString &deviceKey, const QString &name) const {
     const auto tried = ids_.find(deviceKey);
-    return tried != ids_.end() && tried->second.contains(name) ? tried->second.value(name) : eosCode(name);
+    return tried != ids_.end() && tried->second.contains(name) ? tried->second.value(name) : settingOf(name).eosCode;
 }
 
 QCoro::Task<CameraParams> DeviceCenter::readAll(QString deviceKey) {
@@ -79,10 +65,10 @@ QCoro::Task<CameraParams> DeviceCenter::readAll(QString deviceKey) {
     const CameraCommandActor::Work work = [this, deviceKey, params] { return readAllNow(deviceKey, params); };
     auto reading = ask(deviceKey, "readParams", wholeReading, work);
     co_await reading;
-    note(QString("属性: Av=%1 Tv=%2 ISO=%3 WB=%4 AF=%5 K=%6 available=%7")
-             .arg(textOf(*params, aperture), textOf(*params, shutterSpeed), textOf(*params, iso),
-                  textOf(*params, whiteBalance), textOf(*params, focus), textOf(*params, kelvin),
-                  params->isAvailable() ? "true" : "false"));
+    QString told;
+    for (const Setting &setting : settings())
+        told += setting.sign + ("=" + textOf(*params, setting.name)) + ' ';
+    note("属性: " + told + "available=" + (params->isAvailable() ? "true" : "false"));
     co_return CameraParams(*params);
 }
 
@@ -92,15 +78,15 @@ QCoro::Task<> DeviceCenter::readAllNow(QString deviceKey, std::shared_ptr<Camera
     const auto all = co_await reading;
     if (all.isEmpty()) {
         std::vector<async::Shared<void>> probes;
-        for (const Candidates &setting : candidates())
-            probes.emplace_back(probe(deviceKey, setting.name, params));
+        for (const Setting &setting : settings())
+            if (!setting.otherCodes.isEmpty()) probes.emplace_back(probe(deviceKey, setting.name, params));
         for (const auto &running : probes) {
             QFuture<void> answered = running.future();
             co_await answered;
         }
     } else {
-        for (const QString &name : {aperture, shutterSpeed, iso, whiteBalance, focus, kelvin})
-            params->settings[name] = all.value(eosCode(name));
+        for (const Setting &setting : settings())
+            params->settings[setting.name] = all.value(setting.eosCode);
     }
     for (const QString &name : params->settings.keys())
         completeChoices(name, params->settings[name]);
@@ -110,9 +96,9 @@ QCoro::Task<> DeviceCenter::readAllNow(QString deviceKey, std::shared_ptr<Camera
 
 QCoro::Task<> DeviceCenter::probe(QString deviceKey, QString name, std::shared_ptr<CameraParams> params) {
     CameraDriver *driver = hub_.service().driverFor(deviceKey);
-    const Candidates setting = *std::ranges::find(candidates(), name, &Candidates::name);
-    ids_[deviceKey][name] = setting.otherwise;
-    for (const quint32 id : setting.ids) {
+    const Setting &setting = settingOf(name);
+    ids_[deviceKey][name] = setting.guessedCode;
+    for (const quint32 id : setting.otherCodes) {
         auto reading = async::withTimeout(driver->getProperty(deviceKey, id), 3s);
         CameraProperty property;
         try {
@@ -135,7 +121,7 @@ QCoro::Task<CameraProperty> DeviceCenter::read(QString deviceKey, QString name) 
         *property = co_await reading;
     };
     const CameraCommandActor::Work work = [this, readNow, deviceKey, name, property] {
-        const quint32 id = name == "mode" ? modeDial : idOf(deviceKey, name);
+        const quint32 id = name == modeDial ? modeDialCode : idOf(deviceKey, name);
         return readNow(hub_.service().driverFor(deviceKey), deviceKey, id, property);
     };
     auto reading = ask(deviceKey, "readParam", oneReading, work);
@@ -191,11 +177,48 @@ QCoro::Task<DeviceCenter::Kept> DeviceCenter::readKept(QString deviceKey, QStrin
     auto reading = read(deviceKey, name);
     Kept kept{(co_await reading).current, {}};
     try {
-        auto dial = read(deviceKey, "mode");
+        auto dial = read(deviceKey, modeDial);
         kept.mode = (co_await dial).current;
     } catch (const std::exception &) { // then nothing is said about it
     }
     co_return std::move(kept);
+}
+
+static BrandParamAccess &brandOf(CameraHub &hub, const QString &deviceKey) {
+    CameraDriver *driver = hub.service().driverFor(deviceKey);
+    BrandParamAccess *brand = driver ? driver->brandParams() : nullptr;
+    if (!brand) throw Problem("此设备没有品牌参数接口");
+    return *brand;
+}
+
+QCoro::Task<QList<BrandParam>> DeviceCenter::readBrand(QString deviceKey) {
+    const auto params = std::make_shared<QList<BrandParam>>();
+    const auto readNow = [](BrandParamAccess *brand, QString deviceKey,
+                            std::shared_ptr<QList<BrandParam>> params) -> QCoro::Task<> {
+        auto reading = brand->parameters(deviceKey);
+        *params = co_await reading;
+    };
+    const CameraCommandActor::Work work = [this, readNow, deviceKey, params] {
+        return readNow(&brandOf(hub_, deviceKey), deviceKey, params);
+    };
+    auto reading = ask(deviceKey, "readParams", wholeReading, work);
+    co_await reading;
+    co_return QList<BrandParam>(*params);
+}
+
+QCoro::Task<BrandParam> DeviceCenter::writeBrand(QString deviceKey, QString name, qint64 value) {
+    const auto param = std::make_shared<BrandParam>();
+    const auto writeNow = [](BrandParamAccess *brand, QString deviceKey, QString name, qint64 value,
+                             std::shared_ptr<BrandParam> param) -> QCoro::Task<> {
+        auto changing = brand->setParameter(deviceKey, name, value);
+        *param = co_await changing;
+    };
+    const CameraCommandActor::Work work = [this, writeNow, deviceKey, name, value, param] {
+        return writeNow(&brandOf(hub_, deviceKey), deviceKey, name, value, param);
+    };
+    auto changing = ask(deviceKey, "setParam", writing, work);
+    co_await changing;
+    co_return BrandParam(*param);
 }
 
 ParamAccess DeviceCenter::access(const QString &deviceKey) {

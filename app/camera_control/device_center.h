@@ -28,6 +28,10 @@ public:
     };
     QCoro::Task<Kept> readKept(QString deviceKey, QString name);
 
+    // The same for a camera whose driver tells its settings by its maker's names; see CameraDriver::brandParams().
+    QCoro::Task<QList<BrandParam>> readBrand(QString deviceKey);
+    QCoro::Task<BrandParam> writeBrand(QString deviceKey, QString name, qint64 value); // as it is then
+
     // For a plan that ends when the camera leaves the cable, and never reaches another one.
     ParamAccess access(const QString &deviceKey);
     QCoro::Task<> applyPlan(QString deviceKey, QList<ParamStep> steps);

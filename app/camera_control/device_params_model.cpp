@@ -23,9 +23,8 @@ void DeviceParamsModel::show(const QString &deviceKey) {
         ++change; // what runs was for the camera before
     loading_ = writesKelvin_ = false;
     params_ = {};
-    CameraHub &hub = control_.center.hub();
-    brand_ = BrandParamsModel::serves(hub, deviceKey)
-                 ? std::make_unique<BrandParamsModel>(hub, control_.locale, deviceKey)
+    brand_ = BrandParamsModel::serves(control_.center, deviceKey)
+                 ? std::make_unique<BrandParamsModel>(control_.center, control_.locale, deviceKey)
                  : nullptr;
     load();
 }
@@ -34,10 +33,7 @@ DeviceParamsModel::State DeviceParamsModel::state() const {
     if (brand_) return Brand;
     if (deviceKey_.isEmpty() || !control_.center.hasParams(deviceKey_)) return NoCamera;
     if (loading_ && params_.settings.isEmpty()) return Loading;
-    const bool hasAny = std::ranges::any_of(QStringList{aperture, shutterSpeed, iso, whiteBalance}, [&](auto &name) {
-        return params_.value(name) || !params_.choices(name).empty();
-    });
-    return hasAny ? Ready : Unreadable;
+    return params_.isAvailable() ? Ready : Unreadable;
 }
 
 void DeviceParamsModel::load() {
@@ -66,7 +62,7 @@ QCoro::Task<> DeviceParamsModel::loadNow(int reading) {
 
 QList<ParamRow> DeviceParamsModel::steps() const {
     QList<ParamRow> rows;
-    for (const QString &name : {aperture, shutterSpeed, iso}) {
+    for (const QString &name : namesOf(Setting::Steps)) {
         const auto choices = params_.choices(name);
         ParamRow row = paramRow(params_, name, params_.value(name), control_.locale, ParamStyle::Long);
         if (row.index < 0 && !choices.empty()) { // the nearest one
@@ -82,8 +78,8 @@ QList<ParamRow> DeviceParamsModel::steps() const {
 
 QList<ParamRow> DeviceParamsModel::modes() const {
     QList<ParamRow> rows;
-    for (const QString &name : {focus, whiteBalance})
-        rows << paramRow(params_, name, params_.value(name), control_.locale, ParamStyle::Long);
+    for (const QString &name : namesOf(Setting::Modes))
+        rows.prepend(paramRow(params_, name, params_.value(name), control_.locale, ParamStyle::Long));
     return rows;
 }
 

@@ -12,7 +12,8 @@ static std::vector<qint64> choicesOf(const CameraParams &params, const QString &
 
 ParamRow paramRow(const CameraParams &params, const QString &name, std::optional<qint64> value,
                   const LocaleService &locale, ParamStyle style) {
-    ParamRow row{name, value ? paramLabel(locale, name, *value, style) : locale.text("param_unread")};
+    ParamRow row{name, camera_param::settingOf(name).icon,
+                 value ? paramLabel(locale, name, *value, style) : locale.text("param_unread")};
     const auto choices = choicesOf(params, name);
     for (size_t i = 0; i < choices.size(); ++i) {
         row.choices << paramLabel(locale, name, choices[i], style);

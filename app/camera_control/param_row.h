@@ -10,12 +10,13 @@ struct ParamRow {
     Q_GADGET
     QML_ANONYMOUS
     Q_PROPERTY(QString name MEMBER name)
+    Q_PROPERTY(QString icon MEMBER icon)
     Q_PROPERTY(QString value MEMBER value)
     Q_PROPERTY(QStringList choices MEMBER choices)
     Q_PROPERTY(int index MEMBER index) // of the value among them; -1: it is none of them
 
 public:
-    QString name, value;
+    QString name, icon, value;
     QStringList choices;
     int index = -1;
 

@@ -260,31 +260,47 @@ QString SceneCalibration::headline() const {
 
 QList<AdviceLine> SceneCalibration::advice() const {
     if (stage_ != Advice) return {};
+    QList<AdviceLine> lines;
+    const bool isOurs = center_.hasParams(deviceKey_);
+    if (isOurs)
+        addLimitLines(lines);
+    else
+        lines << AdviceLine{text("advice_by_hand")};
+    lines << AdviceLine{meteringNote()};
+    if (scene_.lightIsUneven) lines << AdviceLine{text("advice_uneven"), true};
+    if (isOurs)
+        addColourLines(lines);
+    else if (!options_.autoWhiteBalance)
+        lines << AdviceLine{locale_.text(scene_.colourNote)};
+    if (isFilmActive()) lines << AdviceLine{text(options_.keepFilm ? "advice_film_kept" : "advice_film_ends")};
+    lines << AdviceLine{text("advice_highlights", {{"part", oneDecimal(scene_.highlightShare * 100)}})};
+    if (isOurs) addPlanLines(lines);
+    lines << AdviceLine{text("advice_try_again")};
+    return lines;
+}
+
+void SceneCalibration::addLimitLines(QList<AdviceLine> &lines) const {
     const auto word = [](const QString &name, int code) { return wordFor(name, code); };
     QString limits = text("advice_limits", {{"aperture", text(options_.groupPriority ? "advice_group" : "advice_pair")},
                                             {"speed", word(shutterSpeed, options_.slowestShutter)},
                                             {"iso", word(iso, options_.isoCeiling)}});
     if (options_.useFlash) limits += text("advice_sync_limit", {{"speed", word(shutterSpeed, options_.flashSync)}});
-    QList<AdviceLine> lines{{limits}};
+    lines << AdviceLine{limits};
     const double gap = scene_.ev - deliveredStops(plan_, options_.useFlash);
     if (!isOutOfSync() && std::abs(scene_.ev) > worthSaying && std::abs(gap) > worthMending)
         lines << AdviceLine{text(gap > 0 ? "advice_too_dark" : "advice_too_bright", {{"stops", oneDecimal(gap)}}),
                             true};
-    lines << AdviceLine{meteringNote()};
-    if (scene_.lightIsUneven) lines << AdviceLine{text("advice_uneven"), true};
+}
+
+void SceneCalibration::addColourLines(QList<AdviceLine> &lines) const {
     lines << AdviceLine{options_.autoWhiteBalance ? text("advice_awb") : locale_.text(scene_.colourNote)};
     const auto balances = params_.choices(whiteBalance);
     if (options_.autoWhiteBalance && params_.value(whiteBalance) != autoWhiteBalance &&
         !std::ranges::count(balances, autoWhiteBalance))
         lines << AdviceLine{text("advice_no_awb")};
-    if (isFilmActive()) lines << AdviceLine{text(options_.keepFilm ? "advice_film_kept" : "advice_film_ends")};
     const auto temperature = params_.value(kelvin);
     const char *mode = params_.value(whiteBalance) == kelvinMode ? "advice_kelvin_used" : "advice_kelvin_stored";
     lines << AdviceLine{temperature ? text(mode, {{"kelvin", *temperature}}) : text("advice_kelvin_unknown")};
-    lines << AdviceLine{text("advice_highlights", {{"part", oneDecimal(scene_.highlightShare * 100)}})};
-    addPlanLines(lines);
-    lines << AdviceLine{text("advice_try_again")};
-    return lines;
 }
 
 void SceneCalibration::addPlanLines(QList<AdviceLine> &lines) const {

@@ -88,7 +88,11 @@ private:
     QString describe(const ParamStep &step) const;
     QStringList describePlan() const;
     QString evText() const; // "more" or "less" light, and how much; empty: nearly right
-    bool isOutOfSync() const { return ::isOutOfSync(options_, params_.value(camera_param::shutterSpeed)); }
+    bool isOutOfSync() const {
+        return center_.hasParams(deviceKey_) && ::isOutOfSync(options_, params_.value(camera_param::shutterSpeed));
+    }
+    void addLimitLines(QList<AdviceLine> &lines) const;
+    void addColourLines(QList<AdviceLine> &lines) const;
     void addPlanLines(QList<AdviceLine> &lines) const;
 
     DeviceCenter &center_;

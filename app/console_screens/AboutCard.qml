@@ -3,7 +3,7 @@ import QtQuick.Layouts
 import Kiosk.ConsoleScreens
 import Kiosk.Ui
 
-// What the booth is, its documents, and its log.
+// What the booth is, its documents, its log, and the maker's support.
 SectionCard {
     id: card
 
@@ -86,6 +86,14 @@ SectionCard {
         text: Texts.get("settings_logs")
         subtitle: Texts.get("settings_logs_hint")
         onClicked: card.model.openLog()
+    }
+    Line {}
+    SettingsNavRow {
+        objectName: "openFeedback"
+        icon.name: "headset"
+        text: Texts.get("settings_feedback")
+        subtitle: Texts.get("settings_feedback_hint")
+        onClicked: card.model.openFeedback()
     }
     DialogOnDemand {
         id: viewer

@@ -22,6 +22,12 @@ ColumnLayout {
             onClicked: page.model.back()
         }
 
+        AppButton {
+            objectName: "sendLog"
+            icon.name: "headset"
+            text: Texts.get("log_feedback")
+            onClicked: page.model.openFeedback()
+        }
         HeaderChip {
             text: Texts.get("log_count", {
                 count: page.model.count
@@ -35,6 +41,8 @@ ColumnLayout {
             objectName: "logFilter"
             width: Math.min(320, parent.width)
             placeholder: Texts.get("log_filter")
+            icon: "magnify"
+            input.rightPadding: 44
             onEdited: text => page.model.filter = text
 
             IconButton {

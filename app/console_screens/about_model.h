@@ -6,7 +6,7 @@
 
 #include <QtQml/qqmlregistration.h>
 
-// What the booth says of itself: its documents, and the way to its log.
+// What the booth says of itself: its documents, and the ways to its log and to the maker's support.
 class AboutModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -21,6 +21,7 @@ public:
     Q_INVOKABLE QString documentText(const QString &id) const; // "agreement", in the language of the pages
     Q_INVOKABLE QString licences() const;                      // of what others made and the booth uses
     Q_INVOKABLE void openLog() { navigator_.openRoute("/app-log"); }
+    Q_INVOKABLE void openFeedback() { navigator_.openRoute("/support"); }
 
 private:
     Navigator &navigator_;

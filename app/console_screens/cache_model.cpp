@@ -13,7 +13,7 @@ void CacheModel::clear() {
 
 QCoro::Task<> CacheModel::clearNow() {
     const QPointer self = this;
-    const auto clear = [paths = paths_] { return storage::clearCache(paths.cacheFolder(), paths.temporaryFolder()); };
+    const auto clear = [paths = paths_] { return storage::clearCache(paths); };
     auto clearing = async::inWorker(clear);
     const qint64 freed = co_await clearing;
     if (!self) co_return;

@@ -33,6 +33,7 @@ public:
     Q_INVOKABLE void copyAll() const; // also what the filter hides
     Q_INVOKABLE void showFile();
     Q_INVOKABLE void clear();
+    Q_INVOKABLE void openFeedback() { navigator_.openRoute("/support"); }
     Q_INVOKABLE void back() { navigator_.replaceRoute("/settings"); }
 
 signals:

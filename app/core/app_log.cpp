@@ -10,7 +10,10 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int keptLines = 800;
-constexpr qint64 fullFile = 2 * 1024 * 1024;
+constexpr qint64 MiB = 1024 * 1024;
+// A start begins a new file soon, so that reports stay short. While the booth runs, a night at rest must not push the
+// evening before it out.
+constexpr qint64 fullAtStart = 2 * MiB, fullWhileRunning = 64 * MiB;
 
 // A message handler is a plain function, so it finds the log here.
 std::atomic<AppLog *> capturing = nullptr;
@@ -22,14 +25,14 @@ void capture(QtMsgType type, const QMessageLogContext &context, const QString &t
     printBefore(type, context, text);
 }
 
-void rotate(const QString &path) {
-    if (QFile(path).size() <= fullFile) return;
+void rotate(const QString &path, qint64 fullSize) {
+    if (QFile(path).size() <= fullSize) return;
     QFile::remove(path + ".old");
     QFile::rename(path, path + ".old");
 }
 
 bool appendLines(const QString &path, const QStringList &lines) {
-    rotate(path);
+    rotate(path, fullWhileRunning);
     QFile file(path);
     if (!file.open(QFile::WriteOnly | QFile::Append)) return false;
     file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
@@ -62,6 +65,7 @@ QCoro::Task<> AppLog::setUpFile() {
     if (std::exchange(setUp_, true)) co_return;
     const auto opening = async::inWorker([file = file_] {
         QDir().mkpath(QFileInfo(file).path());
+        rotate(file, fullAtStart);
         return appendLines(file, {});
     });
     if (!co_await opening) {

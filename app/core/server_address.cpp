@@ -1,7 +1,5 @@
 #include "core/server_address.h"
 
-#include <stdexcept>
-
 namespace {
 
 // Scheme, host and port only.
@@ -32,11 +30,4 @@ bool isValidApiBase(const QString &text) {
 
 bool isWebAddress(const QUrl &address) {
     return (address.scheme() == "https" || address.scheme() == "http") && !address.host().isEmpty();
-}
-
-QUrl checkBackendAddress(const QString &text) {
-    const QUrl url(text, QUrl::StrictMode);
-    if (!isOrigin(url) || (url.scheme() != "https" && url.scheme() != "http"))
-        throw std::invalid_argument("后台地址无效");
-    return url;
 }

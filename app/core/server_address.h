@@ -15,6 +15,3 @@ bool isValidApiBase(const QString &text);
 
 // Whether something can be fetched there over http or https, from anybody's server.
 bool isWebAddress(const QUrl &address);
-
-// The address of a back end as a plain origin; throws std::invalid_argument for anything else.
-QUrl checkBackendAddress(const QString &text);

@@ -48,14 +48,16 @@ void storage::checkWritable(const QString &folder) {
     if (!QDir().mkpath(probe) || !QDir().rmdir(probe)) throw Problem("该文件夹不可写，请选择其他位置", "not_writable");
 }
 
-qint64 storage::clearCache(const QString &folder, const QString &temporary) {
+qint64 storage::clearCache(const AppPaths &paths) {
     const QDateTime start = QDateTime::currentDateTime().addMSecs(-processAge().count());
+    const QString temporary = paths.temporaryFolder();
     qint64 freed = 0;
-    for (const QString &place : {folder, temporary})
+    for (const QString &place : {paths.cacheFolder(), temporary})
         for (const QFileInfo &entry :
              QDir(place).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot)) {
             const QString path = entry.filePath();
-            if (path == temporary || (place == temporary && entry.lastModified() >= start)) continue;
+            if (path == temporary || path == paths.updatesFolder()) continue;
+            if (place == temporary && entry.lastModified() >= start) continue;
             const bool isFolder = entry.isDir() && !entry.isSymLink();
             const qint64 size = isFolder ? bytesBelow(path.toStdString()) : entry.isSymLink() ? 0 : entry.size();
             if (isFolder ? QDir(path).removeRecursively() : QFile::remove(path)) freed += size;

@@ -2,7 +2,8 @@
 
 using namespace std::chrono_literals;
 
-WindowService::WindowService(WindowControl &window, WindowTrace &trace) : window_(window), trace_(trace) {
+WindowService::WindowService(WindowControl &window, WindowTrace &trace, std::chrono::milliseconds cooldown)
+    : window_(window), trace_(trace), cooldown_(cooldown) {
     connect(&window_, &WindowControl::stateChanged, this, &WindowService::changed);
     connect(&window_, &WindowControl::focusGained, this, &WindowService::focusGained);
     connect(&window_, &WindowControl::fullScreenKeyPressed, this,
@@ -40,15 +41,15 @@ QCoro::Task<> WindowService::leaveNow() {
 }
 
 QCoro::Task<> WindowService::toggleKiosk() {
-    constexpr qint64 cooldown = 300;
     trace_.write(QStringLiteral("toggle: 进入 (busy=%1)").arg(toggling_));
     if (toggling_) {
         trace_.write("toggle: busy-drop 上一次切换仍在执行 → 丢弃本次按键");
         co_return;
     }
-    if (sinceToggle_.isValid() && sinceToggle_.elapsed() < cooldown) {
-        trace_.write(
-            QStringLiteral("toggle: cooldown-drop %1 ms (cooldown=300ms) → 丢弃本次按键").arg(sinceToggle_.elapsed()));
+    if (sinceToggle_.isValid() && !sinceToggle_.hasExpired(cooldown_.count())) {
+        trace_.write(QStringLiteral("toggle: cooldown-drop %1 ms (cooldown=%2ms) → 丢弃本次按键")
+                         .arg(sinceToggle_.elapsed())
+                         .arg(cooldown_.count()));
         co_return;
     }
     toggling_ = true;

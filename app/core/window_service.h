@@ -12,7 +12,8 @@ class WindowService : public QObject {
     Q_OBJECT
 
 public:
-    WindowService(WindowControl &window, WindowTrace &trace);
+    WindowService(WindowControl &window, WindowTrace &trace,
+                  std::chrono::milliseconds cooldown = std::chrono::milliseconds(300));
 
     QCoro::Task<> prepare(); // at the start: title and size, then the kiosk form
     QCoro::Task<> enterKiosk();
@@ -34,6 +35,7 @@ private:
 
     WindowControl &window_;
     WindowTrace &trace_;
+    const std::chrono::milliseconds cooldown_; // after a toggle
     async::Chain operations_;
     bool toggling_ = false;
     QElapsedTimer sinceToggle_;

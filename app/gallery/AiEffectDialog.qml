@@ -93,6 +93,7 @@ Dialog {
                         height: modelData.rect.height * print.height
                         enabled: !dialog.model.painting
                         onClicked: dialog.selected = index
+                        onDoubleClicked: dialog.choose(index)
 
                         Accessible.name: dialog.nameOf(index)
 
@@ -100,9 +101,6 @@ Dialog {
                             color: "transparent"
                             border.width: dialog.selected === frame.index ? 2 : 0
                             border.color: Theme.guestText
-                        }
-                        TapHandler {
-                            onDoubleTapped: dialog.choose(frame.index)
                         }
                     }
                 }

@@ -27,6 +27,7 @@ T.AbstractButton {
 
     TapHandler {
         acceptedButtons: Qt.RightButton
+        acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad // a finger has no buttons
         onTapped: card.countAsked()
     }
 
@@ -55,6 +56,7 @@ T.AbstractButton {
 
             RowLayout {
                 width: parent.width
+                height: badge.implicitHeight // also without it: all pictures are equally large
                 spacing: 6
 
                 Icon {
@@ -70,6 +72,8 @@ T.AbstractButton {
                     elide: Text.ElideRight
                 }
                 TagBadge {
+                    id: badge
+
                     visible: card.prints === 0
                     text: Texts.get("gallery_new_badge")
                 }
@@ -89,7 +93,7 @@ T.AbstractButton {
                 elide: Text.ElideRight
             }
             Row {
-                visible: card.prints > 0
+                opacity: card.prints > 0 ? 1 : 0
                 spacing: 4
 
                 Icon {

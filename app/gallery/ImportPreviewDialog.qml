@@ -85,6 +85,8 @@ Dialog {
             ListView {
                 id: pages
 
+                readonly property bool turnable: dialog.model.problem === "" && ((currentItem as ImportSheetView)?.ready ?? false)
+
                 anchors.fill: parent
                 anchors.margins: 12
                 orientation: ListView.Horizontal
@@ -111,7 +113,7 @@ Dialog {
 
             IconButton {
                 objectName: "previousSheet"
-                enabled: pages.currentIndex > 0
+                enabled: pages.turnable && pages.currentIndex > 0
                 icon.name: "chevron-left"
                 text: Texts.get("import_previous")
                 onClicked: pages.decrementCurrentIndex()
@@ -123,7 +125,7 @@ Dialog {
             }
             IconButton {
                 objectName: "nextSheet"
-                enabled: pages.currentIndex < dialog.model.count - 1
+                enabled: pages.turnable && pages.currentIndex < dialog.model.count - 1
                 icon.name: "chevron-right"
                 text: Texts.get("import_next")
                 onClicked: pages.incrementCurrentIndex()
@@ -174,7 +176,9 @@ Dialog {
             }
             AppButton {
                 objectName: "resetPlaces"
-                visible: dialog.adjustable && dialog.model.moved
+                visible: dialog.adjustable
+                opacity: dialog.model.moved ? 1 : 0 // in its place from the start: nothing moves under a finger
+                enabled: dialog.model.moved
                 kind: AppButton.Plain
                 text: Texts.get("import_reset_places")
                 onClicked: dialog.model.resetPlaces()

@@ -44,6 +44,14 @@ T.Popup {
             onCurrentIndexChanged: if (settled)
                 viewer.model.current = currentIndex
 
+            Connections {
+                target: viewer.model
+
+                function onCurrentChanged() {
+                    photos.currentIndex = viewer.model.current;
+                }
+            }
+
             function settle() {
                 if (width <= 0)
                     return;

@@ -1,5 +1,7 @@
 #include "gallery/gallery_page_model.h"
 
+using namespace std::chrono_literals;
+
 GalleryPageModel::GalleryPageModel(const Services &services)
     : services_(services), list_(services.gallery, services.events, services.import.templates),
       reprint_(services.printing.desk()), import_(services.import, [this] { return list_.event(); }),
@@ -71,12 +73,13 @@ void GalleryPageModel::openGroup(int row) {
 }
 
 void GalleryPageModel::view(int row) {
-    if (row < 0 || row >= list_.count()) return;
+    if (viewer_ || row < 0 || row >= list_.count()) return; // a second finger, while the first one's photo opens
     const auto isStyleable = [this](const GalleryItem &print) { return styles_.canEdit(print); };
     viewer_ = std::make_unique<PhotoViewerModel>(list_.rows(), PhotoViewerModel::Prints, row, services_.printing,
                                                  isStyleable);
     connect(viewer_.get(), &PhotoViewerModel::styleAsked, this,
             [this](const GalleryItem &print) { styles_.start(print, print.path()); });
+    connect(&styles_, &StyleEditModel::kept, viewer_.get(), &PhotoViewerModel::add);
     connect(viewer_.get(), &PhotoViewerModel::codeAsked, &services_.gallery, &GalleryService::codeAsked);
     emit viewerChanged();
 }
@@ -99,32 +102,23 @@ void GalleryPageModel::backfill() {
     if (!list_.event().isEmpty()) work(backfillNow(list_.event()));
 }
 
-// The event's record says how many prints there were, but not of which photos: the newest ones are the best guess.
 QCoro::Task<> GalleryPageModel::backfillNow(QString eventId) {
     const Services services = services_;
     const Event *const event = services.events.find(eventId);
     if (!event) co_return;
-    const qint64 printed = event->printedCount;
-    if (printed <= 0) {
+    if (event->printedCount <= 0) {
         services.notices.tellGuests("gallery_no_print_records");
         co_return;
     }
-    GalleryItems unprinted;
-    for (const GalleryItemRef &print : services.gallery.prints())
-        if (print->eventId == eventId && services.gallery.printCount(*print) == 0) unprinted.push_back(print);
-    if (unprinted.empty()) {
+    auto marking = services.gallery.markPrinted(eventId, event->printedCount);
+    const GalleryService::Marked marked = co_await marking;
+    const QVariantMap counts{{"count", marked.written}, {"total", marked.wanted}};
+    if (marked.wanted == 0)
         services.notices.tellGuests("gallery_all_marked");
-        co_return;
-    }
-    std::sort(unprinted.begin(), unprinted.end(),
-              [](const auto &a, const auto &b) { return comesBefore(*a, *b, GalleryOrder::Newest); });
-    if (printed < qint64(unprinted.size())) unprinted.resize(size_t(printed));
-    for (const GalleryItemRef &print : unprinted) {
-        auto marking = services.gallery.setPrintCount(print->path(), 1);
-        co_await marking;
-    }
-    services.notices.tellGuests("gallery_backfill_success", NoticeService::Success, std::chrono::seconds(3),
-                                {{"count", int(unprinted.size())}});
+    else if (marked.written < marked.wanted)
+        services.notices.tellGuests("gallery_backfill_refused", NoticeService::Problem, 10s, counts);
+    else
+        services.notices.tellGuests("gallery_backfill_success", NoticeService::Success, 3s, counts);
 }
 
 void GalleryPageModel::share(int row) {

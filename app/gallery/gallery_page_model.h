@@ -70,9 +70,9 @@ public:
     Q_INVOKABLE void setPrintCount(const QString &path, const QString &typed);
     Q_INVOKABLE void backfill(); // marks photos of the chosen event as printed, as many as its prints
     Q_INVOKABLE void toggleFavourite(const QString &path) { services_.gallery.toggleFavourite(path); }
-    Q_INVOKABLE void share(int row); // by a code for the guest's phone
-    Q_INVOKABLE void leave();        // back to the start page
-    Q_INVOKABLE void startSession() { services_.navigator.replaceRoute("/template-select"); }
+    Q_INVOKABLE void share(int row);                                       // by a code for the guest's phone
+    Q_INVOKABLE void leave();                                              // back to the start page
+    Q_INVOKABLE void startSession() { services_.styles.returnToCamera(); } // with the active event's templates
 
 signals:
     void eventsChanged();

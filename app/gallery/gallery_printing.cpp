@@ -13,14 +13,14 @@ QString GalleryPrinting::templateIdOf(const GalleryItem &print) const {
 
 QCoro::Task<QList<PrinterProfile>>
 GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel> picker, QString question) {
+    std::optional<Template> design;
     try {
         co_await services_.templates.ensureLoaded();
-        const Template *const design = services_.templates.findTemplate(templateId);
-        const QStringList bound = design ? effectivePrinterProfileIds(*design) : QStringList();
-        const QSizeF paper = design ? paperInches(design->paperSizeEnum) : QSizeF();
-        auto routing = services_.desk.profiles.routeProfiles(templateId, bound, paper);
-        const QList<PrinterProfile> route = co_await routing;
-        if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route;
+        if (const Template *known = services_.templates.findTemplate(templateId)) design = *known;
+        auto choosing = printersFor(services_.desk.profiles, services_.desk.service.printers(), design, IfGone::Refuse,
+                                    IfUnbound::AskSomebody);
+        const QList<PrinterProfile> route = co_await choosing;
+        if (!route.isEmpty()) co_return route;
     } catch (const std::exception &error) {
         tellFailure(Problem::of(error).text());
         co_return QList<PrinterProfile>();
@@ -28,30 +28,7 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
     if (!picker) co_return QList<PrinterProfile>();
     auto asking = picker->ask(question);
     const std::optional<PrinterProfile> picked = co_await asking;
-    co_return picked ? QList{*picked} : QList<PrinterProfile>();
-}
-
-QCoro::Task<QList<PrinterProfile>> GalleryPrinting::printersSharing(QString templateName, QString profileId) {
-    co_await services_.templates.ensureLoaded();
-    std::vector<const Template *> designs;
-    for (const Template &design : services_.templates.templates())
-        if (design.name == templateName &&
-            (profileId.isEmpty() || effectivePrinterProfileIds(design).contains(profileId)))
-            designs.push_back(&design);
-    if (designs.size() != 1) co_return QList<PrinterProfile>();
-    const bool twoStrips = designs[0]->duplexStrip;
-    try {
-        auto routing = services_.desk.profiles.routeProfiles(designs[0]->id, effectivePrinterProfileIds(*designs[0]));
-        QList<PrinterProfile> route = co_await routing;
-        QSet<QString> printers;
-        for (PrinterProfile &profile : route) {
-            printers << profile.printerId;
-            if (twoStrips) profile.printMode = "2x6x2";
-        }
-        if (profileId.isEmpty() || printers.size() > 1) co_return route;
-    } catch (const Problem &) { // one of them is gone: the print's own printer is enough
-    }
-    co_return QList<PrinterProfile>();
+    co_return picked ? QList{adaptedTo(*picked, design)} : QList<PrinterProfile>();
 }
 
 QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order) {
@@ -95,7 +72,6 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Print
     request.profiles = order.printers;
     request.profiles.first().copies = order.copies;
     request.templateName = design ? design->name : QString();
-    request.twoStrips = design && design->duplexStrip;
     request.sessionRef = order.sessionRef.isEmpty() ? printRefOf(path) : order.sessionRef;
     request.eventId = order.eventId;
     request.eventName = event ? event->name : QString();

@@ -38,10 +38,6 @@ public:
     // The template whose printer prints it; empty: somebody must pick one.
     QString templateIdOf(const GalleryItem &print) const;
 
-    // For reprints: the printers of the only template with this name that prints with this profile, if it has several.
-    // Without a profile, as of a photo that was received without printing, also if it has one.
-    QCoro::Task<QList<PrinterProfile>> printersSharing(QString templateName, QString profileId);
-
     // Waiting: the order is safe, but no printer is ready for it. Notices tell about a failure, at once or later.
     enum class Ordered { No, Waiting, Yes };
     QCoro::Task<Ordered> print(Order order);

@@ -209,16 +209,29 @@ GalleryItemRef GalleryService::findNumber(const QString &eventId, const QString 
 int GalleryService::printCount(const GalleryItem &print) const {
     if (!print.jobs) return print.printCount;
     const PrintReference &reference = *print.jobs;
+    const QString photo = reference.photoId.value_or(QString());
+    const auto jobs = photo.isEmpty() ? history_.history().of(PrintHistory::Subject::Session, reference.sessionRef)
+                                      : history_.history().of(PrintHistory::Subject::Photo, photo);
     int copies = 0;
-    for (const PrintJobRef &job : history_.history().of(PrintHistory::Subject::Event, reference.eventId)) {
-        const bool isIts =
-            reference.photoId ? job->photoId == *reference.photoId : job->sessionRef == reference.sessionRef;
-        if (isIts) copies += completedCount(*job);
-    }
+    for (const PrintJobRef &job : jobs)
+        if (job->eventId == reference.eventId) copies += completedCount(*job);
     return std::max(print.printCount, copies);
 }
 
-QCoro::Task<> GalleryService::setPrintCount(QString path, int count) { return sidecars_.setPrintedCount(path, count); }
+QCoro::Task<GalleryService::Marked> GalleryService::markPrinted(QString eventId, qint64 prints) {
+    GalleryItems unprinted;
+    for (const GalleryItemRef &print : prints_)
+        if (print->eventId == eventId && printCount(*print) == 0) unprinted.push_back(print);
+    std::sort(unprinted.begin(), unprinted.end(),
+              [](const auto &a, const auto &b) { return comesBefore(*a, *b, GalleryOrder::Newest); });
+    if (prints < qint64(unprinted.size())) unprinted.resize(size_t(prints));
+    Marked marked{int(unprinted.size())};
+    for (const GalleryItemRef &print : unprinted) {
+        auto marking = sidecars_.setPrintedCount(print->path(), 1);
+        marked.written += co_await marking;
+    }
+    co_return marked;
+}
 
 QCoro::Task<> GalleryService::countReprint(PrintJob job) {
     const int copies = completedCount(job);

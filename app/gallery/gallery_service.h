@@ -29,7 +29,14 @@ public:
 
     bool isListed(const GalleryItem &print) const { return !events_.isDeleted(print.eventId); }
     int printCount(const GalleryItem &print) const;
-    QCoro::Task<> setPrintCount(QString path, int count);
+    QCoro::Task<> setPrintCount(QString path, int count) { return discarded(sidecars_.setPrintedCount(path, count)); }
+    struct Marked {
+        int wanted = 0;  // 0: all have been printed
+        int written = 0; // fewer if a disk refuses them
+    };
+    // Marks so many of the event's unprinted photos as printed. Its record says how many prints there were, but not of
+    // which photos: the newest ones are the best guess.
+    QCoro::Task<Marked> markPrinted(QString eventId, qint64 prints);
     QCoro::Task<> countReprint(PrintJob job); // at the print that it repeated
 
     // A mark in the list as it is loaded; nothing keeps it.

@@ -4,6 +4,7 @@
 #include "base/worker.h"
 #include "gallery/photos_behind.h"
 #include "photos/gallery_sidecars.h"
+#include "photos/shared_file.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 
@@ -14,12 +15,6 @@
 namespace {
 
 void log(const QString &line) { qInfo().noquote() << "[Gallery]" << line; }
-
-QByteArray readPhoto(const QString &path) {
-    const QByteArray photo = readFile(path);
-    if (photo.isEmpty()) throw Problem(("无法读取照片：" + QFileInfo(path).fileName()));
-    return photo;
-}
 
 struct PrintFile {
     QByteArray content;
@@ -140,6 +135,27 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     co_return path;
 }
 
+QCoro::Task<QString> ImportArchive::eventOfToday() {
+    return todays_.run([this] { return startToday(); });
+}
+
+QCoro::Task<QString> ImportArchive::startToday() {
+    if (const Event *active = events_.activeEvent()) co_return QString(active->id);
+    const QString name = QDate::currentDate().toString("yyyy-MM-dd") + " 活动";
+    QString id;
+    for (const Event &event : events_.events())
+        if (event.name == name) id = event.id;
+    if (id.isEmpty()) {
+        Event wish;
+        wish.name = name;
+        auto creating = events_.create(wish);
+        const Event created = co_await creating;
+        id = created.id;
+    }
+    co_await events_.activate(id);
+    co_return id;
+}
+
 QCoro::Task<int> ImportArchive::repair() {
     co_await events_.load();
     int repaired = 0;
@@ -156,11 +172,18 @@ QCoro::Task<int> ImportArchive::repair() {
         const QStringList imports = co_await choosing;
         if (imports.isEmpty() || events_.isDeleted(event.id)) continue;
         const EventManifest manifest{event.id, event.name};
-        auto finding = folders_.ensure(manifest);
-        const QString folder = co_await finding;
+        const auto find = [id = event.id, roots = folders_.roots()] { return findEventFolders(id, roots); };
+        QStringList folders;
+        try {
+            auto finding = async::withTimeout(async::inOwnThread(find), 3 * folders_.diskPatience());
+            folders = co_await finding;
+        } catch (const async::TimedOut &) {
+            log("有磁盘没有响应，导入记录待下次补传: " + event.name);
+            continue;
+        }
         for (const QString &print : imports) {
             try {
-                auto repairing = repairOne(manifest, folder, print);
+                auto repairing = repairOne(manifest, folders, print);
                 repaired += co_await repairing;
             } catch (const std::exception &error) {
                 log("导入记录待下次补传: " + print + ": " + error.what());
@@ -170,18 +193,23 @@ QCoro::Task<int> ImportArchive::repair() {
     co_return repaired;
 }
 
-QCoro::Task<bool> ImportArchive::repairOne(EventManifest event, QString folder, QString print) {
+QCoro::Task<bool> ImportArchive::repairOne(EventManifest event, QStringList folders, QString print) {
     enum Work { Nothing, Link, Store };
     struct Plan {
         Work work = Nothing;
         BatchId batch;
         QByteArray content;
     };
-    const auto decide = [event, folder, print]() -> Plan {
+    const auto decide = [event, folders, print]() -> Plan {
+        const auto group = GallerySidecars::readGroupReference(print);
+        const auto isIts = [&](const QString &folder) {
+            return (group && group->folder == folder) || importedCompositeBatch(print, event.eventId, folder);
+        };
+        const auto own = std::find_if(folders.begin(), folders.end(), isIts);
+        const QString folder = own == folders.end() ? folders.value(0) : *own;
         const BatchId old = photoIdFor("legacy-import:" + event.eventId + ":" + QFileInfo(print).fileName());
         const auto proven = importedCompositeBatch(print, event.eventId, folder);
         const QByteArray link = readFile(print + ".groupdir").trimmed();
-        const auto group = GallerySidecars::readGroupReference(print);
         const BatchId linked = group && group->folder == folder ? group->batch : BatchId();
         BatchId batch = old;
         if (proven) {

@@ -58,77 +58,72 @@ void ImportModel::work(QCoro::Task<> task) {
 }
 
 void ImportModel::choosePhotos(int kind, const QStringList &paths) {
-    if (paths.isEmpty()) return;
-    kind_ = Kind(kind);
-    work(check(paths));
+    if (!paths.isEmpty()) work(check({Kind(kind), paths}));
 }
 
-QCoro::Task<> ImportModel::check(QStringList paths) {
+QCoro::Task<> ImportModel::check(Choice choice) {
     const QPointer self = this;
-    auto checking = async::inOwnThread([paths] { return unreadable(paths); });
+    const int number = ++choices_;
+    const auto setReading = [self, number](qsizetype photos) {
+        if (!self || number != self->choices_) return;
+        self->reading_ = int(photos);
+        emit self->changed();
+    };
+    setReading(choice.photos.size());
+    const auto end = qScopeGuard([setReading] { setReading(0); });
+    auto checking = async::inOwnThread([photos = choice.photos] { return unreadable(photos); });
     const QStringList damaged = co_await checking;
-    if (!self) co_return;
+    if (!self || number != choices_) co_return;
+    co_await services_.templates.ensureLoaded();
+    if (!self || number != choices_) co_return;
     if (!damaged.isEmpty()) { // left out silently, they would shift all later prints
         const QString names = damaged.mid(0, 5).join("、") + (damaged.size() > 5 ? "…" : "");
         desk().notices.show(desk().text("import_unreadable", {{"photos", names}}), NoticeService::Problem, 15s);
         co_return;
     }
-    photos_ = paths;
-    if (kind_ == Single) {
-        auto opening = open({});
+    if (choice.kind == Single) {
+        auto opening = open(choice, {});
         co_await opening;
         co_return;
     }
-    co_await services_.templates.ensureLoaded();
-    if (!self) co_return;
-    const Event *const chosen = services_.events.find(chosenEvent_());
-    const Event *const event = chosen ? chosen : services_.events.activeEvent();
-    const TemplateOffer offer = offerTemplates(services_.templates, event);
+    const TemplateOffer offer = offerTemplates(services_.templates, event());
     templates_ = offer.templates;
     if (templates_.isEmpty()) {
         desk().notices.problem(desk().text("import_no_template"));
         co_return;
     }
-    eventName_ = offer.isOfEvent ? event->name : QString();
+    eventName_ = offer.isOfEvent ? event()->name : QString();
+    asking_ = choice;
     emit changed();
     emit templateWanted();
 }
 
 void ImportModel::chooseTemplate(const QString &id) {
     const Template *const design = services_.templates.findTemplate(id);
-    if (design) work(open(*design));
+    const Choice choice = std::exchange(asking_, {}); // a second tap finds none
+    if (design && !choice.photos.isEmpty()) work(open(choice, *design));
 }
 
-QCoro::Task<QString> ImportModel::eventOfToday(EventService &events) {
-    const QString name = QDate::currentDate().toString("yyyy-MM-dd") + " 活动";
-    QString id;
-    for (const Event &event : events.events())
-        if (event.name == name) id = event.id;
-    if (id.isEmpty()) {
-        Event wish;
-        wish.name = name;
-        auto creating = events.create(wish);
-        const Event created = co_await creating;
-        id = created.id;
-    }
-    co_await events.activate(id);
-    co_return id;
-}
-
-QCoro::Task<> ImportModel::open(std::optional<Template> design) {
-    const QPointer self = this;
+const Event *ImportModel::event() const {
     const Event *const chosen = services_.events.find(chosenEvent_());
-    const Event *const event = chosen ? chosen : services_.events.activeEvent();
-    QString eventId = event ? event->id : QString();
-    if (eventId.isEmpty()) {
-        auto finding = eventOfToday(services_.events);
+    return chosen ? chosen : services_.events.activeEvent();
+}
+
+QCoro::Task<> ImportModel::open(Choice choice, std::optional<Template> design) {
+    const QPointer self = this;
+    QString eventId = event() ? event()->id : QString();
+    if (design && eventId.isEmpty()) { // whose codes stand on the prints
+        auto finding = services_.archive.eventOfToday();
         eventId = co_await finding;
+        if (!self) co_return;
     }
-    if (!self) co_return;
-    const QList<QStringList> sheets = sheetsOf(photos_, kind_, design ? photoSlotCount(design->elements) : 1);
-    const QString kind = kind_ == Single ? "single" : kind_ == Collage ? "collage" : "batch";
-    if (design && kind_ == Collage) desk().notices.info(desk().text("import_composing", {{"name", design->name}}));
-    if (design && kind_ == Batch) desk().notices.info(desk().text("import_composing_many", {{"count", sheets.size()}}));
+    const QList<QStringList> sheets =
+        sheetsOf(choice.photos, choice.kind, design ? photoSlotCount(design->elements) : 1);
+    const QString kind = choice.kind == Single ? "single" : choice.kind == Collage ? "collage" : "batch";
+    if (design && choice.kind == Collage)
+        desk().notices.info(desk().text("import_composing", {{"name", design->name}}));
+    if (design && choice.kind == Batch)
+        desk().notices.info(desk().text("import_composing_many", {{"count", sheets.size()}}));
     preview_ = std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, eventId, kind);
     emit changed();
 }

@@ -11,6 +11,7 @@ class ImportModel : public QObject {
     Q_PROPERTY(QList<OfferedTemplate> templates MEMBER templates_ NOTIFY changed)
     Q_PROPERTY(QString eventName MEMBER eventName_ NOTIFY changed) // whose templates they are; empty: the library's
     Q_PROPERTY(ImportPreviewModel *preview READ preview NOTIFY changed) // while one is open
+    Q_PROPERTY(int reading MEMBER reading_ NOTIFY changed)              // photos that are being looked at
     Q_PROPERTY(int done READ done NOTIFY progressChanged)
     Q_PROPERTY(int total READ total NOTIFY progressChanged) // 0: nothing is being imported
 
@@ -20,6 +21,7 @@ public:
 
     struct Services {
         ImportPreviewModel::Services preview;
+        ImportArchive &archive;
         EventService &events;
         TemplateService &templates;
     };
@@ -29,7 +31,8 @@ public:
     int done() const { return services_.preview.import.done(); }
     int total() const { return services_.preview.import.total(); }
 
-    // Looks at the photos. Then a template is asked for, or the preview opens.
+    // Looks at the photos. Then a template is asked for, or the preview opens. Whoever chooses others before that wants
+    // these instead.
     Q_INVOKABLE void choosePhotos(int kind, const QStringList &paths);
     Q_INVOKABLE void chooseTemplate(const QString &id);
     Q_INVOKABLE void closePreview();
@@ -42,14 +45,18 @@ signals:
 private:
     const PrintDesk &desk() const { return services_.preview.printing.desk(); }
     void work(QCoro::Task<> task);
-    QCoro::Task<> check(QStringList paths);
-    QCoro::Task<> open(std::optional<Template> design);
-    static QCoro::Task<QString> eventOfToday(EventService &events);
+    struct Choice {
+        Kind kind = Single;
+        QStringList photos;
+    };
+    QCoro::Task<> check(Choice choice);
+    QCoro::Task<> open(Choice choice, std::optional<Template> design);
+    const Event *event() const; // into which the photos go; none: into that of today
 
     const Services services_;
     const std::function<QString()> chosenEvent_; // empty: none
-    Kind kind_ = Single;
-    QStringList photos_;
+    int choices_ = 0, reading_ = 0;
+    Choice asking_; // for the template of these
     QList<OfferedTemplate> templates_;
     QString eventName_;
     std::unique_ptr<ImportPreviewModel> preview_;

@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/worker.h"
-#include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 #include "ui/thumbnail_provider.h"
 
@@ -15,28 +14,6 @@ namespace {
 
 enum Role { Print = Qt::UserRole, Ready };
 
-QByteArray readPhoto(const QString &path) {
-    const QByteArray photo = readFile(path);
-    if (photo.isEmpty()) throw Problem(("无法读取照片 " + QFileInfo(path).fileName()));
-    return photo;
-}
-
-QList<QByteArray> readPhotos(const QStringList &paths) {
-    QList<QByteArray> photos;
-    for (const QString &path : paths)
-        photos << readPhoto(path);
-    return photos;
-}
-
-PrintOptions optionsFor(const ImportOrder &order, int sheet, ImportTemplateLayer layer) {
-    PrintOptions options;
-    options.eventId = order.eventId;
-    options.sourceTag = "import-" + order.folder->path().section('/', -1) + "-" + QString::number(sheet);
-    options.framings = order.sheets[sheet].framings;
-    options.layerOrder = layer;
-    return options;
-}
-
 // Which of them can't be shown. Blocking; asked only when something has failed.
 QStringList undecodable(const QStringList &photos) {
     QStringList found;
@@ -48,11 +25,6 @@ QStringList undecodable(const QStringList &photos) {
         }
     }
     return found;
-}
-
-// The retouching works on JPEGs.
-QByteArray asJpeg(const QByteArray &photo) {
-    return photoFormat(photo) == "jpeg" ? photo : compressJpeg(decodePhoto(photo), 97);
 }
 
 QList<ImportSlot> slotsOf(const Template &design) {
@@ -89,12 +61,13 @@ ImportPreviewModel::ImportPreviewModel(const Services &services, QList<QStringLi
         order_.subject = design_->name;
         slots_ = slotsOf(*design_);
     }
+    composer_ = std::make_shared<ImportComposer>(services.composer, design_, eventId, order_.folder);
     for (const QStringList &photos : groups)
         order_.sheets << ImportSheet{photos, design_ ? QString() : photos.first(), {}};
     versions_.resize(count());
     rest_.setSingleShot(true);
     rest_.setInterval(220ms);
-    connect(&rest_, &QTimer::timeout, this, [this] { makeAnew({current_}); });
+    connect(&rest_, &QTimer::timeout, this, [this] { makeAnew(std::exchange(moved_, {}).values()); });
     if (design_) retry();
 }
 
@@ -104,12 +77,12 @@ void ImportPreviewModel::setCurrent(int current) {
 }
 
 void ImportPreviewModel::setLayer(int layer) {
-    layer_ = ImportTemplateLayer(layer);
+    style_.layer = ImportTemplateLayer(layer);
     retry();
 }
 
 void ImportPreviewModel::setBeauty(bool beauty) {
-    beauty_ = beauty;
+    style_.isRetouched = beauty;
     retry();
 }
 
@@ -139,78 +112,34 @@ int ImportPreviewModel::next() const {
 
 QCoro::Task<> ImportPreviewModel::work() {
     const QPointer self = this;
+    const std::shared_ptr composer = composer_;
     isWorking_ = true;
     while (!stale_.isEmpty() && problem_.isEmpty()) {
         const int sheet = next(), version = versions_[sheet];
-        QString print, problem;
+        const ImportSheet wanted = order_.sheets[sheet];
+        QString print, reason;
         try {
-            auto making = make(services_, order_, sheet, design_, layer_, beauty_, version, retouched_);
+            auto making = composer->make(wanted, sheet, style_);
             print = co_await making;
         } catch (const std::exception &error) {
-            problem = services_.printing.desk().text("import_not_made", {{"reason", Problem::of(error).text()}});
+            reason = Problem::of(error).text();
         }
         if (!self) co_return;
-        if (!problem.isEmpty()) {
-            auto searching = async::inOwnThread([photos = order_.sheets[sheet].photos] { return undecodable(photos); });
+        if (print.isEmpty()) {
+            auto searching = async::inOwnThread([photos = wanted.photos] { return undecodable(photos); });
             const QStringList damaged = co_await searching;
             if (!self) co_return;
-            if (!damaged.isEmpty()) problem += "：" + damaged.join("、");
+            if (!damaged.isEmpty()) reason += "：" + damaged.join("、");
         }
-        problem_ = problem;
-        if (problem.isEmpty()) {
-            order_.sheets[sheet].print = print;
-            if (version == versions_[sheet]) stale_.remove(sheet); // else it was changed meanwhile
-            emit dataChanged(index(sheet), index(sheet));
-        }
+        const bool isWanted = version == versions_[sheet]; // else it was changed meanwhile
+        if (!print.isEmpty()) order_.sheets[sheet].print = print;
+        if (!print.isEmpty() && isWanted) stale_.remove(sheet);
+        if (print.isEmpty() && isWanted)
+            problem_ = services_.printing.desk().text("import_not_made", {{"reason", reason}});
+        emit dataChanged(index(sheet), index(sheet));
         emit changed();
     }
     isWorking_ = false;
-}
-
-// On copied values: the page may go, or change them, while it runs.
-QCoro::Task<QString> ImportPreviewModel::make(Services services, ImportOrder order, int sheet,
-                                              std::optional<Template> design, ImportTemplateLayer layer, bool beauty,
-                                              int version, std::shared_ptr<QMap<QString, QString>> retouched) {
-    const ImportSheet wanted = order.sheets[sheet];
-    QStringList photos = wanted.photos;
-    for (QString &photo : photos) {
-        if (!beauty) break;
-        if (!retouched->contains(photo)) {
-            auto reading = async::inOwnThread([photo] { return asJpeg(readPhoto(photo)); });
-            const QByteArray original = co_await reading;
-            PhotoLook look = services.settings.look();
-            look.retouch = services.settings.choices().config; // asked for here, whatever guests get
-            auto processing = services.beauty.processImage(look, original);
-            const QByteArray result = co_await processing;
-            const QString path = order.folder->filePath(QStringLiteral("photo-%1.jpg").arg(retouched->size()));
-            auto writing = async::inWorker([path, result] { writeSynced(path, result); });
-            co_await writing;
-            retouched->insert(photo, path);
-        }
-        photo = retouched->value(photo);
-    }
-    if (!design && wanted.frames.isEmpty()) co_return photos.first();
-
-    QByteArray print;
-    if (design) {
-        auto reading = async::inOwnThread([photos] { return readPhotos(photos); });
-        const QList<QByteArray> contents = co_await reading;
-        PrintOptions options = optionsFor(order, sheet, layer);
-        for (auto frame = wanted.frames.begin(); frame != wanted.frames.end(); ++frame)
-            options.imageOverrides[frame.key()] = frame->picture;
-        auto composing = services.composer.composeWithCodes(*design, contents, options);
-        print = co_await composing;
-    } else {
-        print = wanted.frames.first().picture;
-    }
-    const QString path = order.folder->filePath(QStringLiteral("print-%1-%2.jpg").arg(sheet).arg(version));
-    const bool hasOld = wanted.print.startsWith(order.folder->filePath("print-")); // else it is the photo itself
-    auto writing = async::inWorker([path, print, old = hasOld ? wanted.print : QString()] {
-        writeSynced(path, print);
-        if (!old.isEmpty()) QFile::remove(old);
-    });
-    co_await writing;
-    co_return path;
 }
 
 bool ImportPreviewModel::isMoved() const {
@@ -224,7 +153,9 @@ void ImportPreviewModel::place(int sheet, int photo, double scale, double x, dou
         order_.sheets[sheet].framings.remove(photo);
     else
         order_.sheets[sheet].framings[photo] = framing;
+    moved_ << sheet;
     rest_.start();
+    emit dataChanged(index(sheet), index(sheet), {Ready});
     emit changed();
 }
 
@@ -259,17 +190,12 @@ void ImportPreviewModel::style() {
 
 QCoro::Task<> ImportPreviewModel::openEffect(int sheet) {
     const QPointer self = this;
+    const std::shared_ptr composer = composer_;
     ImportOrder order = order_;
-    QStringList paths = order.sheets[sheet].photos;
-    if (beauty_)
-        for (QString &path : paths)
-            path = retouched_->value(path, path);
-    StyledPrint print{design_, {}, optionsFor(order, sheet, layer_), order.sheets[sheet].frames, {}};
-    auto reading = async::inOwnThread(
-        [paths, print = order.sheets[sheet].print] { return std::pair(readPhotos(paths), readPhoto(print)); });
-    std::tie(print.photos, print.jpeg) = co_await reading;
+    order.sheets = {order_.sheets[sheet]};
+    auto opening = composer->open(order.sheets.first(), sheet, style_);
+    const StyledPrint print = co_await opening;
     if (!self || effect_) co_return;
-    order.sheets = {order.sheets[sheet]};
     const auto keep = [services = services_, order](const StyledPrint &styled) {
         return keepBehind(services, order, styled);
     };
@@ -327,7 +253,7 @@ QVariant ImportPreviewModel::data(const QModelIndex &index, int role) const {
     if (!index.isValid() || index.row() >= count()) return {};
     const ImportSheet &sheet = order_.sheets[index.row()];
     if (role == Print) return sheet.print.isEmpty() ? QUrl() : ThumbnailProvider::wholeUrlOf(sheet.print, 0);
-    if (role == Ready) return !stale_.contains(index.row());
+    if (role == Ready) return isReady(index.row());
     return {};
 }
 

@@ -1,10 +1,7 @@
 #pragma once
 
-#include "beauty/beauty_service.h"
-#include "beauty/beauty_settings.h"
 #include "gallery/ai_effect_model.h"
-#include "gallery/photo_import.h"
-#include "templates/print_composer.h"
+#include "gallery/import_composer.h"
 
 #include <QAbstractListModel>
 #include <QtQml/qqmlregistration.h>
@@ -39,22 +36,20 @@ class ImportPreviewModel : public QAbstractListModel {
     Q_PROPERTY(bool busy READ isBusy NOTIFY changed)
     Q_PROPERTY(QString problem MEMBER problem_ NOTIFY changed)
     Q_PROPERTY(int layer READ layer WRITE setLayer NOTIFY changed) // 0: as the template says; 1: below, 2: above
-    Q_PROPERTY(bool beauty MEMBER beauty_ WRITE setBeauty NOTIFY changed)
+    Q_PROPERTY(bool beauty READ hasBeauty WRITE setBeauty NOTIFY changed)
     Q_PROPERTY(bool moved READ isMoved NOTIFY changed)
     Q_PROPERTY(QVariant printerPicker READ printerPicker CONSTANT) // a PrinterPickerModel
     Q_PROPERTY(AiEffectModel *effect READ effect NOTIFY changed)   // while AI styles are chosen for the current print
 
 public:
     struct Services {
-        PrintComposer &composer;
-        BeautyService &beauty;
-        const BeautySettings &settings;
+        ImportComposer::Services composer;
         PhotoImport &import;
         GalleryPrinting &printing;
         QString temporaryFolder;
         AiEffectModel::Services styles;
     };
-    // Without a design, each group is one photo that stays as it is.
+    // Without a design, each group is one photo that stays as it is, and whoever only looks at it needs no event.
     ImportPreviewModel(const Services &services, QList<QStringList> groups, std::optional<Template> design,
                        QString eventId, QString kind);
 
@@ -64,9 +59,10 @@ public:
     bool isComposed() const { return design_.has_value(); }
     double shape() const { return design_ ? canvasAspect(*design_) : 1; }
     int ready() const { return count() - int(stale_.size()); }
-    bool isBusy() const { return (!stale_.isEmpty() || rest_.isActive()) && problem_.isEmpty(); }
-    int layer() const { return int(layer_); }
+    bool isBusy() const { return (!stale_.isEmpty() || !moved_.isEmpty()) && problem_.isEmpty(); }
+    int layer() const { return int(style_.layer); }
     void setLayer(int layer);
+    bool hasBeauty() const { return style_.isRetouched; }
     void setBeauty(bool beauty);
     bool isMoved() const;
     const QString &problem() const { return problem_; }
@@ -96,26 +92,25 @@ private:
     QCoro::Task<> openEffect(int sheet);
     static QCoro::Task<> keepBehind(Services services, ImportOrder order, StyledPrint styled);
     void makeAnew(const QList<int> &sheets);
+    bool isReady(int sheet) const { return !stale_.contains(sheet) && !moved_.contains(sheet); }
     int next() const;
     QCoro::Task<> work();
-    static QCoro::Task<QString> make(Services services, ImportOrder order, int sheet, std::optional<Template> design,
-                                     ImportTemplateLayer layer, bool beauty, int version,
-                                     std::shared_ptr<QMap<QString, QString>> retouched);
 
     const Services services_;
     const QString kind_;
     ImportOrder order_;
     const std::optional<Template> design_;
+    std::shared_ptr<ImportComposer> composer_;
+    ImportComposer::Style style_;
     QList<ImportSlot> slots_;
     QSet<int> stale_;
+    QSet<int> moved_;     // their photos were just moved: they become stale when these rest
     QList<int> versions_; // of each sheet: a change while it is made starts it again
     int current_ = 0;
-    bool isWorking_ = false, beauty_ = false;
-    ImportTemplateLayer layer_ = ImportTemplateLayer::Original;
+    bool isWorking_ = false;
     bool isOrdered_ = false;
     QString problem_;
     PrinterPickerModel picker_;
     std::unique_ptr<AiEffectModel> effect_;
-    std::shared_ptr<QMap<QString, QString>> retouched_ = std::make_shared<QMap<QString, QString>>(); // by photo
-    QTimer rest_; // while a photo is being moved
+    QTimer rest_;
 };

@@ -45,9 +45,10 @@ QString PhotoGroupModel::event() const {
 
 QCoro::Task<> PhotoGroupModel::load() {
     const QPointer self = this;
+    const GalleryItem print = print_;
     QList<FoundPhoto> found;
-    if (!print_.name.isEmpty()) {
-        const auto search = [print = print_, roots = folders_.roots()] {
+    if (!print.name.isEmpty()) {
+        const auto search = [print, roots = folders_.roots()] {
             QList<FoundPhoto> photos = photosBehind(print, roots);
             const PhotoKind kind = isAiPrint(print.path()) ? PhotoKind::AiComposed : PhotoKind::Composed;
             // Its copy beside the photos is the same picture, but copies of it are counted at the print itself.
@@ -61,7 +62,7 @@ QCoro::Task<> PhotoGroupModel::load() {
             auto searching = async::withTimeout(async::inOwnThread(search), 3 * folders_.diskPatience());
             found = co_await searching;
         } catch (const async::TimedOut &) {
-            found = {{print_.path(), PhotoKind::Composed}};
+            found = {{print.path(), PhotoKind::Composed}};
         }
     }
     if (self) show(found);
@@ -103,10 +104,12 @@ void PhotoGroupModel::show(QList<FoundPhoto> photos) {
 }
 
 void PhotoGroupModel::view(int place) {
+    if (viewer_) return; // a second finger, while the first one's photo opens
     const auto isPrint = [this](const GalleryItem &photo) { return !photo.templateId.isEmpty() && isStyleable(); };
     viewer_ = std::make_unique<PhotoViewerModel>(photos_, PhotoViewerModel::Photos, place, printing_, isPrint);
     connect(viewer_.get(), &PhotoViewerModel::styleAsked, this,
             [this](const GalleryItem &photo) { styles_.start(print_, photo.path()); });
+    connect(&styles_, &StyleEditModel::kept, viewer_.get(), &PhotoViewerModel::add);
     connect(viewer_.get(), &PhotoViewerModel::codeAsked, &gallery_, &GalleryService::codeAsked);
     emit viewerChanged();
 }

@@ -17,6 +17,10 @@ QCoro::Task<> PhotoImport::run(ImportOrder order) {
     QString problem;
     for (const ImportSheet &sheet : order.sheets) {
         try {
+            if (order.eventId.isEmpty()) {
+                auto finding = archive_.eventOfToday();
+                order.eventId = co_await finding;
+            }
             const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
                                                sheet.frames};
             auto storing = archive_.store(import);

@@ -17,7 +17,8 @@ struct ImportSheet {
 struct ImportOrder {
     QList<ImportSheet> sheets;
     std::shared_ptr<QTemporaryDir> folder; // of the prints, until all are in the event
-    QString eventId, templateId;
+    QString eventId;                       // empty: that of today
+    QString templateId;
     QString subject; // the template's name, or that of the one photo
     int copies = 0;  // to print; 0: none
     QList<PrinterProfile> printers;

@@ -16,6 +16,27 @@ bool PhotoViewerModel::isStyleable() const {
     return isStyleable_ && current_ >= 0 && current_ < count() && isStyleable_(*photos_[size_t(current_)]);
 }
 
+void PhotoViewerModel::add(const QString &madeOf, const GalleryItemRef &print) {
+    const auto placeOf = [this](const QString &path) {
+        const auto found = std::ranges::find(photos_, path, [](const GalleryItemRef &photo) { return photo->path(); });
+        return int(found - photos_.begin());
+    };
+    const int source = placeOf(madeOf);
+    int place = placeOf(print->path());
+    if (place < count()) { // it was made anew
+        photos_[size_t(place)] = print;
+        emit dataChanged(index(place), index(place));
+    } else {
+        place = std::min(source + 1, count());
+        beginInsertRows({}, place, place);
+        photos_.insert(photos_.begin() + place, print);
+        if (current_ >= place) ++current_;
+        endInsertRows();
+    }
+    if (current_ == source) current_ = place;
+    emit currentChanged();
+}
+
 void PhotoViewerModel::print() {
     if (isPrinting_ || current_ < 0 || current_ >= count()) return;
     const GalleryItem &photo = *photos_[size_t(current_)];

@@ -12,7 +12,7 @@ class PhotoViewerModel : public QAbstractListModel {
     QML_ELEMENT
     QML_UNCREATABLE("made by a page's model")
     Q_PROPERTY(int current MEMBER current_ NOTIFY currentChanged)
-    Q_PROPERTY(int count READ count CONSTANT)
+    Q_PROPERTY(int count READ count NOTIFY currentChanged)
     Q_PROPERTY(int copies MEMBER copies_ WRITE setCopies NOTIFY printChanged)
     Q_PROPERTY(int mostCopies MEMBER mostCopies CONSTANT)
     Q_PROPERTY(bool printing MEMBER isPrinting_ NOTIFY printChanged)
@@ -34,6 +34,8 @@ public:
     Q_INVOKABLE void print();
     Q_INVOKABLE void askForCode();
     bool isStyleable() const;
+    // A print that was made of one of them. Whoever still looks at that one gets to see it.
+    void add(const QString &madeOf, const GalleryItemRef &print);
     Q_INVOKABLE void style() { emit styleAsked(*photos_[size_t(current_)]); }
 
     int rowCount(const QModelIndex & = {}) const override { return count(); }
@@ -49,7 +51,7 @@ signals:
 private:
     QCoro::Task<> printNow(GalleryPrinting::Order order);
 
-    const GalleryItems photos_;
+    GalleryItems photos_;
     const Content content_;
     const Test isStyleable_;
     int current_;

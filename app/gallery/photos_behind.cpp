@@ -68,6 +68,13 @@ QList<BatchId> sourcesOf(const QStringList &folders, BatchId batch) {
     return sources;
 }
 
+// From 1; 0 if nothing tells it, as in the first releases' folders of one session.
+int placeOf(const FoundPhoto &photo) {
+    if (const auto info = readPhotoInfo(photo.path)) return info->index;
+    static const QRegularExpression inName("_(?:original|beauty)_(\\d{1,6})(?:_|$)");
+    return inName.match(QFileInfo(photo.path).completeBaseName()).captured(1).toInt();
+}
+
 } // namespace
 
 // An import stands in its batch's record, or else another guest's photos might be taken for its own.
@@ -107,4 +114,22 @@ QList<FoundPhoto> photosBehind(const GalleryItem &print, const QStringList &root
             photos += photosOfBatch(folders, source, {PhotoKind::Original});
     const bool isSessionFolder = QFileInfo(group.folder).fileName() == group.batch; // whose photos don't name it
     return photos.isEmpty() && isSessionFolder ? photosIn(group.folder, shownKinds) : photos;
+}
+
+QList<Shot> shotsBehind(const GalleryItem &print, const QStringList &roots) {
+    QMap<int, QFileInfo> originals, retouched; // the newest: a shot that was taken again may have gone elsewhere
+    for (const FoundPhoto &photo : photosBehind(print, roots)) {
+        if (photo.kind != PhotoKind::Original && photo.kind != PhotoKind::Beauty) continue;
+        auto &files = photo.kind == PhotoKind::Original ? originals : retouched;
+        const int place = placeOf(photo), next = files.isEmpty() ? 1 : files.lastKey() + 1;
+        QFileInfo &known = files[place > 0 ? place : next];
+        const QFileInfo file(photo.path);
+        if (!known.isFile() || file.lastModified() > known.lastModified()) known = file;
+    }
+    if (originals.isEmpty()) return {};
+    if (originals.firstKey() != 1 || originals.lastKey() != originals.size()) throw Problem("本批照片槽位不完整");
+    QList<Shot> shots;
+    for (auto original = originals.begin(); original != originals.end(); ++original)
+        shots << Shot{original->filePath(), retouched.value(original.key()).filePath()};
+    return shots;
 }

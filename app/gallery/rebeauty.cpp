@@ -3,16 +3,13 @@
 #include "base/files.h"
 #include "base/worker.h"
 #include "gallery/photos_behind.h"
-#include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
-
-#include <QFileInfo>
 
 QCoro::Task<QStringList> Rebeauty::originalsOf(GalleryItem print) {
     const auto search = [print, roots = services_.folders.roots()] {
         QStringList originals;
-        for (const FoundPhoto &photo : photosBehind(print, roots))
-            if (photo.kind == PhotoKind::Original) originals << photo.path;
+        for (const Shot &shot : shotsBehind(print, roots))
+            originals << shot.original;
         return originals;
     };
     auto searching =
@@ -32,7 +29,7 @@ QCoro::Task<> Rebeauty::make(Edit edit) {
         const auto read = [original] {
             const QByteArray photo = readFile(original);
             if (photo.isEmpty()) throw Problem("找不到对应原图，未能生成");
-            return photoFormat(photo) == "jpeg" ? photo : compressJpeg(decodePhoto(photo), 97);
+            return asJpeg(photo);
         };
         auto reading = async::inOwnThread(read);
         const QByteArray photo = co_await reading;

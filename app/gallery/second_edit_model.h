@@ -12,7 +12,6 @@ class SecondEditModel : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by a page's model")
     Q_PROPERTY(bool possible READ isPossible CONSTANT)
-    Q_PROPERTY(bool busy MEMBER isBusy_ NOTIFY changed)
     Q_PROPERTY(QList<OfferedTemplate> templates MEMBER templates_ NOTIFY changed)
 
 public:
@@ -28,7 +27,7 @@ public:
     explicit SecondEditModel(const Services &services) : services_(services) {}
 
     bool isPossible() const { return services_.lookOf != nullptr; }
-    void start(const GalleryItemRef &print);
+    void start(const GalleryItemRef &print); // nothing while the photos of another one are looked for
 
     Q_INVOKABLE void chooseTemplate(const QString &id);
 
@@ -38,11 +37,11 @@ signals:
 
 private:
     void work(QCoro::Task<> task);
-    QCoro::Task<> prepare();
-    static QCoro::Task<> edit(QPointer<SecondEditModel> self, Services services, Rebeauty::Edit edit);
+    QCoro::Task<> prepare(GalleryItem print);
+    static QCoro::Task<> edit(Services services, Rebeauty::Edit edit);
 
     const Services services_;
-    Rebeauty::Edit edit_;
-    bool isBusy_ = false;
+    bool isSearching_ = false;
+    Rebeauty::Edit asking_; // for the template of this one
     QList<OfferedTemplate> templates_;
 };

@@ -1,5 +1,8 @@
 #include "gallery/style_edit_model.h"
 
+#include "base/worker.h"
+#include "gallery/gallery_scan.h"
+
 using namespace std::chrono_literals;
 
 static void logProblem(const Problem &problem) { qWarning().noquote() << "[AiEffect]" << problem.logged(); }
@@ -23,16 +26,16 @@ QCoro::Task<> StyleEditModel::open(QPointer<StyleEditModel> self, AiEffectModel:
     try {
         auto opening = services.prints.open(print, chosen);
         const StyledPrint styled = co_await opening;
-        if (self) self->show(print, styled);
+        if (self) self->show(print, chosen, styled);
     } catch (const std::exception &error) {
         tellFailure(services.desk, Problem::of(error));
     }
     if (self) self->isOpening_ = false;
 }
 
-void StyleEditModel::show(const GalleryItem &print, const StyledPrint &styled) {
-    const auto keepIt = [services = services_, print](const StyledPrint &result) {
-        return keep(services, print, result);
+void StyleEditModel::show(const GalleryItem &print, const QString &chosen, const StyledPrint &styled) {
+    const auto keepIt = [self = QPointer(this), services = services_, print, chosen](const StyledPrint &result) {
+        return keep(self, services, print, chosen, result);
     };
     effect_ = std::make_unique<AiEffectModel>(services_, styled, keepIt);
     connect(effect_.get(), &AiEffectModel::left, this, &StyleEditModel::close);
@@ -45,10 +48,14 @@ void StyleEditModel::show(const GalleryItem &print, const StyledPrint &styled) {
     emit changed();
 }
 
-QCoro::Task<> StyleEditModel::keep(AiEffectModel::Services services, GalleryItem print, StyledPrint styled) {
+QCoro::Task<> StyleEditModel::keep(QPointer<StyleEditModel> self, AiEffectModel::Services services, GalleryItem print,
+                                   QString chosen, StyledPrint styled) {
     auto keeping = services.prints.keep(print, styled);
-    co_await keeping;
+    const QString path = co_await keeping;
     services.desk.notices.show(services.desk.text("ai_effect_saved"), NoticeService::Success, 4s);
+    auto reading = async::inOwnThread([path] { return readPrint(path); });
+    const GalleryItemRef now = co_await reading;
+    if (self && now) emit self->kept(chosen, now);
 }
 
 void StyleEditModel::close() {

@@ -21,12 +21,14 @@ public:
 
 signals:
     void changed();
+    void kept(const QString &chosen, const GalleryItemRef &print); // what became of the chosen one
 
 private:
     static QCoro::Task<> open(QPointer<StyleEditModel> self, AiEffectModel::Services services, GalleryItem print,
                               QString chosen);
-    static QCoro::Task<> keep(AiEffectModel::Services services, GalleryItem print, StyledPrint styled);
-    void show(const GalleryItem &print, const StyledPrint &styled);
+    static QCoro::Task<> keep(QPointer<StyleEditModel> self, AiEffectModel::Services services, GalleryItem print,
+                              QString chosen, StyledPrint styled);
+    void show(const GalleryItem &print, const QString &chosen, const StyledPrint &styled);
 
     const AiEffectModel::Services services_;
     bool isOpening_ = false;

@@ -5,6 +5,7 @@
 #include "gallery/photos_behind.h"
 #include "photos/event_folder.h"
 #include "photos/photo_number_mark.h"
+#include "photos/shared_file.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -12,31 +13,14 @@
 
 namespace {
 
-int placeOf(const FoundPhoto &photo) {
-    if (const auto info = readPhotoInfo(photo.path)) return info->index;
-    static const QRegularExpression atEnd("_(\\d+)$"); // of a photo that got no number
-    return atEnd.match(QFileInfo(photo.path).completeBaseName()).captured(1).toInt();
-}
-
-// The photo of each slot: retouched where it was, as the guest got it.
+// Retouched where they were, as the guest got them.
 QList<QByteArray> photosOf(const GalleryItem &print, const QStringList &roots) {
-    QMap<int, QFileInfo> originals, retouched; // the newest: a shot that was taken again may have gone elsewhere
-    for (const FoundPhoto &photo : photosBehind(print, roots)) {
-        if (photo.kind != PhotoKind::Original && photo.kind != PhotoKind::Beauty) continue;
-        QFileInfo &known = (photo.kind == PhotoKind::Original ? originals : retouched)[placeOf(photo)];
-        const QFileInfo file(photo.path);
-        if (!known.isFile() || file.lastModified() > known.lastModified()) known = file;
-    }
-    if (originals.isEmpty()) throw Problem("未找到本批次原图");
-    if (originals.firstKey() != 1 || originals.lastKey() != originals.size()) throw Problem("本批照片槽位不完整");
     QList<QByteArray> photos;
-    for (auto original = originals.begin(); original != originals.end(); ++original) {
-        QByteArray photo;
-        if (retouched.contains(original.key())) photo = readFile(retouched[original.key()].filePath());
-        if (photo.isEmpty()) photo = readFile(original->filePath());
-        if (photo.isEmpty()) throw Problem("无法读取照片：" + original->fileName());
-        photos << photo;
+    for (const Shot &shot : shotsBehind(print, roots)) {
+        const QByteArray retouched = shot.retouched.isEmpty() ? QByteArray() : readFile(shot.retouched);
+        photos << (retouched.isEmpty() ? readPhoto(shot.original) : retouched);
     }
+    if (photos.isEmpty()) throw Problem("未找到本批次原图");
     return photos;
 }
 
@@ -68,8 +52,7 @@ StyledPrint read(const GalleryItem &print, const QString &chosen, const Template
     styled.design = design;
     styled.photos = photosOf(print, roots);
     if (styled.photos.size() < photoSlotCount(design.elements)) throw Problem("原模板或槽位照片不完整");
-    styled.jpeg = readFile(chosen);
-    if (styled.jpeg.isEmpty()) throw Problem("无法读取照片：" + QFileInfo(chosen).fileName());
+    styled.jpeg = readPhoto(chosen);
     styled.frames = hasAiFrames(chosen) ? readAiFrames(chosen, roots) : namedFrames(group.folder, group.batch, design);
     styled.options.eventId = print.eventId;
     styled.options.batch = group.batch;
@@ -123,7 +106,7 @@ QCoro::Task<StyledPrint> StyledPrints::restyle(StyledPrint print, QString frame,
     co_return std::move(print);
 }
 
-QCoro::Task<> StyledPrints::keep(GalleryItem print, StyledPrint styled) {
+QCoro::Task<QString> StyledPrints::keep(GalleryItem print, StyledPrint styled) {
     ++running_;
     const auto end = qScopeGuard([this] { --running_; });
     const Event *const event = services_.events.find(print.eventId);
@@ -142,5 +125,5 @@ QCoro::Task<> StyledPrints::keep(GalleryItem print, StyledPrint styled) {
     for (auto frame = styled.frames.begin(); frame != styled.frames.end(); ++frame)
         kept.look.framePictures[frame.key()] = {frame->picture, frame->style};
     auto keeping = services_.variants.replaceStyled(kept);
-    co_await keeping;
+    co_return co_await keeping;
 }

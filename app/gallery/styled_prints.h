@@ -37,8 +37,8 @@ public:
     // Always from the photo as it was taken, never over an earlier style. No style: the photo itself.
     QCoro::Task<StyledPrint> restyle(StyledPrint print, QString frame, QString style);
 
-    // In the place of the batch's print in styles.
-    QCoro::Task<> keep(GalleryItem print, StyledPrint styled);
+    // In the place of the batch's print in styles. The file that it is now.
+    QCoro::Task<QString> keep(GalleryItem print, StyledPrint styled);
 
     bool isRunning() const { return running_ > 0; }
 

@@ -36,6 +36,9 @@ public:
     void add(const JobDocument &document);
     bool has(const QString &key) const { return places_.contains(key); }
 
+    // Whether the booth has work to do. Jobs whose photos a retouching program has may wait for days.
+    bool isBusy() const { return places_.size() > away_.size(); }
+
     // Takes on all open jobs: those of the last run, and those that failed.
     QCoro::Task<> resume();
 

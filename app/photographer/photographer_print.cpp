@@ -4,45 +4,13 @@
 
 static QString nameOf(const std::optional<Template> &design) { return design ? design->name : "摄影师照片"; }
 
-static PrinterProfile anyPrinter(const QList<PrinterInfo> &printers) {
-    const QList<PrinterProfile> chosen = choosePrinters({}, printers);
-    PrinterProfile profile;
-    profile.scalePercent = 100;
-    profile.autoRotate = false;
-    if (chosen.isEmpty()) {
-        profile.id = "photographer-awaiting-printer";
-        profile.displayName = profile.printerName = "待分配打印机";
-        profile.printerId = "pending:auto";
-    } else {
-        profile.id = "photographer-default";
-        profile.displayName = "摄影师默认打印";
-        profile.printerId = profile.printerName = chosen.first().printerId;
-    }
-    return profile;
-}
-
-QList<PrinterProfile> PhotographerPrint::printersOf(const std::optional<Template> &design) const {
-    QList<PrinterProfile> bound;
-    const QStringList ids = design ? effectivePrinterProfileIds(*design) : QStringList();
-    for (const QString &id : ids)
-        if (const auto profile = profiles_.byId(id); profile && profile->hasRealPrinter()) bound << *profile;
-    if (!bound.isEmpty()) return bound;
-    if (!ids.isEmpty())
-        qWarning().noquote() << "[PhotographerPrint] 模板「" + design->name + "」打印配置不可用，改用默认打印机";
-    if (const auto profile = design ? profiles_.byTemplateId(design->id) : std::nullopt;
-        profile && profile->hasRealPrinter())
-        return {*profile};
-    return {anyPrinter(printers_.printers().printers())};
-}
-
 QCoro::Task<QString> PhotographerPrint::order(Print print, PrintPlaceRef place) {
-    co_await profiles_.load();
+    auto choosing = printersFor(profiles_, printers_.printers(), print.design, IfGone::Skip, IfUnbound::Wait);
     PrintRequest request;
+    request.profiles = co_await choosing;
     request.image = print.picture;
-    request.profiles = printersOf(print.design);
     request.profiles.first().copies = print.job.copies();
     request.templateName = nameOf(print.design);
-    request.twoStrips = print.design && print.design->duplexStrip && !isPanorama(print.design->paperSizeEnum);
     request.sessionRef = "pho_" + print.job.id;
     request.sourceRefs = {print.taskId};
     request.eventId = print.eventId;
@@ -64,6 +32,7 @@ QCoro::Task<> PhotographerPrint::record(Print print) {
     job.title = print.design ? print.design->name : "已接收照片";
     job.sessionRef = "pho_" + print.job.id;
     job.templateName = nameOf(print.design);
+    if (print.design) job.templateId = print.design->id;
     job.copies = 0;
     job.status = PrintJobStatus::Unprinted;
     job.createdAt = print.job.receivedAt;

@@ -5,8 +5,8 @@
 #include "printing/printer_service.h"
 #include "templates/template.h"
 
-// Orders the prints of photographers' photos. There is always a printer for them: where a template's own is gone the
-// photo goes to any other, and without one the order waits.
+// Orders the prints of photographers' photos. Where a template's own printer is gone the photo goes to any other, and
+// without one the order waits. Only a panorama needs its own.
 class PhotographerPrint {
 public:
     PhotographerPrint(PrinterService &printers, PrinterProfileService &profiles)
@@ -26,8 +26,6 @@ public:
     QCoro::Task<> record(Print print);
 
 private:
-    QList<PrinterProfile> printersOf(const std::optional<Template> &design) const;
-
     PrinterService &printers_;
     PrinterProfileService &profiles_;
 };

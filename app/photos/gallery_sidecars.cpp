@@ -18,8 +18,8 @@ bool writeCount(const QString &photo, qint64 count) {
     try {
         if (count > 0)
             replaceFile(photo + ".printed", QByteArray::number(count));
-        else
-            QFile::remove(photo + ".printed");
+        else if (QFile file(photo + ".printed"); file.exists() && !file.remove())
+            throw Problem(file.errorString());
         return true;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[GalleryService] ⚠️ 写 printed sidecar 失败:" << error.what();
@@ -82,11 +82,12 @@ QCoro::Task<> GallerySidecars::changeOwed(std::function<void(QStringList &)> edi
     co_await saving;
 }
 
-QCoro::Task<> GallerySidecars::setPrintedCount(QString photo, qint64 count) {
-    const auto set = [photo, count] { writeCount(photo, count); };
+QCoro::Task<bool> GallerySidecars::setPrintedCount(QString photo, qint64 count) {
+    const auto set = [photo, count] { return writeCount(photo, count); };
     auto setting = counts_.run(QFileInfo(photo).path(), [set] { return async::inOwnThread(set); });
-    co_await setting;
-    emit countChanged(photo);
+    const bool isSet = co_await setting;
+    if (isSet) emit countChanged(photo);
+    co_return isSet;
 }
 
 std::optional<PrintReference> GallerySidecars::readPrintReference(const QString &photo) {

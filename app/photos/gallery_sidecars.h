@@ -32,7 +32,7 @@ public:
     QCoro::Task<QList<qint64>> printedCounts(QStringList photos);
     QCoro::Task<> addPrintedCount(QString photo, qint64 copies);
     QCoro::Task<> countOwed();
-    QCoro::Task<> setPrintedCount(QString photo, qint64 count); // 0 removes the file
+    QCoro::Task<bool> setPrintedCount(QString photo, qint64 count); // 0 removes the file. False: its disk refuses
 
     static std::optional<PrintReference> readPrintReference(const QString &photo);
     static void writePrintReference(const QString &photo, const PrintReference &reference);

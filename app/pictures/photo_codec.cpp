@@ -2,6 +2,7 @@
 
 #include "base/problem.h"
 #include "pictures/heif_photo.h"
+#include "pictures/jpeg_codec.h"
 #include "platform/photo_jpeg/photo_jpeg.h"
 
 #include <QBuffer>
@@ -119,4 +120,8 @@ QImage decodePhoto(const QByteArray &photo, int longSide) {
     const QImage picture = readWhole(photo);
     if (longSide <= 0 || std::max(picture.width(), picture.height()) <= longSide) return picture;
     return picture.scaled(longSide, longSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+}
+
+QByteArray asJpeg(const QByteArray &photo) {
+    return photoFormat(photo) == "jpeg" ? photo : compressJpeg(decodePhoto(photo), 97);
 }

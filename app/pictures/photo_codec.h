@@ -19,3 +19,6 @@ QSize photoSize(const QByteArray &photo);
 // Shrunk until the longer side has `longSide` pixels; 0 keeps the size; nothing is enlarged. Transparent pictures come
 // premultiplied, all others as RGB32.
 QImage decodePhoto(const QByteArray &photo, int longSide = 0);
+
+// The photo itself if it is a JPEG already, else one of the same quality: the engine reads little else.
+QByteArray asJpeg(const QByteArray &photo);

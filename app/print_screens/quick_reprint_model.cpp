@@ -2,7 +2,6 @@
 
 #include "base/worker.h"
 
-#include <QFileInfo>
 #include <QPointer>
 #include <QUrl>
 
@@ -12,6 +11,8 @@ namespace {
 
 constexpr size_t mostRows = 50;
 constexpr int mostCopies = 99;
+
+bool isOfPhoto(const PrintJob &job) { return originOf(job.sessionRef) != PrintOrigin::TestPage; }
 
 void logProblem(const Problem &problem) { qWarning().noquote() << "[Reprint]" << problem.logged(); }
 
@@ -27,7 +28,7 @@ QCoro::Task<> QuickReprintModel::load() {
     const auto group = [records = service_.history().history().records(), event = event_] {
         std::vector<PrintJobRef> wanted;
         for (const PrintJobRef &record : records)
-            if (event.isEmpty() || record->eventId == event) wanted.push_back(record);
+            if (isOfPhoto(*record) && (event.isEmpty() || record->eventId == event)) wanted.push_back(record);
         return std::make_shared<const Photos>(printedPhotos(wanted));
     };
     auto grouping = async::inWorker(group);
@@ -68,17 +69,15 @@ void QuickReprintModel::setPhoto(const QString &recordKey) {
         endResetModel();
     }
     chosen_.clear();
-    if (const PrintJobRef job = service_.history().history().byKey(recordKey)) {
-        chosen_ = printedPhotos(service_.history().history().of(PrintHistory::Subject::Photo, photoKey(*job)));
-        std::erase_if(chosen_, [&](const PrintedPhoto &photo) { return photo.newest().eventId != job->eventId; });
-    }
+    const PrintHistory &history = service_.history().history();
+    if (const PrintJobRef job = history.byKey(recordKey); job && isOfPhoto(*job)) chosen_ = {photoOf(history, *job)};
     if (isShown) search();
 }
 
 QString QuickReprintModel::recordOf(int row) const {
     if (row < 0 || row >= count()) return {};
     const PrintedPhoto &photo = *rows_[size_t(row)];
-    const PrintJobRef source = sourceOf(photo);
+    const PrintJobRef source = sourceOf(service_.history(), photo);
     return recordKey(source ? *source : photo.newest());
 }
 
@@ -97,19 +96,10 @@ void QuickReprintModel::setCopies(int copies) {
     emit changed();
 }
 
-// Nothing if this machine has no picture of it any more.
-PrintJobRef QuickReprintModel::sourceOf(const PrintedPhoto &photo) const {
-    for (const PrintJobRef &record : photo.records) {
-        const QString picture = service_.history().sourcePath(record->srcAsset);
-        if (!record->remote && !picture.isEmpty() && QFileInfo(picture).isFile()) return record;
-    }
-    return {};
-}
-
 void QuickReprintModel::reprint(int row) {
     if (row < 0 || row >= count()) return;
     const QString photo = photoKey(rows_[size_t(row)]->newest());
-    const PrintJobRef source = sourceOf(*rows_[size_t(row)]);
+    const PrintJobRef source = sourceOf(service_.history(), *rows_[size_t(row)]);
     if (source && !submitting_.contains(photo)) async::detach(this, order(source, photo), logProblem);
 }
 
@@ -145,7 +135,7 @@ QCoro::Task<> QuickReprintModel::order(PrintJobRef source, QString photo) {
 }
 
 bool QuickReprintModel::isReady(int row) const {
-    return row >= 0 && row < count() && sourceOf(*rows_[size_t(row)]) != nullptr;
+    return row >= 0 && row < count() && sourceOf(service_.history(), *rows_[size_t(row)]) != nullptr;
 }
 
 QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
@@ -175,7 +165,9 @@ QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
                 return QUrl::fromLocalFile(path);
         return QUrl();
     case Readiness:
-        return submitting_.contains(photoKey(newest)) ? Submitting : sourceOf(photo) ? Ready : Missing;
+        return submitting_.contains(photoKey(newest)) ? Submitting
+               : sourceOf(service_.history(), photo)  ? Ready
+                                                      : Missing;
     }
     return {};
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "print_screens/print_desk.h"
-#include "print_screens/printed_photo.h"
+#include "printing/printed_photo.h"
 
 #include <QAbstractListModel>
 #include <QtQml/qqmlregistration.h>
@@ -55,7 +55,6 @@ private:
     QCoro::Task<> load();
     QCoro::Task<> order(PrintJobRef source, QString photo);
     void search();
-    PrintJobRef sourceOf(const PrintedPhoto &photo) const;
 
     const PrintDesk desk_;
     PrinterService &service_;

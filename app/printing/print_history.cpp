@@ -175,7 +175,7 @@ void PrintHistory::put(const QJsonValue &record, RecordedProfiles &profiles) {
 void PrintHistory::index(size_t position) {
     const PrintJob &job = *records_[position];
     byKey_[recordKey(job)] = position;
-    for (const QString &key : {job.requestKey, job.copyGroupId, job.reprintOf})
+    for (const QString &key : {job.requestKey, job.copyGroupId})
         if (!job.remote && !key.isEmpty()) byRequest_.insert(key, position);
     for (size_t subject = 0; subject < bySubject_.size(); ++subject)
         if (bySubject_[subject]) bySubject_[subject]->insert(keyOf(job, Subject(subject)), position);
@@ -188,7 +188,7 @@ void PrintHistory::count(const PrintJob &job, int sign) {
 }
 
 void PrintHistory::countOnList(const PrintJob &job, int sign) {
-    if (!job.isOver()) open_ += sign;
+    if (!job.isOver() && !job.remote) open_ += sign;
     if (job.status == PrintJobStatus::Done) done_ += sign;
 }
 

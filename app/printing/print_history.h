@@ -17,7 +17,7 @@ public:
 
     // Nothing if there is none.
     PrintJobRef byKey(const QString &recordKey) const;
-    // This machine's jobs by request key, copy group or the record that they reprint, newest first.
+    // This machine's jobs by request key or copy group, newest first.
     std::vector<PrintJobRef> ofRequest(const QString &key) const;
 
     // By what people ask for, newest first. A photo is known by its photoKey(), a number may stand in several events.
@@ -40,7 +40,7 @@ public:
 
     QStringList events() const { return printed_.keys(); } // their ids
 
-    // Records on the queue's list.
+    // Records on the queue's list. Open ones are this machine's work: another one's may stay so for ever.
     int openJobs() const { return open_; }
     int doneJobs() const { return done_; }
     void setBaseline(const QString &eventId, int copies) { baselines_[eventId] = copies; }

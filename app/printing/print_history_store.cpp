@@ -4,6 +4,7 @@
 #include "base/worker.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
+#include "printing/printed_photo.h"
 
 #include <QDir>
 #include <QStorageInfo>
@@ -49,18 +50,20 @@ QByteArray makeThumbnail(const QByteArray &image) {
 void removeOldPrints(const QString &folder, const PrintHistory &history, const QDateTime &now,
                      const std::function<qint64()> &freeBytes) {
     QSet<QString> needed;
-    for (const PrintJobRef &job : history.records())
-        if ((job->mayBeOrderedAnew() && !history.isDismissed(recordKey(*job))) || !job->isOver())
+    for (const PrintJobRef &job : history.records()) {
+        const bool mayPrint =
+            job->status == PrintJobStatus::Unprinted ? lacksPrint(history, *job) : canResubmit(history, *job);
+        if (!job->isOver() || (mayPrint && !history.isDismissed(recordKey(*job))))
             needed << job->srcAsset << job->documentAsset;
+    }
     for (const char *kind : {panoramasBeside, "src", "documents"}) {
         const auto prints =
             QDir(folder + "/" + kind)
                 .entryInfoList(QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot, QDir::Time | QDir::Reversed);
         for (const QFileInfo &print : prints) { // the oldest first
-            const bool isOld = print.lastModified().daysTo(now) > 90;
-            if (!isOld && freeBytes() >= spareBytes) break;
+            if (freeBytes() >= spareBytes) return;
             const bool isPrinting = print.isDir() && print.lastModified().secsTo(now) < 3600;
-            if (!isOld && (isPrinting || needed.contains(print.fileName()))) continue;
+            if (isPrinting || needed.contains(print.fileName())) continue;
             print.isDir() ? QDir(print.filePath()).removeRecursively() : QFile::remove(print.filePath());
         }
     }
@@ -88,6 +91,7 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
         std::shared_ptr<Ledger> ledger;
         PrintHistory history;
         QString aside;
+        QStringList interrupted;
     };
     const QString folder = folder_;
     const QByteArray earlier = earlierIndex_().toUtf8();
@@ -104,17 +108,24 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
                                 }};
         const auto ledger = std::make_shared<Ledger>(index, form);
         const PrintHistory stored = ledger->read();
+        QStringList interrupted;
         for (const PrintJobRef &job : stored.records())
-            if (const auto repaired = repairedAfterRestart(*job, QDateTime::currentDateTime()))
+            if (const auto repaired = repairedAfterRestart(*job, QDateTime::currentDateTime())) {
                 ledger->change([&](const PrintHistory &) { return QJsonObject{{"record", repaired->toJson()}}; });
+                interrupted << recordKey(*repaired);
+            }
         removeOldPrints(folder, ledger->read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
-        return Loaded{ledger, ledger->read(), *aside};
+        return Loaded{ledger, ledger->read(), *aside, interrupted};
     };
     Loaded loaded = co_await async::inWorker(read);
     ledger_ = std::make_unique<LedgerQueue<PrintHistory>>(loaded.ledger);
     history_ = std::move(loaded.history);
     qInfo().noquote() << "[PrintHistoryStore] ✅ 加载" << history_.records().size() << "条打印历史";
     if (!loaded.aside.isEmpty()) emit damageFound(loaded.aside);
+    std::vector<PrintJobRef> jobs;
+    for (const QString &key : loaded.interrupted)
+        jobs.push_back(history_.byKey(key));
+    if (!jobs.empty()) emit interrupted(jobs);
     emit changed();
 }
 

@@ -10,8 +10,8 @@
 // Where panoramas are kept, seen from the history's folder.
 inline constexpr const char *panoramasBeside = "../dnp-ds620-jobs";
 
-// The pictures of prints older than 90 days go, and the oldest ones before that while the disk is nearly full, except
-// those that are still to be printed. Records and thumbnails stay. Blocks.
+// While the disk is nearly full the pictures of the oldest prints go, except those that are still to be printed.
+// Records and thumbnails stay. Blocks.
 void removeOldPrints(const QString &folder, const PrintHistory &history, const QDateTime &now,
                      const std::function<qint64()> &freeBytes);
 
@@ -59,7 +59,8 @@ public:
 
 signals:
     void changed();
-    void damageFound(const QString &setAside); // the history goes on from its backup
+    void damageFound(const QString &setAside);              // the history goes on from its backup
+    void interrupted(const std::vector<PrintJobRef> &jobs); // the booth ended before they did; nobody prints them now
 
 private:
     using Ledger = LedgerFile<PrintHistory>;

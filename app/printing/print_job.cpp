@@ -41,6 +41,7 @@ void visitOptionalTexts(Job &job, Visitor &&visit) {
     visit("printerId", job.printerId);
     visit("printerName", job.printerName);
     visit("sessionRef", job.sessionRef);
+    visit("templateId", job.templateId);
     visit("previewAsset", job.previewAsset);
     visit("srcAsset", job.srcAsset);
     visit("inputAsset", job.inputAsset);

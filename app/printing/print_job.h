@@ -28,7 +28,7 @@ struct PrintJob {
     QString recordId; // the same on every machine and for ever
     QString photoId, photoNumber;
     QString reprintOf;  // record key
-    QString requestKey; // a second order with the same key is no new job
+    QString requestKey; // a second order with the same key is no new job; of a reprint the record whose place it takes
     QString copyGroupId;
     int copyIndex = 1, copyTotal = 1;
     std::optional<bool> assignmentConfirmed; // unknown in old records
@@ -37,6 +37,7 @@ struct PrintJob {
     QString sourceMachineId;
     QString printerId, printerName;
     QString title, sessionRef, templateName;
+    QString templateId; // known of photos that were received without printing
     int copies = 1;
     PrintJobStatus status = PrintJobStatus::Done;
     QString priority = "normal";
@@ -60,10 +61,6 @@ struct PrintJob {
 
     bool isOver() const { return status != PrintJobStatus::Queued && status != PrintJobStatus::Printing; }
     bool hasFailed() const { return status == PrintJobStatus::Unprinted || status == PrintJobStatus::Error; }
-    // A cancelled reprint is ordered from its original, or both would print.
-    bool mayBeOrderedAnew() const {
-        return hasFailed() || (status == PrintJobStatus::Cancelled && reprintOf.isEmpty());
-    }
 };
 
 using PrintJobRef = std::shared_ptr<const PrintJob>; // a change makes a new record, so everybody may hold one

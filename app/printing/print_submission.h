@@ -21,9 +21,10 @@ class PrintSubmission : public QObject {
     Q_OBJECT
 
 public:
-    // How often the printers are asked about their jobs, and for a place for waiting ones.
+    // How often the printers are asked about their jobs, and for a place for waiting ones; and how long a tap after an
+    // order of more copies counts as the same one.
     struct Pace {
-        std::chrono::milliseconds jobs{1200}, printers{3000};
+        std::chrono::milliseconds jobs{1200}, printers{3000}, secondTap{1000};
     };
     PrintSubmission(PrintHistoryStore &store, PrinterList &printers, QString iccFolder, Pace pace);
 

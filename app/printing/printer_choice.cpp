@@ -1,6 +1,55 @@
 #include "printing/printer_choice.h"
 
+#include "printing/inside/strip_sheet.h"
+
 using namespace std::chrono_literals;
+
+namespace {
+
+const QString anyPrinter = "pending:auto"; // see PrintSubmission::start
+
+QString panoramaOf(const std::optional<Template> &design) {
+    return design ? panoramaPaperOf(canvasInches(*design)) : QString();
+}
+
+// Throws if a print of this panorama paper (empty: of any other) can't print with the profile.
+void checkLength(const PrinterProfile &profile, const QString &panoramaPaper) {
+    const PanoramaMode *mode = panoramaMode(profile.printMode);
+    if (!mode && !panoramaPaper.isEmpty()) throw Problem("全景尺寸必须绑定 DS620 专用全景打印模式");
+    if (isPanoramaMode(profile.printMode) && (!mode || mode->paperSize != panoramaPaper))
+        throw Problem("全景模式与成品尺寸不一致");
+}
+
+QCoro::Task<PrinterProfile> anyPhotoPrinter(PrinterList &printers, PrinterProfile settings, IfUnbound ifUnbound) {
+    try {
+        auto looking = async::withTimeout(printers.refresh(), 5s);
+        co_await looking;
+    } catch (const async::TimedOut &) { // what was known before
+        qWarning("[PrinterService] 打印机没有及时答复");
+    }
+    const QList<PrinterInfo> candidates = photoPrinters(printers.printers());
+    const auto ready = std::find_if(candidates.begin(), candidates.end(), std::mem_fn(&PrinterInfo::canPrint));
+    if (candidates.isEmpty() && ifUnbound != IfUnbound::Wait) throw Problem("未检测到可用打印机，请先连接打印机");
+    settings.printerId = candidates.isEmpty()        ? anyPrinter
+                         : ready == candidates.end() ? candidates.first().id
+                                                     : ready->id;
+    settings.printerName = settings.printerId;
+    co_return settings;
+}
+
+// The template of a record: older ones know its name only, which another one may have, too.
+std::optional<Template> templateOf(const TemplateService &templates, const PrintJob &record) {
+    if (const Template *design = templates.findTemplate(record.templateId)) return *design;
+    QList<Template> designs;
+    for (const Template &design : templates.templates())
+        if (design.name == record.templateName) designs << design;
+    if (designs.size() > 1)
+        designs.removeIf(
+            [&](const Template &design) { return !effectivePrinterProfileIds(design).contains(record.profileId); });
+    return designs.size() == 1 ? std::optional(designs.first()) : std::nullopt;
+}
+
+} // namespace
 
 QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers) {
     QList<PrinterInfo> found;
@@ -26,31 +75,78 @@ PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile
     return plainProfile(printer);
 }
 
-QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const QList<PrinterInfo> &printers) {
-    if (!route.isEmpty() && route.first().hasRealPrinter()) return route;
-    const QList<PrinterInfo> candidates = photoPrinters(printers);
-    if (candidates.isEmpty()) return {};
-    const auto ready = std::find_if(candidates.begin(), candidates.end(), std::mem_fn(&PrinterInfo::canPrint));
-    PrinterProfile profile;
-    profile.displayName = "默认打印机";
-    profile.scalePercent = 100;
-    if (!route.isEmpty()) profile = route.first();
-    profile.printerId = profile.printerName = (ready == candidates.end() ? candidates.first() : *ready).id;
-    return {profile};
+PrinterProfile adaptedTo(PrinterProfile profile, const std::optional<Template> &design) {
+    return adaptedToStrips(profile, design && design->duplexStrip && panoramaOf(design).isEmpty());
 }
 
 QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterList &printers,
-                                               QString templateId, QStringList boundProfileIds, QSizeF templateInches) {
-    auto routing = profiles.routeProfiles(templateId, boundProfileIds, templateInches);
-    const QList<PrinterProfile> route = co_await routing;
-    if (!route.isEmpty() && route.first().hasRealPrinter()) co_return route; // whatever the print server does
-    try {
-        auto looking = async::withTimeout(printers.refresh(), 5s);
-        co_await looking;
-    } catch (const async::TimedOut &) { // what was known before
-        qWarning("[PrinterService] 打印机没有及时答复");
+                                               std::optional<Template> design, IfGone ifGone, IfUnbound ifUnbound) {
+    co_await profiles.load();
+    PrinterProfile settings;
+    settings.displayName = "默认打印机";
+    settings.scalePercent = 100;
+    QStringList ids = design ? effectivePrinterProfileIds(*design) : QStringList();
+    if (const auto old = design ? profiles.byTemplateId(design->id) : std::nullopt; old && ids.isEmpty()) {
+        if (old->hasRealPrinter())
+            ids << old->id;
+        else
+            settings = *old;
     }
-    const QList<PrinterProfile> chosen = choosePrinters(route, printers.printers());
-    if (chosen.isEmpty()) throw Problem("未检测到可用打印机，请先连接打印机");
-    co_return chosen;
+    const QString panoramaPaper = panoramaOf(design);
+    QList<PrinterProfile> route;
+    for (const QString &id : ids) {
+        try {
+            const auto profile = profiles.byId(id);
+            if (!profile || !profile->hasRealPrinter())
+                throw Problem("模板绑定的打印配置 " + id + " 不存在或未连接实体打印机，请重新绑定");
+            checkLength(*profile, panoramaPaper);
+            route << adaptedTo(*profile, design);
+        } catch (const Problem &problem) {
+            if (ifGone == IfGone::Refuse) throw;
+            qWarning().noquote() << "[PrinterService] 模板「" + design->name + "」跳过打印配置:" << problem.text();
+        }
+    }
+    if (route.isEmpty()) checkLength(settings, panoramaPaper);
+    if (route.isEmpty() && ifUnbound != IfUnbound::AskSomebody) {
+        auto choosing = anyPhotoPrinter(printers, settings, ifUnbound);
+        const PrinterProfile chosen = co_await choosing;
+        route << adaptedTo(chosen, design);
+    }
+    co_return route;
+}
+
+QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &profiles, PrinterList &printers,
+                                                      TemplateService &templates, PrintJobRef record, int copies) {
+    co_await profiles.load();
+    co_await templates.ensureLoaded();
+    const std::optional<Template> design = templateOf(templates, *record);
+    const bool isFirst = record->status == PrintJobStatus::Unprinted;
+    if (!record->submittedProfile && isFirst) { // it was received, and never ordered
+        auto choosing = printersFor(profiles, printers, design, IfGone::Skip, IfUnbound::Wait);
+        const QList<PrinterProfile> route = co_await choosing;
+        if (route.first().printerId == anyPrinter)
+            throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
+        co_return route;
+    }
+    if (!record->submittedProfile) {
+        const QString printer = record->printerId.isEmpty() ? record->printerName : record->printerId;
+        const auto saved = profiles.byId(record->profileId);
+        if (!saved && printer.isEmpty()) throw Problem("该打印记录缺少打印机信息，无法补打");
+        const PrinterProfile own = saved.value_or(plainProfile({.id = printer, .name = printer}));
+        checkLength(own, panoramaOf(design));
+        co_return QList{adaptedTo(own, design)};
+    }
+    const QList own{*record->submittedProfile}; // also if its printer is not ready now
+    const bool mayBeShared = copies > 1 && design && effectivePrinterProfileIds(*design).contains(record->profileId);
+    if (!record->documentAsset.isEmpty() || !(isFirst || mayBeShared)) co_return own;
+    try {
+        auto choosing = printersFor(profiles, printers, design, IfGone::Skip, IfUnbound::AskSomebody);
+        const QList<PrinterProfile> route = co_await choosing;
+        QSet<QString> keys;
+        for (const PrinterProfile &profile : route)
+            keys << printerKey(profile.printerId);
+        if (keys.size() > 1 || (isFirst && !route.isEmpty())) co_return route;
+    } catch (const Problem &) { // its own printer is enough
+    }
+    co_return own;
 }

@@ -2,6 +2,7 @@
 
 #include "printing/printer_list.h"
 #include "printing/printer_profile_service.h"
+#include "templates/template_service.h"
 
 // The printers for photos that are bound to none: the first real one, and those that may stand in for it. These are of
 // its kind or photo printers: no photo goes to an office printer because the paper is out.
@@ -14,10 +15,25 @@ PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile
 // For a printer that nobody has set up: the whole photo, as large as its paper takes it.
 PrinterProfile plainProfile(const PrinterInfo &printer);
 
-// Where a guest's photo prints: `route` is what its template is bound to. Without such a binding it is the first photo
-// printer that can print, or will be able to. Empty if there is no printer at all.
-QList<PrinterProfile> choosePrinters(const QList<PrinterProfile> &route, const QList<PrinterInfo> &printers);
+// A profile that somebody has picked for a template's print: strips print as strips.
+PrinterProfile adaptedTo(PrinterProfile profile, const std::optional<Template> &design);
 
-// The same for a template, with the printers as they are now. Throws if there is none.
+// A profile that a template is bound to is gone, has no printer, or prints on paper of another length.
+enum class IfGone { Refuse, Skip };
+
+// A template is bound to no printer.
+enum class IfUnbound {
+    TakeAny,     // the first photo printer that can print, or will be able to; refused if there is none
+    Wait,        // the same, or whichever comes first
+    AskSomebody, // the answer is empty
+};
+
+// Who prints a template's prints, and how: a profile for each printer that may take them, strips included. A panorama
+// prints with a profile of its length or not at all. Throws a refusal for people.
 QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterList &printers,
-                                               QString templateId, QStringList boundProfileIds, QSizeF templateInches);
+                                               std::optional<Template> design, IfGone ifGone, IfUnbound ifUnbound);
+
+// The same for more copies of a recorded print. It keeps its own printer, which several copies share with the others of
+// its template; what has never printed goes wherever its template prints.
+QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &profiles, PrinterList &printers,
+                                                      TemplateService &templates, PrintJobRef record, int copies);

@@ -136,6 +136,13 @@ QCoro::Task<> PrinterProfileService::remove(QString id) {
     co_await mutate(erase);
 }
 
+QStringList PrinterProfileService::ids() const {
+    QStringList ids;
+    for (const PrinterProfile &profile : profiles_)
+        ids << profile.id;
+    return ids;
+}
+
 std::optional<PrinterProfile> PrinterProfileService::byId(const QString &id) const {
     return firstOf(profiles_, [&](const PrinterProfile &profile) { return profile.id == id; });
 }
@@ -163,26 +170,4 @@ int PrinterProfileService::printDpi(const QString &templateId, const QStringList
     for (const PrinterProfile &profile : used)
         dpi = std::max(dpi, profileDpi(profile.ppdOverrides, profile.windowsDevmodeB64, profile.outputDpi));
     return dpi;
-}
-
-QCoro::Task<QList<PrinterProfile>> PrinterProfileService::routeProfiles(QString templateId, QStringList boundProfileIds,
-                                                                        QSizeF templateInches) {
-    co_await load();
-    QList<PrinterProfile> route;
-    for (const QString &id : boundProfileIds) {
-        const auto profile = byId(id);
-        if (!profile || !profile->hasRealPrinter())
-            throw Problem("模板绑定的打印配置 " + id + " 不存在或未连接实体打印机，请重新绑定");
-        route << *profile;
-    }
-    const auto bound = byTemplateId(templateId);
-    if (boundProfileIds.isEmpty() && bound) route << *bound;
-    const QString panoramaPaper = panoramaPaperOf(templateInches);
-    if (route.isEmpty() && !panoramaPaper.isEmpty()) throw Problem("全景尺寸必须绑定 DS620 专用全景打印模式");
-    for (const PrinterProfile &profile : route) {
-        const PanoramaMode *mode = panoramaMode(profile.printMode);
-        if (!mode && !panoramaPaper.isEmpty()) throw Problem("全景尺寸必须绑定 DS620 专用全景打印模式");
-        if (mode && mode->paperSize != panoramaPaper) throw Problem("全景模式与成品尺寸不一致");
-    }
-    co_return route;
 }

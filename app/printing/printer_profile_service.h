@@ -17,6 +17,7 @@ public:
 
     QCoro::Task<> load();
     const QList<PrinterProfile> &profiles() const { return profiles_; }
+    QStringList ids() const;
 
     // Runs after all earlier changes; nothing of it stands if it throws or can't be saved.
     QCoro::Task<> mutate(std::function<void(QList<PrinterProfile> &)> edit);
@@ -32,11 +33,6 @@ public:
 
     // The finest resolution of the printers that a template's prints may go to; 0 if none is known.
     int printDpi(const QString &templateId, const QStringList &boundProfileIds) const;
-
-    // A profile for each printer that a template's prints may go to. Throws if one that it is bound to has no printer,
-    // or if one of both is a panorama and the other isn't, or has another length.
-    QCoro::Task<QList<PrinterProfile>> routeProfiles(QString templateId, QStringList boundProfileIds,
-                                                     QSizeF templateInches = {});
 
 signals:
     void changed();

@@ -4,8 +4,7 @@
 #include "base/json.h"
 #include "base/worker.h"
 #include "printing/inside/kept_document.h"
-#include "printing/inside/strip_sheet.h"
-#include "printing/printer_choice.h"
+#include "printing/printed_photo.h"
 
 #include <QCryptographicHash>
 #include <QUuid>
@@ -53,6 +52,7 @@ QCoro::Task<DispatchOutcome> joined(QList<QFuture<DispatchOutcome>> copies) {
 struct PrinterService::Order {
     PrintRequest request;
     QString requestKey, firstId, groupId;
+    QStringList replaced; // the records whose place the copies take, one each
     QDateTime createdAt;
     int copies = 1;
     PhotoNumber photo;
@@ -62,7 +62,7 @@ struct PrinterService::Order {
 PrinterService::PrinterService(PrintHistoryStore &store, PrinterList &printers, Surroundings surroundings,
                                PrintSubmission::Pace pace)
     : store_(store), printers_(printers), surroundings_(std::move(surroundings)),
-      submission_(store, printers, surroundings_.iccFolder, pace) {
+      submission_(store, printers, surroundings_.iccFolder, pace), secondTap_(pace.secondTap) {
     connect(&store_, &PrintHistoryStore::changed, this, &PrinterService::jobsChanged);
     connect(&submission_, &PrintSubmission::taken, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::markSources);
@@ -139,7 +139,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request)
 QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     surroundings_.refuseDuringUpdate();
     co_await store_.load();
-    if (request.reprintOf && request.reprintOf->status != PrintJobStatus::Done && !canReprint(*request.reprintOf))
+    if (request.takesItsPlace && !canResubmit(store_.history(), *request.reprintOf))
         throw Problem("此任务已重新提交，不会重复打印"); // two taps within a second
     const QString requestKey = requestKeyOf(request);
     const std::vector<PrintJobRef> known =
@@ -211,19 +211,27 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
     return {.jobId = first->id, .outcome = QtFuture::makeReadyFuture(outcome), .orderedBefore = true};
 }
 
+// More copies of a photo are first of all those that it lacks.
+QStringList PrinterService::replacedBy(const PrintRequest &request) const {
+    if (request.takesItsPlace) return {recordKey(*request.reprintOf)};
+    QStringList keys;
+    for (const PrintJobRef &record : photoOf(store_.history(), *request.reprintOf).records)
+        if (lacksPrint(store_.history(), *record)) keys.prepend(recordKey(*record));
+    return keys;
+}
+
 QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request) {
     Order order;
     order.copies = request.profiles.first().copies;
     order.firstId = request.place ? request.place->id : newJobId();
     order.createdAt = request.place ? request.place->createdAt : QDateTime::currentDateTime();
-    for (PrinterProfile &profile : request.profiles) {
-        profile = adaptedToStrips(profile, request.twoStrips);
+    for (PrinterProfile &profile : request.profiles)
         profile.copies = 1;
-    }
     const QString name = request.storedPicture, newName = order.firstId + "-original";
     QCoro::Task<QString> saving = name.isEmpty() ? store_.saveSource(newName, request.image) : store_.keepSource(name);
     if (request.reprintOf) {
         order.photo = {photoKey(*request.reprintOf), request.reprintOf->photoNumber};
+        order.replaced = replacedBy(request);
     } else if (originOf(request.sessionRef) != PrintOrigin::TestPage) {
         const QByteArray image = request.image;
         const QString eventId = request.eventId;
@@ -257,6 +265,7 @@ PrintJob PrinterService::describeCopy(const Order &order, int copy) {
         job.copyGroupId = order.groupId;
         if (!job.requestKey.isEmpty()) job.requestKey += "-copy-" + QString::number(copy);
     }
+    if (request.reprintOf) job.requestKey = order.replaced.value(copy - 1);
     job.copyIndex = copy;
     job.copyTotal = order.copies;
     job.assignmentConfirmed = false;
@@ -385,21 +394,31 @@ QCoro::Task<> PrinterService::removeJob(QString recordKey) {
     co_await store_.dismiss(recordKey);
 }
 
-bool PrinterService::canReprint(const PrintJob &job) const {
-    const PrintHistory &history = store_.history();
-    const auto reprints = history.ofRequest(recordKey(job));
-    // A failed reprint that is no longer on the list leaves its place to the original.
-    const auto isGivenUp = [&](const PrintJobRef &reprint) {
-        return reprint->status == PrintJobStatus::Cancelled ||
-               (history.isDismissed(recordKey(*reprint)) && canReprint(*reprint));
-    };
-    return job.mayBeOrderedAnew() && std::all_of(reprints.begin(), reprints.end(), isGivenUp);
+QCoro::Task<SubmissionReceipt> PrinterService::resubmit(QString recordKey) {
+    auto printing = printAgain(jobOf(recordKey), 1, true);
+    co_return co_await printing;
 }
 
 QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int copies) {
-    const PrintJobRef job = jobOf(recordKey);
-    if (!job->submittedProfile && job->status != PrintJobStatus::Unprinted)
-        throw Problem("该打印记录缺少打印机信息，无法补打");
+    PrintJobRef job = jobOf(recordKey);
+    if (!canPrintFrom(store_, *job))
+        if (const PrintJobRef source = sourceOf(store_, photoOf(store_.history(), *job))) job = source;
+    const QString photo = job->eventId + photoKey(*job);
+    auto &latest = latestReprint_;
+    const bool isOrdered = latest.receipt.resultCount() > 0 && !latest.since.hasExpired(secondTap_.count());
+    const bool isSecondTap =
+        latest.photo == photo && latest.copies == copies && (isOrdered || !latest.receipt.isFinished());
+    if (!isSecondTap) {
+        latest.photo = photo;
+        latest.copies = copies;
+        latest.since.start();
+        latest.receipt = async::Shared(printAgain(job, copies, false)).future();
+    }
+    QFuture<SubmissionReceipt> receipt = latest.receipt;
+    co_return co_await receipt;
+}
+
+QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int copies, bool takesItsPlace) {
     const QString picture = store_.sourcePath(job->srcAsset), document = keptDocument(store_, *job);
     const auto read = [picture, document, job] {
         checkKeptDocument(document, *job);
@@ -409,27 +428,21 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
     request.image = co_await async::inWorker(read);
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.storedPicture = job->srcAsset;
-    if (job->submittedProfile) request.profiles = {*job->submittedProfile}; // also if its printer is not ready now
-    const bool isFirst = job->status == PrintJobStatus::Unprinted;          // it goes wherever its template prints
-    const bool mayBeShared = copies > 1 && !job->profileId.isEmpty();
-    if (reprintRoute_ && (isFirst || mayBeShared) && job->documentAsset.isEmpty()) {
-        auto finding = reprintRoute_(job->templateName, isFirst ? QString() : job->profileId);
-        const QList<PrinterProfile> route = co_await finding;
-        if (!route.isEmpty()) request.profiles = route;
+    if (reprintRoute_) {
+        auto choosing = reprintRoute_(job, copies);
+        request.profiles = co_await choosing;
+    } else if (job->submittedProfile) {
+        request.profiles = {*job->submittedProfile};
     }
-    if (request.profiles.isEmpty()) { // a photo that was received without printing
-        co_await lookForPrinters();
-        request.profiles = choosePrinters({}, printers_.printers());
-        if (request.profiles.isEmpty())
-            throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
-    }
-    request.twoStrips = request.profiles.first().printMode == stripMode;
+    if (request.profiles.isEmpty()) throw Problem("该打印记录缺少打印机信息，无法补打");
     request.profiles.first().copies = copies; // the record holds the number that was ordered then
     request.templateName = job->templateName;
     request.sessionRef = job->sessionRef;
     request.eventId = job->eventId;
     request.eventName = job->eventName;
     request.reprintOf = job;
-    co_await submission_.settle(recordKey); // or the old job might print as well
+    request.takesItsPlace = takesItsPlace;
+    const QString key = recordKey(*job);
+    co_await submission_.settle(key); // or the old job might print as well
     co_return co_await submitPrint(request);
 }

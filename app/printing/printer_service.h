@@ -20,11 +20,11 @@ struct PrintRequest {
     QString storedPicture;          // the image's name in the history, if it is there already
     QList<PrinterProfile> profiles; // one for each printer that may print it; the first says how many copies
     QString templateName;           // a template's print turns to fit the paper
-    bool twoStrips = false;         // on one sheet, as the template has it
     QString sessionRef;
     QStringList sourceRefs;     // the capture tasks that the photo was made from
     QString eventId, eventName; // empty: the active event
     PrintJobRef reprintOf;
+    bool takesItsPlace = false; // that one failed, and is ordered anew: once
     PrintPlaceRef place;
 };
 
@@ -86,6 +86,7 @@ public:
     // place: then move() answers false.
     QStringList waiting() const { return submission_.waiting(); }
     bool move(const QString &recordKey, bool toFront);
+    bool isHeldUp(const QString &recordKey) const { return submission_.isHeldUp(recordKey); } // no printer can take it
 
     // Why a printer gets no job, empty if it may get one, and how many it has.
     QString holdOf(const QString &printerId) const { return submission_.holdOf(printerKey(printerId)); }
@@ -95,13 +96,16 @@ public:
     QCoro::Task<> cancelJob(QString recordKey);
     QCoro::Task<> removeJob(QString recordKey); // from the list; the record stays
 
-    // Orders a job anew, from its stored picture. A failed or cancelled one only once: if that fails too, the new job
-    // can be reprinted. It waits for its own printer.
-    bool canReprint(const PrintJob &job) const;
-    // The printers that share the copies of a reprint; none if that is only its own.
-    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(QString templateName, QString profileId)>;
-    void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
+    // More copies of a recorded photo, whenever and as often as somebody wants: from the record's own picture or, if
+    // that is gone, from the newest that is left. Two quick taps are one order.
     QCoro::Task<SubmissionReceipt> reprint(QString recordKey, int copies = 1);
+
+    // Orders a failed or cancelled job anew, once, see canResubmit(). It waits for its own printer.
+    QCoro::Task<SubmissionReceipt> resubmit(QString recordKey);
+
+    // Who prints more copies of a record, see printersForReprint(); without this its own printer.
+    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies)>;
+    void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
 
     // After a panorama that may lie half printed its printer is held until somebody has looked. At the start no DS620
     // gets a job before it is known which ones are held since before.
@@ -132,9 +136,11 @@ signals:
 private:
     struct Order;
 
+    QCoro::Task<SubmissionReceipt> printAgain(PrintJobRef job, int copies, bool takesItsPlace);
     QCoro::Task<SubmissionReceipt> accept(PrintRequest request);
     QCoro::Task<Order> describe(PrintRequest request);
     QCoro::Task<> lookForPrinters();
+    QStringList replacedBy(const PrintRequest &request) const;
     PrintJob describeCopy(const Order &order, int copy);
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
     void markSources(const PrintJob &job);
@@ -149,6 +155,13 @@ private:
     Surroundings surroundings_;
     PrintSubmission submission_;
     Route reprintRoute_;
+    struct {
+        QString photo;
+        int copies = 0;
+        QElapsedTimer since;
+        QFuture<SubmissionReceipt> receipt;
+    } latestReprint_;
+    const std::chrono::milliseconds secondTap_;
     async::Chain orders_; // recorded one after another, in the order in which they came
     std::vector<PrintPlaceRef> places_;
     int jobCounter_ = 0;

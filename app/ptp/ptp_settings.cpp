@@ -22,9 +22,14 @@ QList<PtpSetting> PtpSetting::of(PtpBrand brand) {
             {"wb", whiteBalance}};
 }
 
+// The texts are those of the common settings.
+static QString keyOfLight(qint64 value) {
+    static const QHash<qint64, QString> keys{{1, "param_wb_preset"}, {2, "param_wb_0"}, {4, "param_wb_1"},
+                                             {5, "param_wb_4"},      {6, "param_wb_3"}, {7, "param_wb_5"}};
+    return keys.value(value);
+}
+
 QString PtpSetting::labelOf(qint64 value) const {
-    static const QHash<qint64, QString> lights{{1, "手动"},   {2, "自动"},   {4, "日光"},
-                                               {5, "荧光灯"}, {6, "钨丝灯"}, {7, "闪光灯"}};
     const QString plain = QString::number(value);
     switch (code) {
     case aperture:
@@ -40,7 +45,7 @@ QString PtpSetting::labelOf(qint64 value) const {
     case exposureIndex:
         return value == 0xFFFF ? "AUTO" : plain;
     case whiteBalance:
-        return lights.value(value, "0x" + QString::number(value, 16));
+        return "0x" + QString::number(value, 16);
     default:
         return plain;
     }
@@ -49,6 +54,7 @@ QString PtpSetting::labelOf(qint64 value) const {
 BrandParam PtpSetting::describe(const PtpPropDesc &told) const {
     BrandParam param{.name = name, .current = qint64(told.current), .isWritable = told.isWritable};
     for (const uint64_t value : told.values)
-        param.options << BrandParam::Option{qint64(value), labelOf(qint64(value))};
+        param.options << BrandParam::Option{qint64(value), labelOf(qint64(value)),
+                                            code == whiteBalance ? keyOfLight(qint64(value)) : QString()};
     return param;
 }

@@ -67,7 +67,7 @@ private:
     Stage stage_ = Stage::Idle;
     QPointer<const QObject> page_;
     bool isUnwanted_ = false; // its guest has gone while it started
-    bool wantsSound_ = true, isPolling_ = false;
+    bool wantsSound_ = true, isPolling_ = false, isStalled_ = false;
     QElapsedTimer recording_, waiting_; // the guest waits for its start, or until it is saved
     int seconds_ = 0;
     double soundLevel_ = 0;

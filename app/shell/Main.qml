@@ -67,7 +67,7 @@ Rectangle {
         parent: root.Window.contentItem
         z: 2000000 // above the dialogs
         service: root.notices
-        large: root.view.bare
+        large: root.view.forGuests
         barBelow: frame.barBelow
     }
     ConfirmDialog {

@@ -6,11 +6,19 @@
 #include <QQuickWindow>
 #include <QStyleHints>
 
+// What floats above the pages takes taps beside its dialogs and menus, but a button's hint is in nobody's way.
+static bool holdsOnlyHints(const QQuickItem &item, const QList<QQuickItem *> &children) {
+    return item.inherits("QQuickOverlay") && std::all_of(children.begin(), children.end(), [](const QQuickItem *child) {
+               return !child->isVisible() || (child->parent() && child->parent()->inherits("QQuickToolTip"));
+           });
+}
+
 // The item that takes a tap at this place.
 static QQuickItem *itemAt(QQuickItem &item, QPointF place) {
     const bool isInside = item.contains(place);
     if (!item.isVisible() || !item.isEnabled() || (item.clip() && !isInside)) return nullptr;
     QList<QQuickItem *> children = item.childItems();
+    if (holdsOnlyHints(item, children)) return nullptr;
     std::stable_sort(children.begin(), children.end(), [](auto *one, auto *other) { return one->z() < other->z(); });
     for (auto child = children.rbegin(); child != children.rend(); ++child)
         if (QQuickItem *found = itemAt(**child, item.mapToItem(*child, place))) return found;

@@ -10,9 +10,13 @@ RootView::RootView(const Shown &shown) : shown_(shown) {
     connect(&shown_.exit, &ExitSequence::asked, this, &RootView::exitAsked);
 }
 
-bool RootView::isBare() const {
-    return shown_.mode.isKiosk() || route().isEmpty() || shown_.routes.at(route()).frame != RouteTable::Console;
+RouteTable::Frame RootView::frame() const {
+    return route().isEmpty() ? RouteTable::FullWindow : shown_.routes.at(route()).frame;
 }
+
+bool RootView::isBare() const { return shown_.mode.isKiosk() || frame() != RouteTable::Console; }
+
+bool RootView::isForGuests() const { return shown_.mode.isKiosk() || frame() == RouteTable::Guests; }
 
 QString RootView::storeName() const {
     const QString name = shown_.account.storeName();

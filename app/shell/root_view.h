@@ -14,6 +14,7 @@ class RootView : public QObject {
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(QString route READ route NOTIFY changed)
     Q_PROPERTY(bool bare READ isBare NOTIFY changed)
+    Q_PROPERTY(bool forGuests READ isForGuests NOTIFY changed)
     Q_PROPERTY(bool frameless READ isFrameless NOTIFY changed)
     Q_PROPERTY(bool portrait READ isPortrait NOTIFY changed)
     Q_PROPERTY(QString storeName READ storeName NOTIFY changed) // empty while nobody is signed in
@@ -34,6 +35,7 @@ public:
 
     QString route() const { return shown_.navigator.currentRoute(); }
     bool isBare() const; // the page stands alone in the window
+    bool isForGuests() const;
     bool isFrameless() const { return shown_.window.isFullScreenOrMaximized(); }
     bool isPortrait() const { return shown_.layout.layout() == ScreenLayout::portrait; }
     QString storeName() const;
@@ -52,5 +54,7 @@ signals:
     void exitAsked();
 
 private:
+    RouteTable::Frame frame() const;
+
     const Shown shown_;
 };

@@ -132,6 +132,8 @@ Item {
                     fontSizeMode: Text.Fit
                     minimumPixelSize: 6
                     color: box.text < 0 ? Theme.brand : Theme.text
+                    style: Text.Outline // whatever lies below
+                    styleColor: "white"
                     horizontalAlignment: Text.AlignHCenter
                     verticalAlignment: Text.AlignVCenter
                     elide: Text.ElideRight

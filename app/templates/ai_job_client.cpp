@@ -85,6 +85,12 @@ QCoro::Task<AiJobStatus> AiJobClient::ask(Owner owner, VendorCall call, QByteArr
     auto asking = api_.orderAsMachine(call, picture);
     try {
         answer = co_await asking;
+        if (answer.status == 403) { // the server doesn't know this booth, or no longer, and has done nothing
+            co_await machine_.heartbeat();
+            check(owner);
+            auto again = api_.orderAsMachine(call, picture);
+            answer = co_await again;
+        }
     } catch (const Problem &problem) {
         failure = problemOf(problem);
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cloud/core/vendor_api.h"
+#include "cloud/core/machine_service.h"
 #include "templates/ai_template_job.h"
 
 // What an answer says of a job. Throws what the operator must read. Blocking: it may hold a large picture.
@@ -11,7 +11,7 @@ class AiJobClient {
 public:
     static constexpr const char *unusablePicture = "unusable_picture"; // the job is done, but its picture is no good
 
-    explicit AiJobClient(VendorApi &api) : api_(api) {}
+    AiJobClient(VendorApi &api, MachineService &machine) : api_(api), machine_(machine) {}
 
     // Whose job it is. Nobody else may see its pictures.
     struct Owner {
@@ -30,4 +30,5 @@ private:
     QCoro::Task<AiJobStatus> ask(Owner owner, VendorCall call, QByteArray picture);
 
     VendorApi &api_;
+    MachineService &machine_;
 };

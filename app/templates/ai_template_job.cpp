@@ -30,10 +30,11 @@ AiTemplateJob::Step AiTemplateJob::heard(const AiJobStatus &status) {
     return Step::Wait;
 }
 
-// A store without credit may have paid for the job with a request whose answer was lost.
+// A store that has no credit, or is signed out, may have paid for the job with a request whose answer was lost.
 AiTemplateJob::Step AiTemplateJob::refused(int status) {
     const bool isKnown = !id_.isEmpty();
-    const bool wasRefused = status == 400 || status == 413 || status == 422 || (status == 402 && submissions_ == 1);
+    const bool isAboutTheStore = status == 401 || status == 402 || status == 403;
+    const bool wasRefused = status == 400 || status == 413 || status == 422 || (isAboutTheStore && submissions_ == 1);
     const bool isGone = status == 404 || status == 410;
     return isGone || (!isKnown && wasRefused) ? end(State::Refused) : lost();
 }

@@ -19,8 +19,7 @@ void installBundle(TemplateLibrary &library, TemplateBundle bundle, const CloudT
     design.group = entry.group;
     const Template *const mine = findById(library.templates, design.id);
     design.isFavorited = mine && mine->isFavorited;
-    design.printerProfileIds = effectivePrinterProfileIds(mine ? *mine : design);
-    design.printerProfileIds.removeIf([&](const QString &id) { return !knownPrinters.contains(id); });
+    design.printerProfileIds = knownPrinterProfileIds(mine ? *mine : design, knownPrinters);
 
     for (TemplateAsset asset : std::as_const(bundle.assets)) {
         const TemplateAsset *const kept = findById(library.assets, asset.id);

@@ -70,8 +70,7 @@ QList<FontEntry> fontsFromJson(const QByteArray &catalogue) {
 
 QCoro::Task<> FontCatalog::prewarmFonts() {
     if (prewarmed_) co_return;
-    if (!prewarming_ || prewarming_->future().isFinished()) prewarming_.emplace(prewarmNow());
-    const QFuture<void> prewarming = prewarming_->future();
+    auto prewarming = prewarming_.run([this] { return prewarmNow(); });
     co_await prewarming;
 }
 

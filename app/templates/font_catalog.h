@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/chain.h"
+#include "base/single_flight.h"
 #include "templates/imported_fonts.h"
 
 #include <QObject>
@@ -49,7 +50,7 @@ private:
 
     ImportedFonts imported_; // its work runs in workers, one at a time
     QList<FontEntry> all_, registered_;
-    std::optional<async::Shared<void>> prewarming_;
+    SingleFlight<void> prewarming_;
     bool prewarmed_ = false;
     async::Chain changes_;
 };

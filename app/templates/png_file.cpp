@@ -29,7 +29,8 @@ bool write(png_structp png, png_infop info, const QImage &picture, png_bytepp ro
 
 } // namespace
 
-QByteArray encodePng(const QImage &picture) {
+QByteArray encodePng(const QImage &given) {
+    const QImage picture = given.convertToFormat(QImage::Format_ARGB32);
     QByteArray file;
     std::vector<png_bytep> rows;
     for (int y = 0; y < picture.height(); ++y)

@@ -2,6 +2,5 @@
 
 #include <QImage>
 
-// A PNG file of a design with transparent openings, made quickly: its flat areas shrink well even so. The picture has
-// the format ARGB32.
+// A PNG file of a design with transparent openings, made quickly: its flat areas shrink well even so.
 QByteArray encodePng(const QImage &picture);

@@ -57,7 +57,7 @@ QCoro::Task<QByteArray> PrintComposer::composeWithCodes(Template design, QList<Q
                                   .framings = options.framings,
                                   .qrContents = qrContents,
                                   .layerOrder = options.layerOrder};
-    const QByteArray print = co_await engine_.composeWithTemplate(composition);
+    const QByteArray print = co_await compose_.composeWithTemplate(composition);
     co_return number ? embedPhotoNumber(*number, print) : print;
 }
 

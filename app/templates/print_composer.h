@@ -27,14 +27,14 @@ public:
     // Where guests find an event's album, or that of their batch; empty while there is none.
     using AlbumAddress = std::function<QUrl(const QString &eventId, const BatchId &batch)>;
 
-    PrintComposer(TemplateCompose &engine, ReserveNumber reserveNumber, AlbumAddress albumAddress)
-        : engine_(engine), reserveNumber_(std::move(reserveNumber)), albumAddress_(std::move(albumAddress)) {}
+    PrintComposer(TemplateCompose &compose, ReserveNumber reserveNumber, AlbumAddress albumAddress)
+        : compose_(compose), reserveNumber_(std::move(reserveNumber)), albumAddress_(std::move(albumAddress)) {}
 
     // A JPEG at print resolution. Throws with a message for the operator, such as for a code that would lead nowhere.
     QCoro::Task<QByteArray> composeWithCodes(Template design, QList<QByteArray> photos, PrintOptions options = {});
 
     // While the guest is still shooting, so that the print finds the template's pictures decoded. Never fails.
-    QCoro::Task<> prepare(Template design) { return engine_.prewarmTemplateAssets(design); }
+    QCoro::Task<> prepare(Template design) { return compose_.prewarmTemplateAssets(design); }
 
     // Live pictures leave the cores to a running composition.
     bool isBusy() const { return running_ > 0; }
@@ -45,7 +45,7 @@ private:
     QMap<QString, QString> qrContentsFor(const Template &design, const QList<QByteArray> &photos,
                                          const PrintOptions &options, const std::optional<PhotoNumber> &number) const;
 
-    TemplateCompose &engine_;
+    TemplateCompose &compose_;
     ReserveNumber reserveNumber_;
     AlbumAddress albumAddress_;
     int running_ = 0;

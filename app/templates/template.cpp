@@ -44,6 +44,12 @@ QStringList effectivePrinterProfileIds(const Template &design) {
     return ids;
 }
 
+QStringList knownPrinterProfileIds(const Template &design, const QStringList &known) {
+    QStringList ids = effectivePrinterProfileIds(design);
+    ids.removeIf([&](const QString &id) { return !known.contains(id); });
+    return ids;
+}
+
 QString newElementId(const QString &kind) {
     static QHash<QString, int> made; // templates are made on the GUI thread only
     return QString("%1-%2-%3").arg(kind).arg(QDateTime::currentMSecsSinceEpoch()).arg(++made[kind]);

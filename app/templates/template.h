@@ -82,6 +82,8 @@ int slotIndexOf(const TemplateElement &element);
 int photoSlotCount(const QList<TemplateElement> &elements);
 
 QStringList effectivePrinterProfileIds(const Template &design);
+// Those that this booth knows. A template from elsewhere may name others, on which nobody could print it here.
+QStringList knownPrinterProfileIds(const Template &design, const QStringList &known);
 
 // "photo-1735657000000-1", unique on this machine.
 QString newElementId(const QString &kind);

@@ -17,7 +17,8 @@ public:
     // may bring pictures that the library lacks. Everybody but thumbnails calls composeWithCodes().
     QCoro::Task<QByteArray> composeWithTemplate(Composition composition, int previewLongEdge = 0);
 
-    // Without a template: one photo on a plain card. Throws if it can't be decoded.
+    // Without a template: one photo on a plain card. Throws if it can't be decoded. Nothing in the booth needs
+    // it today: there is always a template.
     QCoro::Task<QByteArray> composeDefaultSingle(QByteArray photo);
 
     QCoro::Task<VideoOverlay> videoOverlay(Template design);

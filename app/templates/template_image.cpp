@@ -4,6 +4,7 @@
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 #include "templates/inside/card_copy.h"
+#include "templates/png_file.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -15,14 +16,6 @@ constexpr int longestSide = 5000;
 QString extensionFor(const QByteArray &format) {
     if (format == "jpeg" || format == "jpg") return "jpg";
     return format == "webp" ? "webp" : "png";
-}
-
-QByteArray encodePng(const QImage &picture) {
-    QByteArray bytes;
-    QBuffer buffer(&bytes);
-    buffer.open(QIODevice::WriteOnly);
-    if (!picture.save(&buffer, "PNG")) throw Problem("模板图片保存失败");
-    return bytes;
 }
 
 } // namespace

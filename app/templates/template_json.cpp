@@ -213,8 +213,6 @@ Template foreignTemplateFromJson(const QJsonObject &json) {
     return t;
 }
 
-Template deepCopy(const Template &design) { return templateFromJson(templateToJson(design)); }
-
 void renewUnclearElementIds(QList<TemplateElement> &elements) {
     QSet<QString> all, seen;
     QHash<QString, int> lastNumbers; // of new ids by what they begin with: thousands may lack one

@@ -20,8 +20,5 @@ QJsonObject elementToJson(const TemplateElement &element);
 QString paperName(PaperSize paper);
 std::optional<TemplateLayout> layoutNamed(const QString &name);
 
-// Independent of the original, with the values as they would be stored.
-Template deepCopy(const Template &design);
-
 // Ids tell texts, codes and edits apart: empty and repeated ones get new ones, the same at every reading.
 void renewUnclearElementIds(QList<TemplateElement> &elements);

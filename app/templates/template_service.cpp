@@ -61,8 +61,7 @@ StoredLibrary readStored(const PreferencesStore &store, PreferencesStore::Change
 
 QCoro::Task<> TemplateService::ensureLoaded() {
     if (loaded_) co_return;
-    if (!loading_ || loading_->future().isFinished()) loading_.emplace(loadNow());
-    const QFuture<void> loading = loading_->future();
+    auto loading = loading_.run([this] { return loadNow(); });
     co_await loading;
 }
 
@@ -126,32 +125,6 @@ QList<Template> TemplateService::qrTemplatesOfEvent(const QStringList &eventTemp
     return fitting;
 }
 
-QCoro::Task<> TemplateService::addTemplate(Template design) {
-    log(QString("addTemplate: id=%1 elements=%2").arg(design.id).arg(design.elements.size()));
-    return change([design](TemplateLibrary &library) { library.templates << design; });
-}
-
-QCoro::Task<bool> TemplateService::updateTemplate(Template design) {
-    bool found = false;
-    const auto replace = [&found, design](TemplateLibrary &library) {
-        for (Template &old : library.templates) {
-            if (old.id != design.id) continue;
-            old = design;
-            found = true;
-            return;
-        }
-    };
-    co_await change(replace);
-    if (!found) log(QString("updateTemplate: 未找到 id=%1 的模板").arg(design.id));
-    co_return found;
-}
-
-QCoro::Task<> TemplateService::deleteTemplate(QString id) {
-    return change([id](TemplateLibrary &library) {
-        library.templates.removeIf([&](const Template &design) { return design.id == id; });
-    });
-}
-
 QCoro::Task<> TemplateService::saveTemplateWithAsset(Template design, TemplateAsset asset) {
     // Who has made its small copy has drawn it for a template, so it is whole and not too large.
     const auto prepare = [asset] { return asset.picture.small().isEmpty() ? prepareAsset(asset) : asset; };
@@ -165,14 +138,6 @@ QCoro::Task<> TemplateService::saveTemplateWithAsset(Template design, TemplateAs
     co_await change(append);
 }
 
-QCoro::Task<> TemplateService::addSeries(QString name) {
-    return change([name](TemplateLibrary &library) { library.addSeries(name); });
-}
-
-QCoro::Task<> TemplateService::createGroup(QString series, QString group) {
-    return change([series, group](TemplateLibrary &library) { library.addGroup(series, group); });
-}
-
 QCoro::Task<> TemplateService::change(std::function<void(TemplateLibrary &)> edit) {
     return changes_.run([this, edit] { return changeNow(edit); });
 }
@@ -182,11 +147,12 @@ QCoro::Task<> TemplateService::changeNow(std::function<void(TemplateLibrary &)> 
     if (!loaded_) throw Problem("模板库无法读取，未保存任何修改");
     TemplateLibrary after = library_;
     edit(after);
-    // The picture of an equal asset may lie elsewhere, in a folder that goes. Ours stays.
+    // The picture of an equal asset may lie elsewhere, in a folder that goes. Ours stays, once it has a file.
     const auto keepPictures = [before = library_.assets, assets = after.assets, files = files_]() mutable {
         for (TemplateAsset &asset : assets) {
             const qsizetype known = before.indexOf(asset);
-            asset = known < 0 ? files.keep(asset) : before.at(known);
+            if (known >= 0) asset = before.at(known);
+            if (known < 0 || asset.picture.isInMemory()) asset = files.keep(asset);
         }
         return assets;
     };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/chain.h"
+#include "base/single_flight.h"
 #include "templates/template_library.h"
 #include "templates/template_preview.h"
 
@@ -35,12 +36,7 @@ public:
     // Those of an event's templates that can show a code.
     QList<Template> qrTemplatesOfEvent(const QStringList &eventTemplateIds) const;
 
-    QCoro::Task<> addTemplate(Template design);
-    QCoro::Task<bool> updateTemplate(Template design); // false: there is none with this id
-    QCoro::Task<> deleteTemplate(QString id);
     QCoro::Task<> saveTemplateWithAsset(Template design, TemplateAsset asset); // two new ones: both or neither
-    QCoro::Task<> addSeries(QString name);
-    QCoro::Task<> createGroup(QString series, QString group);
 
     // Any other change of the library: all that `edit` does is saved, or nothing.
     QCoro::Task<> change(std::function<void(TemplateLibrary &)> edit);
@@ -59,6 +55,6 @@ private:
     TemplateLibrary library_;
     const std::shared_ptr<PictureCache> smallPictures_ = std::make_shared<PictureCache>(64);
     async::Chain changes_; // two changes at once would each save a library without the other
-    std::optional<async::Shared<void>> loading_;
+    SingleFlight<void> loading_;
     bool loaded_ = false;
 };

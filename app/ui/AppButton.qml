@@ -19,7 +19,7 @@ T.Button {
     property color ink: off ? Theme.textSecondary : kind === AppButton.Filled ? Theme.brandText : kind === AppButton.Plain || danger ? accent : Theme.text
 
     implicitWidth: Math.max(minimumWidth, implicitContentWidth + leftPadding + rightPadding)
-    implicitHeight: Math.max(kind === AppButton.Plain ? 36 : 42, implicitContentHeight + topPadding + bottomPadding)
+    implicitHeight: Math.max(42, implicitContentHeight + topPadding + bottomPadding)
     horizontalPadding: kind === AppButton.Plain ? 12 : 18
     verticalPadding: 8
     font.pixelSize: 14

@@ -16,16 +16,12 @@ Item {
         anchors.fill: parent
         picture: compare.original
     }
-    Item {
-        x: compare.split * compare.width
-        width: compare.width - x
-        height: compare.height
-        clip: true
+    RevealClip {
+        anchors.fill: parent
+        fraction: compare.split
 
         PictureView {
-            x: -parent.x
-            width: compare.width
-            height: compare.height
+            anchors.fill: parent
             picture: compare.processed
         }
     }

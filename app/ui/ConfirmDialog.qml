@@ -1,7 +1,8 @@
 import QtQuick
 import QtQuick.Layouts
 
-// Asks before something happens. `confirmed` comes from its button or Enter: Escape and a tap outside are a no.
+// Asks before something happens. `confirmed` comes from its button or Enter: Escape and a tap outside are a no, and so
+// is Enter where something would be lost.
 Dialog {
     id: dialog
 
@@ -40,6 +41,7 @@ Dialog {
 
             AppButton {
                 objectName: "dialogCancel"
+                focus: dialog.danger
                 visible: text !== ""
                 implicitHeight: dialog.buttonHeight
                 kind: dialog.dark ? AppButton.Outlined : AppButton.Plain
@@ -48,7 +50,7 @@ Dialog {
             }
             AppButton {
                 objectName: "dialogConfirm"
-                focus: true
+                focus: !dialog.danger
                 implicitHeight: dialog.buttonHeight
                 danger: dialog.danger
                 text: dialog.confirmLabel

@@ -16,12 +16,14 @@ T.Popup {
     x: parent ? Math.round((parent.width - width) / 2) : 0
     y: parent ? Math.round((parent.height - height) / 2) : 0
     width: Math.min(widest, room.width)
+    height: Math.min(implicitHeight, room.height)
     implicitHeight: contentItem.implicitHeight + 2 * padding
     padding: 24
     modal: true
     focus: true
 
     T.Overlay.modal: Rectangle {
+        objectName: "veil"
         color: Theme.veil
     }
     background: Rectangle {

@@ -11,7 +11,9 @@ T.AbstractButton {
     property bool tappable: false
 
     implicitWidth: implicitContentWidth + 20
-    implicitHeight: 42 // as the buttons beside it
+    implicitHeight: 42 // as the buttons beside it, though it looks lower
+    topInset: (height - 30) / 2
+    bottomInset: topInset
     horizontalPadding: 10
     enabled: tappable
 

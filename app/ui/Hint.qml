@@ -6,6 +6,7 @@ T.ToolTip {
     id: control
 
     delay: 500
+    timeout: 3000 // after a finger's tap nothing tells that the pointer has left
     x: parent ? (parent.width - implicitWidth) / 2 : 0
     y: parent ? parent.height + 6 : 0
     implicitWidth: contentItem.implicitWidth + 16

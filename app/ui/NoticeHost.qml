@@ -1,14 +1,17 @@
 import QtQuick
+import QtQuick.Templates as T
 import Kiosk.Ui
 
-// Shows the latest notice of the service; a new one takes its place. It floats near the bottom, on guest pages at the top:
-// their buttons are below.
+// Shows the latest notice of the service; a new one takes its place. It floats near the bottom; on guest pages and over a
+// dialog at the top: their buttons are below.
 Item {
     id: host
 
     required property NoticeService service
     property bool large: false // for guests, who stand two metres away
     property real barBelow: 0 // the height of what it doesn't cover
+
+    readonly property bool overDialog: Array.from(T.Overlay.overlay?.children ?? []).some(item => item.objectName === "veil")
 
     anchors.centerIn: parent
     width: parent ? parent.width / scale : 0
@@ -28,7 +31,7 @@ Item {
         objectName: "notice"
         visible: host.service.text !== ""
         anchors.horizontalCenter: parent.horizontalCenter
-        y: host.large ? 24 : parent.height - host.barBelow - height - 20
+        y: host.large || host.overDialog ? 24 : parent.height - host.barBelow - height - 20
         width: Math.min(row.implicitWidth + 32, parent.width - 40)
         height: row.height + 24
         radius: 10

@@ -16,6 +16,8 @@ RowLayout {
         return number.toFixed(2).replace(/\.?0+$/, "");
     }
     function commit() {
+        if (input.text === format(committed))
+            return; // the field shows less than the value has
         const typed = Number(input.text.trim());
         const valid = input.text.trim() !== "" && isFinite(typed);
         const result = valid ? Math.min(Math.max(typed, 1), maximum) : value;

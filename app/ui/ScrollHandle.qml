@@ -1,7 +1,8 @@
 import QtQuick
 import QtQuick.Templates as T
 
-// Shows how long a list is and where one stands in it, and can be pulled there.
+// Shows how long a list is and where one stands in it, and can be pulled there. A tap that stops the list while it flies
+// opens nothing that lies below.
 T.ScrollBar {
     id: control
 
@@ -10,6 +11,14 @@ T.ScrollBar {
     padding: 3
     minimumSize: 0.08
     visible: size < 1
+
+    MouseArea {
+        readonly property Flickable list: control.parent as Flickable
+
+        parent: list
+        anchors.fill: parent
+        visible: (list?.flicking ?? false) || pressed
+    }
 
     contentItem: Rectangle {
         radius: 3

@@ -48,8 +48,8 @@ Item {
                     leftPadding: icon.visible ? 24 : 0
                     text: tab.text
                     textFormat: Text.PlainText
-                    font.pixelSize: tab.selected ? 14 : 13
-                    font.weight: tab.selected ? Font.Medium : Font.Normal
+                    font.pixelSize: 14 // one size and weight: no tab moves when another is chosen
+                    font.weight: Font.Medium
                     color: tab.selected || tab.down ? Theme.brand : Theme.textSecondary
                     horizontalAlignment: Text.AlignHCenter
                     verticalAlignment: Text.AlignVCenter

@@ -8,6 +8,8 @@ T.Button {
     property bool selected: false
     property bool primary: false
     property bool danger: false
+    property bool chooses: false // its text from a list
+    property real widestText: Infinity
 
     readonly property color ink: !enabled ? Theme.textMuted : primary ? Theme.brandText : danger ? Theme.danger : selected ? Theme.brand : Theme.text
 
@@ -33,10 +35,19 @@ T.Button {
             }
             Text {
                 anchors.verticalCenter: parent.verticalCenter
+                width: Math.min(implicitWidth, control.widestText)
                 text: control.text
+                elide: Text.ElideRight
                 textFormat: Text.PlainText
                 font.pixelSize: 12
                 font.weight: Font.DemiBold
+                color: control.ink
+            }
+            Icon {
+                anchors.verticalCenter: parent.verticalCenter
+                visible: control.chooses
+                name: "menu-down"
+                size: 17
                 color: control.ink
             }
         }

@@ -6,8 +6,9 @@
 #include <QtQml/qqmlregistration.h>
 #include <functional>
 
-// The one notice that floats over the pages. Each has an audience: the operator's wait while guests use the booth, and
-// are then shown one after the other. Otherwise a new notice takes the place of the one on screen.
+// The one notice that floats over the pages. Each has an audience: news for the operator wait while guests use the
+// booth, and are then shown one after the other; the answer to a tap is for whoever tapped. Otherwise a new notice
+// takes the place of the one on screen.
 class NoticeService : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -24,6 +25,23 @@ public:
     struct Action {
         QString label;
         std::function<void()> run;
+    };
+
+    // What came of a tap. It shows at once while the page on which the tap was made is in front, whoever uses the
+    // booth: the open gallery is run by its hosts. Once that page has gone, it is news for the operator.
+    class Answer {
+    public:
+        void success(const QString &text) const { show(text, Success); }
+        void info(const QString &text) const { show(text, Info); }
+        void problem(const QString &text) const { show(text, Problem); }
+        void show(const QString &text, Tone tone, std::chrono::milliseconds time = std::chrono::seconds(3)) const;
+
+    private:
+        friend NoticeService;
+        Answer(NoticeService &service) : service_(&service), page_(service.page_) {}
+
+        NoticeService *service_;
+        int page_;
     };
 
     NoticeService();
@@ -49,7 +67,10 @@ public:
     void tellGuests(const QString &key, Tone tone = Info, std::chrono::milliseconds time = std::chrono::seconds(3),
                     const QVariantMap &values = {});
 
+    Answer answer() { return {*this}; } // asked for when the tap comes
+
     void setGuestsPresent(bool present);
+    void setPage(int page); // which one is in front
 
     Q_INVOKABLE void act(); // the tap on the action; the notice goes
 
@@ -67,12 +88,14 @@ private:
         QString thing = {};      // see warn()
     };
 
-    void tellOperator(const Notice &notice);
+    void tellOperator(const Notice &notice, bool isThere);
+    void hideFromGuests();
     void present(const Notice &notice);
     void presentNext();
 
     Notice shown_;
     QList<Notice> waiting_; // the operator's
     bool guestsPresent_ = false;
+    int page_ = 0;
     QTimer end_;
 };

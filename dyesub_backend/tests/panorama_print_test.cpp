@@ -1,13 +1,13 @@
 #include "dyesub_backend/job_parser.h"
 #include "dyesub_backend/spool_builder.h"
 #include "dyesub_backend/tests/tool_run.h"
+#include "testing/wait.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QPainter>
 #include <QProcess>
 #include <QRandomGenerator>
-#include <QTest>
 
 using namespace dyesub;
 
@@ -41,21 +41,19 @@ protected:
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(text);
         file.close();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !QFile::exists(path); }, 30'000));
+        ASSERT_TRUE(waitFor([&] { return !QFile::exists(path); }));
     }
     int count(const char *sheets) const { return int(tray_.entryList({sheets}).size()); }
 
     // Somebody looks after it until it rests. Returns what it says then.
     QJsonObject lookAfter() {
         QJsonObject now;
-        const bool rests = QTest::qWaitFor(
-            [&] {
-                run({"status"});
-                now = last_["evidence"].toObject();
-                if (now["status"].toInt() >= 1000) put("clear", "x");
-                return last_["state"] == "status" && now["deviceStatus"] == 65537;
-            },
-            60'000);
+        const bool rests = waitFor([&] {
+            run({"status"});
+            now = last_["evidence"].toObject();
+            if (now["status"].toInt() >= 1000) put("clear", "x");
+            return last_["state"] == "status" && now["deviceStatus"] == 65537;
+        });
         EXPECT_TRUE(rests) << message();
         return now;
     }

@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <QProcess>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 using namespace std::chrono_literals;
@@ -53,6 +54,14 @@ QCoro::Task<> PackageInstaller::handOver(QString package, QByteArray sha256) con
     }
 }
 
+bool PackageInstaller::isInstalling(const QString &folder) {
+    const int lock = ::open(QFile::encodeName(outcomeFile(folder) + ".lock").constData(), O_RDONLY | O_CLOEXEC);
+    if (lock < 0) return false;
+    const bool isHeld = ::flock(lock, LOCK_EX | LOCK_NB) != 0;
+    ::close(lock);
+    return isHeld;
+}
+
 QString PackageInstaller::takeOutcome(const QString &folder) {
     QFile file(outcomeFile(folder));
     if (!file.open(QFile::ReadOnly)) return {};
@@ -61,5 +70,5 @@ QString PackageInstaller::takeOutcome(const QString &folder) {
     qInfo().noquote() << "[软件更新] 上次安装:" << outcome << said.right(2000); // by the system
     file.remove();
     QFile::remove(file.fileName() + ".log");
-    return outcome;
+    return outcome == "waiting" ? "cut_off" : outcome; // such as by a power failure
 }

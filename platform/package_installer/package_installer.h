@@ -17,8 +17,12 @@ public:
     // system install it with an administrator's consent, and opens the program again, whatever came of that.
     QCoro::Task<> handOver(QString package, QByteArray sha256) const;
 
-    // How that ended: "installed", or "changed", "refused" and "open" if the program is as it was. Once; then empty.
-    static QString takeOutcome(const QString &folder); // of the package
+    // Whether a helper still works on the package in this folder.
+    static bool isInstalling(const QString &folder);
+
+    // How that ended: "installed", or "changed", "refused", "open" and "cut_off" if the program is as it was. Once;
+    // then empty.
+    static QString takeOutcome(const QString &folder);
 
 private:
     const QString keys_;

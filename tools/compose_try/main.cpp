@@ -36,8 +36,8 @@ void compose(const QStringList &arguments) {
     TemplateService templates(preferences, folder.filePath("pictures"));
     async::wait(templates.change([&](TemplateLibrary &library) { library.assets << bundle.assets; }));
     FontCatalog fonts(AppPaths::ofThisUser().dataFolder() + "/imported_fonts");
-    TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(engine, {}, [](const QString &, const BatchId &) { return QUrl(); });
+    TemplateCompose compose(templates, fonts, [](const Template &) { return 0; });
+    PrintComposer composer(compose, {}, [](const QString &, const BatchId &) { return QUrl(); });
     replaceFile(arguments.last(), async::wait(composer.composeWithCodes(bundle.design, photos, {.previewMode = true})));
 }
 

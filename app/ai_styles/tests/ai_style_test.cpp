@@ -4,8 +4,7 @@
 #include "cloud/core/tests/booth.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
-
-#include <QTest>
+#include "testing/wait.h"
 
 namespace {
 
@@ -130,7 +129,7 @@ TEST_F(AiStyleTest, EightStylesWorkAtOnceAndHoldUpNothingElse) {
     QList<QFuture<QByteArray>> pictures;
     for (const QString &style : aiStyles().first(8))
         pictures << async::Shared<QByteArray>(ai->stylizePhoto(face("001322"), style)).future();
-    ASSERT_TRUE(QTest::qWaitFor([this] { return asked() == 8; }, 60'000));
+    ASSERT_TRUE(waitFor([this] { return asked() == 8; }));
     async::wait(booth->machine.heartbeat());
     EXPECT_TRUE(booth->api.isCloudReady());
     EXPECT_TRUE(ai->isRunning());

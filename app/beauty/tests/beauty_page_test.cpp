@@ -6,6 +6,7 @@
 #include "platform/app_paths/app_paths.h"
 #include "testing/full_disk.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QQuickItem>
 #include <QTemporaryDir>
@@ -55,7 +56,6 @@ struct Booth {
         make(photo);
         ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", *model));
     }
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
     bool waitForPreview() {
         return waitFor([this] { return !model->preview()->isBusy() && model->preview()->faces() >= 0; });
     }
@@ -94,7 +94,7 @@ TEST(BeautyPage, ASliderChangesThePictureAtOnce) {
     booth.model->setPlace("imageBrightness", 0.7);
     EXPECT_TRUE(booth.settings.choices().autoBeauty);
     EXPECT_FALSE(booth.store.contains("cfg.beautyCfg"));
-    EXPECT_TRUE(booth.waitFor([&] { return booth.model->preview()->result() != before; }));
+    EXPECT_TRUE(waitFor([&] { return booth.model->preview()->result() != before; }));
     EXPECT_GT(difference(booth.model->preview()->result(), before), 5);
     EXPECT_EQ(booth.model->counts()["image"], 1);
     ASSERT_TRUE(page::click(booth.view, "beautyTab-4"));
@@ -109,7 +109,7 @@ TEST(BeautyPage, ShowsTheWholePhotoClosely) {
     ASSERT_TRUE(booth.waitForPreview());
     ASSERT_TRUE(page::click(booth.view, "enlarge"));
     PagePreview &preview = *booth.model->preview();
-    EXPECT_TRUE(booth.waitFor([&] { return preview.largeState() == "beauty_large_ready"; }));
+    EXPECT_TRUE(waitFor([&] { return preview.largeState() == "beauty_large_ready"; }));
     EXPECT_EQ(preview.large().size(), decodePhoto(readFile(sample())).size());
     EXPECT_GT(difference(preview.large(), preview.largeOriginal()), 0.5);
     EXPECT_TRUE(page::savePicture(booth.view, "beauty_large"));
@@ -125,13 +125,13 @@ TEST(BeautyPage, KeepsAPresetOfItsOwn) {
     booth.open();
     ASSERT_TRUE(page::click(booth.view, "beautyTab-0"));
     ASSERT_TRUE(page::click(booth.view, "autoBeauty")); // begins with the booth's own preset
-    EXPECT_TRUE(booth.waitFor([&] { return booth.notices.text() == "已应用预设：晴岚映像通用"; }));
+    EXPECT_TRUE(waitFor([&] { return booth.notices.text() == "已应用预设：晴岚映像通用"; }));
     booth.model->setPlace("eyeScale", 0.55);
     ASSERT_TRUE(page::click(booth.view, "saveAsPreset"));
     QTest::sendKeyEvent(QTest::Click, &booth.view, Qt::Key_unknown, " 婚礼 ", {});
     EXPECT_TRUE(page::savePicture(booth.view, "beauty_preset_name"));
     ASSERT_TRUE(page::click(booth.view, "textEntryConfirm"));
-    EXPECT_TRUE(booth.waitFor([&] { return booth.notices.text() == "已另存预设「婚礼」"; }));
+    EXPECT_TRUE(waitFor([&] { return booth.notices.text() == "已另存预设「婚礼」"; }));
     EXPECT_TRUE(booth.model->isOwnPreset());
     const BeautyPreset kept = booth.settings.choices().customPresets.value(0);
     EXPECT_EQ(kept.beauty.eyeScale, 0.55);
@@ -139,7 +139,7 @@ TEST(BeautyPage, KeepsAPresetOfItsOwn) {
 
     const FullDisk disk;
     booth.model->choosePreset(1);
-    EXPECT_TRUE(booth.waitFor([&] { return booth.notices.text() == "美颜设置未能保存，请重试"; }));
+    EXPECT_TRUE(waitFor([&] { return booth.notices.text() == "美颜设置未能保存，请重试"; }));
     EXPECT_TRUE(booth.model->isOwnPreset()); // what was not saved is not shown
 }
 
@@ -154,7 +154,7 @@ TEST(BeautyPage, APhotoLooksAsThePageShowedIt) {
         booth.model->filters()->choose(look);
         booth.model->filters()->setStrength(0.9);
         const PhotoLook wanted = booth.settings.look();
-        ASSERT_TRUE(booth.waitFor([&] { return booth.model->preview()->isShowing(wanted); }));
+        ASSERT_TRUE(waitFor([&] { return booth.model->preview()->isShowing(wanted); }));
         const QImage guest = decodePhoto(async::wait(booth.beauty.processImage(wanted, readFile(sample()))));
         const QImage shown = booth.model->preview()->result();
         ASSERT_EQ(shown.size(), guest.size());
@@ -201,12 +201,12 @@ TEST(BeautyPage, BringsInAFilterAndForgetsIt) {
     ASSERT_TRUE(page::click(booth.view, "beautyTab-6"));
     ASSERT_TRUE(page::click(booth.view, "newFilter"));
     ASSERT_TRUE(page::click(booth.view, "textEntryConfirm"));
-    EXPECT_TRUE(booth.waitFor([&] { return booth.notices.text() == "自定义滤镜「warm」已添加"; }));
+    EXPECT_TRUE(waitFor([&] { return booth.notices.text() == "自定义滤镜「warm」已添加"; }));
     qunsetenv("BOOTH_CHOOSE");
     const QString id = booth.settings.choices().filterId;
     EXPECT_EQ(booth.settings.look().matrix[0], 1 + 0.1 * 0.75 * booth.settings.choices().filterIntensity);
     EXPECT_TRUE(page::savePicture(booth.view, "beauty_own_filter"));
     ASSERT_TRUE(page::click(booth.view, "remove-" + id));
     ASSERT_TRUE(page::click(booth.view, "dialogConfirm"));
-    EXPECT_TRUE(booth.waitFor([&] { return booth.settings.choices().filterId == "original"; }));
+    EXPECT_TRUE(waitFor([&] { return booth.settings.choices().filterId == "original"; }));
 }

@@ -3,9 +3,9 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 #include <semaphore>
 
@@ -138,7 +138,7 @@ TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
     EXPECT_EQ(problem(), "操作超时，请重试");
     EXPECT_EQ(problem(), "引擎仍停在之前的一张照片上");
     runs.release();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return problem().isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return problem().isEmpty(); }));
     EXPECT_TRUE(async::finishAll(1min));
     runs.acquire();
 }

@@ -2,9 +2,9 @@
 
 #include "base/json.h"
 #include "base/wait.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -39,7 +39,7 @@ TEST_F(BeautySettingsTest, ASliderShowsAtOnceAndIsSavedWhenItRests) {
     whiten(0.4);
     EXPECT_EQ(settings.choices().config.skinWhitening, 0.4);
     EXPECT_FALSE(store.contains("cfg.beautyCfg"));
-    EXPECT_TRUE(QTest::qWaitFor([this] { return store.contains("cfg.beautyCfg"); }, 20'000));
+    EXPECT_TRUE(waitFor([this] { return store.contains("cfg.beautyCfg"); }));
 
     auto switching = settings.change([](BeautyChoices &choices) { choices.autoBeauty = true; });
     whiten(0.6); // while the switch is being saved

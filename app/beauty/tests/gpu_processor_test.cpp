@@ -3,9 +3,9 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -49,7 +49,7 @@ TEST(GpuProcessorTest, StandsInBeforeThePlainRetouch) {
     const PhotoLook natural{.retouch = systemPresets()[1].beauty};
     const QByteArray wanted = async::wait(GpuProcessor({}, {}, 1min).process(natural, photo));
     // On a busy machine the first ones may take longer than a guest waits.
-    EXPECT_TRUE(QTest::qWaitFor([&] { return async::wait(service.processImage(natural, photo)) == wanted; }, 60000));
+    EXPECT_TRUE(waitFor([&] { return async::wait(service.processImage(natural, photo)) == wanted; }));
 }
 
 TEST(GpuProcessorTest, RestsForOneRunAfterItTookTheBoothDown) {

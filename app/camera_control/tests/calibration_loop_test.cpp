@@ -25,14 +25,14 @@ public:
     void write(const ParamStep &step) {
         QByteArray block(12, '\0');
         qToLittleEndian<quint32>(12, block.data());
-        qToLittleEndian<quint32>(eosCode(step.name), block.data() + 4);
+        qToLittleEndian<quint32>(settingOf(step.name).eosCode, block.data() + 4);
         qToLittleEndian<quint32>(quint32(step.to), block.data() + 8);
         EXPECT_EQ(body_.handle(0x9110, {}, block).code, 0x2001) << step.name.toStdString() << step.to;
     }
     CameraParams params() const {
         CameraParams params;
         for (const QString &name : {aperture, shutterSpeed, iso, whiteBalance}) {
-            const auto code = quint16(eosCode(name));
+            const auto code = quint16(settingOf(name).eosCode);
             params.settings[name] = {body_.property(code), {}};
             for (const quint32 choice : body_.choices(code))
                 params.settings[name].options.push_back(choice);

@@ -34,15 +34,15 @@ struct Panel {
             if (sinceFrame.isValid()) longestGap = std::max(longestGap, double(sinceFrame.elapsed()));
             sinceFrame.start();
         });
-        booth->waitFor([this] { return sinceFrame.isValid(); });
+        waitFor([this] { return sinceFrame.isValid(); });
         model = std::make_unique<CameraSettingsModel>(booth->control, booth->eosId);
         rest();
     }
     void rest() {
-        booth->waitFor([this] { return model->isIdle(); });
+        waitFor([this] { return model->isIdle(); });
     }
     bool comesTo(Stage stage) {
-        return booth->waitFor([=, this] { return model->calibration()->stage() == stage; });
+        return waitFor([=, this] { return model->calibration()->stage() == stage; });
     }
 };
 

@@ -3,8 +3,7 @@
 #include "camera_control/camera_settings_model.h"
 #include "cameras/tests/booth_cameras.h"
 #include "platform/app_paths/app_paths.h"
-
-#include <QTest>
+#include "testing/wait.h"
 
 // The booth's cameras with all that sets them, in the Chinese of the originals.
 struct ControlBooth : BoothCameras {
@@ -17,12 +16,6 @@ struct ControlBooth : BoothCameras {
     DeviceCenter center{hub, config};
     const CameraControl control{center, live, beauty, locale};
 
-    static constexpr int patience = 60'000; // on a busy machine
-
-    template <class Condition>
-    static bool waitFor(Condition condition) {
-        return QTest::qWaitFor(condition, patience);
-    }
     // Ready to be set: listed, and the texts are there.
     bool start() {
         async::wait(locale.load());

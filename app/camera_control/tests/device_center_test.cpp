@@ -1,4 +1,6 @@
 #include "camera_control/device_params_model.h"
+
+#include "base/files.h"
 #include "control_booth.h"
 #include "testing/page.h"
 
@@ -33,7 +35,9 @@ public:
     QCoro::Task<CameraList> discover() override { return listDevices(); }
     QCoro::Task<> connectCamera(QString) override { co_return; }
     std::unique_ptr<LiveFrames> liveViewFrames(const QString &) override { return std::make_unique<LiveFrames>(); }
-    QCoro::Task<QByteArray> capture(QString, ShotWish) override { co_return QByteArray(); }
+    QCoro::Task<QByteArray> capture(QString, ShotWish) override {
+        co_return readFile("/usr/share/doc/libdlib19.1/examples/faces/2007_007763.jpg");
+    }
     bool hasParamAccess(const QString &) const override { return !hasBrand; } // a camera has one kind or the other
     QCoro::Task<CameraProperty> getProperty(QString, quint32 code) override {
         CameraProperty property;
@@ -52,7 +56,9 @@ public:
     }
 
     QHash<quint32, qint64> values{{5, 48}, {0x406, 112}, {0x106, 0}};
-    QList<BrandParam> brand{{"iso", 100, true, {{100, "ISO 100"}, {200, "ISO 200"}}}, {"tone", 7, false, {}}};
+    QList<BrandParam> brand{{"iso", 100, true, {{100, "ISO 100"}, {200, "ISO 200"}}},
+                            {"tone", 7, false, {}},
+                            {"wb", 2, true, {{2, "", "param_wb_0"}}}};
     bool hasBrand = false, takes = true;
 };
 
@@ -77,7 +83,7 @@ TEST(DeviceCenter, AsksTheNamedCameraAndBelievesOnlyItsAnswer) {
 
     // On P it takes an aperture, and keeps its own.
     booth.eos.turnDial(0xD105, 0);
-    EXPECT_EQ(async::wait(booth.center.read(booth.eosId, aperture)).options, fixedChoices(aperture));
+    EXPECT_EQ(async::wait(booth.center.read(booth.eosId, aperture)).options, settingOf(aperture).usualChoices());
     EXPECT_FALSE(async::wait(booth.center.write(booth.eosId, aperture, 56)));
     const auto kept = async::wait(booth.center.readKept(booth.eosId, aperture));
     EXPECT_EQ(kept.value, 40);
@@ -110,14 +116,14 @@ TEST(DeviceCenter, NeverWritesToAnotherCamera) {
         const async::Shared<void> applying(booth.center.applyPlan(booth.eosId, plan));
         QTest::qWait(int(random.bounded(300)));
         booth.usb.unplug(booth.eos);
-        EXPECT_TRUE(booth.waitFor([&] { return applying.future().isFinished(); }));
-        EXPECT_TRUE(booth.waitFor([&] { return !findCamera(booth.service.devices(), booth.eosId); }));
+        EXPECT_TRUE(waitFor([&] { return applying.future().isFinished(); }));
+        EXPECT_TRUE(waitFor([&] { return !findCamera(booth.service.devices(), booth.eosId); }));
         booth.usb.plug(booth.eos);
-        EXPECT_TRUE(booth.waitFor([&] { return findCamera(booth.service.devices(), booth.eosId); }));
+        EXPECT_TRUE(waitFor([&] { return findCamera(booth.service.devices(), booth.eosId); }));
     }
     const QStringList settings = other.trace().filter(QRegularExpression("^D10[1-9A] = "));
     EXPECT_EQ(settings, QStringList());
-    EXPECT_TRUE(booth.waitFor([&] { return failureOf(booth.hub.capture(booth.eosId)).isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return failureOf(booth.hub.capture(booth.eosId)).isEmpty(); }));
 }
 
 TEST(DeviceCenter, FindsOutHowOtherCamerasAreAsked) {
@@ -125,10 +131,10 @@ TEST(DeviceCenter, FindsOutHowOtherCamerasAreAsked) {
     ScriptedDriver driver;
     booth.registry.add(driver);
     ASSERT_TRUE(booth.start());
-    ASSERT_TRUE(booth.waitFor([&] { return findCamera(booth.service.devices(), "canon:1"); }));
+    ASSERT_TRUE(waitFor([&] { return findCamera(booth.service.devices(), "canon:1"); }));
     const CameraParams params = async::wait(booth.center.readAll("canon:1"));
     EXPECT_EQ(params.value(aperture), 48);
-    EXPECT_EQ(params.choices(aperture), fixedChoices(aperture));
+    EXPECT_EQ(params.choices(aperture), settingOf(aperture).usualChoices());
     EXPECT_EQ(params.value(iso), std::nullopt);
     EXPECT_TRUE(async::wait(booth.center.write("canon:1", aperture, 56)));
     EXPECT_EQ(driver.values.value(5), 56); // by which it had answered
@@ -140,17 +146,18 @@ TEST(BrandParams, ShowWhatTheMakersDriverTells) {
     driver.hasBrand = true;
     booth.registry.add(driver);
     ASSERT_TRUE(booth.start());
-    BrandParamsModel model(booth.hub, booth.locale, "canon:1");
+    BrandParamsModel model(booth.center, booth.locale, "canon:1");
     ASSERT_TRUE(booth.waitFor([&] { return !model.isLoading(); }));
-    ASSERT_EQ(model.rows().size(), 2);
+    ASSERT_EQ(model.rows().size(), 3);
     EXPECT_EQ(model.rows()[1].hint, "当前值：7");
+    EXPECT_EQ(model.rows()[2].choices, QStringList{"自动"});
     model.choose("iso", 1);
-    ASSERT_TRUE(booth.waitFor([&] { return !model.message().isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return !model.message().isEmpty(); }));
     EXPECT_EQ(model.message(), "ISO感光度已应用并确认");
     EXPECT_EQ(model.rows()[0].index, 1);
     driver.takes = false;
     model.choose("iso", 0);
-    ASSERT_TRUE(booth.waitFor([&] { return model.message().startsWith("未确认应用："); }));
+    ASSERT_TRUE(waitFor([&] { return model.message().startsWith("未确认应用："); }));
     EXPECT_EQ(model.rows()[0].index, 1);
 
     // Beside the live picture, too.
@@ -162,6 +169,32 @@ TEST(BrandParams, ShowWhatTheMakersDriverTells) {
     EXPECT_TRUE(page::savePicture(view, "camera_brand_panel"));
 }
 
+TEST(BrandParams, LeaveAHandSetCameraToItsOperator) {
+    ControlBooth booth;
+    ScriptedDriver driver;
+    driver.hasBrand = true;
+    booth.registry.add(driver);
+    ASSERT_TRUE(booth.start());
+    SceneCalibration calibration(booth.center, booth.beauty, booth.locale);
+    const auto nothing = []() -> QCoro::Task<> { co_return; };
+    for (const bool useFlash : {false, true}) {
+        calibration.begin("canon:1", nothing);
+        calibration.setOptions({.useFlash = useFlash});
+        calibration.shoot();
+        ASSERT_TRUE(booth.waitFor([&] { return calibration.stage() == SceneCalibration::Region; }));
+        calibration.pick(0.02, 0.9); // a dark corner
+        ASSERT_TRUE(booth.waitFor([&] { return calibration.stage() == SceneCalibration::Advice; }));
+        EXPECT_TRUE(calibration.headline().startsWith("建议增加约")) << calibration.headline().toStdString();
+        QString advice;
+        for (const AdviceLine &line : calibration.advice())
+            advice += line.text;
+        EXPECT_TRUE(advice.startsWith("此相机不能自动调整")) << advice.toStdString();
+        EXPECT_FALSE(advice.contains("AWB；") || advice.contains("镜头")) << advice.toStdString();
+        EXPECT_FALSE(calibration.canApply());
+        calibration.cancel();
+    }
+}
+
 TEST(CardCopy, BeginsWithATestShotThatHasArrivedSo) {
     ControlBooth booth;
     ASSERT_TRUE(booth.start());
@@ -170,7 +203,7 @@ TEST(CardCopy, BeginsWithATestShotThatHasArrivedSo) {
     EXPECT_EQ(booth.eosHas(0xD11C), 4U) << "a guest's photo goes the safe way";
     async::wait(booth.hub.takeTestShot(booth.eosId));
     EXPECT_EQ(booth.eosHas(0xD11C), 6U);
-    ASSERT_TRUE(booth.waitFor([&] { return booth.hub.keepsCopyOnCard(booth.eosId); }));
+    ASSERT_TRUE(waitFor([&] { return booth.hub.keepsCopyOnCard(booth.eosId); }));
     async::wait(booth.hub.capture(booth.eosId));
     EXPECT_EQ(booth.eosHas(0xD11C), 6U);
 }

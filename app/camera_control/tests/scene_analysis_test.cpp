@@ -36,7 +36,7 @@ CameraParams body(std::optional<qint64> av = 40, std::optional<qint64> tv = 112,
     params.settings[aperture] = {av, thirds};
     params.settings[shutterSpeed] = {tv, thirds};
     params.settings[iso] = {sensitivity, thirds};
-    params.settings[whiteBalance] = {balance, fixedChoices(whiteBalance)};
+    params.settings[whiteBalance] = {balance, settingOf(whiteBalance).usualChoices()};
     return params;
 }
 

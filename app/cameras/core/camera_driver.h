@@ -47,6 +47,7 @@ struct BrandParam {
     struct Option {
         qint64 value = 0;
         QString label;
+        QString key = {}; // instead of it, where the word is one of the pages' texts
     };
     QString name;
     qint64 current = 0;

@@ -1,9 +1,9 @@
 #include "base/wait.h"
 #include "cameras/camera_command_actor.h"
 #include "cameras/core/camera_op_log.h"
+#include "testing/wait.h"
 
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -61,7 +61,7 @@ protected:
     void TearDown() override { EXPECT_TRUE(async::finishAll(30s)); }
 
     bool reaches(LinkState state) {
-        return QTest::qWaitFor([&] { return actor.state() == state; }, 20000);
+        return waitFor([&] { return actor.state() == state; });
     }
     template <class T>
     QString codeOf(QCoro::Task<T> task) {
@@ -100,7 +100,7 @@ TEST_F(Actor, CommandsRunOneAfterAnotherAndPressesShareAPhoto) {
     const async::Shared<void> calibration(actor.perform("calibrate", 20s, calibrate));
     EXPECT_EQ(async::wait(actor.capture()), "1");
     EXPECT_EQ(one.future().result(), "1");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return calibration.future().isFinished(); }, 20000));
+    ASSERT_TRUE(waitFor([&] { return calibration.future().isFinished(); }));
     EXPECT_EQ(actor.state(), LinkState::connected);
     EXPECT_EQ(camera.mostRunning, 1);
     EXPECT_EQ(camera.photos, 2);
@@ -207,7 +207,7 @@ TEST_F(Actor, SurvivesAnythingInAnyOrder) {
     camera.failures.clear();
     camera.limits = {};
     if (!camera.present) setPresent(true);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return codeOf(actor.ensureConnected()) == "ok"; }, 20000));
+    EXPECT_TRUE(waitFor([&] { return codeOf(actor.ensureConnected()) == "ok"; }));
     photos << async::wait(actor.capture());
     for (const auto &signal : late)
         photos << signal[0].value<LatePhoto>().jpeg;

@@ -1,6 +1,7 @@
 #include "booth_cameras.h"
 #include "cameras/merge_devices.h"
 #include "cameras/mock_camera_driver.h"
+#include "testing/wait.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
@@ -63,14 +64,14 @@ TEST(MergeDevices, ListsEachCameraOnceOnItsBestRoad) {
 
 TEST(CameraCentre, ACameraPulledDuringItsPictureOrAShotComesBack) {
     BoothCameras booth;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 2; }));
     DriverPreview &preview = booth.service.previewSession(booth.eosId, booth.drivers.tethered());
-    const auto shows = [&] { return QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000); };
+    const auto shows = [&] { return waitFor([&] { return !preview.picture().isNull(); }); };
     preview.acquire();
     async::wait(booth.hub.connectCamera(booth.eosId));
     ASSERT_TRUE(shows());
     booth.usb.unplug(booth.eos);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return preview.picture().isNull(); }, 20000));
+    ASSERT_TRUE(waitFor([&] { return preview.picture().isNull(); }));
     EXPECT_EQ(booth.hub.status().error, "相机已断开: " + booth.eosId);
     booth.usb.plug(booth.eos);
     ASSERT_TRUE(shows());
@@ -78,7 +79,7 @@ TEST(CameraCentre, ACameraPulledDuringItsPictureOrAShotComesBack) {
 
     booth.eos.addFault({.step = 0x9128, .action = FakeEosFault::Unplug, .value = 1500});
     EXPECT_EQ(failureOf(booth.hub.capture(booth.eosId)), "相机已断开，接回后会自动恢复");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return preview.picture().isNull(); }, 20000));
+    ASSERT_TRUE(waitFor([&] { return preview.picture().isNull(); }));
     ASSERT_TRUE(shows());
     EXPECT_NE(async::wait(booth.hub.capture(booth.eosId)), before);
     preview.release();
@@ -87,16 +88,16 @@ TEST(CameraCentre, ACameraPulledDuringItsPictureOrAShotComesBack) {
 TEST(CameraCentre, ACameraIsBuiltAnewUnderItsLivePicture) {
     for (const bool isWebcam : {false, true}) {
         BoothCameras booth;
-        ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+        ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 2; }));
         const QString id = isWebcam ? booth.webcamId : booth.eosId;
         DriverPreview &preview = booth.service.previewSession(id, *booth.service.driverFor(id));
         preview.acquire();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000));
+        ASSERT_TRUE(waitFor([&] { return !preview.picture().isNull(); }));
         async::wait(booth.hub.connectCamera(id));
         async::wait(booth.hub.actorFor(id).recover());
         EXPECT_EQ(booth.service.devices().size(), 2);
         EXPECT_EQ(failureOf(booth.hub.capture(id)), "");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000));
+        EXPECT_TRUE(waitFor([&] { return !preview.picture().isNull(); }));
         preview.release();
     }
 }
@@ -106,12 +107,12 @@ TEST(CameraCentre, ASlowDriverHoldsUpNoOther) {
     SlowDriver slow;
     booth.registry.add(slow);
     const async::Shared<CameraList> all(booth.service.listDevices());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 2; }));
     EXPECT_FALSE(all.future().isFinished());
     CameraDescriptor camera = listed("slow:1");
     slow.list.addResult(CameraList{camera});
     slow.list.finish();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return all.future().isFinished(); }));
+    ASSERT_TRUE(waitFor([&] { return all.future().isFinished(); }));
     EXPECT_EQ(idsOf(booth.service.devices()), (QStringList{booth.eosId, "slow:1", booth.webcamId}));
 
     const CameraDevice *device = booth.hub.deviceFor(camera);
@@ -139,9 +140,7 @@ TEST(CameraCentre, TheChosenOneOfTwoEqualWebcamsStaysChosenWhenTheyChangePlaces)
     const auto plug = [&](const QString &serial, const QString &port) {
         booth.webcams.plug({"Logi " + serial + ' ' + port, "Logi", "Logi", "Logi", serial, port});
     };
-    const auto lists = [&](size_t count) {
-        return QTest::qWaitFor([&] { return booth.service.devices().size() == count; }, 10000);
-    };
+    const auto lists = [&](size_t count) { return waitFor([&] { return booth.service.devices().size() == count; }); };
     ASSERT_TRUE(lists(2));
     plug("A", "1-1");
     plug("B", "1-2");
@@ -158,7 +157,7 @@ TEST(CameraCentre, TheChosenOneOfTwoEqualWebcamsStaysChosenWhenTheyChangePlaces)
 TEST(CameraCentre, SavedPhotosNeverTakeEachOthersPlace) {
     BoothCameras booth;
     const async::Shared<QString> one(booth.service.saveToLocal("1")), other(booth.service.saveToLocal("2"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return one.future().isFinished() && other.future().isFinished(); }));
+    ASSERT_TRUE(waitFor([&] { return one.future().isFinished() && other.future().isFinished(); }));
     EXPECT_NE(one.future().result(), other.future().result());
 }
 

@@ -2,15 +2,15 @@
 #include "cameras/camera_test_model.h"
 #include "platform/live_picture/live_picture.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 using camera::LinkState;
 
 static void tryCamera(const QString &idPart, const QString &picture) {
     BoothCameras booth;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 2; }));
     CameraTestModel model(booth.live);
     for (const auto &camera : booth.service.devices())
         if (camera.id.startsWith(idPart)) model.select(camera.id);
@@ -18,32 +18,30 @@ static void tryCamera(const QString &idPart, const QString &picture) {
     QQuickView view;
     ASSERT_TRUE(page::open(view, "Cameras/CameraTestPage", model));
     ASSERT_TRUE(page::click(view, "connectCamera"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.hub.status().state == LinkState::connected; }, 10000));
+    ASSERT_TRUE(waitFor([&] { return booth.hub.status().state == LinkState::connected; }));
     ASSERT_TRUE(page::click(view, "startPreview"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.canCapture(); }, 10000));
+    ASSERT_TRUE(waitFor([&] { return model.canCapture(); }));
     ASSERT_TRUE(page::click(view, "takePhoto"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model.photoPath().isEmpty(); }, 20000));
+    ASSERT_TRUE(waitFor([&] { return !model.photoPath().isEmpty(); }));
     EXPECT_GT(model.photoSize().width(), 1500); // no frame of the live picture
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.canCapture(); }, 10000));
-    EXPECT_TRUE(QTest::qWaitFor([&] {
+    ASSERT_TRUE(waitFor([&] { return model.canCapture(); }));
+    EXPECT_TRUE(waitFor([&] {
         const auto *live = view.rootObject()->findChild<LivePicture *>();
         return live && !live->isEmpty();
     }));
     EXPECT_TRUE(page::savePicture(view, picture));
     ASSERT_TRUE(page::click(view, "stopPreview"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.hub.status().state == LinkState::connected; }, 10000));
-    EXPECT_TRUE(QTest::qWaitFor(
-        [&] { // the camera itself, too
-            const bool webcam = booth.webcams.open("simulated-webcam-1")->isRunning();
-            return !(idPart == "webcam:" ? webcam : booth.runner.getState()["liveView"].toBool());
-        },
-        10000));
+    EXPECT_TRUE(waitFor([&] { return booth.hub.status().state == LinkState::connected; }));
+    EXPECT_TRUE(waitFor([&] { // the camera itself, too
+        const bool webcam = booth.webcams.open("simulated-webcam-1")->isRunning();
+        return !(idPart == "webcam:" ? webcam : booth.runner.getState()["liveView"].toBool());
+    }));
     EXPECT_EQ(booth.config.current().cameraName, model.currentName()); // for the guests
 }
 
 TEST(CameraTestPage, FollowsTheOperatorFromCameraToCamera) {
     BoothCameras booth;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 2; }));
     CameraTestModel model(booth.live);
     for (const QString &id : {booth.eosId, booth.webcamId, booth.eosId}) {
         async::wait(booth.hub.connectCamera(id));
@@ -58,7 +56,7 @@ TEST(CameraTestPage, SaysWhatIsMissing) {
     BoothCameras booth;
     booth.webcams.unplug("simulated-webcam-1");
     booth.usb.unplug(booth.eos);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().empty(); }, 10000));
+    ASSERT_TRUE(waitFor([&] { return booth.service.devices().empty(); }));
     CameraTestModel model(booth.live);
     model.capture();
     EXPECT_TRUE(model.log().first().text.endsWith("请先选择设备"));

@@ -1,12 +1,12 @@
 #include "base/wait.h"
 #include "cameras/makers/canon_daemon_driver.h"
 #include "cameras/video_recorder_client.h"
+#include "testing/wait.h"
 
 #include <QCoreApplication>
 #include <QImage>
 #include <QSignalSpy>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -18,7 +18,7 @@ TEST(CanonDaemon, ShootsAndRecordsMovies) {
     EXPECT_EQ(idsOf(async::wait(driver.discover())), QStringList(id));
     auto live = driver.liveViewFrames(id);
     QSignalSpy frames(live.get(), &LiveFrames::frame);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return frames.size() > 2; }, 20000));
+    EXPECT_TRUE(waitFor([&] { return frames.size() > 2; }));
     EXPECT_EQ(QImage::fromData(async::wait(driver.capture(id, {}))).size(), QSize(3000, 2000));
 
     EXPECT_EQ(async::wait(driver.soundLevel()), 0.42);

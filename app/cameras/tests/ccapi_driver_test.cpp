@@ -1,6 +1,7 @@
 #include "base/wait.h"
 #include "cameras/ccapi_driver.h"
 #include "cameras/ccapi_values.h"
+#include "testing/wait.h"
 #include "testing/wifi_camera.h"
 
 #include <QTest>
@@ -11,8 +12,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-
-constexpr int patience = 60'000; // on a busy machine
 
 struct CanonOnTheWifi : testing::Test {
     PhotosOfShots photos;
@@ -34,7 +33,7 @@ struct CanonOnTheWifi : testing::Test {
         QByteArray frame;
         const auto frames = driver.liveViewFrames(key);
         QObject::connect(frames.get(), &LiveFrames::frame, [&](const QByteArray &jpeg) { frame = jpeg; });
-        return QTest::qWaitFor([&] { return !frame.isEmpty(); }, patience) && !QImage::fromData(frame).isNull();
+        return waitFor([&] { return !frame.isEmpty(); }) && !QImage::fromData(frame).isNull();
     }
 };
 
@@ -173,8 +172,8 @@ TEST_F(CanonOnTheWifi, ComesBackAfterItWasCarriedOut) {
     QObject::connect(frames.get(), &LiveFrames::failed, [&] { hasFailed = true; });
     const auto isListed = [&] { return !async::wait(driver.discover()).empty(); };
     canon.goWrong("away 2500");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return hasFailed && !isListed(); }, patience));
-    EXPECT_TRUE(QTest::qWaitFor(isListed, patience));
+    EXPECT_TRUE(waitFor([&] { return hasFailed && !isListed(); }));
+    EXPECT_TRUE(waitFor(isListed));
     EXPECT_TRUE(showsItself());
     EXPECT_FALSE(shoot("1").isEmpty());
 }

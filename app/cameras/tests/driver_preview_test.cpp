@@ -1,7 +1,7 @@
 #include "cameras/driver_preview.h"
+#include "testing/wait.h"
 
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -38,13 +38,13 @@ protected:
     Preview() { cache.setListed({"played:1"}); }
     // A camera goes on sending, so a dropped frame doesn't matter.
     bool showsSending(QColor colour) {
-        return QTest::qWaitFor([&] {
+        return waitFor([&] {
             emit camera.stream->frame(coloured(colour));
             return showsNow(colour);
         });
     }
     bool shows(QColor colour) {
-        return QTest::qWaitFor([&] { return showsNow(colour); });
+        return waitFor([&] { return showsNow(colour); });
     }
     bool showsNow(QColor colour) const {
         const QColor shown = preview.picture().isNull() ? QColor() : preview.picture().pixelColor(10, 10);
@@ -88,7 +88,7 @@ TEST_F(Preview, AnEndedStreamStartsAgainOnlyWhileSomebodyLooks) {
     EXPECT_TRUE(shows(Qt::blue));
 
     emit camera.stream->ended();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return camera.starts == 3; })); // by itself
+    EXPECT_TRUE(waitFor([&] { return camera.starts == 3; })); // by itself
     emit camera.stream->ended();
     preview.release();
     preview.cameraIsBack();
@@ -101,9 +101,9 @@ TEST_F(Preview, ACameraWithoutALivePictureSaysSoUntilItHasOne) {
     EXPECT_TRUE(preview.isUnsupported());
     bool blinks = false;
     QObject::connect(&preview, &DriverPreview::changed, [&] { blinks |= preview.isLoading(); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return camera.starts == 2; }));
+    ASSERT_TRUE(waitFor([&] { return camera.starts == 2; }));
     emit camera.stream->failed(Problem("此机型没有实时预览", LiveFrames::unsupported));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return camera.starts == 3; }));
+    ASSERT_TRUE(waitFor([&] { return camera.starts == 3; }));
     EXPECT_FALSE(blinks);
     emit camera.stream->frame(coloured(Qt::red));
     EXPECT_TRUE(shows(Qt::red));
@@ -115,7 +115,7 @@ TEST_F(Preview, DropsFramesWhileItDecodesAndIgnoresDamagedOnes) {
     preview.acquire();
     emit camera.stream->frame("no picture");
     ASSERT_TRUE(showsSending(Qt::red));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return pictures.size() > 0; }));
+    ASSERT_TRUE(waitFor([&] { return pictures.size() > 0; }));
     pictures.clear();
     for (int i = 0; i < 50; ++i)
         emit camera.stream->frame(coloured(Qt::green));

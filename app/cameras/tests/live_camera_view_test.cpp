@@ -1,6 +1,7 @@
 #include "booth_cameras.h"
 #include "cameras/evf_preview_model.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QQmlComponent>
 #include <QTest>
@@ -23,7 +24,7 @@ struct ShownCamera {
         view.show();
     }
     bool hasFadedIn() { // what it tells instead of a picture
-        return QTest::qWaitFor([this] {
+        return waitFor([this] {
             const auto hints = view.rootObject()->findChildren<QQuickItem *>("liveHint");
             return std::any_of(hints.begin(), hints.end(),
                                [](const QQuickItem *hint) { return hint->isVisible() && hint->opacity() == 1; });
@@ -34,8 +35,7 @@ struct ShownCamera {
         return dot.isNull() ? 0 : qGray(dot.pixel(0, 0));
     }
     bool showsPicture() {
-        return QTest::qWaitFor([this] { return brightness() > 60 && brightness() < 240; },
-                               10000); // 255: nothing drawn yet
+        return waitFor([this] { return brightness() > 60 && brightness() < 240; }); // 255: nothing drawn yet
     }
 };
 
@@ -53,23 +53,23 @@ TEST(LiveCameraView, SaysWhyAWebcamShowsNothingAndTriesAgain) {
     EXPECT_TRUE(shown.showsPicture());
 
     booth.webcams.unplug("simulated-webcam-1");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < 60; }));
+    EXPECT_TRUE(waitFor([&] { return shown.brightness() < 60; }));
     booth.webcams.plug(SimulatedCaptureDevices::firstDevice());
     EXPECT_TRUE(shown.showsPicture()); // by itself
 
     booth.webcams.setSilent(true);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < 60; }, 10000));
+    EXPECT_TRUE(waitFor([&] { return shown.brightness() < 60; }));
     booth.webcams.setSilent(false);
     EXPECT_TRUE(shown.showsPicture()); // as well
 }
 
 TEST(LiveCameraView, ATetheredCameraComesBackByItself) {
     BoothCameras booth;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.service.devices().size() == 2; }, 10000));
+    ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 2; }));
     ShownCamera shown(booth, booth.eosId);
     EXPECT_TRUE(shown.showsPicture());
     booth.usb.unplug(booth.eos);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < 60; }, 10000));
+    EXPECT_TRUE(waitFor([&] { return shown.brightness() < 60; }));
     EXPECT_TRUE(shown.hasFadedIn());
     EXPECT_TRUE(page::savePicture(shown.view, "live_eos_unplugged"));
     booth.usb.plug(booth.eos);
@@ -83,11 +83,10 @@ TEST(LiveCameraView, ADarkPictureIsShownBrighterWhereItIsWanted) {
     ASSERT_TRUE(shown.showsPicture());
     const int before = shown.brightness();
     async::wait(booth.bright.setOn(booth.webcamId, true));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() > before + 30; }, 10000))
-        << before << " " << shown.brightness();
+    EXPECT_TRUE(waitFor([&] { return shown.brightness() > before + 30; })) << before << " " << shown.brightness();
     EXPECT_TRUE(page::savePicture(shown.view, "live_webcam_bright"));
     async::wait(booth.bright.setOn(booth.webcamId, false));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown.brightness() < before + 15; }, 10000));
+    EXPECT_TRUE(waitFor([&] { return shown.brightness() < before + 15; }));
 
     BrightPreviewStore again(booth.preferences);
     async::wait(again.load());

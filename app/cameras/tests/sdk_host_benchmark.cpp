@@ -3,9 +3,9 @@
 #include "cameras/makers/sdk_host_driver.h"
 #include "core/process_status.h"
 #include "pictures/jpeg_codec.h"
+#include "testing/wait.h"
 
 #include <QRandomGenerator>
-#include <QTest>
 #include <benchmark/benchmark.h>
 
 using namespace std::chrono_literals;
@@ -112,7 +112,7 @@ void livePicture(benchmark::State &state) {
         if (time.isValid()) gaps.push_back(since(time));
         time.start();
     });
-    if (!QTest::qWaitFor([&] { return gaps.size() >= 100; }, 60000)) return state.SkipWithError("no live picture");
+    if (!waitFor([&] { return gaps.size() >= 100; })) return state.SkipWithError("no live picture");
     preview.release();
     const double all = std::accumulate(gaps.begin(), gaps.end(), 0.0);
     crashes ? report(state, std::ranges::max(gaps), 5000) : report(state, all / double(gaps.size()), 50);

@@ -3,10 +3,10 @@
 #include "base/json.h"
 #include "booth_cameras.h"
 #include "cameras/makers/ports_beside_hosts.h"
+#include "testing/wait.h"
 
 #include <QProcess>
 #include <QSignalSpy>
-#include <QTest>
 #include <csignal>
 #include <random>
 
@@ -20,7 +20,7 @@ TEST_F(SdkHostTest, ASonyIsListedSeenLiveSetAndShot) {
 
     const auto live = driver.liveViewFrames("sony_sdk:0");
     QSignalSpy frames(live.get(), &LiveFrames::frame);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return frames.size() > 3; }, 20000));
+    ASSERT_TRUE(waitFor([&] { return frames.size() > 3; }));
 
     const QList<BrandParam> params = async::wait(driver.parameters("sony_sdk:0"));
     ASSERT_EQ(params[0].name, "iso");
@@ -31,7 +31,7 @@ TEST_F(SdkHostTest, ASonyIsListedSeenLiveSetAndShot) {
     const QImage photo = QImage::fromData(async::wait(driver.capture("sony_sdk:0", {})));
     EXPECT_EQ(photo.size(), QSize(3000, 2000));
     frames.clear();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return frames.size() > 3; }, 20000));
+    EXPECT_TRUE(waitFor([&] { return frames.size() > 3; }));
 
     plug({{.path = "b", .vendorId = 0x054C, .interfaceClasses = {255}}}); // a photo printer
     EXPECT_TRUE(async::wait(driver.listDevices()).empty());
@@ -93,9 +93,9 @@ TEST_F(SdkHostTest, ThePictureComesBackAfterACrashWithoutATouch) {
     DriverPreview &preview = booth.service.previewSession("sony_sdk:0", driver);
     preview.acquire();
     QSignalSpy shown(&preview, &DriverPreview::pictureChanged);
-    const auto shows = [&] { return QTest::qWaitFor([&] { return !preview.picture().isNull(); }, 20000); };
+    const auto shows = [&] { return waitFor([&] { return !preview.picture().isNull(); }); };
     ASSERT_TRUE(shows());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return preview.picture().isNull(); }, 20000));
+    ASSERT_TRUE(waitFor([&] { return preview.picture().isNull(); }));
     ASSERT_TRUE(shows());
     EXPECT_NE(findCamera(booth.service.devices(), "sony_sdk:0"), nullptr);
     EXPECT_FALSE(async::wait(booth.hub.capture("sony_sdk:0")).isEmpty());
@@ -115,7 +115,7 @@ TEST_F(SdkHostTest, ACameraIsOnOneRoadAtATime) {
             ids = idsOf(async::wait(host.listDevices())) + idsOf(async::wait(other.listDevices()));
             return !ids.isEmpty();
         };
-        EXPECT_TRUE(QTest::qWaitFor(look, 20000));
+        EXPECT_TRUE(waitFor(look));
         return ids.join(' ').section(':', 0, 0);
     };
     const auto isEos = [](QString) -> QCoro::Task<std::optional<bool>> { co_return false; };
@@ -126,7 +126,7 @@ TEST_F(SdkHostTest, ACameraIsOnOneRoadAtATime) {
         NativePtpDriver other(free, isEos);
         other.start();
         EXPECT_EQ(failureOf(refused.listDevices()), "索尼SDK来源记录或辅助程序版本无效");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !async::wait(other.listDevices()).empty(); }, 20000));
+        EXPECT_TRUE(waitFor([&] { return !async::wait(other.listDevices()).empty(); }));
     }
 
     play("discover refuse");
@@ -145,7 +145,7 @@ TEST_F(SdkHostTest, ACameraIsOnOneRoadAtATime) {
     EXPECT_EQ(whoHasIt(host, other), "native_ptp");
 
     ports.unplug(*camera);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !claims.isTaken("Sony", host.id()); }, 20000));
+    ASSERT_TRUE(waitFor([&] { return !claims.isTaken("Sony", host.id()); }));
     ports.plug(*camera);
     plug(ports.cameras());
     EXPECT_EQ(whoHasIt(host, other), "sony_sdk");
@@ -248,13 +248,11 @@ TEST_F(SdkHostTest, SurvivesARandomWalk) {
         }
     }
     plug({aSony});
-    EXPECT_TRUE(QTest::qWaitFor(
-        [&] {
-            failureOf(driver.discover());
-            owesAPhoto = false;
-            return shoot();
-        },
-        60000));
+    EXPECT_TRUE(waitFor([&] {
+        failureOf(driver.discover());
+        owesAPhoto = false;
+        return shoot();
+    }));
     EXPECT_GT(photos, steps / 20);
     live.reset();
     async::finishAll(20s);
@@ -276,5 +274,5 @@ TEST_F(SdkHostTest, AHostDiesWithTheBooth) {
     const auto host = QRegularExpression("^\\d+$", QRegularExpression::MultilineOption).match(booth.readAll());
     ASSERT_TRUE(host.hasMatch());
     const QString commandLine = "/proc/" + host.captured() + "/cmdline"; // empty: nobody has asked how it ended
-    EXPECT_TRUE(QTest::qWaitFor([&] { return readFile(commandLine).isEmpty(); }, 20000));
+    EXPECT_TRUE(waitFor([&] { return readFile(commandLine).isEmpty(); }));
 }

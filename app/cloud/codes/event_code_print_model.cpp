@@ -2,6 +2,7 @@
 
 #include "base/worker.h"
 #include "pictures/photo_codec.h"
+#include "printing/printer_choice.h"
 
 #include <QPointer>
 
@@ -21,8 +22,7 @@ QCoro::Task<> EventCodePrintModel::load() {
     const QPointer self = this;
     co_await services_.templates.ensureLoaded();
     if (!self) co_return;
-    for (const Template &design : services_.templates.templates())
-        if (subject_.templateIds.contains(design.id) && hasVisibleQr(design)) designs_ << design;
+    designs_ = services_.templates.qrTemplatesOfEvent(subject_.templateIds);
     if (designs_.isEmpty()) co_return end(services_.desk.text("event_code_no_template"));
     busy_ = false;
     choose(0);
@@ -76,8 +76,8 @@ QCoro::Task<> EventCodePrintModel::orderNow() {
     const QPointer self = this;
     const PrintDesk &desk = services_.desk;
     const Template design = designs_[chosen_];
-    auto routing = desk.profiles.routeProfiles(design.id, effectivePrinterProfileIds(design), canvasInches(design));
-    QList<PrinterProfile> profiles = co_await routing;
+    auto choosing = printersFor(desk.profiles, desk.service.printers(), design, IfGone::Refuse, IfUnbound::AskSomebody);
+    QList<PrinterProfile> profiles = co_await choosing;
     if (!self) co_return;
     if (profiles.isEmpty()) throw Problem(desk.text("event_code_no_printer"));
     profiles.first().copies = copies_;
@@ -85,7 +85,6 @@ QCoro::Task<> EventCodePrintModel::orderNow() {
     request.image = print_;
     request.profiles = profiles;
     request.templateName = design.name + " · 活动二维码";
-    request.twoStrips = design.duplexStrip && !isPanorama(design.paperSizeEnum);
     request.eventId = subject_.eventId;
     request.eventName = subject_.name;
     auto submitting = desk.service.submitPrint(request);

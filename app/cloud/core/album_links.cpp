@@ -14,9 +14,8 @@ bool isOnlyHere(const QString &host) {
 QUrl publicOrigin(const QString &base) {
     const QUrl url(base.trimmed(), QUrl::StrictMode);
     const QString host = url.host();
-    if (!url.isValid() || (url.scheme() != "http" && url.scheme() != "https")) return {};
-    if (host.isEmpty() || !url.userInfo().isEmpty() || url.hasQuery() || url.hasFragment()) return {};
-    if (isOnlyHere(host)) return {};
+    if (!isWebAddress(url) || isOnlyHere(host)) return {};
+    if (!url.userInfo().isEmpty() || url.hasQuery() || url.hasFragment()) return {};
     if (host == QUrl(makerServerBase).host() || host == makerWebHost || host == "www." + makerWebHost)
         return QUrl("https://" + makerWebHost);
     return url.adjusted(QUrl::RemovePath);

@@ -28,6 +28,7 @@ UpdateInstaller::UpdateInstaller(VendorApi &api, InstallGuard &guard, PackageIns
 // A whole package stays: the next download finds it. Unless photos need its place.
 QCoro::Task<QString> UpdateInstaller::tidy() {
     const auto work = [folder = folder_, isShort = !hasRoomFor(0)] {
+        if (PackageInstaller::isInstalling(folder)) return QString(); // the next start tells
         const QString outcome = PackageInstaller::takeOutcome(folder);
         for (const QString &name : QDir(folder).entryList(QDir::Files))
             if (isShort || outcome == "installed" || !name.endsWith(".deb")) QFile::remove(folder + "/" + name);

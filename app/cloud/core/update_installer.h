@@ -23,7 +23,7 @@ public:
                     std::function<void()> quit);
 
     // At the start: what an interrupted download has left goes. How an installation ended that closed the booth: see
-    // PackageInstaller.
+    // PackageInstaller; empty while the system is still at it.
     QCoro::Task<QString> tidy();
 
     QCoro::Task<> download(Release release); // whoever asks meanwhile waits for the same one

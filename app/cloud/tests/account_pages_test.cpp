@@ -3,6 +3,7 @@
 #include "cloud/entry_model.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -34,7 +35,6 @@ protected:
         model_ = std::move(model);
         return kept;
     }
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
 
     static inline std::unique_ptr<MakerServer> server_;
     QTemporaryDir folder_;

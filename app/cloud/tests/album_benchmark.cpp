@@ -214,8 +214,8 @@ void besidePhones(benchmark::State &state) {
     FontCatalog fonts(wedding.folder.filePath("fonts"));
     PreferencesStore preferences(wedding.folder.filePath("templates"));
     TemplateService templates(preferences, wedding.folder.filePath("pictures"));
-    TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(engine, {}, [](const QString &, const BatchId &) { return QUrl(); });
+    TemplateCompose compose(templates, fonts, [](const Template &) { return 0; });
+    PrintComposer composer(compose, {}, [](const QString &, const BatchId &) { return QUrl(); });
     const Template design = buildDefaultTemplates().first();
     const QList<QByteArray> photos(4, photo(1));
 

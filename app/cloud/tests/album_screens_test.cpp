@@ -89,8 +89,8 @@ protected:
     CloudTemplateService cloudTemplates_{
         {booth_.api, booth_.machine, booth_.storage}, booth_.config, templates_, booth_.folder + "/looked_at", {}};
     FontCatalog fonts_;
-    TemplateCompose engine_{templates_, fonts_, [](const Template &) { return 0; }};
-    PrintComposer composer_{engine_, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    TemplateCompose compose_{templates_, fonts_, [](const Template &) { return 0; }};
+    PrintComposer composer_{compose_, {}, [](const QString &, const BatchId &) { return QUrl(); }};
     CloudAlbum album_{{booth_.config, booth_.events, booth_.folders, booth_.archive},
                       booth_.folder + "/thumbnails",
                       booth_.folder + "/tools"};
@@ -205,7 +205,7 @@ TEST_F(AlbumScreensTest, TheEventsCodeIsPrintedForTheTables) {
     design.printerProfileIds = {profile.id};
     design.elements = {{.id = "photo", .y = 0.2, .w = 0.9},
                        {.id = "code", .type = ElementType::Qr, .y = 0.65, .w = 0.9, .h = 0.6}};
-    async::wait(templates_.addTemplate(design));
+    async::wait(templates_.change([&](TemplateLibrary &library) { library.keep(design); }));
     const QString event = booth_.add("王小明 & 李小红 婚礼").id;
     async::wait(booth_.events.edit(event, [](Event &event) { event.templateIds = {"tpl-table"}; }));
 

@@ -2,6 +2,7 @@
 #include "cloud/tests/store_booth.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
@@ -31,7 +32,6 @@ TEST(FeedbackPage, AQuestionArrivesOnceAndIsAnswered) {
         for (const QChar letter : text)
             QTest::sendKeyEvent(QTest::Click, &view, Qt::Key_unknown, letter, {});
     };
-    const auto waitFor = [](const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); };
 
     ASSERT_TRUE(page::click(view, "supportSend"));
     EXPECT_EQ(model.message(), locale.text("support_incomplete"));

@@ -3,8 +3,8 @@
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
 #include "testing/signed_packages.h"
+#include "testing/wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -46,21 +46,21 @@ TEST_F(UpdatePagesTest, TheOperatorFetchesAReleaseFromItsNotice) {
     ASSERT_TRUE(page::placeOf(view_, "updateMain"));
     EXPECT_TRUE(page::savePicture(view_, "update_dialog"));
     ASSERT_TRUE(page::click(view_, "updateMain"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model_.dialog()->isReady(); }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return model_.dialog()->isReady(); }));
     ASSERT_TRUE(page::click(view_, "updateMain")); // now it installs, if the booth has time
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model_.dialog()->problem().isEmpty(); }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return !model_.dialog()->problem().isEmpty(); }));
     EXPECT_TRUE(page::savePicture(view_, "update_busy"));
     ASSERT_TRUE(page::click(view_, "updateClose"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model_.notice().isEmpty(); }, 60'000)); // for a day
+    EXPECT_TRUE(waitFor([&] { return model_.notice().isEmpty(); })); // for a day
 }
 
 TEST_F(UpdatePagesTest, TheSettingsTellWhetherTheBoothIsCurrent) {
     ASSERT_TRUE(page::open(view_, "Cloud/UpdateCard", model_, {840, 400}));
     ASSERT_TRUE(page::click(view_, "updateCheck"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return checker_.state() == UpdateChecker::Failed; }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return checker_.state() == UpdateChecker::Failed; }));
     server_.call({"publish", maker_.make("4.7.149-1045", false)});
     ASSERT_TRUE(page::click(view_, "updateCheck"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model_.status() == locale_.text("update_current"); }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return model_.status() == locale_.text("update_current"); }));
     server_.call({"publish", maker_.make("4.8.0-1", false)});
     ASSERT_TRUE(page::click(view_, "updateCheck"));
     ASSERT_TRUE(page::placeOf(view_, "updateOpen"));

@@ -10,6 +10,8 @@ PageColumn {
 
     required property DevicesPageModel model
 
+    signal openRoute(string route, var values)
+
     readonly property bool isEmpty: model.cameras.length + model.printers.length === 0
 
     component DeviceGrid: Grid {
@@ -85,6 +87,13 @@ PageColumn {
             busy: page.model.scanning
             enabled: !page.model.busy
             onClicked: page.model.rescan()
+        }
+        AppButton {
+            objectName: "openHardwareTest"
+            kind: AppButton.Outlined
+            icon.name: "play"
+            text: Texts.get("loop_title")
+            onClicked: page.openRoute("/hardware-test", {})
         }
         HeaderChip {
             icon.name: "printer"

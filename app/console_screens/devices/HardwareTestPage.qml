@@ -13,8 +13,14 @@ PageColumn {
     widest: 840
 
     PageHeader {
+        width: page.width
         title: Texts.get("loop_title")
-        leading: Component {
+        leading: RowLayout {
+            spacing: 10
+
+            BackButton {
+                onClicked: page.model.back()
+            }
             Icon {
                 name: "camera"
                 size: 26
@@ -88,31 +94,25 @@ PageColumn {
             }
         }
     }
-    SectionCard {
+    PlainCard {
         visible: page.model.cameras.length > 0
-        icon: "camera"
-        title: Texts.get("loop_cameras")
+        color: Theme.guestPage
 
+        AppText {
+            role: AppText.Section
+            text: Texts.get("loop_cameras")
+            color: Theme.guestText
+        }
         Repeater {
             model: page.model.cameras
 
-            AppButton {
-                id: entry
-
-                required property var modelData
-                readonly property bool selected: modelData.id === page.model.selectedId
+            OptionRow {
+                required property var modelData // a TestCamera
 
                 objectName: "testCamera-" + modelData.id
-                Layout.fillWidth: true
-                implicitHeight: 60
-                kind: AppButton.Outlined
-                ink: selected ? Theme.brandDark : Theme.text
-                icon.name: selected ? "radiobox-marked" : "radiobox-blank"
-                text: modelData.name + "   " + modelData.detail
+                option: modelData
+                selected: modelData.id === page.model.selectedId
                 onClicked: page.model.selectedId = modelData.id
-
-                Accessible.role: Accessible.RadioButton
-                Accessible.checked: selected
             }
         }
         AppButton {

@@ -40,7 +40,7 @@ SectionCard {
         spacing: 8
 
         Icon {
-            name: "aspect-ratio"
+            name: "relative-scale"
             size: 16
             color: Theme.textMuted
         }

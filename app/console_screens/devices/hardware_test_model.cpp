@@ -3,6 +3,8 @@
 #include "cameras/mock_camera_driver.h"
 #include "printing/printer_choice.h"
 
+using namespace std::chrono_literals;
+
 struct HardwareTestModel::Results {
     QByteArray print;
     QString photoPath, printPath, jobId;
@@ -17,7 +19,7 @@ HardwareTestModel::HardwareTestModel(const Chain &chain, Navigator &navigator, c
 QList<TestCamera> HardwareTestModel::cameras() const {
     QList<TestCamera> cameras;
     for (const CameraDescriptor &camera : chain_.hub.service().devices())
-        cameras << TestCamera{camera.id, camera.name, camera.manufacturer + " · " + camera.id};
+        cameras << TestCamera{camera.id, camera.name, camera.manufacturer};
     return cameras;
 }
 
@@ -121,9 +123,21 @@ QCoro::Task<QString> HardwareTestModel::print(Chain chain, std::shared_ptr<Resul
     request.profiles = {plainProfile(*printer)};
     request.templateName = "照片待打印";
     request.sessionRef = testPageRef;
+    const QString title = request.templateName;
+    request.place = chain.printing.reservePlace(title, 1);
+    const QString record = request.place->recordId;
     auto ordering = chain.printing.submitPrint(request);
     const SubmissionReceipt receipt = co_await ordering;
     QFuture<DispatchOutcome> ending = receipt.outcome;
+    while (!ending.isFinished()) {
+        if (chain.printing.isHeldUp(record)) { // or the sheet would come out hours later, when nobody expects it
+            const QString reason = chain.printing.history().history().byKey(record)->outputMessage;
+            auto takingBack = chain.printing.removeJob(record);
+            co_await takingBack;
+            throw Problem(reason);
+        }
+        co_await QCoro::sleepFor(200ms);
+    }
     const DispatchOutcome outcome = co_await ending;
     if (outcome.cancelled) throw PrintCancelled();
     if (!outcome.error.isEmpty()) throw Problem(outcome.error);

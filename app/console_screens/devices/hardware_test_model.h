@@ -73,6 +73,7 @@ public:
     Q_INVOKABLE void run();
     Q_INVOKABLE void clearLog();
     Q_INVOKABLE void openCapture() { navigator_.openRoute("/capture"); }
+    Q_INVOKABLE void back() { navigator_.replaceRoute("/device-center"); }
 
 signals:
     void changed();

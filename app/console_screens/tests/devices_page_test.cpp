@@ -12,16 +12,18 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Prints at once, when it is plugged in.
+// Prints at once, when it is plugged in and on.
 struct InstantPrinter : PrintDriver {
     bool isThere = false;
+    PrinterStatus status = PrinterStatus::Ready;
     int jobs = 0;
 
     QString id() const override { return "instant"; }
     bool laysOutItself() const override { return true; }
     QCoro::Task<QList<PrinterInfo>> listPrinters() override {
         QList<PrinterInfo> printers;
-        if (isThere) printers << PrinterInfo{.id = "instant:DS620", .name = "DS620", .manufacturer = "DNP"};
+        if (isThere)
+            printers << PrinterInfo{.id = "instant:DS620", .name = "DS620", .manufacturer = "DNP", .status = status};
         co_return std::move(printers);
     }
     QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
@@ -145,8 +147,8 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     TemplateService templates{preferences, folder.filePath("pictures")};
     async::wait(templates.ensureLoaded());
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose, {}, [](const QString &, const BatchId &) { return QUrl(); }};
     PrintHistoryStore history{folder.path()};
     auto *paper = new InstantPrinter;
     std::vector<std::unique_ptr<PrintDriver>> drivers;
@@ -174,6 +176,17 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     EXPECT_EQ(model.log().last().title, "✅ 闭环完成") << model.log().last().detail.toStdString();
     EXPECT_EQ(paper->jobs, 1);
     EXPECT_TRUE(page::savePicture(view, "hardware_test"));
+
+    paper->status = PrinterStatus::Offline;
+    async::wait(reachable.refresh(0ms));
+    ASSERT_TRUE(page::click(view, "runHardwareTest"));
+    ASSERT_TRUE(waitFor([&] { return !model.isRunning(); }));
+    EXPECT_EQ(model.log()[4].detail, "等待打印机连接并就绪");
+    paper->status = PrinterStatus::Ready; // hours later
+    async::wait(reachable.refresh(0ms));
+    EXPECT_TRUE(printing.waiting().isEmpty());
+    EXPECT_EQ(printing.history().history().openJobs(), 0);
+    EXPECT_EQ(paper->jobs, 1);
     printing.stop();
     async::finishAll(5s);
 }

@@ -3,6 +3,7 @@
 #include "console_screens/home_model.h"
 #include "console_screens/status_tile_model.h"
 #include "guest_screens/tests/guest_booth.h"
+#include "testing/wait.h"
 
 #include <QImage>
 #include <QPainter>
@@ -39,13 +40,13 @@ struct KioskHomePage : GuestBooth {
 
 TEST_F(KioskHomePage, InvitesGuests) {
     const auto model = home();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model->devices()->cameras().size() == 1; }));
+    ASSERT_TRUE(waitFor([&] { return model->devices()->cameras().size() == 1; }));
     savePictures("ConsoleScreens/HomePage", *model, "home", showsGuests);
     QQuickView view;
     ASSERT_TRUE(page::open(view, "ConsoleScreens/HomePage", *model));
     ASSERT_TRUE(page::click(view, "previewScale"));
     ASSERT_TRUE(page::click(view, "previewScale-2"));
-    EXPECT_TRUE(QTest::qWaitFor([this] { return display.scale() == PreviewDisplaySettings::Complete; }));
+    EXPECT_TRUE(waitFor([this] { return display.scale() == PreviewDisplaySettings::Complete; }));
     ASSERT_TRUE(page::click(view, "deviceCount"));
     ASSERT_TRUE(page::placeOf(view, "deviceCentre"));
     EXPECT_TRUE(page::savePicture(view, "home_devices"));
@@ -104,7 +105,7 @@ TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
     async::wait(std::move(creating));
     model.start();
     model.start(); // a second tap
-    EXPECT_TRUE(QTest::qWaitFor([this] { return navigator.currentRoute() == "/template-select"; }));
+    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateIds"].toStringList(), wish.templateIds);
     EXPECT_EQ(model.name(), "婚礼");
 }

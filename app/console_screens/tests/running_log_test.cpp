@@ -3,9 +3,9 @@
 #include "base/wait.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -36,7 +36,7 @@ TEST_F(RunningLog, FollowsWhatHappens) {
     ASSERT_TRUE(page::open(view, "ConsoleScreens/RunningLogPage", model));
     for (int line = 0; line < 1000; ++line)
         log.append(QStringLiteral("%1 %2").arg(line).arg(line % 3 ? "相机已连接 ready" : "❌ 打印失败 Error"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return shown(model).value(799).startsWith("999 "); }));
+    ASSERT_TRUE(waitFor([&] { return shown(model).value(799).startsWith("999 "); }));
     EXPECT_EQ(model.count(), 800);
     EXPECT_EQ(shown(model).first().section(' ', 0, 0), "200");
     EXPECT_TRUE(page::savePicture(view, "running_log"));
@@ -45,13 +45,13 @@ TEST_F(RunningLog, FollowsWhatHappens) {
     EXPECT_EQ(model.count(), 267);
     log.append("another error");
     log.append("all is well");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown(model).last() == "another error"; }));
+    EXPECT_TRUE(waitFor([&] { return shown(model).last() == "another error"; }));
     model.setFilter("");
     EXPECT_EQ(model.count(), 800);
 
     ASSERT_TRUE(page::click(view, "clearLog"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return shown(model) == QStringList{"===== 日志已清空 ====="}; }));
+    EXPECT_TRUE(waitFor([&] { return shown(model) == QStringList{"===== 日志已清空 ====="}; }));
 }
 
 TEST(RunningLogTone, BadNewsWins) {

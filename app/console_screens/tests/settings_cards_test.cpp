@@ -3,6 +3,7 @@
 #include "console_screens/storage_card_model.h"
 #include "guest_screens/tests/guest_booth.h"
 #include "testing/full_disk.h"
+#include "testing/wait.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ struct SettingsCards : GuestBooth {
     }
     bool hears(const QString &key) {
         const QString text = locale.text(key);
-        return QTest::qWaitFor([&] { return notices.text() == text; });
+        return waitFor([&] { return notices.text() == text; });
     }
     // Alone on the settings page.
     template <class Model>
@@ -42,7 +43,7 @@ TEST_F(SettingsCards, AChoiceCountsWhenItIsSaved) {
     CaptureSettingsModel &model = show(view, "ConsoleScreens/CaptureCard",
                                        std::make_unique<CaptureSettingsModel>(config, sounds, voice, locale, notices));
     ASSERT_TRUE(page::click(view, "countdown-5"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model.countdown() == 5; }));
+    EXPECT_TRUE(waitFor([&] { return model.countdown() == 5; }));
     ASSERT_TRUE(page::click(view, "listen"));
     ASSERT_TRUE(page::placeOf(view, "cue_welcome"));
     EXPECT_TRUE(page::savePicture(view, "settings_listen"));
@@ -89,7 +90,7 @@ TEST_F(SettingsCards, PhotosGoWhereTheOperatorWants) {
     model.choose(disk);
     EXPECT_TRUE(hears("storage_chosen"));
     EXPECT_EQ(model.folder(), disk);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model.used() == "2.9 KB"; }));
+    EXPECT_TRUE(waitFor([&] { return model.used() == "2.9 KB"; }));
     ASSERT_TRUE(page::click(view, "edit-photo-number-prefixes"));
     ASSERT_TRUE(page::placeOf(view, "savePrefixes"));
     EXPECT_TRUE(page::savePicture(view, "settings_prefixes"));
@@ -97,7 +98,7 @@ TEST_F(SettingsCards, PhotosGoWhereTheOperatorWants) {
     QDir(disk).removeRecursively(); // as when its disk is pulled, which was mounted there
     async::wait(preferences.writeTextList("kio_photo_roots", {disk + "\n" + disk}));
     StorageCardModel later(storage(), paths);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !later.storage()->problem().isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return !later.storage()->problem().isEmpty(); }));
     later.storage()->openFolder();
     EXPECT_FALSE(QFile::exists(disk));
     later.storage()->restoreDefault();
@@ -111,5 +112,5 @@ TEST_F(SettingsCards, PrefixesAreFourDifferentWords) {
         EXPECT_EQ(model.property("problem"), "prefix_rule") << typed.join(' ').toStdString();
     }
     model.save({" d ", "摄影", "y_", "h"});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model.prefixes() == QStringList{"D", "摄影", "Y_", "H"}; }));
+    EXPECT_TRUE(waitFor([&] { return model.prefixes() == QStringList{"D", "摄影", "Y_", "H"}; }));
 }

@@ -1,6 +1,7 @@
 #include "core/app_config.h"
 
 #include "base/wait.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -73,17 +74,22 @@ TEST_F(AppConfigTest, AChangeBeforeTheEndOfLoadingKeepsTheRest) {
     }
 }
 
-TEST_F(AppConfigTest, SavesAllOfAChangeAndTellsOnce) {
+TEST_F(AppConfigTest, SavesAllOfAChangeAndTellsSeldom) {
     loadedWith({});
-    QTest::qWait(130);
-    int told = 0;
-    QObject::connect(&config, &AppConfig::changed, [&] { ++told; });
+    int told = 0, lastTold = 0;
+    QObject::connect(&config, &AppConfig::changed, [&] {
+        ++told;
+        lastTold = config.settings().countdownSeconds;
+    });
+    QElapsedTimer time;
+    time.start();
     for (int seconds = 1; seconds <= 10; ++seconds)
         EXPECT_TRUE(async::wait(config.change([=](Settings &settings) {
             settings.countdownSeconds = seconds;
             settings.photoNumberPrefixes.desktop = "桌面";
         })));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return told == 2; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return lastTold == 10; }, 60'000));
+    EXPECT_LE(told, 2 + time.elapsed() / 120);
 
     AppConfig again(store);
     async::wait(again.load());

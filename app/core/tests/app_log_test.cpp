@@ -49,7 +49,7 @@ TEST(AppLog, KeepsItsLastWords) {
     EXPECT_TRUE(readFile(folder.filePath("app.log")).endsWith("  the camera is free\n"));
 }
 
-TEST(AppLog, BeginsAnewWhenTheFileIsFull) {
+TEST(AppLog, BeginsAnewWhenTheFileIsFullAtTheStart) {
     const QTemporaryDir folder;
     constexpr int full = 2 * 1024 * 1024;
     for (const int size : {full, full + 1}) {
@@ -57,6 +57,12 @@ TEST(AppLog, BeginsAnewWhenTheFileIsFull) {
         AppLog log(folder.path());
         async::wait(log.setUpFile());
         EXPECT_EQ(QFile::exists(log.oldFilePath()), size > full);
+        QFile::remove(log.oldFilePath());
+        log.append(QString(full, 'x')); // a long evening
+        async::wait(log.flush());
+        log.append("the night after it");
+        async::wait(log.flush());
+        EXPECT_FALSE(QFile::exists(log.oldFilePath()));
     }
 }
 

@@ -1,6 +1,7 @@
 #include "core/page_handle.h"
 
 #include "base/wait.h"
+#include "testing/wait.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
@@ -102,7 +103,7 @@ TEST_F(NavigatorTest, ACoveredPageRests) {
     int asked = 0;
     page.repeat(model, std::chrono::milliseconds(1), [&] { ++asked; });
     EXPECT_EQ(asked, 1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return asked > 3; }));
+    EXPECT_TRUE(waitFor([&] { return asked > 3; }));
     navigator.openRoute("/gallery");
     const int before = asked;
     QTest::qWait(20); // long enough for many turns

@@ -5,6 +5,7 @@
 
 #include "core/sound/voice_cues.h"
 #include "testing/sound_server.h"
+#include "testing/wait.h"
 
 #include <QDir>
 #include <csignal>
@@ -40,7 +41,7 @@ struct SoundTest : testing::Test {
         return found.isEmpty() ? 0 : found.last().section(' ', 1).toInt();
     }
     bool hears(const QString &name) {
-        return QTest::qWaitFor([&] { return playerOf(name) > 0; });
+        return waitFor([&] { return playerOf(name) > 0; });
     }
 };
 
@@ -60,7 +61,7 @@ TEST_F(SoundTest, APromptEndsWhenThePageChanges) {
     EXPECT_NE(kill(playerOf("natural_welcome"), 0), 0);
     mode.set(AppMode::admin);
     navigator.replaceRoute("/dashboard");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return kill(playerOf("natural_template"), 0) != 0; }));
+    EXPECT_TRUE(waitFor([&] { return kill(playerOf("natural_template"), 0) != 0; }));
 }
 
 TEST_F(SoundTest, SaysOneThingAfterAnotherUntilSomethingNewerComes) {
@@ -81,7 +82,7 @@ TEST_F(SoundTest, IsSilentWhenSwitchedOff) {
     voice.cue({"welcome"});
     ASSERT_TRUE(hears("natural_welcome"));
     async::wait(config.change([](Settings &settings) { settings.voiceEnabled = settings.soundEnabled = false; }));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return kill(playerOf("natural_welcome"), 0) != 0; }));
+    EXPECT_TRUE(waitFor([&] { return kill(playerOf("natural_welcome"), 0) != 0; }));
     voice.cue({"templateSelect"});
     async::wait(config.change([](Settings &settings) { settings.voiceEnabled = true; }));
     voice.cue({"photoReview"});
@@ -109,5 +110,5 @@ TEST(Sounds, AreHeard) {
     ASSERT_TRUE(server.isReady());
     AudioPlayerSlot player;
     player.play(AppPaths::shipped("assets/sounds/shutter.wav"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return server.hasSoundSince(0); }));
+    EXPECT_TRUE(waitFor([&] { return server.hasSoundSince(0); }));
 }

@@ -17,9 +17,11 @@ TEST(StorageTools, SizesAreShort) {
 
 TEST(StorageTools, ClearsOnlyWhatNobodyUses) {
     const QTemporaryDir folder;
-    const QString cache = folder.filePath("cache"), temporary = cache + "/tmp";
-    QDir().mkpath(cache + "/previews");
-    QDir().mkpath(temporary);
+    const AppPaths paths(folder.path());
+    const QString cache = paths.cacheFolder(), temporary = paths.temporaryFolder();
+    for (const QString &place : {cache + "/previews", temporary, paths.updatesFolder()})
+        QDir().mkpath(place);
+    replaceFile(paths.updatesFolder() + "/release.deb.part", "half of it");
     replaceFile(folder.filePath("photo.jpg"), "photo");
     replaceFile(cache + "/previews/1", QByteArray(1000, 'x'));
     QFile::link(folder.path(), cache + "/link");
@@ -29,8 +31,9 @@ TEST(StorageTools, ClearsOnlyWhatNobodyUses) {
     ASSERT_TRUE(left.open(QFile::ReadWrite));
     left.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime);
     left.close();
-    EXPECT_EQ(storage::clearCache(cache, temporary), 1005);
-    EXPECT_EQ(QDir(cache).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{"tmp"});
+    EXPECT_EQ(storage::clearCache(paths), 1005);
+    EXPECT_EQ(QDir(cache).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), (QStringList{"tmp", "verified_updates"}));
+    EXPECT_TRUE(QFile::exists(paths.updatesFolder() + "/release.deb.part"));
     EXPECT_EQ(QDir(temporary).entryList(QDir::Files), QStringList{"in_use"});
     EXPECT_TRUE(QFile::exists(folder.filePath("photo.jpg")));
 }

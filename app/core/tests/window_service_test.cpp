@@ -14,7 +14,6 @@ struct WindowServiceTest : testing::Test {
     QWindow window;
     WindowControl control{window};
     WindowTrace trace{home.path()};
-    WindowService service{control, trace};
     QString traceFile = home.filePath("com.example/snapkiosk_app/logs/window_trace.log");
 
     int traced(const char *text) const { return readFile(traceFile).count(text); }
@@ -23,6 +22,7 @@ struct WindowServiceTest : testing::Test {
 } // namespace
 
 TEST_F(WindowServiceTest, ANervousFingerTogglesOnce) {
+    WindowService service{control, trace, std::chrono::hours(1)};
     async::wait(service.prepare());
     EXPECT_TRUE(service.isFullScreenOrMaximized());
     QTest::keyClick(&window, Qt::Key_F11);
@@ -34,9 +34,9 @@ TEST_F(WindowServiceTest, ANervousFingerTogglesOnce) {
     EXPECT_EQ(traced("busy-drop"), 1);
     EXPECT_EQ(traced("cooldown-drop"), 1);
 
-    QTest::qWait(300);
-    async::wait(service.toggleKiosk());
-    EXPECT_TRUE(service.isFullScreenOrMaximized());
+    WindowService later{control, trace};
+    async::wait(later.toggleKiosk());
+    EXPECT_TRUE(later.isFullScreenOrMaximized());
     EXPECT_TRUE(window.flags() & Qt::FramelessWindowHint);
 }
 

@@ -3,9 +3,9 @@
 #include "event_screens/schedule_model.h"
 #include "event_screens/tests/event_booth.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -94,7 +94,7 @@ TEST_F(CalendarPages, TheWorkbenchGoesOnWithAnEvent) {
     EXPECT_TRUE(page::savePicture(view, "recent_events"));
     ASSERT_EQ(model.events().size(), 5);
     ASSERT_TRUE(page::click(view, "goOn-evt-5")); // the latest
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.navigator.currentRoute() == "/session-flow"; }));
+    EXPECT_TRUE(waitFor([&] { return booth.navigator.currentRoute() == "/session-flow"; }));
     EXPECT_EQ(booth.events.activeEvent()->id, "evt-5");
 
     QQuickView second;
@@ -102,7 +102,7 @@ TEST_F(CalendarPages, TheWorkbenchGoesOnWithAnEvent) {
     ASSERT_TRUE(page::click(second, "newEvent"));
     EXPECT_TRUE(page::click(second, "eventNameInput"));
     EXPECT_TRUE(page::click(second, "cancelEditor"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.editor(); }));
+    EXPECT_TRUE(waitFor([&] { return !model.editor(); }));
 }
 
 TEST(RecentEvents, TellHowLongAgoTheyWere) {

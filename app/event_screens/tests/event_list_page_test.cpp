@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "event_screens/tests/event_booth.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -34,7 +35,7 @@ struct EventListPageTest : testing::Test {
         model->editor()->setDraft(draft);
     }
     bool hears(const QString &text) {
-        return QTest::qWaitFor([&] { return notices.text() == text; }, 20000);
+        return waitFor([&] { return notices.text() == text; });
     }
     void type(const QString &text) {
         for (QChar c : text)
@@ -69,7 +70,7 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     EXPECT_TRUE(page::placeOf(view, "blessingUnsaved")); // the server knows no event that nobody has saved
     EXPECT_TRUE(page::savePicture(view, "events_editor_blessings"));
     ASSERT_TRUE(page::click(view, "saveEvent"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }));
+    ASSERT_TRUE(waitFor([&] { return !model->editor(); }));
     const Event *const event = events.activeEvent();
     ASSERT_TRUE(event);
     EXPECT_EQ(event->name, "小满的婚礼");
@@ -77,7 +78,7 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     EXPECT_EQ(event->templateIds, (QStringList{"tpl-002", "tpl-001"}));
     EXPECT_EQ(event->activeTemplateId, "tpl-002");
     ASSERT_TRUE(page::click(view, "start-" + event->id));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.navigator.currentRoute() == "/dashboard"; }));
+    EXPECT_TRUE(waitFor([&] { return booth.navigator.currentRoute() == "/dashboard"; }));
     EXPECT_TRUE(booth.mode.isKiosk());
 }
 
@@ -90,7 +91,7 @@ TEST_F(EventListPageTest, FindsAndEndsAnEvent) {
     booth.folders.setProblem(EventFolders::Photos, "照片正保存到备用文件夹 /备用（磁盘已满）");
     EXPECT_TRUE(page::savePicture(view, "events_list"));
 
-    const auto shows = [&](int count) { return QTest::qWaitFor([&] { return model->shown() == count; }); };
+    const auto shows = [&](int count) { return waitFor([&] { return model->shown() == count; }); };
     model->setQuery("2024-05");
     EXPECT_TRUE(shows(4));
     model->setQuery(" 西湖 ");
@@ -146,10 +147,10 @@ TEST_F(EventListPageTest, DressesTheWelcomePage) {
     ASSERT_TRUE(page::click(view, "editorTab-1"));
     EXPECT_TRUE(page::savePicture(view, "events_welcome"));
     model->editor()->choosePicture(folder.filePath("text.png"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !model->editor()->isReadingPicture(); }));
+    EXPECT_TRUE(waitFor([&] { return !model->editor()->isReadingPicture(); }));
     EXPECT_EQ(model->editor()->pictureProblem(), "无法识别这张图片，请使用 PNG、JPG 或 WebP");
     model->editor()->choosePicture(folder.filePath("couple.jpg"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model->editor()->pictureSize() == QSize(4000, 3000); }));
+    EXPECT_TRUE(waitFor([&] { return model->editor()->pictureSize() == QSize(4000, 3000); }));
     edit([](EventDraft &draft) {
         draft.titleZh = "小满 & 阿哲";
         draft.sloganZh = " ";
@@ -159,7 +160,7 @@ TEST_F(EventListPageTest, DressesTheWelcomePage) {
     // Meanwhile another booth has changed the place.
     async::wait(events.edit(id, [](Event &event) { event.location = "杭州"; }));
     ASSERT_TRUE(page::click(view, "saveEvent"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }));
+    ASSERT_TRUE(waitFor([&] { return !model->editor(); }));
     const Event event = *events.find(id);
     EXPECT_EQ(event.location, "杭州");
     EXPECT_EQ(event.welcome.titleZh, "小满 & 阿哲");

@@ -1,9 +1,9 @@
 #include "event_screens/tests/event_booth.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -33,7 +33,7 @@ struct PhotographerTabTest : testing::Test {
         return id;
     }
     bool hears(const QString &text) {
-        return QTest::qWaitFor([&] { return booth.notices.text() == text; }, 20'000);
+        return waitFor([&] { return booth.notices.text() == text; });
     }
 };
 
@@ -82,11 +82,11 @@ TEST_F(PhotographerTabTest, ItsSettingsBelongToTheEvent) {
     model->editor()->setDraft(draft);
     probe.test();
     ASSERT_TRUE(page::click(view, "closeFiles")); // the operator has no photo at hand
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !probe.isTesting(); }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return !probe.isTesting(); }));
     EXPECT_EQ(probe.message(), booth.room.locale.text("probe_no_photo"));
 
     type(" " + folder.filePath("out") + " ", folder.filePath("back"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return !model->editor(); }));
     const Event saved = *booth.events.find(id);
     EXPECT_EQ(saved.photographerRetouchMode, "thirdParty");
     EXPECT_EQ(saved.thirdPartyRetouchApp, "magicMirror");
@@ -116,7 +116,7 @@ TEST_F(PhotographerTabTest, OffersTemplatesForOnePhotoByTheirGroups) {
     ASSERT_TRUE(page::click(view, "choose-own-0"));
     ASSERT_TRUE(page::click(view, "choose-own-1"));
     ASSERT_TRUE(page::click(view, "saveEvent"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model->editor(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return !model->editor(); }));
     EXPECT_EQ(booth.events.find(id)->photographerTemplateIds, (QStringList{"own-3", "own-1"}));
 }
 
@@ -127,7 +127,7 @@ TEST_F(PhotographerTabTest, LeadsPhonesToTheBooth) {
     EXPECT_TRUE(page::savePicture(view, "photographer_empty"));
     ASSERT_TRUE(page::click(view, "startUploads"));
     PhotographerTabModel &tab = *model->editor()->photographer();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.album.isRunning() && !tab.isStarting(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return booth.album.isRunning() && !tab.isStarting(); }));
     if (booth.album.lanAddresses().isEmpty()) GTEST_SKIP() << "this machine has no network";
     EXPECT_TRUE(page::savePicture(view, "photographer_uploads"));
     ASSERT_TRUE(page::click(view, "copyUploadLink"));
@@ -136,8 +136,7 @@ TEST_F(PhotographerTabTest, LeadsPhonesToTheBooth) {
                                                         .arg(booth.album.port())
                                                         .arg(async::wait(booth.uploads.token())));
     tab.retry();
-    EXPECT_TRUE(
-        QTest::qWaitFor([&] { return tab.status() == "没有可自动重试的任务；打印中断请在相册核对后补打"; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return tab.status() == "没有可自动重试的任务；打印中断请在相册核对后补打"; }));
 }
 
 TEST_F(PhotographerTabTest, AnotherFolderEndsTheTestOfTheRetouchingProgram) {
@@ -152,10 +151,10 @@ TEST_F(PhotographerTabTest, AnotherFolderEndsTheTestOfTheRetouchingProgram) {
     ASSERT_TRUE(picture.save(photo));
     QObject::connect(&probe, &RetouchProbeModel::photoWanted, &probe, [&] { probe.send(photo); });
     probe.test();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !QDir(draft.toRetouchFolder).isEmpty(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return !QDir(draft.toRetouchFolder).isEmpty(); }));
     draft.toRetouchFolder = folder.filePath("other");
     tab.setDraft(draft);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !probe.isTesting(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return !probe.isTesting(); }));
     EXPECT_EQ(probe.message(), booth.room.locale.text("probe_other_configuration"));
     EXPECT_TRUE(QDir(folder.filePath("out")).isEmpty());
     EXPECT_FALSE(probe.hasResult());

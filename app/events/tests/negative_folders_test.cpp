@@ -1,10 +1,10 @@
 #include "events/negative_folders.h"
 
 #include "photos/tests/booth.h"
+#include "testing/wait.h"
 
 #include <QDir>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -90,6 +90,6 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_TRUE(isTold());
 
     QDir(media.path()).mkdir("stick");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !isTold(); }, 10'000));
+    EXPECT_TRUE(waitFor([&] { return !isTold(); }));
     EXPECT_EQ(away.entryList(QDir::Files).size(), 2);
 }

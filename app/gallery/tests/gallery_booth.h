@@ -31,8 +31,8 @@ struct GalleryBooth {
         booth.setRoot(folder + "/photos");
         async::wait(templates.ensureLoaded());
         async::wait(locale.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
-        printers.setReprintRoute([this](const QString &templateName, const QString &profileId) {
-            return prints.printersSharing(templateName, profileId);
+        printers.setReprintRoute([this](const PrintJobRef &record, int copies) {
+            return printersForReprint(profiles, printerList, templates, record, copies);
         });
         QObject::connect(&printers, &PrinterService::jobEnded, &gallery, [this](const PrintJob &job) {
             if (!job.reprintOf.isEmpty()) async::detach(&gallery, gallery.countReprint(job), [](const Problem &) {});
@@ -63,8 +63,8 @@ struct GalleryBooth {
         {.jobs = std::chrono::milliseconds(20), .printers = std::chrono::milliseconds(50)}};
     TemplateService templates{booth.preferences, booth.folder + "/templates"};
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine,
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose,
                            [this](QByteArray photo, QString eventId, QString source) {
                                return booth.numbering.numberOfPicture(photo, eventId, source);
                            },
@@ -96,15 +96,17 @@ struct GalleryBooth {
         return {styled, prints.desk(), [this] { ++cameraReturns; }};
     }
     GalleryPageModel::Services services() {
-        return {
-            gallery,
-            prints,
-            booth.events,
-            notices,
-            shown.navigator,
-            {{composer, beauty, looks, import, prints, booth.folder + "/cache/tmp", styles()}, booth.events, templates},
-            {rebeauty, booth.events, templates, shown.navigator, prints.desk(),
-             [this](const QVariantMap &settings) { return looks.lookOf(settings); }},
-            styles()};
+        return {gallery,
+                prints,
+                booth.events,
+                notices,
+                shown.navigator,
+                {{{composer, beauty, looks}, import, prints, booth.folder + "/cache/tmp", styles()},
+                 archive,
+                 booth.events,
+                 templates},
+                {rebeauty, booth.events, templates, shown.navigator, prints.desk(),
+                 [this](const QVariantMap &settings) { return looks.lookOf(settings); }},
+                styles()};
     }
 };

@@ -3,6 +3,7 @@
 #include "gallery/tests/archive.h"
 #include "gallery/tests/gallery_booth.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QQmlEngine>
@@ -23,7 +24,7 @@ struct GalleryPageTest : testing::Test {
 
     GalleryPageTest() {
         async::wait(booth.booth.events.activate(archive.events()[0].id));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return model.list()->count() == 50; }, 20'000));
+        EXPECT_TRUE(waitFor([&] { return model.list()->count() == 50; }));
     }
     ~GalleryPageTest() override { view.reset(); }
 
@@ -65,7 +66,7 @@ TEST_F(GalleryPageTest, APrintIsFoundByItsNumberAndPrintedAgain) {
     EXPECT_TRUE(page::savePicture(*view, "gallery_printer"));
     ASSERT_TRUE(page::click(*view, "printer-picker-confirm"));
     const auto printed = [&] { return booth.gallery.find(print->path())->printCount; };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return printed() == print->printCount + 2; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return printed() == print->printCount + 2; }));
     EXPECT_EQ(booth.printer->jobs, 2);
     ASSERT_TRUE(page::click(*view, "closeViewer"));
 
@@ -73,12 +74,12 @@ TEST_F(GalleryPageTest, APrintIsFoundByItsNumberAndPrintedAgain) {
     ASSERT_TRUE(page::click(*view, "gallery-quick-reprint"));
     ASSERT_TRUE(page::click(*view, "print-quick-searchInput"));
     type(booth.history.history().records().front()->photoNumber);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.reprint()->count() == 1; }));
+    ASSERT_TRUE(waitFor([&] { return model.reprint()->count() == 1; }));
     EXPECT_TRUE(page::savePicture(*view, "quick_reprint"));
     const QString photo = model.reprint()->index(0).data(QuickReprintModel::Photo).toString();
     ASSERT_TRUE(page::click(*view, "print-quick-copies-3"));
     ASSERT_TRUE(page::click(*view, "print-quick-result-" + photo));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return printed() == print->printCount + 5; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return printed() == print->printCount + 5; }));
     EXPECT_EQ(booth.printer->jobs, 5);
 }
 
@@ -94,13 +95,13 @@ TEST_F(GalleryPageTest, CountsAreCorrectedAndFilledIn) {
     const int before = unprinted();
     booth.booth.events.setPrintedCount(archive.events()[0].id, 3);
     ASSERT_TRUE(page::click(*view, "gallery-backfill"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return unprinted() == before - 3; }));
+    EXPECT_TRUE(waitFor([&] { return unprinted() == before - 3; }));
     EXPECT_TRUE(page::savePicture(*view, "gallery_wide"));
     const QString path = model.list()->rows().front()->path();
     model.setPrintCount(path, " 12 ");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.gallery.find(path)->printCount == 12; }));
+    EXPECT_TRUE(waitFor([&] { return booth.gallery.find(path)->printCount == 12; }));
     model.setPrintCount(path, "many");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.gallery.find(path)->printCount == 0; }));
+    EXPECT_TRUE(waitFor([&] { return booth.gallery.find(path)->printCount == 0; }));
 }
 
 TEST_F(GalleryPageTest, TheOpenBoothShowsThePhotosBehindAPrint) {
@@ -131,4 +132,24 @@ TEST_F(GalleryPageTest, TheHistoryTellsWhatEachEventBrought) {
     ASSERT_TRUE(page::placeOf(*view, "historyGallery-" + archive.events()[0].name));
     EXPECT_TRUE(page::savePicture(*view, "session_history"));
     view.reset();
+}
+
+TEST_F(GalleryPageTest, ATapThatStopsTheFlyingListOpensNothing) {
+    open("Gallery/GalleryPage", model);
+    const QPoint card = page::placeOf(*view, "print-D0009.jpg").value_or(QPoint());
+    QObject *const grid = view->rootObject()->findChild<QObject *>("prints");
+    QPointingDevice *const finger = QTest::createTouchDevice();
+    const auto tap = [&] {
+        QTest::touchEvent(&*view, finger).press(0, card, &*view);
+        QTest::touchEvent(&*view, finger).release(0, card, &*view);
+    };
+    for (int way : {-1, 1, -1, 1, -1, 1}) {
+        QMetaObject::invokeMethod(grid, "flick", Q_ARG(qreal, 0), Q_ARG(qreal, way * 2000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return grid->property("verticalVelocity").toReal() != 0; }));
+        tap();
+        EXPECT_FALSE(model.viewer());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !grid->property("moving").toBool(); }));
+    }
+    tap();
+    EXPECT_TRUE(model.viewer());
 }

@@ -1,9 +1,9 @@
 #include "gallery/gallery_list.h"
 #include "gallery/photos_behind.h"
 #include "gallery/tests/archive.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -64,9 +64,9 @@ TEST_F(Gallery, FollowsTheBoothWithoutReadingTheDiskAgain) {
     int resets = 0;
     QObject::connect(&list, &QAbstractItemModel::modelReset, &list, [&] { ++resets; });
     const QString second = shoot(wedding), third = shoot(party);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return list.count() == 3; }));
+    ASSERT_TRUE(waitFor([&] { return list.count() == 3; }));
     async::wait(sidecars.addPrintedCount(second, 2));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return gallery->find(second)->printCount == 2; }));
+    ASSERT_TRUE(waitFor([&] { return gallery->find(second)->printCount == 2; }));
     list.setPrinted(GalleryList::PrintedOnly);
     EXPECT_EQ(list.count(), 1);
     list.setPrinted(GalleryList::All);
@@ -76,7 +76,7 @@ TEST_F(Gallery, FollowsTheBoothWithoutReadingTheDiskAgain) {
     list.setOrder(GalleryList::Newest);
     list.setFirstSeen(2);
     shoot(party);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return gallery->prints().size() == 4; }));
+    ASSERT_TRUE(waitFor([&] { return gallery->prints().size() == 4; }));
     EXPECT_EQ(list.count(), 3);
     list.setFirstSeen(0);
     EXPECT_EQ(list.count(), 4);

@@ -6,6 +6,7 @@
 #include "printing/printer_choice.h"
 #include "templates/built_in_templates.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QPainter>
@@ -53,7 +54,7 @@ struct PhotoImportTest : testing::Test {
     // On the page that opens for it, the operator makes the photo black and white.
     void chooseLook() {
         Navigator &navigator = booth.shown.navigator;
-        ASSERT_TRUE(QTest::qWaitFor([&] { return navigator.currentRoute() == "/beauty"; }, 20'000));
+        ASSERT_TRUE(waitFor([&] { return navigator.currentRoute() == "/beauty"; }));
         PageHandle handle(navigator, navigator.pages().last());
         const auto noFolder = []() -> QCoro::Task<QString> { co_return QString(); };
         const QString photo = navigator.pages().last().arguments["photo"].toString();
@@ -62,7 +63,7 @@ struct PhotoImportTest : testing::Test {
         QQuickView view;
         ASSERT_TRUE(page::open(view, "Beauty/BeautyPage", page));
         page.filters()->choose("bw");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !page.preview()->isBusy(); }, 60'000));
+        ASSERT_TRUE(waitFor([&] { return !page.preview()->isBusy(); }));
         EXPECT_TRUE(page::savePicture(view, "second_edit"));
         ASSERT_TRUE(page::click(view, "finishPhoto"));
     }
@@ -76,9 +77,9 @@ TEST_F(PhotoImportTest, PhotosBecomePrintsWithTheirOriginals) {
     bool isAsked = false;
     QObject::connect(&model, &ImportModel::templateWanted, [&] { isAsked = true; });
     model.choosePhotos(ImportModel::Batch, photos(5));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isAsked; }));
+    ASSERT_TRUE(waitFor([&] { return isAsked; }));
     model.chooseTemplate(design.id);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.preview() && !model.preview()->isBusy(); }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return model.preview() && !model.preview()->isBusy(); }));
     ASSERT_EQ(model.preview()->problem(), "");
     ASSERT_EQ(model.preview()->count(), 3);
 
@@ -105,13 +106,13 @@ TEST_F(PhotoImportTest, PhotosBecomePrintsWithTheirOriginals) {
         QTest::mouseMove(&view, slot + QPoint(0, step * 6));
     QTest::mouseRelease(&view, Qt::LeftButton, {}, slot + QPoint(0, 36));
     EXPECT_TRUE(model.preview()->isMoved());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.preview()->isBusy(); }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return !model.preview()->isBusy(); }));
     EXPECT_TRUE(page::savePicture(view, "import_preview"));
     ASSERT_TRUE(page::click(view, "importMore"));
     ASSERT_TRUE(page::click(view, "importAndPrint"));
     ASSERT_TRUE(page::click(view, "printer-picker-confirm")); // once for all three
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isIdle(); }, 60'000));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.printer->jobs == 6; }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    EXPECT_TRUE(waitFor([&] { return booth.printer->jobs == 6; }));
 
     async::wait(booth.gallery.refresh());
     ASSERT_EQ(booth.gallery.prints().size(), 3u);
@@ -130,7 +131,7 @@ TEST_F(PhotoImportTest, ADamagedPhotoIsNamedBeforeAnythingIsMade) {
     QStringList paths = photos(4);
     QFile::resize(paths[2], QFileInfo(paths[2]).size() / 2); // the card was pulled while it was copied
     model.choosePhotos(ImportModel::Batch, paths);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.notices.tone() == NoticeService::Problem; }));
+    ASSERT_TRUE(waitFor([&] { return booth.notices.tone() == NoticeService::Problem; }));
     EXPECT_TRUE(booth.notices.text().contains("IMG_3.jpg")) << booth.notices.text().toStdString();
     EXPECT_FALSE(model.preview());
 }
@@ -144,7 +145,7 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
         order.sheets << ImportSheet{{path}, path, {}};
     QFile::remove(paths[2]);
     booth.import.start(order);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isIdle(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
     EXPECT_TRUE(booth.notices.text().contains("3 / 4")) << booth.notices.text().toStdString();
     async::wait(booth.gallery.refresh());
     ASSERT_EQ(booth.gallery.prints().size(), 3u);
@@ -177,8 +178,8 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
     for (int edits = 1; edits <= 2; ++edits) {
         edit.start(print);
         chooseLook();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return int(booth.gallery.prints().size()) == edits + 1; }, 60'000));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !edit.property("busy").toBool(); }));
+        ASSERT_TRUE(waitFor([&] { return int(booth.gallery.prints().size()) == edits + 1; }));
+        ASSERT_TRUE(waitFor([&] { return !edit.property("busy").toBool(); }));
         for (const GalleryItemRef &other : booth.gallery.prints())
             if (other->batch > print->batch) print = other;
         int retouched = 0;
@@ -196,10 +197,10 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
 TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     Template design = strip();
     design.duplexStrip = true;
-    async::wait(booth.templates.updateTemplate(design));
-    async::wait(booth.printerList.refresh());
+    design.printerProfileIds = {async::wait(booth.profiles.create("DS620", "instant:DS620", "DS620")).id};
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
     const GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id,
-                                       choosePrinters({}, booth.printerList.printers())};
+                                       async::wait(booth.prints.choosePrinters(design.id, nullptr, {}))};
     EXPECT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
     EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
 }
@@ -210,15 +211,15 @@ TEST_F(PhotoImportTest, CopiesOfAReprintShareTheTemplatesPrinters) {
     Template design = strip();
     for (const PrinterInfo &printer : booth.printer->printers)
         design.printerProfileIds << async::wait(booth.profiles.create(printer.name, printer.id, printer.name)).id;
-    async::wait(booth.templates.updateTemplate(design));
+    async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
 
     GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id, {}};
     order.printers = async::wait(booth.prints.choosePrinters(design.id, nullptr, {}));
     ASSERT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
     const auto &records = booth.history.history().records();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return records.back()->isOver(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return records.back()->isOver(); }));
     const SubmissionReceipt reprint = async::wait(booth.printers.reprint(recordKey(*records.back()), 4));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return reprint.outcome.isFinished(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return reprint.outcome.isFinished(); }));
     QSet<QString> used;
     for (size_t copy = 1; copy < records.size(); ++copy)
         used << effectivePrinterId(*records[copy]);

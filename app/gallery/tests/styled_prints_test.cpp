@@ -8,6 +8,7 @@
 #include "testing/full_disk.h"
 #include "testing/maker_server.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QQmlEngine>
@@ -81,7 +82,6 @@ struct StyledPrintsTest : testing::Test {
         qunsetenv("BOOTH_SERVER");
     }
 
-    static bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
     // The one in AI styles, among the event's prints.
     GalleryItemRef styledPrint() const {
         for (const GalleryItemRef &other : booth->gallery.prints())

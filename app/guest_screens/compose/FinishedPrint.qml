@@ -9,20 +9,9 @@ Item {
 
     signal shown
 
-    Repeater {
-        model: 16
-
-        Rectangle {
-            required property int index
-
-            x: view.x + view.pictureRect.x - index * 1.5
-            y: view.y + view.pictureRect.y + 8 - index * 1.5
-            width: view.pictureRect.width + index * 3
-            height: view.pictureRect.height + index * 3
-            radius: 2 + index * 1.5
-            color: Theme.text
-            opacity: 0.007
-        }
+    SoftShadow {
+        sheet: Qt.rect(view.x + view.pictureRect.x, view.y + view.pictureRect.y, view.pictureRect.width, view.pictureRect.height)
+        strength: 0.112
     }
     PictureView {
         id: view

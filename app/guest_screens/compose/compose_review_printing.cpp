@@ -58,8 +58,8 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
     QList<PrinterProfile> profiles;
     QString problem;
     try {
-        auto finding = printersFor(services_.profiles, services_.printers.printers(), design_.id,
-                                   effectivePrinterProfileIds(design_), paperInches(design_.paperSizeEnum));
+        auto finding =
+            printersFor(services_.profiles, services_.printers.printers(), design_, IfGone::Refuse, IfUnbound::TakeAny);
         profiles = co_await finding;
     } catch (const std::exception &error) {
         problem = Problem::of(error).text();
@@ -102,7 +102,6 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
     request.profiles = profiles_;
     request.profiles.first().copies = copies;
     request.templateName = design_.name;
-    request.twoStrips = design_.duplexStrip;
     request.sessionRef = print->recordId();
     request.sourceRefs = print->taskIds();
     setSubmitting(true);

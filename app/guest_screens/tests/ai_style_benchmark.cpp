@@ -102,12 +102,11 @@ struct Figures {
             for (int slot = 0; slot < shots; ++slot) {
                 session.played.photo = photos[slot];
                 if (slot == 0) session.flow.shoot();
-                session.waitFor([&] { return session.flow.currentSlot() == slot && session.flow.isReviewOpen(); });
+                waitFor([&] { return session.flow.currentSlot() == slot && session.flow.isReviewOpen(); });
                 session.played.photo = photos[(slot + 1) % 4];
                 session.flow.keepShot();
             }
-            session.waitFor(
-                [&] { return session.flow.isComplete() && session.flow.stage() == SessionFlow::Stage::Ready; });
+            waitFor([&] { return session.flow.isComplete() && session.flow.stage() == SessionFlow::Stage::Ready; });
             const auto print = std::make_shared<GuestPrint>(session.flow, session.sessionFolder, session.composition,
                                                             session.variants, session.ai, notices, session.locale);
             print->compose();

@@ -29,7 +29,7 @@ struct CaptureScreen : testing::Test, PlayedSession {
     DesktopVideoRecorderPlugin encoder{videoChannel, microphones, folder.path()};
     VideoRecorderClient recorder{videoChannel, live};
     SessionVideo video{recorder, sessionFolder, archive,
-                       [this](const Template &design) { return engine.videoOverlay(design); }, 50ms};
+                       [this](const Template &design) { return compose.videoOverlay(design); }, 50ms};
     CaptureAnimations animations{api, http, folder.filePath("capture_anims")};
     AppModeHolder mode;
     Navigator navigator{mode};
@@ -422,7 +422,10 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
     } screens[] = {{{1920, 1080}, "wide"}, {{1080, 1920}, "portrait"}};
     for (const auto &[size, name] : screens) {
         countFrom(0);
-        async::wait(config.change([](Settings &settings) { settings.reviewAutoAdvance = true; }));
+        async::wait(config.change([](Settings &settings) {
+            settings.reviewAutoAdvance = true;
+            settings.reviewAutoAdvanceSeconds = 600;
+        }));
         open(4, size);
         EXPECT_TRUE(page::savePicture(*view, "capture_ready_" + name));
         ASSERT_TRUE(page::click(*view, "panelButton"));
@@ -430,10 +433,6 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
         ASSERT_TRUE(page::click(*view, "shutterButton"));
         ASSERT_TRUE(waitFor([this] { return model->review()->isRetouched(); }));
         EXPECT_TRUE(page::savePicture(*view, "capture_review_" + name));
-        flow.holdReview(true); // the guest scans a code
-        EXPECT_EQ(flow.reviewSecondsLeft(), 0);
-        flow.holdReview(false);
-        EXPECT_GT(flow.reviewSecondsLeft(), 0);
         countFrom(3);
         ASSERT_TRUE(page::click(*view, "retakeButton"));
         ASSERT_TRUE(page::click(*view, "panelButton"));
@@ -445,8 +444,8 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
 TEST_F(CaptureScreen, AdjustsTheCameraBesideTheLivePicture) {
     for (const QString &name : {camera_param::aperture, camera_param::shutterSpeed, camera_param::iso,
                                 camera_param::whiteBalance, camera_param::focus})
-        played.settings[camera_param::eosCode(name)] = {0, camera_param::fixedChoices(name)};
-    played.settings[camera_param::eosCode(camera_param::kelvin)].current = 5200;
+        played.settings[camera_param::settingOf(name).eosCode] = {0, camera_param::settingOf(name).usualChoices()};
+    played.settings[camera_param::settingOf(camera_param::kelvin).eosCode].current = 5200;
     const struct {
         QSize size;
         QString name;

@@ -4,13 +4,13 @@
 #include "base/wait.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QPainter>
 #include <QQmlEngine>
 #include <QQuickItem>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -40,7 +40,7 @@ struct CarouselTest : testing::Test {
     }
     // Waits until the middle of the window has the colour.
     bool shows(QColor colour) {
-        return QTest::qWaitFor([&] {
+        return waitFor([&] {
             const QImage picture = view.grabWindow();
             return picture.pixelColor(picture.rect().center()) == colour;
         });
@@ -83,7 +83,7 @@ TEST_F(CarouselTest, AnOperatorChoosesWhatGuestsSee) {
     ASSERT_TRUE(page::open(view, "GuestScreens/carousel/ScreensaverSettingsPage", model, {1280, 800}));
     EXPECT_TRUE(page::savePicture(view, "screensaver_empty"));
     ASSERT_TRUE(page::click(view, "apply-wedding_garden"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已应用「花园婚礼」欢迎屏主题"; }, 20000));
+    EXPECT_TRUE(waitFor([&] { return notices.text() == "已应用「花园婚礼」欢迎屏主题"; }));
     add("#3060a0");
     add("#a06030");
     ASSERT_TRUE(page::click(view, "transition-zoom"));
@@ -92,5 +92,5 @@ TEST_F(CarouselTest, AnOperatorChoosesWhatGuestsSee) {
     EXPECT_FALSE(carousel.isShown());
     EXPECT_TRUE(page::savePicture(view, "screensaver"));
     model.add({folder.filePath("picture.png"), folder.filePath("preferences.sqlite")});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().startsWith("已保存 1 张，1 张未导入"); }, 20000));
+    EXPECT_TRUE(waitFor([&] { return notices.text().startsWith("已保存 1 张，1 张未导入"); }));
 }

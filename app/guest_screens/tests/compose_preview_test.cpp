@@ -127,7 +127,6 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
 // The same guest, who holds the booth in the hand.
 struct SteeredPrint : ComposePreviewTest, SteeredBooth {
     SteeredPrint() : SteeredBooth({30ms, 200ms}) {}
-    using PlayedSession::waitFor;
 
     std::unique_ptr<PageHandle> page;
 

@@ -6,9 +6,9 @@
 #include "pictures/photo_codec.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(EnhancePage, ColoursTheLatestPrint) {
@@ -37,10 +37,10 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
 
     const QString film = filters.films().films()[2].id;
     model.choose(film);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.isRendering() && model.picture().isValid(); }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return !model.isRendering() && model.picture().isValid(); }));
     EXPECT_TRUE(page::savePicture(view, "enhance"));
     model.choose(own);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !model.isRendering(); }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return !model.isRendering(); }));
     EXPECT_TRUE(state.look().hasTable());
     ASSERT_TRUE(page::click(view, "enhanceReset"));
     EXPECT_EQ(state.filterId(), noFilter);

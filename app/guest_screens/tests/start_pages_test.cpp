@@ -2,6 +2,7 @@
 
 #include "guest_screens/start/template_selection_model.h"
 #include "platform/app_paths/app_paths.h"
+#include "testing/wait.h"
 
 using namespace std::chrono_literals;
 
@@ -34,7 +35,7 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     ASSERT_EQ(navigator.pages().size(), 2);
 
     const auto model = selection();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model->isLoaded(); }));
+    ASSERT_TRUE(waitFor([&] { return model->isLoaded(); }));
     savePictures("GuestScreens/start/TemplateSelectionPage", *model, "template_select", showsGuests);
     QQuickView view;
     ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
@@ -52,7 +53,7 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     for (int x = 0; x <= 300; x += 50)
         QTest::mouseMove(&view, from + QPoint(x, 0), 5);
     QTest::mouseRelease(&view, Qt::LeftButton, {}, from + QPoint(300, 0));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model->selected() < 3; }));
+    EXPECT_TRUE(waitFor([&] { return model->selected() < 3; }));
 
     model->select(0);
     ASSERT_TRUE(page::click(view, "template-selection-proceed"));
@@ -102,7 +103,7 @@ TEST_F(StartPages, AThemeInvitesGuests) {
             view.resize(size);
             view.show();
             const auto isDecoded = [&] { return view.grabWindow().pixelColor(5, size.height() / 2).lightness() < 200; };
-            EXPECT_TRUE(QTest::qWaitFor(isDecoded));
+            EXPECT_TRUE(waitFor(isDecoded));
             EXPECT_TRUE(page::savePicture(view, QStringLiteral("theme_%1_%2").arg(theme).arg(size.width())));
         }
     }
@@ -115,14 +116,14 @@ TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
     const auto model = selection();
     QQuickView view;
     ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model->isLoaded() && !model->camera()->isSearching(); }));
+    ASSERT_TRUE(waitFor([&] { return model->isLoaded() && !model->camera()->isSearching(); }));
     EXPECT_EQ(model->templates().size(), templates.templates().size());
     EXPECT_EQ(model->selected(), 0);
     EXPECT_TRUE(page::savePicture(view, "template_select_no_camera"));
 
     played.plugged = true;
     ASSERT_TRUE(page::click(view, "rescanCameras"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model->camera()->cameraId() == "played:1"; }));
+    EXPECT_TRUE(waitFor([&] { return model->camera()->cameraId() == "played:1"; }));
     ASSERT_TRUE(page::click(view, "backButton"));
     EXPECT_EQ(navigator.currentRoute(), "/dashboard");
     EXPECT_EQ(navigator.pages().size(), 1);
@@ -133,7 +134,7 @@ TEST_F(StartPages, SaysWhenThereIsNoTemplate) {
     const auto model = selection();
     QQuickView view;
     ASSERT_TRUE(page::open(view, "GuestScreens/start/TemplateSelectionPage", *model));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model->isLoaded(); }));
+    ASSERT_TRUE(waitFor([&] { return model->isLoaded(); }));
     model->proceed();
     EXPECT_EQ(navigator.currentRoute(), "/template-select");
     EXPECT_TRUE(page::savePicture(view, "template_select_none"));
@@ -142,7 +143,7 @@ TEST_F(StartPages, SaysWhenThereIsNoTemplate) {
 TEST_F(StartPages, GoesHomeWhenTheGuestHasGone) {
     navigator.openRoute("/template-select");
     const TemplateSelectionModel model(templates, live, camera, sounds, navigator, {}, 100ms);
-    EXPECT_TRUE(QTest::qWaitFor([this] { return navigator.currentRoute() == "/dashboard"; }));
+    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/dashboard"; }));
 }
 
 TEST_F(StartPages, TheNextGuestGetsTheBetterCamera) {
@@ -151,8 +152,8 @@ TEST_F(StartPages, TheNextGuestGetsTheBetterCamera) {
     TetheredCamera eos; // switched on later
     registry.add(eos);
     async::wait(service.forceRefreshAllCameras());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return service.devices().size() == 2; }));
+    ASSERT_TRUE(waitFor([&] { return service.devices().size() == 2; }));
     EXPECT_EQ(camera.key(), "played:1");
     const GuestCamera next(live, camera);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return next.cameraId() == "iccptp:1"; }));
+    EXPECT_TRUE(waitFor([&] { return next.cameraId() == "iccptp:1"; }));
 }

@@ -126,7 +126,7 @@ private:
     static void order(PhotographerBooth &booth, const Event &party, int number, const QByteArray &image) {
         PrintRequest request;
         request.image = image;
-        request.profiles = choosePrinters({}, booth.printerList.printers());
+        request.profiles = {plainProfile(photoPrinters(booth.printerList.printers()).first())};
         request.sessionRef = "pho_" + idOf(number);
         request.eventId = party.id;
         async::wait(booth.printers.submitPrint(request));

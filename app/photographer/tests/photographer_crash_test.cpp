@@ -1,10 +1,10 @@
 #include "base/files.h"
 #include "photographer/tests/photographer_booth.h"
 #include "photos/photo_search.h"
+#include "testing/wait.h"
 
 #include <QProcess>
 #include <QRandomGenerator>
-#include <QTest>
 #include <gtest/gtest.h>
 
 // A booth that takes in a photographer's card is killed again and again. KIOSK_KILLS sets how often.
@@ -95,7 +95,7 @@ TEST_P(PhotographerKills, EveryPhotoIsKeptAndNonePrintsTwice) {
             retouchAll(party);
             return booth.job(party, id).isOver();
         };
-        ASSERT_TRUE(QTest::qWaitFor(isOver, 60'000)) << id.toStdString();
+        ASSERT_TRUE(waitFor(isOver)) << id.toStdString();
         const int sure = booth.job(party, id).phase == JobPhase::Done; // the others are left to the operator
         EXPECT_GE(booth.ordered(id), sure) << id.toStdString();
         EXPECT_LE(booth.ordered(id), 1) << id.toStdString();

@@ -2,8 +2,8 @@
 #include "photographer/photographer_sync.h"
 #include "photographer/tests/photographer_booth.h"
 #include "testing/maker_server.h"
+#include "testing/wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -73,7 +73,7 @@ TEST_F(PhotographerSyncTest, PrintsWhatIsForThisBoothAndNothingElse) {
     EXPECT_TRUE(isTaken(good, party.id));
     for (const QString &id : {uploaded, other, another, guest})
         EXPECT_FALSE(isTaken(id, party.id));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.job(party, good).phase == JobPhase::Done; }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return booth.job(party, good).phase == JobPhase::Done; }));
     EXPECT_EQ(booth.ordered(good), 2);
     EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
     async::wait(sync.look());

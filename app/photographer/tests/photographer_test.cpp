@@ -2,10 +2,10 @@
 #include "photographer/tests/photographer_booth.h"
 #include "photographer/whole_photo.h"
 #include "photos/photo_search.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QPainter>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -37,7 +37,6 @@ struct PhotographerTest : testing::Test {
         return path;
     }
     bool isDone(const QString &id) { return booth->job(party, id).phase == JobPhase::Done; }
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
 
     // All originals that the event holds, as they came.
     QList<QByteArray> originals() {

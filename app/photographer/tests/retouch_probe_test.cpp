@@ -2,6 +2,7 @@
 #include "base/wait.h"
 #include "photographer/retouch_folders.h"
 #include "photographer/retouch_probe.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -32,7 +33,7 @@ struct RetouchProbeTest : testing::Test {
         return async::Shared(probe.run(photo("tan"), out, back, [this] { isSent = true; }));
     }
     static QString codeOf(const async::Shared<RetouchProbe::Result> &run) {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return run.future().isFinished(); }, 60'000));
+        EXPECT_TRUE(waitFor([&] { return run.future().isFinished(); }));
         try {
             run.future().waitForFinished();
         } catch (const Problem &problem) {
@@ -52,7 +53,7 @@ struct RetouchProbeTest : testing::Test {
 TEST_F(RetouchProbeTest, APhotoGoesOutAndComesBack) {
     RetouchProbe probe(pace);
     const auto run = send(probe);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isSent; }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return isSent; }));
     const QString name = QDir(out).entryList(QDir::Files).value(0);
     EXPECT_EQ(readFile(out + "/" + name), photo("tan"));
     replaceFile(back + "/0001_edited.jpg", photo("red")); // a guest's
@@ -78,7 +79,7 @@ TEST_F(RetouchProbeTest, LeavesNothingWhenNobodyAnswers) {
     std::optional<RetouchProbe> probe(pace);
     const auto run = send(*probe);
     EXPECT_THROW(async::wait(probe->run(photo("tan"), out, back, [] {})), Problem);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !QDir(out).isEmpty(); }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return !QDir(out).isEmpty(); }));
     probe.reset(); // its page was closed
     EXPECT_EQ(codeOf(run), RetouchProbe::cancelled);
     expectTidy();

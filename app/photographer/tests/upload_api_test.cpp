@@ -2,11 +2,11 @@
 #include "photographer/tests/photographer_booth.h"
 #include "photographer/upload_api.h"
 #include "testing/full_disk.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -44,7 +44,7 @@ struct UploadApiTest : testing::Test {
     }
     // The answer with its status.
     QJsonObject answerOf(QNetworkReply *reply) {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return reply->isFinished(); }, 60'000));
+        EXPECT_TRUE(waitFor([&] { return reply->isFinished(); }));
         QJsonObject answer = json::parseObject(reply->readAll()).value_or(QJsonObject());
         answer["status"] = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         return answer;
@@ -66,7 +66,7 @@ TEST_F(UploadApiTest, APhoneReadsTheNumberOfItsPhoto) {
     EXPECT_TRUE(answerOf(send(upload("task-1", "&printCount=2"), photo(1)))["duplicate"].toBool()); // it got no answer
     EXPECT_EQ(answerOf(send(upload("task-1", "&printCount=3"), photo(1)))["status"], 409);
     EXPECT_EQ(answerOf(send(upload("task-1", "&printCount=2"), photo(2)))["status"], 409);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return booth.job(party, "task-1").phase == JobPhase::Done; }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return booth.job(party, "task-1").phase == JobPhase::Done; }));
     EXPECT_EQ(answerOf(send(upload("task-1", "&printCount=2"), photo(2)))["status"], 409);
     EXPECT_EQ(booth.ordered("task-1"), 2);
 

@@ -1,12 +1,12 @@
 #include "photos/gallery_sidecars.h"
 #include "photos/photo_number_mark.h"
 #include "photos/tests/booth.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
-#include <QTest>
 #include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -197,7 +197,7 @@ TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
         const auto isFound = [&] {
             return async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size() == 1;
         };
-        EXPECT_TRUE(QTest::qWaitFor(isFound, 30'000)) << "though the other disk doesn't answer";
+        EXPECT_TRUE(waitFor(isFound)) << "though the other disk doesn't answer";
     }
     restart();
     EXPECT_EQ(booth->start(event).folder, root + "/婚礼");

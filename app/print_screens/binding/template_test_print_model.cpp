@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/worker.h"
+#include "printing/printer_choice.h"
 
 #include <QPointer>
 #include <QUrl>
@@ -16,14 +17,18 @@ QString lengths(const QSizeF &size) {
 
 TemplateTestPrintModel::TemplateTestPrintModel(const PrintDesk &desk, Template design, QString picture)
     : desk_(desk), design_(std::move(design)), file_(std::move(picture)), picture_(QUrl::fromLocalFile(file_)),
-      sizeMm_(design_.sizeMm) {
+      sizeMm_(canvasInches(design_) * 25.4) {
     connect(&desk_.service.printers(), &PrinterList::changed, this, &TemplateTestPrintModel::changed);
 }
 
 QCoro::Task<> TemplateTestPrintModel::load() {
-    auto routing = desk_.profiles.routeProfiles(design_.id, design_.boundProfileIds, design_.sizeMm / 25.4);
-    bound_ = co_await routing;
+    auto choosing = boundPrinters();
+    bound_ = co_await choosing;
     emit changed();
+}
+
+QCoro::Task<QList<PrinterProfile>> TemplateTestPrintModel::boundPrinters() const {
+    return printersFor(desk_.profiles, desk_.service.printers(), design_, IfGone::Skip, IfUnbound::AskSomebody);
 }
 
 QStringList TemplateTestPrintModel::printers() const {
@@ -73,19 +78,16 @@ QCoro::Task<> TemplateTestPrintModel::printNow() {
     request.image = co_await async::inWorker(read);
     if (!self) co_return;
     if (request.image.isEmpty()) throw Problem(desk_.text("test_empty"));
-    auto routing = desk_.profiles.routeProfiles(design_.id, design_.boundProfileIds,
-                                                design_.sizeMm / 25.4); // it may have changed meanwhile
-    const QList<PrinterProfile> bound = co_await routing;
+    auto choosing = boundPrinters(); // it may have changed meanwhile
+    const QList<PrinterProfile> bound = co_await choosing;
     if (!self) co_return;
     const bool isBound = std::any_of(bound.begin(), bound.end(), [&](const PrinterProfile &profile) {
         return profile.id == chosen.id && profile.printerId == chosen.printerId;
     });
     if (!isBound) throw Problem(desk_.text("test_unbound"));
-    if (!chosen.hasRealPrinter()) throw Problem(desk_.text("test_virtual"));
     request.profiles = {chosen};
     request.profiles.first().copies = 1;
     request.templateName = "模板测试 · " + design_.name;
-    request.twoStrips = design_.twoStrips;
     request.sessionRef = testPageRef;
     auto submitting = desk_.service.submitPrint(request);
     const SubmissionReceipt receipt = co_await submitting;

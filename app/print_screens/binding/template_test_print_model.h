@@ -1,6 +1,7 @@
 #pragma once
 
 #include "print_screens/print_desk.h"
+#include "templates/template.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -18,12 +19,6 @@ class TemplateTestPrintModel : public QObject {
     Q_PROPERTY(QString details READ details NOTIFY changed)
 
 public:
-    struct Template {
-        QString id, name;
-        QStringList boundProfileIds;
-        bool twoStrips = false;
-        QSizeF sizeMm;
-    };
     // `picture` is the composed test copy, an encoded file.
     TemplateTestPrintModel(const PrintDesk &desk, Template design, QString picture);
 
@@ -42,6 +37,7 @@ signals:
     void ended(const QString &message, bool printed); // for the message bar
 
 private:
+    QCoro::Task<QList<PrinterProfile>> boundPrinters() const;
     QCoro::Task<> printNow();
     bool isReady(const PrinterProfile &profile) const;
     const PrinterProfile &profile() const { return bound_[chosen_]; }

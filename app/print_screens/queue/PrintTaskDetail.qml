@@ -106,6 +106,15 @@ ColumnLayout {
             text: pane.job.reprint && Texts.get(pane.job.reprint)
             onClicked: pane.model.reprint(pane.job.recordKey)
         }
+        AppText {
+            objectName: "print-task-resubmitted"
+            height: 44
+            verticalAlignment: Text.AlignVCenter
+            visible: pane.job.resubmitted
+            role: AppText.Label
+            color: Theme.success
+            text: Texts.get("print_again_done")
+        }
         AppButton {
             objectName: "print-task-promote"
             enabled: pane.ready && pane.job.isWaiting

@@ -40,8 +40,8 @@ ColumnLayout {
         AppButton {
             objectName: "print-tick-all"
             kind: AppButton.Plain
-            text: pane.model.ticked === pane.model.counts[PrintTaskMonitorModel.Printed] ? Texts.get("monitor_tick_none") : Texts.get("monitor_tick_all")
-            onClicked: pane.model.tickAll()
+            text: pane.model.allTicked ? Texts.get("monitor_tick_none") : Texts.get("monitor_tick_all")
+            onClicked: pane.model.tickAll(!pane.model.allTicked)
         }
         AppButton {
             objectName: "print-queue-batch-reprint"
@@ -57,8 +57,7 @@ ColumnLayout {
             kind: AppButton.Outlined
             text: Texts.get("monitor_batch_all")
             onClicked: {
-                if (pane.model.ticked !== pane.model.counts[PrintTaskMonitorModel.Printed])
-                    pane.model.tickAll();
+                pane.model.tickAll(true);
                 copies.open();
             }
         }

@@ -1,6 +1,7 @@
 #include "print_screens/queue/print_task_monitor_model.h"
 
 #include "print_screens/queue/reprint.h"
+#include "printing/printed_photo.h"
 
 #include <QFile>
 #include <QPointer>
@@ -112,11 +113,21 @@ void PrintTaskMonitorModel::sortJobs() {
     const QList<int> before = counts();
     for (auto &jobs : sorted_)
         jobs.clear();
-    for (const PrintJobRef &job : service_.jobsOf(event_.id))
-        if (!event_.id.isEmpty() || eventOf(*job).isSame(event_)) sorted_[tabOf(*job)].push_back(job);
+    const PrintHistory &history = service_.history().history();
+    for (const PrintJobRef &job : service_.jobsOf(event_.id)) {
+        if (event_.id.isEmpty() && !eventOf(*job).isSame(event_)) continue;
+        if (job->status == PrintJobStatus::Unprinted && !lacksPrint(history, *job)) continue;
+        sorted_[tabOf(*job)].push_back(job);
+    }
     sortForPrinting(sorted_[Waiting], service_.waiting());
     std::stable_sort(sorted_[Printed].begin(), sorted_[Printed].end(),
                      [](const auto &one, const auto &other) { return endOf(one) > endOf(other); });
+    std::stable_partition(sorted_[Attention].begin(), sorted_[Attention].end(),
+                          [](const PrintJobRef &job) { return job->status == PrintJobStatus::Error; });
+    QSet<QString> printed;
+    for (const PrintJobRef &job : sorted_[Printed])
+        printed << recordKey(*job);
+    ticked_.intersect(printed);
     if (counts() != before) emit countsChanged();
     showPage();
 }
@@ -177,11 +188,15 @@ ShownPrintJob PrintTaskMonitorModel::shown() const {
     shown.isWaiting = !isBusy && service_.waiting().contains(selected_);
     shown.canCancel = !isBusy && !job->isOver() && !job->remote;
     shown.canRemove = !isBusy && (job->isOver() || shown.isWaiting);
-    if (job->status == PrintJobStatus::Done)
-        shown.reprint = "print_one_more";
-    else if (job->mayBeOrderedAnew())
-        shown.reprint = job->status == PrintJobStatus::Unprinted ? "print_again_first" : "print_again";
-    shown.canReprint = !isBusy && (job->status == PrintJobStatus::Done || service_.canReprint(*job));
+    const PrintHistoryStore &history = service_.history();
+    if (tabOf(*job) == Printed) {
+        shown.reprint = job->status == PrintJobStatus::Unprinted ? "print_again_first" : "print_one_more";
+        shown.canReprint = !isBusy && sourceOf(history, photoOf(history.history(), *job));
+    } else if (tabOf(*job) == Attention) {
+        shown.resubmitted = !canResubmit(history.history(), *job);
+        shown.reprint = shown.resubmitted ? "" : "print_again";
+        shown.canReprint = !isBusy && canPrintFrom(history, *job);
+    }
     return shown;
 }
 
@@ -248,11 +263,10 @@ void PrintTaskMonitorModel::tick(const QString &recordKey) {
     emit changed();
 }
 
-void PrintTaskMonitorModel::tickAll() {
-    QSet<QString> all;
-    for (const PrintJobRef &job : sorted_[Printed])
-        all << recordKey(*job);
-    ticked_ = ticked_ == all ? QSet<QString>() : all;
+void PrintTaskMonitorModel::tickAll(bool on) {
+    ticked_.clear();
+    for (const PrintJobRef &job : on ? sorted_[Printed] : std::vector<PrintJobRef>())
+        ticked_ << recordKey(*job);
     jobs_.setMarks({ticked_, selected_});
     emit changed();
 }
@@ -275,13 +289,23 @@ QCoro::Task<> PrintTaskMonitorModel::guarded(QString recordKey, Action action) {
 
 void PrintTaskMonitorModel::reprint(const QString &recordKey) {
     const PrintJobRef job = this->job(recordKey);
-    run(recordKey, [this, job] { return reprintAndTell(desk_, job, 1); });
+    run(recordKey,
+        [this, job] { return tabOf(*job) == Attention ? resubmitAndTell(desk_, job) : reprintAndTell(desk_, job, 1); });
+}
+
+std::vector<PrintJobRef> PrintTaskMonitorModel::tickedPhotos() const {
+    std::vector<PrintJobRef> jobs;
+    QSet<QString> photos;
+    for (const PrintJobRef &job : sorted_[Printed]) {
+        if (!ticked_.contains(recordKey(*job)) || photos.contains(photoKey(*job))) continue;
+        photos << photoKey(*job);
+        jobs.push_back(job);
+    }
+    return jobs;
 }
 
 void PrintTaskMonitorModel::reprintTicked(int copies) {
-    std::vector<PrintJobRef> jobs;
-    for (const PrintJobRef &job : sorted_[Printed])
-        if (ticked_.contains(recordKey(*job))) jobs.push_back(job);
+    const std::vector<PrintJobRef> jobs = tickedPhotos();
     ticked_.clear();
     jobs_.setMarks({ticked_, selected_});
     emit changed();

@@ -21,6 +21,7 @@ struct ShownPrintJob {
     Q_PROPERTY(QUrl picture MEMBER picture)
     Q_PROPERTY(QUrl thumbnail MEMBER thumbnail)
     Q_PROPERTY(QString reprint MEMBER reprint) // the key of the button's text; empty: no button
+    Q_PROPERTY(bool resubmitted MEMBER resubmitted)
     Q_PROPERTY(bool canReprint MEMBER canReprint)
     Q_PROPERTY(bool isWaiting MEMBER isWaiting)
     Q_PROPERTY(bool canCancel MEMBER canCancel)
@@ -29,7 +30,7 @@ struct ShownPrintJob {
 public:
     QString recordKey, title, state, details, message, removal, reprint;
     QUrl picture, thumbnail;
-    bool good = false, canReprint = false, isWaiting = false, canCancel = false, canRemove = false;
+    bool good = false, canReprint = false, resubmitted = false, isWaiting = false, canCancel = false, canRemove = false;
 };
 
 // What PrintTaskMonitor shows and does: one event's prints in three tabs, ten on a page. An action belongs to the job
@@ -47,8 +48,9 @@ class PrintTaskMonitorModel : public QObject {
     Q_PROPERTY(QAbstractItemModel *jobs READ jobs CONSTANT)
     Q_PROPERTY(ShownPrintJob shown READ shown NOTIFY changed)
     Q_PROPERTY(
-        bool settled READ isSettled NOTIFY changed) // false just after another job took the place of the shown one
-    Q_PROPERTY(int ticked READ ticked NOTIFY changed)
+        bool settled READ isSettled NOTIFY changed)   // false just after another job took the place of the shown one
+    Q_PROPERTY(int ticked READ ticked NOTIFY changed) // photos
+    Q_PROPERTY(bool allTicked READ isAllTicked NOTIFY changed)
 
 public:
     enum Tab { Waiting, Printed, Attention };
@@ -67,12 +69,15 @@ public:
     QAbstractItemModel *jobs() { return &jobs_; }
     ShownPrintJob shown() const;
     bool isSettled() const { return !settling_.isActive(); }
-    int ticked() const { return int(ticked_.size()); }
+    int ticked() const { return int(tickedPhotos().size()); }
+    bool isAllTicked() const {
+        return !sorted_[Printed].empty() && ticked_.size() == qsizetype(sorted_[Printed].size());
+    }
 
     Q_INVOKABLE void select(const QString &recordKey);
     Q_INVOKABLE void find(const QString &recordKey); // among the printed ones
     Q_INVOKABLE void tick(const QString &recordKey);
-    Q_INVOKABLE void tickAll(); // of the event, or none if all are
+    Q_INVOKABLE void tickAll(bool on); // of the event
     Q_INVOKABLE void reprintTicked(int copies);
 
     Q_INVOKABLE void reprint(const QString &recordKey);
@@ -101,6 +106,7 @@ private:
     void sortJobs();
     void showPage();
     PrintJobRef job(const QString &recordKey) const;
+    std::vector<PrintJobRef> tickedPhotos() const; // a print of each
     void run(const QString &recordKey, Action action);
     QCoro::Task<> guarded(QString recordKey, Action action);
     QCoro::Task<> cancelNow(QString recordKey);

@@ -8,18 +8,24 @@ QCoro::Task<> tellFailure(PrintDesk desk, QFuture<DispatchOutcome> ending, QStri
         desk.notices.problem(desk.text("told_reprint_refused", {{"number", number}, {"reason", outcome.error}}));
 }
 
-} // namespace
-
-QCoro::Task<> reprintAndTell(PrintDesk desk, PrintJobRef job, int copies) {
-    const QString number = desk.numberOf(*job);
+QCoro::Task<> tellOrdered(PrintDesk desk, QCoro::Task<SubmissionReceipt> ordering, QString number, int copies) {
     try {
-        auto ordering = desk.service.reprint(recordKey(*job), copies);
         const SubmissionReceipt receipt = co_await ordering;
         desk.notices.success(desk.text("told_reprint", {{"number", number}, {"count", copies}}));
         async::detach(&desk.notices, tellFailure(desk, receipt.outcome, number), [](const Problem &) {});
     } catch (const std::exception &error) {
         desk.notices.problem(desk.text("told_not_reprinted", {{"reason", Problem::of(error).text()}}));
     }
+}
+
+} // namespace
+
+QCoro::Task<> reprintAndTell(PrintDesk desk, PrintJobRef job, int copies) {
+    return tellOrdered(desk, desk.service.reprint(recordKey(*job), copies), desk.numberOf(*job), copies);
+}
+
+QCoro::Task<> resubmitAndTell(PrintDesk desk, PrintJobRef job) {
+    return tellOrdered(desk, desk.service.resubmit(recordKey(*job)), desk.numberOf(*job), 1);
 }
 
 QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, int copies) {

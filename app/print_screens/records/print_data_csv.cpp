@@ -66,18 +66,17 @@ QStringList rowOf(const PrintJob &job, const QString &event) {
 
 } // namespace
 
+std::tuple<bool, qint64, QDateTime> placeByNumber(const PrintJob &job) {
+    bool isNumber = false;
+    const qint64 number = job.photoNumber.toLongLong(&isNumber);
+    return {!isNumber, number, job.createdAt};
+}
+
 std::vector<PrintJobRef> byPhotoNumber(std::vector<PrintJobRef> jobs) {
-    std::vector<std::tuple<bool, qint64, QDateTime, size_t>> places;
-    for (const PrintJobRef &job : jobs) {
-        bool isNumber = false;
-        const qint64 number = job->photoNumber.toLongLong(&isNumber);
-        places.emplace_back(!isNumber, number, job->createdAt, places.size());
-    }
-    std::sort(places.begin(), places.end());
-    std::vector<PrintJobRef> sorted;
-    for (const auto &[isText, number, time, place] : places)
-        sorted.push_back(std::move(jobs[place]));
-    return sorted;
+    std::stable_sort(jobs.begin(), jobs.end(), [](const PrintJobRef &one, const PrintJobRef &other) {
+        return placeByNumber(*one) < placeByNumber(*other);
+    });
+    return jobs;
 }
 
 QList<PrinterTotal> printerTotals(const std::vector<PrintJobRef> &jobs) {

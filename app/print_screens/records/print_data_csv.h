@@ -4,6 +4,7 @@
 
 // An event's prints, by photo number; photos without one come last.
 std::vector<PrintJobRef> byPhotoNumber(std::vector<PrintJobRef> jobs);
+std::tuple<bool, qint64, QDateTime> placeByNumber(const PrintJob &job);
 
 // The printers that have printed some of these jobs, with their names and the copies on paper.
 struct PrinterTotal {

@@ -120,65 +120,51 @@ PrintRecordsModel::Row PrintRecordsModel::rowOf(const QString &eventId) const {
     row.before = history.baseline(eventId).value_or(0);
     row.shots = shotsOf(eventId);
     row.jobs = history.of(Subject::Event, eventId);
-    const std::vector<PrintJobRef> jobs = byPhotoNumber(row.jobs);
-    if (jobs.empty()) return row;
-    row.name = desk_.eventNameOf(*jobs.front());
+    if (row.jobs.empty()) return row;
+    row.name = desk_.eventNameOf(*row.jobs.front());
     int done = row.before, waiting = 0;
     QStringList printers;
-    for (const PrinterTotal &printer : printerTotals(jobs)) {
+    for (const PrinterTotal &printer : printerTotals(row.jobs)) {
         done += printer.copies;
         const QString copies = desk_.text("copies_of", {{"count", printer.copies}});
         printers << (printer.name.isEmpty() ? printer.key : printer.name) + " · " + copies;
     }
-    for (const PrintJobRef &job : jobs)
+    for (const PrintJobRef &job : row.jobs)
         if (!job->isOver()) waiting += job->copies;
-    row.photos = photosOf(jobs, row.photoCount, open_.value(eventId));
+    std::vector<PrintedPhoto> photos = printedPhotos(row.jobs);
+    std::sort(photos.begin(), photos.end(), [](const PrintedPhoto &one, const PrintedPhoto &other) {
+        return placeByNumber(*one.records.back()) < placeByNumber(*other.records.back());
+    });
+    row.photoCount = int(photos.size());
+    for (int i = 0; i < std::min(row.photoCount, open_.value(eventId)); ++i)
+        row.photos << recordOf(photos[size_t(i)]);
     row.counts = desk_.text("records_counts",
                             {{"shots", row.shots}, {"prints", row.photoCount}, {"done", done}, {"waiting", waiting}});
     row.printers = printers.join("   ");
     return row;
 }
 
-QList<PhotoRecord> PrintRecordsModel::photosOf(const std::vector<PrintJobRef> &jobs, int &count, int most) const {
-    QHash<QString, qsizetype> places;
-    std::vector<std::vector<PrintJobRef>> groups;
-    for (const PrintJobRef &job : jobs) {
-        const QString key = photoKey(*job);
-        if (!places.contains(key)) {
-            places[key] = qsizetype(groups.size());
-            groups.emplace_back();
-        }
-        groups[size_t(places[key])].push_back(job);
+PhotoRecord PrintRecordsModel::recordOf(const PrintedPhoto &photo) const {
+    const PrintHistoryStore &history = service_.history();
+    const PrintJobRef source = sourceOf(history, photo);
+    const PrintJob &newest = photo.newest(), &seen = source ? *source : newest;
+    PhotoRecord record;
+    for (const PrintJobRef &print : photo.records)
+        record.prints << describe(*print);
+    if (source) {
+        record.recordKey = recordKey(seen);
+        record.picture = QUrl::fromLocalFile(history.sourcePath(seen.srcAsset));
     }
-    count = int(groups.size());
-    QList<PhotoRecord> photos;
-    for (const auto &group : groups) {
-        if (photos.size() >= most) break;
-        const auto source = std::find_if(group.begin(), group.end(), [&](const PrintJobRef &job) {
-            return !job->remote && QFile::exists(service_.history().sourcePath(job->srcAsset));
-        });
-        const PrintJob &first = *group.front(), &seen = source == group.end() ? first : **source;
-        const QString thumbnail = service_.history().thumbnailPath(seen.previewAsset);
-        PhotoRecord photo;
-        int copies = 0;
-        for (const PrintJobRef &job : group) {
-            copies += completedCount(*job);
-            photo.prints << describe(*job);
-        }
-        if (source != group.end()) {
-            photo.recordKey = recordKey(seen);
-            photo.picture = QUrl::fromLocalFile(service_.history().sourcePath(seen.srcAsset));
-        }
-        photo.number = desk_.numberOf(first);
-        photo.total = desk_.text("records_total", {{"copies", copies}, {"prints", qulonglong(group.size())}});
-        photo.latest = timeText(first.createdAt) + " · " + desk_.text("copies_of", {{"count", first.copies}}) + '\n' +
-                       printerOf(first) + " · " + stateOf(first);
-        if (QFile::exists(thumbnail)) photo.thumbnail = QUrl::fromLocalFile(thumbnail);
-        photo.ordering = ordering_.contains(photo.recordKey);
-        photo.ticked = ticked_.contains(photo.recordKey);
-        photos << photo;
-    }
-    return photos;
+    record.number = desk_.numberOf(newest);
+    record.total =
+        desk_.text("records_total", {{"copies", photo.copies()}, {"prints", qulonglong(photo.records.size())}});
+    record.latest = timeText(newest.createdAt) + " · " + desk_.text("copies_of", {{"count", newest.copies}}) + '\n' +
+                    printerOf(newest) + " · " + stateOf(newest);
+    if (const QString thumbnail = history.thumbnailPath(seen.previewAsset); QFile::exists(thumbnail))
+        record.thumbnail = QUrl::fromLocalFile(thumbnail);
+    record.ordering = ordering_.contains(photoKey(newest));
+    record.ticked = ticked_.contains(photoKey(newest));
+    return record;
 }
 
 int PrintRecordsModel::shotsOf(const QString &eventId) const {
@@ -224,31 +210,32 @@ void PrintRecordsModel::showMorePhotos(const QString &eventId) {
 }
 
 void PrintRecordsModel::reprint(const QString &recordKey, int copies) {
-    if (!ordering_.contains(recordKey)) async::detach(this, reprintNow(recordKey, copies), logProblem);
+    async::detach(this, reprintNow(recordKey, copies), logProblem);
 }
 
 QCoro::Task<> PrintRecordsModel::reprintNow(QString recordKey, int copies) {
     const QPointer self = this;
     const PrintJobRef job = service_.history().history().byKey(recordKey);
-    if (!job) co_return;
-    ordering_ << recordKey;
+    if (!job || ordering_.contains(photoKey(*job))) co_return;
+    ordering_ << photoKey(*job);
     fillRows();
     auto ordering = reprintAndTell(desk_, job, copies);
     co_await ordering;
     if (!self) co_return;
-    ordering_.remove(recordKey);
+    ordering_.remove(photoKey(*job));
     fillRows();
 }
 
 void PrintRecordsModel::tick(const QString &recordKey) {
-    if (!ticked_.removeOne(recordKey)) ticked_ << recordKey;
+    const PrintJobRef job = service_.history().history().byKey(recordKey);
+    if (job && !ticked_.removeOne(photoKey(*job))) ticked_ << photoKey(*job);
     fillRows();
 }
 
 void PrintRecordsModel::reprintTicked(int copies) {
     std::vector<PrintJobRef> jobs;
-    for (const QString &key : std::exchange(ticked_, {}))
-        if (const PrintJobRef job = service_.history().history().byKey(key)) jobs.push_back(job);
+    for (const QString &photo : std::exchange(ticked_, {}))
+        if (const PrintJobRef job = service_.history().history().latestOf(Subject::Photo, photo)) jobs.push_back(job);
     fillRows();
     async::detach(this, reprintAllAndTell(desk_, jobs, copies), logProblem);
 }

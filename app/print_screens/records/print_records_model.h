@@ -2,6 +2,7 @@
 
 #include "events/event_service.h"
 #include "print_screens/print_desk.h"
+#include "printing/printed_photo.h"
 
 #include <QAbstractListModel>
 #include <QTimer>
@@ -89,7 +90,7 @@ private:
     int shotsOf(const QString &eventId) const;
     void exportTables(const QString &folder, const QStringList &events);
     Row rowOf(const QString &eventId) const;
-    QList<PhotoRecord> photosOf(const std::vector<PrintJobRef> &jobs, int &count, int most) const;
+    PhotoRecord recordOf(const PrintedPhoto &photo) const;
     QCoro::Task<> reprintNow(QString recordKey, int copies);
     QCoro::Task<> exportNow(QString folder, QStringList events);
 
@@ -103,8 +104,8 @@ private:
     QStringList eventIds_, eventNames_;
     std::vector<Row> rows_;
     QHash<QString, int> open_; // how many photos are shown of it
-    QSet<QString> ordering_;
-    QStringList ticked_; // record keys, in the order in which they will print
+    QSet<QString> ordering_;   // photos, by their keys
+    QStringList ticked_;       // the same, in the order in which they will print
     int filter_ = 0, visible_ = 10;
     bool exporting_ = false, isShown_ = true, isBehind_ = false;
     QTimer sorting_;

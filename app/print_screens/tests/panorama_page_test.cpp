@@ -5,6 +5,7 @@
 #include "printing/tests/panorama_booth.h"
 #include "testing/page.h"
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -30,7 +31,7 @@ TEST(PanoramaPage, SetsADs620UpAndLooksAfterIt) {
     QQuickView view;
     ASSERT_TRUE(page::open(view, "PrintScreens/PrintCentrePage", model));
     model.setProperty("section", PrintCentreViewModel::Settings);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 3; }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return model.printers().size() == 3; }));
 
     model.profiles()->edit(made.id);
     PrinterProfileEditorModel *editor = model.profiles()->editor();
@@ -47,7 +48,7 @@ TEST(PanoramaPage, SetsADs620UpAndLooksAfterIt) {
     column->setProperty("contentY", column->property("contentHeight").toDouble() - column->height());
     EXPECT_TRUE(page::savePicture(view, "panorama_mode"));
     ASSERT_TRUE(page::click(view, "saveProfile"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model.profiles()->editor(); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return !model.profiles()->editor(); }));
     const PrinterProfile saved = *profiles.byId(made.id);
     EXPECT_EQ(saved.printMode, "ds620_panorama_3");
     EXPECT_EQ(saved.paperSize, "6x20");
@@ -55,8 +56,7 @@ TEST(PanoramaPage, SetsADs620UpAndLooksAfterIt) {
 
     EXPECT_TRUE(page::savePicture(view, "panorama_in_doubt"));
     ASSERT_TRUE(page::click(view, "resumePrinter"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return booth.service.holdOf(ds620).isEmpty(); }, 20'000))
-        << notices.text().toStdString();
+    EXPECT_TRUE(waitFor([&] { return booth.service.holdOf(ds620).isEmpty(); })) << notices.text().toStdString();
     EXPECT_EQ(booth.paper.book().find(ds620, "6x8")->remaining, 200);
     booth.service.stop();
     EXPECT_TRUE(async::finishAll(30s));

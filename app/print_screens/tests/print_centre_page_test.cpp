@@ -7,6 +7,7 @@
 #include "platform/app_paths/app_paths.h"
 #include "printing/virtual_print_driver.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -86,14 +87,14 @@ struct PrintCentrePageTest : testing::Test {
         EXPECT_TRUE(async::finishAll(30s));
     }
     bool sees(PrintTaskMonitorModel::Tab tab, int jobs) const {
-        return QTest::qWaitFor([&] { return monitor.counts()[tab] == jobs; }, 10'000);
+        return waitFor([&] { return monitor.counts()[tab] == jobs; });
     }
     // The printer's own test page, as the operator orders it.
     bool printTestPage(int printer) {
         const auto isReady = [&] {
             return model.printers().size() == 2 && !model.options()->property("testing").toBool();
         };
-        if (!QTest::qWaitFor(isReady, 20'000)) return false;
+        if (!waitFor(isReady)) return false;
         model.setProperty("section", PrintCentreViewModel::Settings);
         model.options()->setPrinterIndex(printer);
         const bool clicked = page::click(*view, "printTestPage");
@@ -107,7 +108,7 @@ struct PrintCentrePageTest : testing::Test {
 TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
     ASSERT_TRUE(printTestPage(1)); // the one that writes files
     ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, 1));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.tone() == NoticeService::Success; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return notices.tone() == NoticeService::Success; }));
     const QStringList prints = QDir(folder.path() + "/prints").entryList({"*.png"});
     ASSERT_EQ(prints.size(), 1);
     EXPECT_EQ(QImage(folder.path() + "/prints/" + prints.first()).size(), QSize(1800, 1200)); // turned to fit 4x6
@@ -118,7 +119,7 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
     }
     slow->printer.status = PrinterStatus::PaperOut;
     slow->state.message = "缺纸";
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model.printers().first().status == "Paper Out"; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return model.printers().first().status == "Paper Out"; }));
 
     ASSERT_TRUE(page::click(*view, "print-task-row-2"));
     EXPECT_TRUE(monitor.shown().isWaiting);
@@ -147,20 +148,20 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
 TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
     async::wait(profiles.load()); // those that the booth starts with write files
     async::wait(profiles.create("迎宾区 4x6", slow->printer.id, slow->printer.name));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 2; }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return model.printers().size() == 2; }));
     PrintOptionsModel &options = *model.options();
     options.setPrinterIndex(1);
     options.setProfileIndex(int(profiles.profiles().size()) - 1);
     EXPECT_EQ(options.printerIndex(), 0); // the profile's
     model.setProperty("section", PrintCentreViewModel::Settings);
     ASSERT_TRUE(page::click(*view, "printNow"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "当前没有可打印的照片"; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return notices.text() == "当前没有可打印的照片"; }));
     EXPECT_TRUE(store.history().records().empty());
     EXPECT_TRUE(page::savePicture(*view, "print_options"));
 
     latestPrint = smallPhoto();
     ASSERT_TRUE(page::click(*view, "printNow"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return notices.text() == "打印任务已提交: DS620-1"; }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return notices.text() == "打印任务已提交: DS620-1"; }));
     const PrintJobRef job = store.history().records().front();
     EXPECT_EQ(job->submittedProfile->displayName, "迎宾区 4x6");
     EXPECT_EQ(readFile(store.sourcePath(job->srcAsset)), latestPrint);
@@ -172,12 +173,12 @@ TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
 
 TEST_F(PrintCentrePageTest, PrintsTickedRecordsAgain) {
     slow->state.status = PrintJobStatus::Done;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 2; }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return model.printers().size() == 2; }));
     for (const int prints : {1, 2}) {
         latestPrint = smallPhoto(prints == 1 ? Qt::darkCyan : Qt::darkRed);
         model.options()->printNow();
         ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, prints));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !model.options()->property("submitting").toBool(); }, 20'000));
+        ASSERT_TRUE(waitFor([&] { return !model.options()->property("submitting").toBool(); }));
     }
     model.setSection(PrintCentreViewModel::Records);
     ASSERT_TRUE(page::click(*view, "print-event-toggle-"));
@@ -206,7 +207,7 @@ TEST_F(PrintCentrePageTest, TriesAPrinterWithTheLatestPrint) {
             desk, navigator, [this] { return answer(latestPrint); }, [&](const QString &cue) { said << cue; }});
     };
     const auto isLoaded = [](const PrintOutputModel &output) {
-        return QTest::qWaitFor([&] { return output.property("loaded").toBool(); }, 20'000);
+        return waitFor([&] { return output.property("loaded").toBool(); });
     };
     const auto empty = open();
     ASSERT_TRUE(isLoaded(*empty));
@@ -219,7 +220,7 @@ TEST_F(PrintCentrePageTest, TriesAPrinterWithTheLatestPrint) {
     view.emplace();
     ASSERT_TRUE(page::open(*view, "PrintScreens/output/PrintOutputPage", *output));
     ASSERT_TRUE(page::click(*view, "printOutput"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return output->property("job").toString() == "DS620-1"; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return output->property("job").toString() == "DS620-1"; }));
     EXPECT_EQ(said, QStringList{"printSubmitted"});
     EXPECT_EQ(store.history().records().size(), 1u);
     EXPECT_TRUE(page::savePicture(*view, "print_output"));
@@ -238,9 +239,9 @@ TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {
     const QString failed = monitor.shown().recordKey;
     ASSERT_TRUE(page::click(*view, "print-task-reprint"));
     ASSERT_TRUE(sees(PrintTaskMonitorModel::Waiting, 1));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().startsWith("补打已加入待打印队列："); }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return notices.text().startsWith("补打已加入待打印队列："); }));
     monitor.select(failed);
-    EXPECT_FALSE(monitor.shown().canReprint);
+    EXPECT_TRUE(monitor.shown().resubmitted);
     EXPECT_TRUE(page::savePicture(*view, "print_centre_failed"));
 }
 
@@ -250,13 +251,13 @@ TEST_F(PrintCentrePageTest, TellsWhyTheJobsCannotBeRead) {
     PrintHistoryStore unreadable(damaged.path());
     PrinterService other(unreadable, printers, {});
     PrintCentreViewModel page({{other, profiles, notices, locale}, paper, events, {}}, shown.handle);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !page.problem().isEmpty(); }, 20'000));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return page.printers().size() == 2; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return !page.problem().isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return page.printers().size() == 2; }));
 }
 
 TEST_F(PrintCentrePageTest, NamesPrintersAsPeopleDo) {
     PrintJob job;
     job.printerName = "slow:DS620"; // nobody set it up
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 2; }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return model.printers().size() == 2; }));
     EXPECT_EQ(printerAssignmentLabel(job, desk), "DS620 迎宾区");
 }

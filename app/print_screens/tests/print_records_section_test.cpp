@@ -7,6 +7,7 @@
 #include "platform/app_paths/app_paths.h"
 #include "printing/virtual_print_driver.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -90,7 +91,7 @@ TEST(PrintRecordsSection, ShowsAndExportsThePrintsOfEachEvent) {
     };
     ASSERT_TRUE(page::click(view, "print-inline-numberInput"));
     type("25");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model.numberReprint()->count() == 1; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return model.numberReprint()->count() == 1; }));
     EXPECT_TRUE(page::savePicture(view, "print_by_number"));
     model.setSection(PrintCentreViewModel::Records);
     ASSERT_TRUE(page::click(view, "print-event-toggle-a"));
@@ -99,13 +100,13 @@ TEST(PrintRecordsSection, ShowsAndExportsThePrintsOfEachEvent) {
     ASSERT_TRUE(page::click(view, "print-quick-search-open"));
     ASSERT_TRUE(page::click(view, "print-quick-searchInput"));
     type("25");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return model.photoReprint()->count() == 1; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return model.photoReprint()->count() == 1; }));
     EXPECT_TRUE(page::savePicture(view, "print_records_reprint"));
     ASSERT_TRUE(page::click(view, "closeReprint"));
 
     qputenv("BOOTH_CHOOSE", folder.path().toUtf8());
     ASSERT_TRUE(page::click(view, "records-export"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return notices.text().startsWith("打印数据已导出："); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return notices.text().startsWith("打印数据已导出："); }));
     const QStringList tables = QDir(folder.path()).entryList({"打印数据_*.csv"});
     ASSERT_EQ(tables.size(), 1);
     EXPECT_EQ(readFile(folder.filePath(tables.first())), printDataCsv(store.history(), {"a", "b"}, {}));

@@ -7,10 +7,10 @@
 #include "printing/tests/print_booth.h"
 #include "testing/page.h"
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QImage>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -50,7 +50,7 @@ TEST_F(PrinterBindingTest, BindsEachPrinterOnce) {
                      [&](const QStringList &bound) { model.show(bound, {}, 1.5); }); // as the editor does
     QQuickView view;
     ASSERT_TRUE(page::open(view, "PrintScreens/binding/PrinterBindingPanel", model, {640, 1000}));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !model.property("loading").toBool(); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return !model.property("loading").toBool(); }));
     const int builtIn = int(model.allRows().size()) - 3;
     ASSERT_TRUE(page::click(view, "bind-" + QString::number(builtIn)));
     ASSERT_TRUE(page::click(view, "bind-" + QString::number(builtIn + 1)));
@@ -65,26 +65,29 @@ TEST_F(PrinterBindingTest, BindsEachPrinterOnce) {
 TEST_F(PrinterBindingTest, AsksForAPrinter) {
     PrinterPickerModel picker(desk);
     const async::Shared<std::optional<PrinterProfile>> answer(picker.ask("该模板未绑定打印机配置"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return picker.isAsking(); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return picker.isAsking(); }));
     ASSERT_EQ(picker.entries().size(), 2);
     picker.setProperty("chosen", 1);
     picker.confirm();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return answer.future().isFinished(); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return answer.future().isFinished(); }));
     EXPECT_EQ(answer.future().result()->id, ids[1]);
 }
 
 TEST_F(PrinterBindingTest, PrintsOneTestCopyOnTheChosenPrinter) {
     const QString picture = folder.filePath("test.jpg");
     QImage(600, 400, QImage::Format_RGB32).save(picture);
-    TemplateTestPrintModel model(desk, {"t", "婚礼", ids.mid(0, 2), false, {152.4, 101.6}}, picture);
+    Template design;
+    design.name = "婚礼";
+    design.printerProfileIds = ids.mid(0, 2);
+    TemplateTestPrintModel model(desk, design, picture);
     async::wait(model.load());
     model.setProperty("chosen", 1);
     QString message;
     QObject::connect(&model, &TemplateTestPrintModel::ended, [&](const QString &text) { message = text; });
     model.print();
     model.print(); // a second press
-    ASSERT_TRUE(QTest::qWaitFor([&] { return server.pages("second").size() == 1; }, 20'000));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return message.startsWith("1 份模板测试已加入打印队列"); }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return server.pages("second").size() == 1; }));
+    EXPECT_TRUE(waitFor([&] { return message.startsWith("1 份模板测试已加入打印队列"); }));
     EXPECT_EQ(booth.store.history().records().size(), 1u);
     EXPECT_EQ(booth.store.history().records().front()->eventId, "");
 }

@@ -6,9 +6,9 @@
 #include "printing/tests/print_booth.h"
 #include "testing/page.h"
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -39,14 +39,13 @@ struct PrinterProfilePageTest : testing::Test {
         ASSERT_TRUE(server.addQueue("EP-10VA", description));
         ASSERT_TRUE(page::open(view, "PrintScreens/PrintCentrePage", model));
         model.setProperty("section", PrintCentreViewModel::Settings);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return model.printers().size() == 3; }, 60'000));
+        ASSERT_TRUE(waitFor([&] { return model.printers().size() == 3; }));
     }
     ~PrinterProfilePageTest() override {
         booth.service.stop();
         EXPECT_TRUE(async::finishAll(10s));
     }
     PrinterProfileEditorModel *editor() { return model.profiles()->editor(); }
-    bool waitFor(std::function<bool()> condition) const { return QTest::qWaitFor(condition, 20'000); }
     static int placeOf(const PrinterSettingsModel &settings, const QString &option, const QString &label) {
         for (int row = 0; row < settings.rowCount(); ++row)
             if (settings.index(row).data(PrinterSettingsModel::Name) == option)

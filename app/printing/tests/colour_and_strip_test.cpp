@@ -8,12 +8,12 @@
 #include "printing/print_layout.h"
 #include "runner/printing/print_document.h"
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QCryptographicHash>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -43,7 +43,7 @@ QImage page(const QString &pdf) {
 }
 
 DispatchOutcome outcomeOf(const SubmissionReceipt &receipt) {
-    EXPECT_TRUE(QTest::qWaitFor([&] { return receipt.outcome.isFinished(); }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return receipt.outcome.isFinished(); }));
     return receipt.outcome.result();
 }
 
@@ -143,21 +143,20 @@ TEST(PrintRoad, PrintsStripsInThePrintersColours) {
     profile.iccFile = booth.service.iccProfiles().import(files + "photo_paper.icc");
     PrintRequest request;
     request.image = encoded(photo({600, 1800}), "JPEG");
-    request.profiles = {profile};
-    request.twoStrips = true;
+    request.profiles = {adaptedToStrips(profile, true)};
     request.sessionRef = "PB-1";
     const SubmissionReceipt receipt = async::wait(booth.service.submitPrint(request));
     ASSERT_EQ(outcomeOf(receipt).error, "");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return server.pages("dyesub").size() == 1; }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return server.pages("dyesub").size() == 1; }));
     const QByteArray told = server.pages("dyesub").first();
     for (const char *option : {"PageSize=dnp6x4", "Cutter=2Inch", "Resolution=300x300dpi", "cm-calibration"})
         EXPECT_TRUE(told.contains(option)) << option << " in " << told.toStdString();
 
     const auto isDone = [&] { return booth.store.history().records().front()->status == PrintJobStatus::Done; };
-    ASSERT_TRUE(QTest::qWaitFor(isDone, 20'000));
+    ASSERT_TRUE(waitFor(isDone));
     const QString record = recordKey(*booth.store.history().records().front());
     outcomeOf(async::wait(booth.service.reprint(record)));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return server.pages("dyesub").size() == 2; }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return server.pages("dyesub").size() == 2; }));
     EXPECT_TRUE(server.pages("dyesub").last().contains("Cutter=2Inch"));
     const QStringList pages = QDir(server.folder("dyesub")).entryList({"*.pdf"});
     const QImage first = page(server.folder("dyesub") + "/" + pages[0]);
@@ -183,7 +182,7 @@ TEST(PrintRoad, PrintsStripsInThePrintersColours) {
         job.documentSha256 = QCryptographicHash::hash(sheet, QCryptographicHash::Sha256).toHex();
     }));
     EXPECT_EQ(outcomeOf(async::wait(booth.service.reprint(record))).error, "");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return server.pages("dyesub").size() == 3; }, 20'000));
+    ASSERT_TRUE(waitFor([&] { return server.pages("dyesub").size() == 3; }));
     EXPECT_TRUE(server.pages("dyesub").last().contains("Cutter=2Inch"));
     EXPECT_EQ(first, page(server.folder("dyesub") + "/" +
                           QDir(server.folder("dyesub")).entryList({"*.pdf"}, QDir::Files, QDir::Time).first()));

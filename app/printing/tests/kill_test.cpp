@@ -1,6 +1,7 @@
 #include "base/wait.h"
 #include "printing/paper/paper_ledger.h"
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QDir>
 #include <QImage>
@@ -49,14 +50,14 @@ TEST(PrintingKilledAtRandom, PrintsNothingTwiceAndLosesNothing) {
         ASSERT_TRUE(booth.waitForReadyRead(20'000));
         QTest::qSleep(int(random() % 150));
         const auto isEnough = [&] { return kill < kills - 1 || !printedPages(server).isEmpty(); };
-        EXPECT_TRUE(QTest::qWaitFor(isEnough, 60'000)); // a busy machine prints nothing in the shorter lives
+        EXPECT_TRUE(waitFor(isEnough)); // a busy machine prints nothing in the shorter lives
         booth.kill();
         booth.waitForFinished();
         for (const QByteArray &line : booth.readAllStandardOutput().split('\n'))
             accepted = std::max(accepted, line.toInt());
     }
     const auto idle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
-    ASSERT_TRUE(QTest::qWaitFor(idle, 60'000));
+    ASSERT_TRUE(waitFor(idle));
 
     PrintHistoryStore store(folder.path());
     async::wait(store.load());

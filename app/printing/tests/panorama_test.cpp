@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "panorama_booth.h"
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QDir>
 #include <QImage>
@@ -31,7 +32,7 @@ struct PanoramaTest : testing::Test {
     void put(const char *name, const QByteArray &text) const {
         const QString path = tray.filePath(name);
         replaceFile(path, text);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !QFile::exists(path); }, 30'000));
+        ASSERT_TRUE(waitFor([&] { return !QFile::exists(path); }));
     }
 };
 
@@ -51,7 +52,7 @@ TEST_F(PanoramaTest, HoldsThePrinterAfterASheetInDoubt) {
         EXPECT_EQ(torn.status, PrintJobStatus::Error);
         EXPECT_GT(torn.paperUncertainUnits, 0);
         photo = booth.order("standard", picture);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !booth.paper.book().holdOf(ds620).isEmpty(); }, 10'000));
+        EXPECT_TRUE(waitFor([&] { return !booth.paper.book().holdOf(ds620).isEmpty(); }));
         EXPECT_EQ(booth.store.history().byKey(photo)->status, PrintJobStatus::Queued);
         EXPECT_THROW(async::wait(resumeDs620(booth.service, booth.paper, ds620)), Problem) << "it is jammed";
         booth.service.stop();
@@ -60,7 +61,7 @@ TEST_F(PanoramaTest, HoldsThePrinterAfterASheetInDoubt) {
     PanoramaBooth booth(folder.path(), bus);
     const auto learning = async::Shared(learnHolds(booth.service, booth.paper));
     photo = booth.order("standard", picture); // before anybody knows
-    EXPECT_TRUE(QTest::qWaitFor([&] { return learning.future().isFinished(); }, 10'000));
+    EXPECT_TRUE(waitFor([&] { return learning.future().isFinished(); }));
     EXPECT_NE(booth.service.holdOf(ds620), "");
     put("clear", "x");
     async::wait(resumeDs620(booth.service, booth.paper, ds620));
@@ -180,7 +181,7 @@ TEST_F(PanoramaTest, AgreesWithTheTrayWhateverGoesWrong) {
         const PaperStock *stock = booth->paper.book().find(ds620, "6x8");
         return stock && stock->confirmedConsumed == confirmed && stock->uncertainUnits == uncertain;
     };
-    EXPECT_TRUE(QTest::qWaitFor(isBooked, 10'000)) << confirmed << " " << uncertain;
+    EXPECT_TRUE(waitFor(isBooked)) << confirmed << " " << uncertain;
     booth->service.stop();
     EXPECT_TRUE(async::finishAll(30s));
 }

@@ -10,7 +10,7 @@ struct PrintBooth {
     explicit PrintBooth(const QString &folder, std::unique_ptr<PrintDriver> more = {})
         : store(folder), printers(drivers(channel, std::move(more))),
           service(store, printers, {.iccFolder = folder + "/print_icc"},
-                  {std::chrono::milliseconds(20), std::chrono::milliseconds(50)}) {}
+                  {std::chrono::milliseconds(20), std::chrono::milliseconds(50), std::chrono::milliseconds(0)}) {}
 
     MethodChannel channel{"printer"};
     PrinterChannel machine{channel};

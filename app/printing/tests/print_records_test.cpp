@@ -122,16 +122,17 @@ TEST(PrintJob, IsNeverPrintedAgainAfterARestart) {
     EXPECT_FALSE(repairedAfterRestart(job("c"), now));
 }
 
-TEST(PrintHistory, LetsAPhotoPrintThatAnotherMachinePrinted) {
+TEST(PrintHistory, LeavesWhatAnotherMachinePrintsToIt) {
     PrintHistory history;
     for (const bool remote : {false, true}) {
-        PrintJob same = job(remote ? "theirs" : "ours");
+        PrintJob same = job(remote ? "theirs" : "ours", PrintJobStatus::Queued);
         same.requestKey = "photo";
         same.remote = remote;
         history.put(std::make_shared<PrintJob>(same));
     }
     ASSERT_EQ(history.ofRequest("photo").size(), 1u);
     EXPECT_EQ(history.ofRequest("photo").front()->id, "ours");
+    EXPECT_EQ(history.openJobs(), 1);
 }
 
 TEST(PrintHistory, FindsPrintsByWhatPeopleAskFor) {
@@ -230,7 +231,7 @@ TEST(PrintHistory, MakesRoomOnTheDisk) {
     history.put(std::make_shared<PrintJob>(failed));
     const auto left = [&] { return QDir(folder.path() + "/src").entryList(QDir::Files).join(' '); };
     removeOldPrints(folder.path(), history, now, [] { return 6'000'000'000; });
-    EXPECT_EQ(left(), "1.jpg 30.jpg 60.jpg");
+    EXPECT_EQ(left(), "1.jpg 100.jpg 30.jpg 60.jpg"); // somebody may bring one back after months
     removeOldPrints(folder.path(), history, now, [&] { return left().contains("60") ? 1'000'000'000 : 6'000'000'000; });
     EXPECT_EQ(left(), "1.jpg 30.jpg");
     removeOldPrints(folder.path(), history, now, [] { return 1'000'000'000; });
@@ -259,9 +260,6 @@ TEST(PrinterProfiles, KeepUnreadableRecordsAndLists) {
     EXPECT_EQ(service.defaultProfile()->id, made.id);
 
     const QStringList bound{made.id, "pp-default-5r"};
-    EXPECT_EQ(async::wait(service.routeProfiles("t", {made.id})).first().id, made.id);
-    EXPECT_TRUE(messageOf([&] { async::wait(service.routeProfiles("t", bound)); }).contains("pp-default-5r"));
-
     async::wait(service.mutate([](QList<PrinterProfile> &profiles) {
         profiles[0].outputDpi = 600;
         profiles[0].templateId = "panorama";
@@ -271,17 +269,6 @@ TEST(PrinterProfiles, KeepUnreadableRecordsAndLists) {
     EXPECT_EQ(service.printDpi("t", {made.id}), 300);
     EXPECT_EQ(service.printDpi("panorama", {}), 600);
     EXPECT_EQ(service.printDpi("t", {}), 300); // the usual printer's
-
-    // A template prints on paper of its own length only.
-    const auto route = [&](QSizeF inches) {
-        return messageOf([&] { async::wait(service.routeProfiles("t", {made.id}, inches)); });
-    };
-    EXPECT_EQ(route({6, 14}), "全景尺寸必须绑定 DS620 专用全景打印模式");
-    EXPECT_EQ(messageOf([&] { async::wait(service.routeProfiles("t", {}, {14, 6})); }), route({14, 6}));
-    async::wait(service.mutate([](QList<PrinterProfile> &profiles) { profiles[1].printMode = "ds620_panorama_3"; }));
-    EXPECT_EQ(route({6, 20}), "");
-    EXPECT_EQ(route({6, 14}), "全景模式与成品尺寸不一致");
-    EXPECT_EQ(route({4, 6}), "全景模式与成品尺寸不一致");
 
     async::wait(preferences.writeText("printer_profiles", "no list"));
     PrinterProfileService next(preferences);

@@ -1,8 +1,8 @@
 #include "base/wait.h"
 #include "printing/printer_service.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -59,7 +59,7 @@ TEST(PrintSubmission, GivesAPanoramaItsDriverAndThePrinterAlone) {
         return recordKey(*store.history().records().back());
     };
     const auto job = [&](const QString &key) { return *store.history().byKey(key); };
-    const auto sees = [&](const QStringList &wanted) { return QTest::qWaitFor([&] { return log == wanted; }, 10'000); };
+    const auto sees = [&](const QStringList &wanted) { return waitFor([&] { return log == wanted; }); };
     order("standard");
     const QString panorama = order("ds620_panorama_3"), behind = order("standard");
     ASSERT_TRUE(sees({"usb prints"}));
@@ -67,11 +67,11 @@ TEST(PrintSubmission, GivesAPanoramaItsDriverAndThePrinterAlone) {
     ASSERT_TRUE(sees({"usb prints", "tintpress prints"}));
     panoramas->state.completedCopies = 0;
     panoramas->state.uncertainUnits = 2;
-    EXPECT_TRUE(QTest::qWaitFor([&] { return job(panorama).paperUncertainUnits == 2; }, 10'000));
+    EXPECT_TRUE(waitFor([&] { return job(panorama).paperUncertainUnits == 2; }));
     EXPECT_EQ(job(behind).status, PrintJobStatus::Queued);
     async::wait(service.cancelJob(panorama));
     EXPECT_TRUE(sees({"usb prints", "tintpress prints", "tintpress cancels", "usb prints"}));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return job(behind).isOver(); }, 10'000));
+    EXPECT_TRUE(waitFor([&] { return job(behind).isOver(); }));
     service.stop();
     EXPECT_TRUE(async::finishAll(5s));
 }

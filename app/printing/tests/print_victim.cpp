@@ -4,6 +4,7 @@
 
 #include "base/wait.h"
 #include "print_booth.h"
+#include "printing/inside/strip_sheet.h"
 #include "printing/paper/paper_ledger.h"
 
 #include <QFile>
@@ -22,15 +23,14 @@ int main(int argc, char **argv) {
         async::detach(&paper, paper.bookEnded(std::make_shared<PrintJob>(job)), [](const Problem &) {});
     });
     async::wait(paper.load()); // books what was left out
-    PrinterProfile strips = profileOf("dyesub");
+    PrinterProfile strips = adaptedToStrips(profileOf("dyesub"), true);
     strips.iccEnabled = true;
     strips.iccFile = booth.service.iccProfiles().import(application.arguments().value(3));
     PrintRequest request;
     request.image = photo.readAll();
     for (int number = application.arguments().value(2).toInt();; ++number) {
         request.sessionRef = "pho_" + QString::number(number);
-        request.twoStrips = number % 3 == 0;
-        request.profiles = request.twoStrips ? QList{strips} : QList{profileOf("photo"), profileOf("second")};
+        request.profiles = number % 3 == 0 ? QList{strips} : QList{profileOf("photo"), profileOf("second")};
         async::wait(booth.service.submitPrint(request));
         std::printf("%d\n", number);
         std::fflush(stdout);

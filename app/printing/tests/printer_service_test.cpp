@@ -2,8 +2,10 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "printing/printed_photo.h"
 #include "runner/printing/native_printer.h"
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -55,11 +57,11 @@ struct PrinterServiceTest : testing::Test {
     }
     SubmissionReceipt submit(const PrintRequest &request) { return async::wait(service.submitPrint(request)); }
     PrintJob waitForEnd(const QString &key) {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->isOver(); }, 20'000));
+        EXPECT_TRUE(waitFor([&] { return store.history().byKey(key)->isOver(); }));
         return *store.history().byKey(key);
     }
     DispatchOutcome outcomeOf(const SubmissionReceipt &receipt) {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return receipt.outcome.isFinished(); }, 20'000));
+        EXPECT_TRUE(waitFor([&] { return receipt.outcome.isFinished(); }));
         return receipt.outcome.result();
     }
     PrintJob newest() const { return *store.history().records().back(); }
@@ -157,7 +159,7 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     makeTrouble("photo", "paper-out");
     const QString reference = submit(request("interrupted")).jobId;
     const QString key = recordKey(newest());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }));
     submit(request("never-sent", {"not-there-yet"}));
     service.stop();
     ASSERT_TRUE(async::finishAll(5s));
@@ -172,7 +174,7 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     async::wait(next.service.removeJob(key));
     QFile::remove(server.folder("photo") + "/paper-out");
     const auto idle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
-    EXPECT_TRUE(QTest::qWaitFor(idle, 10'000));
+    EXPECT_TRUE(waitFor(idle));
     EXPECT_EQ(server.pagesTitled("photo", reference), 0);
     next.service.stop();
     EXPECT_TRUE(async::finishAll(5s));
@@ -187,7 +189,7 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
         references << submit(request(ref)).jobId;
         keys << recordKey(newest());
     }
-    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(keys[1])->id.startsWith("photo-"); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(keys[1])->id.startsWith("photo-"); }));
     service.stop();
     ASSERT_TRUE(async::finishAll(5s));
 
@@ -195,22 +197,22 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobOnceMore) {
     async::wait(next.service.warmUp());
     for (const QString &key : keys) {
         const PrintJob failed = *next.store.history().byKey(key);
-        EXPECT_TRUE(next.service.canReprint(failed));
-        const async::Shared first(next.service.reprint(key)), second(next.service.reprint(key));
+        EXPECT_TRUE(canResubmit(next.store.history(), failed));
+        const async::Shared first(next.service.resubmit(key)), second(next.service.resubmit(key));
         for (const auto &tap : {first.future(), second.future()}) {
-            ASSERT_TRUE(QTest::qWaitFor([&] { return tap.isFinished(); }, 10'000));
+            ASSERT_TRUE(waitFor([&] { return tap.isFinished(); }));
             try {
                 references << tap.result().jobId;
             } catch (const std::exception &) { // the other one was there before
             }
         }
-        EXPECT_FALSE(next.service.canReprint(failed));
+        EXPECT_FALSE(canResubmit(next.store.history(), failed));
     }
     QFile::remove(server.folder("photo") + "/paper-out");
     const auto &records = next.store.history().records();
     ASSERT_EQ(records.size(), 6u);
     ASSERT_EQ(references.size(), 6);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return records.back()->isOver(); }, 10'000));
+    EXPECT_TRUE(waitFor([&] { return records.back()->isOver(); }));
     for (int i = 0; i < 6; ++i)
         EXPECT_EQ(server.pagesTitled("photo", references[i]), i < 3 ? 0 : 1) << i;
     next.service.stop();
@@ -223,21 +225,21 @@ TEST_F(PrinterServiceTest, PrintsAFailedJobWithTheQueuesPresentSettings) {
     submit(request("wrong-paper"));
     const QString original = recordKey(newest());
     EXPECT_EQ(waitForEnd(original).status, PrintJobStatus::Error);
-    async::wait(service.reprint(original));
+    async::wait(service.resubmit(original));
     const QString second = recordKey(newest());
     EXPECT_EQ(waitForEnd(second).status, PrintJobStatus::Error);
-    EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
+    EXPECT_FALSE(canResubmit(store.history(), *store.history().byKey(original)));
     async::wait(service.removeJob(second));
-    EXPECT_TRUE(service.canReprint(*store.history().byKey(original)));
+    EXPECT_TRUE(canResubmit(store.history(), *store.history().byKey(original)));
 
     QFile::remove(server.folder("photo") + "/exit-code");
     ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "PageSize=w432h576"}), 0);
-    async::wait(service.reprint(original));
+    async::wait(service.resubmit(original));
     const PrintJob job = waitForEnd(recordKey(newest()));
     EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "PageSize=w288h432"}), 0);
     EXPECT_EQ(job.status, PrintJobStatus::Done);
     EXPECT_EQ(job.submittedProfile->paperSize, "6x8");
-    EXPECT_FALSE(service.canReprint(*store.history().byKey(original)));
+    EXPECT_FALSE(canResubmit(store.history(), *store.history().byKey(original)));
 }
 
 // A photo would come out of the office printer, on plain paper.
@@ -245,12 +247,12 @@ TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     makeTrouble("photo", "paper-out");
     submit(request("broken"));
     const QString original = recordKey(newest());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(original)->id.startsWith("photo-"); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(original)->id.startsWith("photo-"); }));
     async::wait(service.cancelJob(original));
     waitForEnd(original);
     ASSERT_EQ(QProcess::execute("cupsdisable", {"photo"}), 0);
     async::wait(printers.refresh(0ms));
-    EXPECT_TRUE(async::wait(service.reprint(original)).isHeldUp);
+    EXPECT_TRUE(async::wait(service.resubmit(original)).isHeldUp);
     const QString reprint = recordKey(newest());
 
     PrintRequest anywhere = request("anywhere");
@@ -265,22 +267,25 @@ TEST_F(PrinterServiceTest, KeepsAReprintForItsOwnPrinter) {
     EXPECT_EQ(printed.status, PrintJobStatus::Done);
     EXPECT_EQ(printed.printerId, "mac_cups:photo");
     EXPECT_EQ(printed.srcAsset, store.history().byKey(original)->srcAsset); // the picture is stored once
-    EXPECT_THROW(async::wait(service.reprint(original)), std::runtime_error);
+    EXPECT_THROW(async::wait(service.resubmit(original)), std::runtime_error);
 }
 
-// Both rows would print otherwise.
-TEST_F(PrinterServiceTest, OrdersACancelledReprintFromItsOriginalOnly) {
+// Each row offers it once, so two of them never print the same order. More copies are another matter.
+TEST_F(PrinterServiceTest, OrdersACancelledJobAnewFromTheLatestOnly) {
     makeTrouble("photo", "paper-out");
     submit(request("regretted"));
-    const PrintJobRef original = store.history().records().back();
-    async::wait(service.cancelJob(recordKey(*original)));
-    waitForEnd(recordKey(*original));
-    async::wait(service.reprint(recordKey(*original)));
-    const QString reprint = recordKey(newest());
-    async::wait(service.cancelJob(reprint));
-    const PrintJob cancelled = waitForEnd(reprint);
-    EXPECT_FALSE(service.canReprint(cancelled));
-    EXPECT_TRUE(service.canReprint(*store.history().byKey(recordKey(*original))));
+    const QString original = recordKey(newest());
+    async::wait(service.cancelJob(original));
+    waitForEnd(original);
+    async::wait(service.resubmit(original));
+    const QString latest = recordKey(newest());
+    async::wait(service.cancelJob(latest));
+    EXPECT_TRUE(canResubmit(store.history(), waitForEnd(latest)));
+    EXPECT_FALSE(canResubmit(store.history(), *store.history().byKey(original)));
+    EXPECT_THROW(async::wait(service.resubmit(original)), Problem);
+    async::wait(service.reprint(original, 2));
+    EXPECT_EQ(store.history().records().size(), 4u);
+    EXPECT_TRUE(canResubmit(store.history(), *store.history().byKey(latest)));
 }
 
 TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {
@@ -305,7 +310,7 @@ TEST_F(PrinterServiceTest, TakesOldJobsOutWithoutTouchingNewOnes) {
     makeTrouble("photo", "paper-out");
     submit(request("new"));
     const QString key = recordKey(newest());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }));
     PrintJob old = newest();
     old.recordId = "same number";
     old.status = PrintJobStatus::Error;
@@ -369,7 +374,7 @@ TEST_F(PrinterServiceTest, NeverCountsWhatTheSystemGaveUp) {
     makeTrouble("photo", "paper-out");
     submit(request("cancelled-outside"));
     const QString key = recordKey(newest());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }));
     ASSERT_EQ(QProcess::execute("cancel", {store.history().byKey(key)->id}), 0);
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Cancelled);
 }
@@ -413,9 +418,9 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
         return std::count_if(records.begin(), records.end(),
                              [status](const PrintJobRef &job) { return job->status == status; });
     };
-    ASSERT_TRUE(QTest::qWaitFor(
-        [&] { return statuses(PrintJobStatus::Done) == 2 && statuses(PrintJobStatus::Printing) == 2; }, 20'000));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(server.folder("photo") + "/paper-out"); }, 20'000));
+    ASSERT_TRUE(
+        waitFor([&] { return statuses(PrintJobStatus::Done) == 2 && statuses(PrintJobStatus::Printing) == 2; }));
+    ASSERT_TRUE(waitFor([&] { return QFile::exists(server.folder("photo") + "/paper-out"); }));
     QProcess queue;
     queue.start("lpstat", {"-W", "not-completed", "-o", "photo"});
     ASSERT_TRUE(queue.waitForFinished());
@@ -424,7 +429,7 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
 
     for (const PrintJobRef &copy : std::vector(store.history().records()))
         if (!copy->isOver()) async::wait(service.cancelJob(recordKey(*copy)));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return statuses(PrintJobStatus::Cancelled) == 3; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return statuses(PrintJobStatus::Cancelled) == 3; }));
     for (const char *trouble : {"sheets", "paper-out"})
         QFile::remove(server.folder("photo") + "/" + trouble);
     submit(request("new-paper"));
@@ -436,7 +441,7 @@ TEST_F(PrinterServiceTest, SurvivesAServerThatStopsMidJob) {
     makeTrouble("photo", "paper-out");
     const QString reference = submit(request("server-stops")).jobId;
     const QString key = recordKey(newest());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(key)->id.startsWith("photo-"); }));
     server.stop();
     submit(request("while-stopped"));
     const QString waiting = recordKey(newest());
@@ -456,7 +461,7 @@ TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
     submit(request("rejected"));
     const QString key = recordKey(newest());
     const auto waits = [&] { return store.history().byKey(key)->outputMessage == "等待打印机连接并就绪"; };
-    EXPECT_TRUE(QTest::qWaitFor(waits));
+    EXPECT_TRUE(waitFor(waits));
     ASSERT_EQ(QProcess::execute("cupsaccept", {"photo"}), 0);
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
 }
@@ -498,7 +503,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     const QString key = recordKey(newest());
     submit(request("next"));
     const QString next = recordKey(newest());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return lost && store.history().byKey(next)->assignmentConfirmed == true; }));
+    ASSERT_TRUE(waitFor([&] { return lost && store.history().byKey(next)->assignmentConfirmed == true; }));
     lost.reset();
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
     EXPECT_TRUE(store.history().byKey(next)->outputMessage.contains("请先核对"));
@@ -512,17 +517,15 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Queued);
     EXPECT_TRUE(store.history().byKey(behind)->outputMessage.contains("请先核对"));
 
-    ASSERT_TRUE(QTest::qWaitFor([&] { return server.pagesTitled("photo", reference) == 1; }, 10'000));
-    EXPECT_TRUE(QTest::qWaitFor(
-        [&] {
-            try {
-                async::wait(service.removeJob(key));
-                return true;
-            } catch (const std::exception &) {
-                return false; // the system still works on it
-            }
-        },
-        10'000));
+    ASSERT_TRUE(waitFor([&] { return server.pagesTitled("photo", reference) == 1; }));
+    EXPECT_TRUE(waitFor([&] {
+        try {
+            async::wait(service.removeJob(key));
+            return true;
+        } catch (const std::exception &) {
+            return false; // the system still works on it
+        }
+    }));
     EXPECT_EQ(waitForEnd(behind).status, PrintJobStatus::Done);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
 }

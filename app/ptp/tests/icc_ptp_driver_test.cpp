@@ -5,10 +5,10 @@
 #include "runner/camera_method_bridge/eos_camera_methods.h"
 #include "runner/eos/ic_ptp_frame_stream_handler.h"
 #include "runner/eos/ic_ptp_live_view.h"
+#include "testing/wait.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -24,7 +24,6 @@ protected:
         EXPECT_TRUE(async::finishAll(10s));
     }
 
-    static bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 20000); }
     QStringList waitForCameras(size_t count) {
         CameraList found;
         EXPECT_TRUE(waitFor([&] { return (found = async::wait(driver_.discover())).size() == count; }));
@@ -144,7 +143,7 @@ TEST_F(TetheredCamera, ReadsAndWritesTheSettingsOfTheCameraThatIsNamed) {
 template <class T>
 static QString failureOf(const async::Shared<T> &task) {
     QFuture<T> future = task.future();
-    if (!QTest::qWaitFor([&] { return future.isFinished(); })) return "still running";
+    if (!waitFor([&] { return future.isFinished(); })) return "still running";
     try {
         future.waitForFinished();
     } catch (const std::exception &error) {
@@ -159,7 +158,7 @@ TEST(IccPtpDriver, RefusesWhatAnEarlierSessionAnswers) {
     runner.holds = {"iccCapturePhoto", "iccConnectCamera"};
 
     const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", {"press 1"}));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
+    ASSERT_TRUE(waitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
     runner.send("iccDeviceDisconnected");
     runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", "/somebody/elses.jpg"}});
     EXPECT_EQ(failureOf(shot), "相机会话已变化，本次拍摄结果已作废");
@@ -179,7 +178,7 @@ TEST(IccPtpDriver, TellsWhyARawFileIsNoPhoto) {
     async::wait(runner.driver.connectCamera("iccptp:a"));
     runner.holds = {"iccCapturePhoto"};
     const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", {"press 1"}));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
+    ASSERT_TRUE(waitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
     runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", folder.filePath("photo.CR3")}});
     EXPECT_EQ(failureOf(shot), "相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");
 }
@@ -189,27 +188,27 @@ TEST(IccPtpDriver, ListensAgainAfterAFailedStart) {
     runner.holds = {"iccStartLiveView"};
     auto frames = runner.driver.liveViewFrames("iccptp:a");
     QSignalSpy failed(frames.get(), &LiveFrames::failed);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return runner.held.contains("iccStartLiveView"); }));
+    ASSERT_TRUE(waitFor([&] { return runner.held.contains("iccStartLiveView"); }));
     runner.send("iccDeviceDisconnected"); // its end comes as `ended`, and the late start changes nothing
     runner.held["iccStartLiveView"](true);
 
     runner.holds.clear();
     frames = runner.driver.liveViewFrames("iccptp:a");
     QSignalSpy arrived(frames.get(), &LiveFrames::frame);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return runner.calls.count("iccStartLiveView") == 2; }));
+    ASSERT_TRUE(waitFor([&] { return runner.calls.count("iccStartLiveView") == 2; }));
     runner.channels.liveFrames.send(QByteArray("jpeg"));
     EXPECT_EQ(arrived.size(), 1);
     EXPECT_EQ(failed.size(), 0);
 
     frames.reset();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return runner.calls.last() == "iccStopLiveView"; }));
+    EXPECT_TRUE(waitFor([&] { return runner.calls.last() == "iccStopLiveView"; }));
 }
 
 TEST(IccPtpDriver, TellsWhoeverLooksThatAnotherCameraIsConnected) {
     ScriptedRunner runner;
     const auto frames = runner.driver.liveViewFrames("iccptp:a");
     QSignalSpy failed(frames.get(), &LiveFrames::failed);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return runner.calls.contains("iccStartLiveView"); }));
+    ASSERT_TRUE(waitFor([&] { return runner.calls.contains("iccStartLiveView"); }));
     async::wait(runner.driver.connectCamera("iccptp:b"));
     EXPECT_EQ(failed.size(), 1);
 }

@@ -2,10 +2,10 @@
 
 #include "base/wait.h"
 #include "platform/scripted_cameras/scripted_ports.h"
+#include "testing/wait.h"
 
 #include <QImage>
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -27,7 +27,7 @@ protected:
         return camera;
     }
     QString listed() {
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !cameras().empty(); }, patience));
+        EXPECT_TRUE(waitFor([this] { return !cameras().empty(); }));
         return cameras().empty() ? QString() : cameras().front().id;
     }
     CameraList cameras() { return async::wait(driver_.listDevices()); }
@@ -72,7 +72,7 @@ TEST_F(NativePtp, ShowsACameraLiveBeforeAndAfterAPhoto) {
 TEST_F(NativePtp, OffersTheSettingsInWordsOfPhotographers) {
     struct {
         const char *maker, *settings;
-    } const cameras[] = {{"nikon", "iso 200, av f/4, tv 1/125, wb 自动"}, {"sony", "iso 200"}};
+    } const cameras[] = {{"nikon", "iso 200, av f/4, tv 1/125, wb param_wb_0"}, {"sony", "iso 200"}};
     for (const auto &[maker, settings] : cameras) {
         const auto camera = plug(maker, {.serial = maker});
         const auto key = [&] {
@@ -80,11 +80,12 @@ TEST_F(NativePtp, OffersTheSettingsInWordsOfPhotographers) {
                 if (known.id.endsWith(maker)) return known.id;
             return QString();
         };
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !key().isEmpty(); }, patience));
+        ASSERT_TRUE(waitFor([&] { return !key().isEmpty(); }));
         QStringList told;
         for (const BrandParam &param : async::wait(driver_.parameters(key())))
             for (const auto &option : param.options)
-                if (option.value == param.current) told << param.name + ' ' + option.label;
+                if (option.value == param.current)
+                    told << param.name + ' ' + (option.key.isEmpty() ? option.label : option.key);
         EXPECT_EQ(told.join(", ").toStdString(), settings);
         EXPECT_EQ(async::wait(driver_.setParameter(key(), "iso", 400)).current, 400);
     }
@@ -105,8 +106,7 @@ TEST_F(NativePtp, FindsThePhotoThatAPulledCableHeldUp) {
     nikon->addFault({.step = 0x1008, .action = FakeEosFault::Unplug, .value = 100});
     EXPECT_NE(problemOf([&] { shoot(key, "first"); }), "");
     listed();
-    ASSERT_TRUE(
-        QTest::qWaitFor([&] { return problemOf([&] { async::wait(driver_.connectCamera(key)); }).empty(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return problemOf([&] { async::wait(driver_.connectCamera(key)); }).empty(); }));
     ASSERT_TRUE(late.count() || late.wait(patience));
     const auto photo = late[0][0].value<LatePhoto>();
     EXPECT_EQ(photo.shotId, "first");
@@ -127,7 +127,7 @@ TEST_F(NativePtp, NeverTakesOnePhotoForAnother) {
         };
         int taken = 0;
         for (int round = 0; round < 6; ++round) {
-            ASSERT_TRUE(QTest::qWaitFor(isListed, patience)) << maker;
+            ASSERT_TRUE(waitFor(isListed)) << maker;
             QString key;
             for (const CameraDescriptor &known : cameras())
                 if (known.id.endsWith(maker)) key = known.id;

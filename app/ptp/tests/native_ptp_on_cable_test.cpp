@@ -2,15 +2,13 @@
 
 #include "base/wait.h"
 #include "ptp/native_ptp_driver.h"
+#include "testing/wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
 
 namespace {
-
-constexpr int patience = 30'000;
 
 class NativePtpOnCable : public testing::Test {
 protected:
@@ -47,7 +45,7 @@ protected:
 
 TEST_F(NativePtpOnCable, ShootsAndLeavesPrintersAlone) {
     driver_->start();
-    ASSERT_TRUE(QTest::qWaitFor([this] { return isListed("Nikon Z 6"); }, patience));
+    ASSERT_TRUE(waitFor([this] { return isListed("Nikon Z 6"); }));
     EXPECT_EQ(async::wait(driver_->listDevices()).size(), 1u);
     const QByteArray photo = async::wait(driver_->capture(only(), {}));
     EXPECT_TRUE(photo == nikon_->latestPhoto());
@@ -61,16 +59,16 @@ TEST_F(NativePtpOnCable, ShootsAndLeavesPrintersAlone) {
 TEST_F(NativePtpOnCable, SaysThatAnotherProgramHasTheCameraAndTakesItWhenItIsFree) {
     onUsb_.set(&PlayedUsbDevice::heldByAnother);
     driver_->start();
-    ASSERT_TRUE(QTest::qWaitFor([this] { return isListed("Camera"); }, patience)) << "by its USB name";
+    ASSERT_TRUE(waitFor([this] { return isListed("Camera"); })) << "by its USB name";
     EXPECT_EQ(problemOfConnecting(), "相机正被其他程序占用");
     onUsb_.set(&PlayedUsbDevice::heldByAnother, false);
-    EXPECT_TRUE(QTest::qWaitFor([this] { return problemOfConnecting().isEmpty(); }, patience));
+    EXPECT_TRUE(waitFor([this] { return problemOfConnecting().isEmpty(); }));
 }
 
 TEST_F(NativePtpOnCable, WakesACameraThatSaysNothing) {
     onUsb_.set(&PlayedUsbDevice::busy);
     driver_->start();
-    ASSERT_TRUE(QTest::qWaitFor([this] { return isListed("Nikon Z 6"); }, patience));
+    ASSERT_TRUE(waitFor([this] { return isListed("Nikon Z 6"); }));
     const std::string trace = onUsb_.trace();
     EXPECT_NE(trace.find("reset"), std::string::npos) << trace;
     EXPECT_EQ(printer_.trace() + dyeSub_.trace(), "");

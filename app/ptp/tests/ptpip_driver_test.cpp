@@ -2,11 +2,11 @@
 #include "base/worker.h"
 #include "platform/scripted_cameras/scripted_network_plug.h"
 #include "ptp/ptpip_driver.h"
+#include "testing/wait.h"
 #include "testing/wifi_camera.h"
 
 #include <QImage>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 #include <random>
 #include <sys/socket.h>
@@ -96,7 +96,7 @@ TEST(PtpIp, ACameraOnTheNetworkAppearsShowsItselfAndShoots) {
         const CameraDescriptor *camera = findCamera(cameras, key);
         return camera ? std::optional(*camera) : std::nullopt;
     };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return listed().has_value(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return listed().has_value(); }));
     EXPECT_TRUE(listed()->name.startsWith("Nikon Z 6 模拟"));
     EXPECT_TRUE(listed()->body.isEmpty()); // nobody has connected it
 
@@ -114,7 +114,7 @@ TEST(PtpIp, ACameraOnTheNetworkAppearsShowsItselfAndShoots) {
             }
             return !frame.isEmpty();
         };
-        return QTest::qWaitFor(hasFrame, patience) && !QImage::fromData(frame).isNull();
+        return waitFor(hasFrame) && !QImage::fromData(frame).isNull();
     };
     EXPECT_TRUE(showsItself());
     const QByteArray first = async::wait(driver.capture(key, {.id = "1"}));
@@ -147,7 +147,7 @@ TEST(PtpIp, EachPhotoGoesToItsOwnShotWhereverTheCameraIsCarried) {
     const int rounds = qEnvironmentVariableIntValue("WIFI_WALK_ROUNDS") ?: 5;
     QByteArray photo;
     for (int round = 1; round <= rounds || photo.isEmpty(); ++round) { // then the camera has its peace
-        ASSERT_TRUE(QTest::qWaitFor(isConnected, patience)) << round;
+        ASSERT_TRUE(waitFor(isConnected)) << round;
         ASSERT_LT(round, rounds + 20);
         const auto frames = random() % 2 ? driver.liveViewFrames(key) : nullptr;
         if (round <= rounds) QTimer::singleShot(int(random() % 900), [&] { nikon.goWrong("away 100"); });

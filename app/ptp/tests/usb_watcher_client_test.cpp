@@ -1,9 +1,9 @@
 #include "ptp/usb_watcher_client.h"
+#include "testing/wait.h"
 
 #include <QFile>
 #include <QSignalSpy>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -22,7 +22,7 @@ TEST(UsbWatcherClient, TellsEventsAndGivesUpAfterFiveEnds) {
     UsbWatcherClient watcher(program.fileName(), 1ms);
     QSignalSpy events(&watcher, &UsbWatcherClient::happened), end(&watcher, &UsbWatcherClient::gaveUp);
     ASSERT_TRUE(watcher.start());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return end.size() == 1; }, 20000));
+    ASSERT_TRUE(waitFor([&] { return end.size() == 1; }));
     EXPECT_EQ(events.size(), 2 * 5);
     EXPECT_EQ(watcher.present(), false);
     EXPECT_FALSE(UsbWatcherClient(folder.filePath("missing")).start());

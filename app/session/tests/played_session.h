@@ -10,10 +10,10 @@
 #include "core/locale_service.h"
 #include "platform/app_paths/app_paths.h"
 #include "templates/built_in_templates.h"
+#include "testing/wait.h"
 
 #include <QDirIterator>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 // A camera that shows and takes the photo it is given.
@@ -109,8 +109,8 @@ struct PlayedSession {
 
     TemplateService templates{preferences, folder.filePath("pictures")};
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose, {}, [](const QString &, const BatchId &) { return QUrl(); }};
 
     BeautyService beauty;
     FilterService filters{{}, folder.filePath("filters")};
@@ -144,7 +144,6 @@ struct PlayedSession {
         EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
     }
 
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 60'000); }
     void begin(int photos) {
         flow.begin(designWith(photos));
         ASSERT_TRUE(waitFor([this] { return !camera.key().isEmpty(); }));

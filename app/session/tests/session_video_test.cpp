@@ -17,7 +17,7 @@ struct SessionVideoTest : testing::Test, PlayedSession {
     MethodChannel channel{"booth/video/method"};
     VideoRecorderClient recorder{channel, live};
     SessionVideo video{recorder, sessionFolder, archive,
-                       [this](const Template &design) { return engine.videoOverlay(design); }, 50ms};
+                       [this](const Template &design) { return compose.videoOverlay(design); }, 50ms};
     QSignalSpy saved{&video, &SessionVideo::saved}, failed{&video, &SessionVideo::failed};
     const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
     bool isRecorderBroken = false;

@@ -42,6 +42,8 @@ struct Core {
         notices.setGuestsPresent(mode.isKiosk());
         QObject::connect(&mode, &AppModeHolder::changed, &notices,
                          [this] { notices.setGuestsPresent(mode.isKiosk()); });
+        QObject::connect(&navigator, &Navigator::changed, &notices,
+                         [this] { notices.setPage(navigator.pages().isEmpty() ? 0 : navigator.pages().last().id); });
         exit.add([this] { return stability.markClean(); }); // first: whatever hangs later was no crash
     }
 

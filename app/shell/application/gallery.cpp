@@ -31,7 +31,8 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
         events.events,
         core.notices,
         core.navigator,
-        {{templates.composer, beauty.service, beauty.settings, import, prints, core.paths.temporaryFolder(), styles},
+        {{{templates.composer, beauty.service, beauty.settings}, import, prints, core.paths.temporaryFolder(), styles},
+         imports,
          events.events,
          templates.templates},
         {rebeauty, events.events, templates.templates, core.navigator, prints.desk(),
@@ -40,14 +41,17 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     const auto makeModel = [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); };
     core.routes.setPage("/gallery", "Gallery/GalleryPage", makeModel);
     core.routes.setPage("/kiosk-gallery", "Gallery/KioskGalleryPage", makeModel);
+    core.workbenchCards.add(WorkbenchPlace::QuickStart, "Gallery/ImportPhotosButton", [services](PageHandle &) {
+        return std::make_unique<ImportModel>(services.import, [] { return QString(); }); // into the active event
+    });
     core.routes.setPage("/photo-group", "Gallery/PhotoGroupPage", [this, &events, styles](PageHandle &page) {
         return std::make_unique<PhotoGroupModel>(service, events.events, events.folders, prints, styles, page);
     });
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {
         return std::make_unique<SessionHistoryModel>(events.events, templates.templates, core.navigator);
     });
-    printing.service.setReprintRoute([this](const QString &templateName, const QString &profileId) {
-        return prints.printersSharing(templateName, profileId);
+    printing.service.setReprintRoute([&](const PrintJobRef &record, int copies) {
+        return printersForReprint(printing.profiles, printing.printers, templates.templates, record, copies);
     });
     // First prints are counted by whoever ordered them; a reprint may be ordered anywhere.
     QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {

@@ -11,7 +11,7 @@ static std::optional<RemoteBooth::Event> steerableEvent(const EventService &even
 
 PhoneRoom::PhoneRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates, CloudRoom &cloud)
     : booth(account.api, core.config, core.mode, [&events] { return steerableEvent(events.events); }, {}),
-      templates(booth, events.events, templates.templates, templates.engine), core_(core), events_(events),
+      templates(booth, events.events, templates.templates, templates.compose), core_(core), events_(events),
       cloud_(cloud) {}
 
 void PhoneRoom::join(CaptureScreenModel &model, PageHandle &page) {

@@ -31,6 +31,7 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
                                  [this](const WebRequest &request) { return uploads.answer(request); },
                                  [this](const WebRequest &request) { return uploads.receive(request); }});
     pipeline.setHandOff([this](JobDocument job, Event event) { return handOver(job, event); });
+    core.installGuard.add([this] { return QString(pipeline.isBusy() ? "update_busy_photos" : ""); });
     core.startup.add(StartupStep::PhotographerJobs, [this] { return pipeline.resume(); });
     core.startup.add(StartupStep::PhotographerJobs, [this] { return retouching.start(); });
     core.startup.add(StartupStep::PhotographerInbox, [this] { return watcher.start(); });

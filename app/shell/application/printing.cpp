@@ -28,9 +28,13 @@ PrinterService::Event eventOf(const EventService &events, const QString &id) {
     return {event->id, event->name, int(event->printedCount)};
 }
 
-bool hasOpenJobs(const PrinterService &service) {
-    const auto jobs = service.jobs();
-    return std::any_of(jobs.begin(), jobs.end(), [](const PrintJobRef &job) { return !job->isOver(); });
+// The numbers of many photos, as far as a notice has room for them.
+QString listed(QStringList numbers) {
+    numbers.removeDuplicates();
+    constexpr int most = 8;
+    const QString count = QString::number(numbers.size());
+    return count +
+           (numbers.size() > most ? "（" + numbers.mid(0, most).join("、") + " …）" : "（" + numbers.join("、") + "）");
 }
 
 } // namespace
@@ -46,13 +50,13 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
                                      QString eventId) { return numberForPrint(events.numbering, image, eventId); },
                .refuseDuringUpdate = [&core] { core.installGuard.refuseWork(); },
                .iccFolder = core.paths.dataFolder() + "/print_icc"}),
-      photos(service, events.tasks), paper(core.paths.dataFolder() + "/printer_paper", history) {
+      marks(service, events.tasks), paper(core.paths.dataFolder() + "/printer_paper", history) {
     core.routes.setPage("/print-queue", "PrintScreens/PrintCentrePage", [this, &core, &events](PageHandle &page) {
         const PrintCentreViewModel::Booth booth{
             {service, profiles, core.notices, core.locale}, paper, events.events, latestPrint};
         return std::make_unique<PrintCentreViewModel>(booth, page);
     });
-    core.installGuard.add([this] { return QString(hasOpenJobs(service) ? "update_busy_printing" : ""); });
+    core.installGuard.add([this] { return QString(history.history().openJobs() > 0 ? "update_busy_printing" : ""); });
     core.startup.add(StartupStep::Printers, [this] { return profiles.load(); });
     service.setHoldsKnown(false);
     core.startup.add(StartupStep::PrintPath, [this] {
@@ -86,6 +90,18 @@ void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
             const QString text = core.locale.text("ds620_stopped", {{"printer", name}, {"reason", reason}});
             core.notices.warn("printer " + printer, reason.isEmpty() ? QString() : text);
         });
+    QObject::connect(&history, &PrintHistoryStore::interrupted, &core.notices,
+                     [&core](const std::vector<PrintJobRef> &jobs) {
+                         QStringList waiting, unsure;
+                         for (const PrintJobRef &job : jobs)
+                             (job->status == PrintJobStatus::Unprinted ? waiting : unsure) << numberText(*job);
+                         QStringList sentences;
+                         if (!waiting.isEmpty())
+                             sentences << core.locale.text("interrupted_waiting", {{"numbers", listed(waiting)}});
+                         if (!unsure.isEmpty())
+                             sentences << core.locale.text("interrupted_unsure", {{"numbers", listed(unsure)}});
+                         core.notices.warn("interrupted prints", sentences.join('\n'));
+                     });
     const auto tellDamage = [&core](const QString &kept) {
         core.notices.problem("打印数据已损坏，原数据保留在 " + kept + "，请联系技术支持");
     };

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "printing/capture_marks.h"
 #include "printing/paper/paper_ledger.h"
-#include "printing/printed_photos.h"
 #include "printing/printer_profile_service.h"
 #include "shell/application/events.h"
 
@@ -16,7 +16,7 @@ struct PrintingRoom {
     PrintHistoryStore history;
     PrinterList printers;
     PrinterService service;
-    PrintedPhotos photos;
+    CaptureMarks marks;
     PaperLedger paper;
 
 private:

@@ -24,7 +24,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
       flow(camera, folder, beauty.session, composition, records, core.config),
       gif(flow, folder, composition, events.archive),
       video(cameras.recorder, folder, events.archive,
-            [&templates](const Template &design) { return templates.engine.videoOverlay(design); }),
+            [&templates](const Template &design) { return templates.compose.videoOverlay(design); }),
       animations(account.api, account.http, core.paths.dataFolder() + "/capture_anims"),
       entrance(flow, events.events, templates.templates), alarms(folder, events.folders, core.notices, core.locale) {
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);

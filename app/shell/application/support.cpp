@@ -10,6 +10,8 @@ static QCoro::Task<QString> gatherLogs(Core *core, AccountRoom *account, BeautyR
     const Settings &settings = core->config.settings();
     const auto word = [](bool isOn) { return isOn ? "on" : "off"; };
     const QString diagnostics =
+        QStringLiteral("beauty.preview: %1\nbeauty.capture: %2\n")
+            .arg(beauty->live.latest(), beauty->service.latest()) +
         QStringLiteral("retouching: %1\nsounds: %2\nvoice: %3, %4\nversion: %5 (%6)\nsystem: %7, %8\nmachine: %9")
             .arg(retouches ? "ready" : "not available", word(settings.soundEnabled), word(settings.voiceEnabled),
                  settings.voicePack, build::version(), build::number(), QSysInfo::prettyProductName(),

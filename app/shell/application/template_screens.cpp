@@ -7,7 +7,7 @@
 
 TemplateScreensRoom::TemplateScreensRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
                                          PrintingRoom &printing)
-    : aiJobs(account.api) {
+    : aiJobs(account.api, account.machine) {
     core.routes.setPage("/ai-template", "TemplateScreens/ai/AiTemplatePage",
                         [this, &core, &templates](PageHandle &page) {
                             return std::make_unique<AiTemplateModel>(aiJobs, templates.templates, core.locale, page);
@@ -33,7 +33,7 @@ TemplateScreensRoom::TemplateScreensRoom(Core &core, AccountRoom &account, Event
                             [&core, &templates, printers](PageHandle &page) {
                                 return std::make_unique<TemplateEditorModel>(
                                     TemplateEditorModel::Services{templates.templates, templates.cloud,
-                                                                  templates.engine, templates.fonts, core.notices},
+                                                                  templates.compose, templates.fonts, core.notices},
                                     page, core.paths.dataFolder() + "/exports", printers);
                             });
 }

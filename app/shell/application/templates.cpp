@@ -1,24 +1,17 @@
 #include "shell/application/templates.h"
 
-static QStringList idsOf(const QList<PrinterProfile> &profiles) {
-    QStringList ids;
-    for (const PrinterProfile &profile : profiles)
-        ids << profile.id;
-    return ids;
-}
-
 TemplateRoom::TemplateRoom(Core &core, AccountRoom &account, EventsRoom &events, PrintingRoom &printing,
                            CloudRoom &cloudRoom)
     : templates(core.preferences, core.paths.dataFolder() + "/template_pictures"),
       cloud({account.api, account.machine, cloudRoom.storage}, core.config, templates,
-            core.paths.dataFolder() + "/cloud_templates", [&printing] { return idsOf(printing.profiles.profiles()); }),
+            core.paths.dataFolder() + "/cloud_templates", [&printing] { return printing.profiles.ids(); }),
       fonts(core.paths.dataFolder() + "/imported_fonts"),
-      engine(templates, fonts,
-             [&printing](const Template &design) {
-                 return printing.profiles.printDpi(design.id, effectivePrinterProfileIds(design));
-             }),
+      compose(templates, fonts,
+              [&printing](const Template &design) {
+                  return printing.profiles.printDpi(design.id, effectivePrinterProfileIds(design));
+              }),
       composer(
-          engine,
+          compose,
           [&events](QByteArray photo, QString eventId, QString sourceTag) {
               return events.numbering.numberOfPicture(photo, eventId, sourceTag);
           },

@@ -14,6 +14,6 @@ struct TemplateRoom {
     TemplateService templates;
     CloudTemplateService cloud;
     FontCatalog fonts;
-    TemplateCompose engine;
+    TemplateCompose compose;
     PrintComposer composer;
 };

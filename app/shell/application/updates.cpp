@@ -11,7 +11,7 @@ static std::function<void()> quitting(Core &core) {
 UpdatesRoom::UpdatesRoom(Core &core, AccountRoom &account)
     : checker(account.api, core.preferences, {build::version(), build::number(), build::versionLabel()}),
       installer(account.api, core.installGuard, PackageInstaller(AppPaths::shipped("release_key")),
-                core.paths.cacheFolder() + "/verified_updates", quitting(core)),
+                core.paths.updatesFolder(), quitting(core)),
       notice({checker, installer, core.locale, core.navigator, core.mode}) {
     core.startup.add(StartupStep::ReleaseChecker, [this, &core] { return start(&core); });
     QObject::connect(&core.window, &WindowService::focusGained, &checker, &UpdateChecker::checkIfDue);

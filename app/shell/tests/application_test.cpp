@@ -6,12 +6,12 @@
 #include "platform/capture_devices/simulated_capture_devices.h"
 #include "testing/page.h"
 #include "testing/signed_in.h"
+#include "testing/wait.h"
 
 #include <QDirIterator>
 #include <QRegularExpression>
 #include <QSignalSpy>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -31,13 +31,12 @@ struct ApplicationTest : testing::Test {
 
     Core &start() {
         application = std::make_unique<Application>(AppPaths(folder.path()), channels, webcams, noCameras, window);
-        EXPECT_TRUE(
-            QTest::qWaitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }, 60'000));
+        EXPECT_TRUE(waitFor([this] { return !application->core().navigator.currentRoute().isEmpty(); }));
         return application->core();
     }
     void end() {
         application->requestExit();
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !window.isVisible(); }, 60'000));
+        EXPECT_TRUE(waitFor([this] { return !window.isVisible(); }));
         EXPECT_TRUE(async::finishAll(60s)); // the retouch engine may still warm up
         for (const AppLog::Entry &entry : application->core().log.entries())
             EXPECT_FALSE(entry.text.contains("[Crash]")) << entry.text.toStdString();
@@ -76,10 +75,34 @@ TEST_F(ApplicationTest, EveryRouteShowsAPageWithoutRawKeys) {
             collectTexts(*window.contentItem(), texts);
             return texts.size() > 2;
         };
-        EXPECT_TRUE(QTest::qWaitFor(isShown)) << route.toStdString();
+        EXPECT_TRUE(waitFor(isShown)) << route.toStdString();
         for (const QString &text : texts)
             EXPECT_FALSE(rawKey.match(text).hasMatch()) << route.toStdString() << ": " << text.toStdString();
     }
+    end();
+}
+
+TEST_F(ApplicationTest, ConsolePagesLeadOn) {
+    Core &core = start();
+    window.resize(1300, 6000); // whole pages at once
+    core.mode.set(AppMode::admin);
+    for (const auto &[from, button, next] : {std::tuple("/device-center", "openHardwareTest", "/hardware-test"),
+                                             {"/hardware-test", "back", "/device-center"},
+                                             {"/settings", "openFeedback", "/support"},
+                                             {"/app-log", "sendLog", "/support"}}) {
+        core.navigator.replaceRoute(from);
+        EXPECT_TRUE(page::click(window, button)) << from;
+        EXPECT_EQ(core.navigator.currentRoute(), next) << from;
+    }
+    window.resize(1280, 1100);
+    core.navigator.replaceRoute("/dashboard");
+    ASSERT_TRUE(page::placeOf(window, "importPhotos"));
+    EXPECT_TRUE(page::savePicture(window, "workbench"));
+    ASSERT_TRUE(page::click(window, "importPhotos"));
+    EXPECT_TRUE(page::placeOf(window, "import-single"));
+    core.notices.show("已保存", NoticeService::Success, 1h);
+    const auto notice = page::placeOf(window, "notice");
+    EXPECT_LT(notice.value_or(QPoint(0, 1000)).y(), 100); // not on the dialog's buttons
     end();
 }
 
@@ -87,11 +110,11 @@ TEST_F(ApplicationTest, KeepsTheOperatorsChoicesOverARestart) {
     start();
     ASSERT_TRUE(page::click(window, "consoleSettings"));
     ASSERT_TRUE(page::click(window, "language-en-US"));
-    ASSERT_TRUE(QTest::qWaitFor([this] { return application->core().notices.text() == "The language has changed"; }));
+    ASSERT_TRUE(waitFor([this] { return application->core().notices.text() == "The language has changed"; }));
     ASSERT_TRUE(page::click(window, "open-screen-layout"));
     ASSERT_TRUE(page::click(window, "layout-option-portrait"));
     ASSERT_TRUE(page::click(window, "layout-save"));
-    ASSERT_TRUE(QTest::qWaitFor([this] { return application->core().notices.text() == "Portrait pages from now on"; }));
+    ASSERT_TRUE(waitFor([this] { return application->core().notices.text() == "Portrait pages from now on"; }));
     end();
 
     EXPECT_EQ(start().locale.preference(), "en-US");
@@ -121,7 +144,7 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
     core.navigator.openRoute("/settings");
     ASSERT_TRUE(page::click(window, "factoryReset"));
     ASSERT_TRUE(page::click(window, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return core.notices.text() == "已恢复出厂设置"; }, 20'000));
+    EXPECT_TRUE(waitFor([&] { return core.notices.text() == "已恢复出厂设置"; }));
     Settings expected;
     applyFactoryCloud(expected);
     expected.vendorStoreId = "42";
@@ -155,7 +178,7 @@ TEST_F(ApplicationTest, ALatePhotoJoinsTheEventUnseenByTheGuests) {
             if (files.next().contains("/原图/")) return true;
         return false;
     };
-    EXPECT_TRUE(QTest::qWaitFor(isInAnEvent, 20000));
+    EXPECT_TRUE(waitFor(isInAnEvent));
     EXPECT_EQ(notices.size(), 0);
     end();
 }
@@ -166,7 +189,7 @@ TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
     async::wait(core.window.toggleKiosk());
     ASSERT_FALSE(core.window.isFullScreenOrMaximized());
     core.navigator.enterKioskHome(); // as an event does that is started from its list
-    EXPECT_TRUE(QTest::qWaitFor([&] { return core.window.isFullScreenOrMaximized(); }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return core.window.isFullScreenOrMaximized(); }));
     end();
 }
 
@@ -230,15 +253,25 @@ struct Row : QQuickItem {
 
 } // namespace
 
-TEST_F(ApplicationTest, AnOperatorMayDoubleClickWhatChangesUnderIt) {
+TEST_F(ApplicationTest, AnOperatorMayTapWhatChangesUnderTheFinger) {
     Core &core = start();
     core.mode.set(AppMode::admin);
     core.navigator.openRoute("/settings");
     int presses = 0;
-    new Row(pagesBelow(*window.contentItem())->childItems().last(), presses);
+    QQuickItem *const page = pagesBelow(*window.contentItem())->childItems().last();
+    new Row(page, presses);
     for (const quint64 time : {1'000'000, 1'000'200})
         tap({600, 400}, time);
     EXPECT_EQ(presses, 2);
+
+    QQmlComponent component(qmlEngine(page)); // nor is a button's hint in their way
+    component.setData("import Kiosk.Ui\nHint { text: 'x'; delay: 0 }", {});
+    const std::unique_ptr<QObject> hint(component.create());
+    hint->setProperty("parent", QVariant::fromValue(page));
+    hint->setProperty("visible", true);
+    ASSERT_TRUE(waitFor([&] { return hint->property("opened").toBool(); }));
+    tap({600, 400}, 1'000'400);
+    EXPECT_EQ(presses, 3);
     end();
 }
 

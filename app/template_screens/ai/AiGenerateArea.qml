@@ -26,6 +26,7 @@ Item {
             objectName: "ai-generate"
             Layout.fillWidth: true
             implicitHeight: 48
+            kind: model.hasResult ? AppButton.Outlined : AppButton.Filled // anew costs again: saving leads now
             busy: model.generating
             enabled: busy || !model.busy
             icon.name: model.hasReference ? "auto-fix" : "image"

@@ -173,6 +173,7 @@ Rectangle {
     ConfirmDialog {
         id: leaving
 
+        danger: true
         title: Texts.get("ai_tpl_leaving")
         message: Texts.get("ai_tpl_leaving_hint")
         cancelLabel: Texts.get("ai_tpl_go_on_waiting")

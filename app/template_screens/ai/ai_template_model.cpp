@@ -34,6 +34,7 @@ AiTemplateModel::AiTemplateModel(AiJobClient &client, TemplateService &templates
     pause_.setInterval(pause);
     connect(&pause_, &QTimer::timeout, this, [this] { take(job_.timeToAsk()); });
     connect(this, &AiTemplateModel::typed, this, [this] { regions_.setTexts(wish_.names, wish_.date); });
+    connect(&regions_, &AiRegions::changed, this, &AiTemplateModel::checkAgain);
     page.setQuestion([this](std::function<void()> leave) {
         if (saving_) return;
         if (!isPending()) return leave();
@@ -205,12 +206,27 @@ QCoro::Task<> AiTemplateModel::detectNow(QPointer<AiTemplateModel> self) {
     emit self->changed();
 }
 
+// What the request lacks stands there until it is mended.
+void AiTemplateModel::checkAgain() {
+    if (!isIncomplete_) return;
+    try {
+        checkRequest(request());
+        isIncomplete_ = false;
+        problem_.clear();
+    } catch (const Problem &problem) {
+        problem_ = problem.text();
+    }
+    emit changed();
+}
+
 void AiTemplateModel::generate() {
     if (isBusy()) return;
     if (isPending()) return resume();
+    isIncomplete_ = true;
+    checkAgain();
+    if (isIncomplete_) return;
     const AiTemplateRequest request = this->request();
     try {
-        checkRequest(request);
         if (!hasReference()) throw Problem("请先上传参考图");
         owner_ = client_.connect();
     } catch (const Problem &problem) {

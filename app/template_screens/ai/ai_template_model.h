@@ -114,6 +114,7 @@ private:
     AiTemplateRequest request() const;
     double aspect() const;
     void changeCanvas();
+    void checkAgain();
     void forgetResult();
     void start(QCoro::Task<> work); // on pictures
     static QCoro::Task<> prepareReference(QPointer<AiTemplateModel> self, QString path, std::optional<QRectF> part);
@@ -142,5 +143,6 @@ private:
     AiTemplateJob job_;
     QTimer pause_;
     QString problem_;
+    bool isIncomplete_ = false; // the request, as `problem_` says
     std::function<void()> leave_;
 };

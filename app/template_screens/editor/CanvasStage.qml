@@ -14,6 +14,9 @@ Rectangle {
 
     color: Theme.page
 
+    SoftShadow {
+        sheet: Qt.rect(sheet.x, sheet.y, sheet.width, sheet.height)
+    }
     Rectangle {
         id: sheet
 
@@ -27,13 +30,6 @@ Rectangle {
         height: Math.round(width / stage.model.aspect)
         color: /^#[0-9A-Fa-f]{6}$/.test(background) ? background : "#FFFDF3"
 
-        Rectangle {
-            z: -1
-            anchors.fill: parent
-            anchors.topMargin: 6
-            anchors.bottomMargin: -6
-            color: "#14000000"
-        }
         Repeater {
             model: stage.grid ? [1 / 3, 2 / 3] : []
 

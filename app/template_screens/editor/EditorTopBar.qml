@@ -13,7 +13,7 @@ Rectangle {
     property bool gridShown
     property bool guidesShown
     property bool snapping
-    property bool narrow
+    property real room // its width, as its buttons know it
 
     signal libraryAsked
     signal panelAsked
@@ -23,7 +23,7 @@ Rectangle {
 
     function save(publishes: bool): void {
         unbound.publishes = publishes;
-        if (model.design.printerProfileIds.length > 0)
+        if (model.hasPrinter())
             unbound.confirmed();
         else
             unbound.open();
@@ -32,8 +32,8 @@ Rectangle {
     implicitHeight: column.implicitHeight + 20
     color: Theme.surface
 
-    Binding on narrow { // a layout that is just being made misses what appears in it
-        value: bar.width < 980
+    Binding on room { // later: a layout that is just being made misses what comes and goes in it
+        value: bar.width
         delayed: true
     }
     ColumnLayout {
@@ -72,7 +72,7 @@ Rectangle {
             }
             AppButton {
                 objectName: "delete-template-button"
-                visible: !bar.narrow
+                visible: bar.room >= 980
                 kind: AppButton.Plain
                 danger: true
                 enabled: bar.model.library.total > 1
@@ -82,7 +82,7 @@ Rectangle {
             }
             IconButton {
                 objectName: "delete-template-icon"
-                visible: bar.narrow
+                visible: bar.room < 980
                 enabled: bar.model.library.total > 1
                 icon.name: "delete"
                 color: Theme.danger
@@ -95,7 +95,7 @@ Rectangle {
             }
             AppButton {
                 objectName: "publishTemplate"
-                visible: bar.width >= 700
+                visible: bar.room >= 700
                 kind: AppButton.Outlined
                 enabled: !bar.model.saving
                 busy: bar.model.publishing
@@ -170,6 +170,8 @@ Rectangle {
                 readonly property string name: (bar.model.design.series ?? "").trim()
 
                 objectName: "chooseSeries"
+                chooses: true
+                widestText: 110
                 icon.name: "tag"
                 text: name || Texts.get("tpl_unsorted")
                 onClicked: seriesPicker.ask()
@@ -178,13 +180,15 @@ Rectangle {
                 readonly property string name: (bar.model.design.group ?? "").trim()
 
                 objectName: "chooseGroup"
+                chooses: true
+                widestText: 110
                 icon.name: "folder"
                 text: name || Texts.get("tpl_ungrouped")
                 enabled: series.name !== ""
                 onClicked: groupPicker.ask()
             }
             TopBarButton {
-                visible: bar.width < 700
+                visible: bar.room < 700
                 enabled: !bar.model.saving && !bar.model.publishing
                 icon.name: "cloud-upload"
                 text: Texts.get("tpl_publish")

@@ -51,12 +51,7 @@ ColumnLayout {
         objectName: "imageStretch"
         label: Texts.get("tpl_stretch")
         value: panel.element.imageStretch ?? false
-        onChanged: on => panel.model.setElement(on ? {
-            "imageStretch": true,
-            "lockAspectRatio": false
-        } : {
-            "imageStretch": false
-        })
+        onChanged: on => panel.model.stretchImage(on)
     }
     AppText {
         Layout.fillWidth: true

@@ -69,7 +69,7 @@ Dialog {
                 width: ListView.view.width
                 height: 44
                 selected: modelData === dialog.current
-                icon.name: modelData === "" ? "cancel" : isNew ? "plus" : "tag"
+                icon.name: modelData === "" ? "block-helper" : isNew ? "plus" : "tag"
                 text: modelData === "" ? dialog.none : isNew ? Texts.get(dialog.newName, {
                     name: modelData
                 }) : modelData

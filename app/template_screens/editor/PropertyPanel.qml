@@ -13,13 +13,32 @@ Flickable {
     required property TemplateEditorModel model
     readonly property string type: model.element.type ?? ""
     readonly property var printing: model.printing // whose parts have types of another module
+    readonly property string selected: model.element.id ?? ""
 
     objectName: "editor-properties-scroll"
     contentHeight: column.height + 48
     clip: true
     boundsBehavior: Flickable.StopAtBounds
     T.ScrollBar.vertical: ScrollHandle {}
+    onSelectedChanged: if (selected !== "")
+        selection.start()
 
+    Timer { // shows what only this kind of element has, or else its place and size, once they are there
+        id: selection
+
+        interval: 0
+        onTriggered: {
+            const sections = {
+                "text": textSection,
+                "photo": slotSection,
+                "qr": codeSection,
+                "image": pictureSection
+            };
+            const section = sections[panel.type] ?? geometry;
+            column.forceLayout();
+            panel.contentY = Math.max(0, Math.min(section.y, panel.contentHeight - panel.height));
+        }
+    }
     component Section: Loader {
         property bool shown: true
 
@@ -46,6 +65,8 @@ Flickable {
             }
         }
         Section {
+            id: geometry
+
             shown: panel.type !== ""
             sourceComponent: GeometrySection {
                 model: panel.model
@@ -58,24 +79,32 @@ Flickable {
             }
         }
         Section {
+            id: textSection
+
             shown: panel.type === "text"
             sourceComponent: TextSection {
                 model: panel.model
             }
         }
         Section {
+            id: slotSection
+
             shown: panel.type === "photo"
             sourceComponent: PhotoSlotSection {
                 model: panel.model
             }
         }
         Section {
+            id: codeSection
+
             shown: panel.type === "qr"
             sourceComponent: QrSection {
                 model: panel.model
             }
         }
         Section {
+            id: pictureSection
+
             shown: panel.type === "image"
             sourceComponent: PictureSection {
                 model: panel.model

@@ -139,7 +139,7 @@ Dialog {
             AppButton {
                 objectName: "previewSlots"
                 visible: dialog.model.cutsOut
-                kind: AppButton.Outlined
+                kind: dialog.model.canApply ? AppButton.Outlined : AppButton.Filled
                 busy: dialog.model.busy
                 enabled: dialog.model.regions.length > 0
                 text: dialog.model.busy ? Texts.get("slot_previewing") : Texts.get("slot_preview")

@@ -82,12 +82,13 @@ QCoro::Task<> addAssetsNow(TemplateService &templates, NoticeService &notices, Q
     notices.show((QStringList(outcome) + refused).join('\n'), tone);
 }
 
-QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templates, NoticeService &notices,
-                        QString file) {
+QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templates,
+                        const PrinterProfileService &printers, NoticeService &notices, QString file) {
     const auto read = [file, id = QString("tpl-%1").arg(now())] { return withNewId(readBundle(readFile(file)), id); };
     TemplateBundle bundle = co_await async::inWorker(read);
     bundle.design.name += " (Imported)";
     bundle.design.updatedAt = QDateTime::currentDateTime();
+    bundle.design.printerProfileIds = knownPrinterProfileIds(bundle.design, printers.ids());
     const auto add = [bundle](TemplateLibrary &library) {
         library.templates << bundle.design;
         library.assets << bundle.assets;
@@ -121,9 +122,10 @@ QCoro::Task<> exportPngNow(AssetPicture picture, NoticeService &notices, QString
 
 } // namespace
 
-EditorFiles::EditorFiles(EditorState &document, TemplateService &templates, NoticeService &notices,
-                         QString exportFolder)
-    : document_(document), templates_(templates), notices_(notices), exportFolder_(std::move(exportFolder)) {
+EditorFiles::EditorFiles(EditorState &document, TemplateService &templates, const PrinterProfileService &printers,
+                         NoticeService &notices, QString exportFolder)
+    : document_(document), templates_(templates), printers_(printers), notices_(notices),
+      exportFolder_(std::move(exportFolder)) {
     connect(&templates, &TemplateService::changed, this, &EditorFiles::changed);
 }
 
@@ -154,7 +156,7 @@ void EditorFiles::addAssets(const QStringList &files) {
 }
 
 void EditorFiles::importTemplate(const QString &file) {
-    run(importNow(&document_, templates_, notices_, file), "模板导入失败");
+    run(importNow(&document_, templates_, printers_, notices_, file), "模板导入失败");
 }
 
 void EditorFiles::exportTemplate() {

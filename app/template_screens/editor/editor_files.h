@@ -1,5 +1,6 @@
 #pragma once
 
+#include "printing/printer_profile_service.h"
 #include "template_screens/editor/editor_state.h"
 #include "templates/template_service.h"
 #include "ui/notice_service.h"
@@ -12,7 +13,8 @@ class EditorFiles : public QObject {
     Q_PROPERTY(QVariant assets READ assets NOTIFY changed) // of {id, name, preview}
 
 public:
-    EditorFiles(EditorState &document, TemplateService &templates, NoticeService &notices, QString exportFolder);
+    EditorFiles(EditorState &document, TemplateService &templates, const PrinterProfileService &printers,
+                NoticeService &notices, QString exportFolder);
 
     QVariantList assets() const;
 
@@ -33,6 +35,7 @@ private:
 
     EditorState &document_;
     TemplateService &templates_;
+    const PrinterProfileService &printers_;
     NoticeService &notices_;
     const QString exportFolder_;
 };

@@ -1,8 +1,8 @@
 #include "template_screens/editor/editor_library.h"
 
+#include "template_screens/library_change.h"
 #include "templates/template_series.h"
 
-#include <QPointer>
 #include <algorithm>
 
 namespace {
@@ -93,13 +93,14 @@ QVariantList EditorLibrary::series() const {
 }
 
 void EditorLibrary::change(std::function<void(TemplateLibrary &)> edit, std::function<void()> then) {
-    const auto run = [](QPointer<EditorLibrary> self, TemplateService &templates,
-                        std::function<void(TemplateLibrary &)> edit, std::function<void()> then) -> QCoro::Task<> {
-        co_await templates.change(edit);
-        if (self && then) then();
-    };
-    async::detach(this, run(this, templates_, std::move(edit), std::move(then)),
-                  [this](const Problem &problem) { notices_.problem(problem.text()); });
+    changeLibrary(templates_, notices_, this, std::move(edit), std::move(then));
+}
+
+void EditorLibrary::rearrange(std::function<void(TemplateLibrary &)> edit, std::function<void()> then) {
+    change(edit, [this, edit, then] {
+        document_.changePast(edit);
+        if (then) then();
+    });
 }
 
 void EditorLibrary::createBlank() {
@@ -164,23 +165,23 @@ void EditorLibrary::chooseGroup(const QString &wish) {
 void EditorLibrary::renameSeries(const QString &from, const QString &to) {
     if (to.trimmed().isEmpty()) return;
     const auto rename = [from, to](TemplateLibrary &library) { ::renameSeries(library, from, to); };
-    change(rename, [this, from, to] {
+    rearrange(rename, [this, from, to] {
         if (filter_ == from) setFilter(to.trimmed());
     });
 }
 
 void EditorLibrary::deleteSeries(const QString &series) {
     const auto remove = [series](TemplateLibrary &library) { ::deleteSeries(library, series); };
-    change(remove, [this, series] {
+    rearrange(remove, [this, series] {
         if (filter_ == series) setFilter({});
     });
 }
 
 void EditorLibrary::renameGroup(const QString &series, const QString &from, const QString &to) {
     if (to.trimmed().isEmpty()) return;
-    change([series, from, to](TemplateLibrary &library) { ::renameGroup(library, series, from, to); });
+    rearrange([series, from, to](TemplateLibrary &library) { ::renameGroup(library, series, from, to); });
 }
 
 void EditorLibrary::deleteGroup(const QString &series, const QString &group) {
-    change([series, group](TemplateLibrary &library) { ::deleteGroup(library, series, group); });
+    rearrange([series, group](TemplateLibrary &library) { ::deleteGroup(library, series, group); });
 }

@@ -50,6 +50,8 @@ private:
 
     void update();
     void change(std::function<void(TemplateLibrary &)> edit, std::function<void()> then = {});
+    // Series and groups themselves, for what undoing brings back as well.
+    void rearrange(std::function<void(TemplateLibrary &)> edit, std::function<void()> then = {});
 
     EditorState &document_;
     TemplateService &templates_;

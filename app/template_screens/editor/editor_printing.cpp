@@ -45,10 +45,7 @@ QCoro::Task<> EditorPrinting::prepareNow() {
     Template design = document_.current();
     design.elements = cleaned(design);
     const QString picture = folder_.filePath(newElementId("test") + ".jpg"); // a new name: pages cache pictures
-    const TemplateTestPrintModel::Template tested{design.id, design.name, effectivePrinterProfileIds(design),
-                                                  design.duplexStrip && !isPanorama(design.paperSizeEnum),
-                                                  canvasInches(design) * 25.4};
-    auto test = std::make_unique<TemplateTestPrintModel>(booth_.printers, tested, picture);
+    auto test = std::make_unique<TemplateTestPrintModel>(booth_.printers, design, picture);
     co_await test->load();
     if (!self) co_return;
     if (test->printers().isEmpty()) co_return endTest("请先在右侧「打印机绑定」中选择打印配置");

@@ -59,6 +59,18 @@ void EditorState::follow(const QList<Template> &library) {
     emit selectionChanged();
 }
 
+void EditorState::changePast(const std::function<void(TemplateLibrary &)> &edit) {
+    const auto changed = [&](const QList<Template> &past) {
+        TemplateLibrary library{.templates = past};
+        edit(library);
+        return library.templates;
+    };
+    undo_ = changed(undo_);
+    redo_ = changed(redo_);
+    for (Copy &copy : copies_)
+        copy.opening = changed({copy.opening}).first();
+}
+
 void EditorState::open(const QString &templateId) {
     const auto found =
         std::find_if(copies_.begin(), copies_.end(), [&](const Copy &copy) { return copy.now.id == templateId; });

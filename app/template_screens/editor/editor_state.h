@@ -1,6 +1,6 @@
 #pragma once
 
-#include "templates/template.h"
+#include "templates/template_library.h"
 
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
@@ -15,6 +15,9 @@ class EditorState : public QObject {
 public:
     // Takes over the library as it is now. Edits that are not saved stay, in their new series or group.
     void follow(const QList<Template> &library);
+
+    // A change of the library's order, in all that undo() and reset() would bring back.
+    void changePast(const std::function<void(TemplateLibrary &)> &edit);
 
     // There is always one, once follow() has brought any.
     int count() const { return int(copies_.size()); }

@@ -2,6 +2,7 @@
 
 #include "template_screens/editor/slot_place.h"
 #include "templates/canvas_geometry.h"
+#include "templates/slot_images.h"
 #include "templates/text_painter.h"
 
 #include <QPainter>
@@ -46,6 +47,12 @@ void ElementItem::paint(QPainter *painter) {
     painter->scale(scale_, scale_);
     ElementContent content = content_;
     content.qrText = sampleCode(element_.qrContent);
+    if (element_.type == ElementType::Image && !content.picture.isNull()) {
+        // The painter looks at four pixels only, so it gets the picture as large as it will be seen.
+        const QSizeF box = QSizeF(elementPixelRect(element_, print_).size()) * painter->deviceTransform().m11();
+        const QSizeF seen = QSizeF(content.picture.size()).scaled(box, Qt::KeepAspectRatioByExpanding);
+        content.picture = smallCopy(content.picture, int(std::ceil(std::max(seen.width(), seen.height()))));
+    }
     if (element_.type == ElementType::Photo) {
         const QSizeF size = QSizeF(elementPixelRect(element_, print_).size()) * scale_;
         const bool outlined = !(element_.borderWidth > 0 && element_.borderColor);

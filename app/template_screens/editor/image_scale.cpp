@@ -36,3 +36,10 @@ TemplateElement withImageWidth(const TemplateElement &image, double width) {
 TemplateElement withImageHeight(const TemplateElement &image, double height) {
     return withSide(image, &TemplateElement::h, height);
 }
+
+TemplateElement withStretching(const TemplateElement &image, bool on) {
+    TemplateElement changed = image;
+    changed.imageStretch = on;
+    changed.lockAspectRatio = image.lockAspectRatio && !on;
+    return changed;
+}

@@ -7,3 +7,4 @@
 TemplateElement withImageScale(const TemplateElement &image, double scale);
 TemplateElement withImageWidth(const TemplateElement &image, double width);
 TemplateElement withImageHeight(const TemplateElement &image, double height);
+TemplateElement withStretching(const TemplateElement &image, bool on); // which ends the lock

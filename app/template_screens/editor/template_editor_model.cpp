@@ -20,8 +20,9 @@ QJsonObject with(QJsonObject object, const QJsonObject &values) {
 
 TemplateEditorModel::TemplateEditorModel(const Services &services, PageHandle &page, const QString &exportFolder,
                                          const EditorPrinting::Booth &printing)
-    : templates_(services.templates), cloud_(services.cloud), engine_(services.engine), notices_(services.notices),
-      page_(page), library_(document_, templates_, notices_), files_(document_, templates_, notices_, exportFolder),
+    : templates_(services.templates), cloud_(services.cloud), compose_(services.compose), notices_(services.notices),
+      page_(page), library_(document_, templates_, notices_),
+      files_(document_, templates_, printing.printers.profiles, notices_, exportFolder),
       fonts_(document_, services.fonts, notices_), printing_(document_, templates_, printing),
       slotSearch_(document_, templates_, notices_) {
     connect(&document_, &EditorState::changed, this, &TemplateEditorModel::changed);
@@ -54,7 +55,7 @@ void TemplateEditorModel::follow() {
 TemplatePreview TemplateEditorModel::preview() const {
     if (!isLoaded()) return {};
     TemplatePreview preview = templates_.previewOf(document_.current());
-    preview.design = engine_.asPrinted(preview.design);
+    preview.design = compose_.asPrinted(preview.design);
     return preview;
 }
 
@@ -121,6 +122,10 @@ void TemplateEditorModel::sizeImage(bool width, double percent) {
         document_.update(width ? withImageWidth(*element, percent / 100) : withImageHeight(*element, percent / 100));
 }
 
+void TemplateEditorModel::stretchImage(bool on) {
+    if (const TemplateElement *element = document_.selected()) document_.update(withStretching(*element, on));
+}
+
 void TemplateEditorModel::setDesign(const QJsonObject &values) {
     document_.change([&](Template &design) { design = templateFromJson(with(templateToJson(design), values)); });
 }
@@ -178,6 +183,8 @@ void TemplateEditorModel::reset() {
     document_.reset();
     notices_.success("已恢复为打开时布局");
 }
+
+bool TemplateEditorModel::hasPrinter() const { return !effectivePrinterProfileIds(document_.current()).isEmpty(); }
 
 void TemplateEditorModel::save(bool publishes) {
     if (saving_ || publishing_) return;

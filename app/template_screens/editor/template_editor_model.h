@@ -39,7 +39,7 @@ public:
     struct Services {
         TemplateService &templates;
         CloudTemplateService &cloud;
-        TemplateCompose &engine;
+        TemplateCompose &compose;
         FontCatalog &fonts;
         NoticeService &notices;
     };
@@ -76,6 +76,7 @@ public:
     Q_INVOKABLE void setLayer(const QString &id, const QJsonObject &values);
     Q_INVOKABLE void scaleImage(double percent);
     Q_INVOKABLE void sizeImage(bool width, double percent);
+    Q_INVOKABLE void stretchImage(bool on);
 
     Q_INVOKABLE void setDesign(const QJsonObject &values);
     Q_INVOKABLE void choosePaper(const QString &size);
@@ -87,6 +88,7 @@ public:
     Q_INVOKABLE void undo();
     Q_INVOKABLE void redo();
     Q_INVOKABLE void reset();
+    Q_INVOKABLE bool hasPrinter() const; // if not, saving asks first
     Q_INVOKABLE bool mayPublish() const { return cloud_.isOn(); }
     Q_INVOKABLE void save(bool publishes);
     Q_INVOKABLE void goBack() { page_.close(); }
@@ -109,7 +111,7 @@ private:
 
     TemplateService &templates_;
     CloudTemplateService &cloud_;
-    TemplateCompose &engine_;
+    TemplateCompose &compose_;
     NoticeService &notices_;
     PageHandle &page_;
     EditorState document_;

@@ -40,11 +40,11 @@ Dialog {
                 width: grid.cellWidth - 16
                 height: grid.cellHeight - 16
                 selecting: dialog.model.selecting
+                patient: true
                 onTapped: selecting ? dialog.model.toggle(card.id) : large.show(card)
                 onOpened: {
-                    large.close();
-                    dialog.close();
                     dialog.model.edit(card.id);
+                    dialog.close(); // and this card is gone
                 }
                 onFavouriteAsked: favourite => dialog.model.setFavourite(card.id, favourite)
             }

@@ -12,6 +12,9 @@ PageHeader {
 
     title: Texts.get("tpl_library")
     subtitle: "Template Library"
+    leading: BackButton {
+        onClicked: header.model.back()
+    }
 
     AppButton {
         objectName: "openAiTemplate"

@@ -1,26 +1,22 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import Kiosk.Templates
 import Kiosk.TemplateScreens
 import Kiosk.Ui
 
-// One template with its facts. A tap chooses it, a double tap opens it in the editor.
-T.AbstractButton {
+// One template with its facts. A double tap opens it in the editor, unless templates are chosen for deletion.
+TapCard {
     id: item
 
     required property templateCardFacts card
     readonly property var facts: card // its preview has a type of another module
     property bool selecting: false
 
-    signal tapped
-    signal opened
     signal favouriteAsked(bool favourite)
 
     objectName: "card-" + card.id
     text: card.name
-    onClicked: tapped()
-    onDoubleClicked: opened()
+    opens: !selecting
 
     background: Rectangle {
         readonly property bool marked: item.selecting ? item.card.selected : item.card.current || item.card.favourite

@@ -21,13 +21,32 @@ Rectangle {
             model: page.model
             onNewAsked: newTemplate.ask("")
         }
-        TabStrip {
-            objectName: "libraryFilter"
-            readonly property var keys: ["all", "favorites", "recent"]
+        Row {
+            spacing: 8
 
-            tabs: [Texts.get("tpl_all"), Texts.get("lib_favourites"), Texts.get("lib_recent")]
-            current: keys.indexOf(page.model.filter)
-            onChosen: index => page.model.setFilter(keys[index])
+            component Filter: ChoiceChip {
+                required property string key
+
+                objectName: "filter-" + key
+                selected: page.model.filter === key
+                onClicked: page.model.setFilter(key)
+            }
+
+            Filter {
+                key: "all"
+                icon.name: "view-grid"
+                text: Texts.get("tpl_all")
+            }
+            Filter {
+                key: "favorites"
+                icon.name: "star"
+                text: Texts.get("lib_favourites")
+            }
+            Filter {
+                key: "recent"
+                icon.name: "clock"
+                text: Texts.get("lib_recent")
+            }
         }
         ChipRow {
             objectName: "series"

@@ -1,5 +1,6 @@
 #include "template_screens/library/template_library_model.h"
 
+#include "template_screens/library_change.h"
 #include "templates/built_in_templates.h"
 #include "templates/template_json.h"
 
@@ -148,13 +149,7 @@ void TemplateLibraryModel::edit(const QString &templateId) {
 }
 
 void TemplateLibraryModel::change(std::function<void(TemplateLibrary &)> edit, std::function<void()> then) {
-    const auto run = [](QPointer<TemplateLibraryModel> self, TemplateService &templates,
-                        std::function<void(TemplateLibrary &)> edit, std::function<void()> then) -> QCoro::Task<> {
-        co_await templates.change(edit);
-        if (self && then) then();
-    };
-    async::detach(this, run(this, templates_, std::move(edit), std::move(then)),
-                  [this](const Problem &problem) { notices_.problem(problem.text()); });
+    changeLibrary(templates_, notices_, this, std::move(edit), std::move(then));
 }
 
 void TemplateLibraryModel::setFavourite(const QString &templateId, bool favourite) {

@@ -63,6 +63,7 @@ public:
     int selected() const { return int(selected_.size()); }
     BatchImport *batch() const { return batch_.get(); }
 
+    Q_INVOKABLE void back() { navigator_.replaceRoute(Navigator::startPage); }
     Q_INVOKABLE void setFilter(const QString &filter) { choose({filter, {}, {}, {}}); }
     Q_INVOKABLE void setSeries(const QString &series) { choose({choice_.filter, series, {}, {}}); }
     Q_INVOKABLE void setFolder(const QString &folder) { choose({choice_.filter, choice_.series, folder, {}}); }

@@ -11,7 +11,8 @@ ListView {
     required property TemplateStoreModel store
     property bool editable: false
 
-    readonly property real cardWidth: Math.floor((width - 14 - 32) / 3) // beside the handle
+    // Beside the handle. Cards less than nothing high, before the page has its size, would open the list at its end.
+    readonly property real cardWidth: Math.max(0, Math.floor((width - 14 - 32) / 3))
     readonly property real cardHeight: Math.floor(cardWidth / 0.75)
 
     signal editAsked(string templateId, string name)
@@ -84,8 +85,8 @@ ListView {
 
             store: grid.store
             card: place.cell
-            editable: grid.editable
-            onEditAsked: grid.editAsked(card.id, card.name)
+            opens: grid.editable
+            onOpened: grid.editAsked(card.id, card.name)
         }
     }
 }

@@ -1,40 +1,19 @@
 import QtQuick
 import QtQuick.Layouts
-import QtQuick.Templates as T
 import Kiosk.TemplateScreens
 import Kiosk.Ui
 
-// A template in the cloud. A tap shows it large; where a double tap edits it, a tap waits for the second one.
-T.AbstractButton {
+// A template in the cloud. A tap shows it large.
+TapCard {
     id: item
 
     required property TemplateStoreModel store
     required property storeCard card
-    property bool editable: false
-    property bool doubled: false
-
-    signal editAsked
 
     objectName: "store-" + card.id
     text: card.name
-    onClicked: editable ? second.start() : store.look(card.id)
-    onDoubleClicked: if (editable) {
-        second.stop();
-        doubled = true;
-    }
-    onReleased: if (doubled) { // a dialog that opens before it would take the release, and the next tap with it
-        doubled = false;
-        editAsked();
-    }
-
-    Timer {
-        id: second
-
-        readonly property var hints: Qt.styleHints
-
-        interval: hints.mouseDoubleClickInterval
-        onTriggered: item.store.look(item.card.id)
-    }
+    patient: true
+    onTapped: store.look(card.id)
 
     background: Rectangle {
         radius: Theme.cardRadius

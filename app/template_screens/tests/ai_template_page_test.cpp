@@ -4,16 +4,14 @@
 #include "platform/app_paths/app_paths.h"
 #include "template_screens/ai/ai_template_model.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 #include <random>
 
 namespace {
-
-constexpr int patience = 60'000; // ms: many may build on this machine
 
 // A print that somebody likes: two photos on a flowery ground, with names.
 QByteArray likedPrint() {
@@ -62,7 +60,6 @@ protected:
         auto asking = navigator_.askRoute("/ai-template");
         made_ = co_await asking;
     }
-    bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, patience); }
     bool rests() {
         return waitFor([&] { return !model_->isBusy(); });
     }
@@ -74,7 +71,7 @@ protected:
     std::unique_ptr<Booth> booth_ = std::make_unique<Booth>(server_, folder_.path());
     LocaleService locale_{booth_->preferences, AppPaths::shipped("lib/l10n")};
     TemplateService templates_{booth_->preferences, folder_.filePath("pictures")};
-    AiJobClient client_{booth_->api};
+    AiJobClient client_{booth_->api, booth_->machine};
     AppModeHolder mode_;
     Navigator navigator_{mode_};
     QVariant made_;
@@ -102,6 +99,7 @@ TEST_F(AiTemplatePageTest, APrintBecomesATemplate) {
     ASSERT_TRUE(page::click(*view_, "aiDraw"));
     EXPECT_TRUE(page::savePicture(*view_, "ai_template_drawing"));
     model.regions()->draw({0.1, 0.08}, {0.9, 0.41});
+    EXPECT_EQ(model.problem(), "");
     model.regions()->setDrawing(true);
     model.regions()->draw({0.1, 0.44}, {0.9, 0.77});
     EXPECT_TRUE(page::savePicture(*view_, "ai_template_marked"));
@@ -111,6 +109,7 @@ TEST_F(AiTemplatePageTest, APrintBecomesATemplate) {
     ASSERT_TRUE(page::click(*view_, "applyCrop"));
     ASSERT_TRUE(rests());
 
+    server_.fault("/api/ai/templates", "403"); // it has forgotten this booth, which introduces itself
     server_.call({"ai-refuse", "1"});
     ASSERT_TRUE(page::click(*view_, "ai-generate"));
     ASSERT_TRUE(rests());
@@ -173,21 +172,21 @@ TEST_F(AiTemplatePageTest, PaysOnceForEachJobThroughAnyTrouble) {
         ASSERT_EQ(typed(), before);
     };
     for (int step = 0; step < steps; ++step) {
-        static const QStringList kinds{"lost", "cut", "login-page", "503", "changed", "redirect"};
-        const int event = int(chance() % 12);
+        static const QStringList kinds{"lost", "cut", "login-page", "503", "401", "403", "changed", "redirect"};
+        const int event = int(chance() % 14);
         if (event < kinds.size()) server_.fault("/api/ai/templates", kinds[event], 1 + int(chance() % 2));
-        if (event == 6) server_.call({"ai-refuse", "1"});
-        if (event == 7) server_.call({"ai-credit", booth_->api.storeId(), QString::number(60 * bills())});
-        if (event == 8) async::wait(booth_->account.signOut());
-        if (event == 9 && step % 3 == 0) {
+        if (event == 8) server_.call({"ai-refuse", "1"});
+        if (event == 9) server_.call({"ai-credit", booth_->api.storeId(), QString::number(60 * bills())});
+        if (event == 10) async::wait(booth_->account.signOut());
+        if (event == 11 && step % 3 == 0) {
             server_.stop();
             server_.start();
             server_.call({"ai-pace", "0", "64"});
         }
         go();
         if (HasFatalFailure()) return;
-        if (event == 7) server_.call({"ai-credit", booth_->api.storeId(), "1000000"});
-        if (event == 8) signIn();
+        if (event == 9) server_.call({"ai-credit", booth_->api.storeId(), "1000000"});
+        if (event == 10) signIn();
     }
     server_.heal();
     while (model.isPending())

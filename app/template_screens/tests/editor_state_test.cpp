@@ -2,6 +2,7 @@
 
 #include "template_screens/editor/new_elements.h"
 #include "templates/built_in_templates.h"
+#include "templates/template_series.h"
 
 #include <QRandomGenerator>
 #include <gtest/gtest.h>
@@ -40,6 +41,22 @@ TEST(EditorState, KeepsUnsavedEditsWhileTheLibraryChanges) {
     state.follow({named("b")}); // deleted elsewhere
     EXPECT_EQ(state.current().id, "b");
     EXPECT_FALSE(state.canUndo());
+}
+
+TEST(EditorState, BringsNoRenamedSeriesBack) {
+    EditorState state;
+    state.follow({named("a", "旧")});
+    rename(state, "A");
+    const auto edit = [](TemplateLibrary &library) { renameSeries(library, "旧", "新"); };
+    TemplateLibrary library{.templates = {named("a", "旧")}};
+    edit(library);
+    state.follow(library.templates);
+    state.changePast(edit);
+    state.undo();
+    EXPECT_EQ(state.current().name, "a");
+    EXPECT_EQ(state.current().series, "新");
+    state.reset();
+    EXPECT_EQ(state.current().series, "新");
 }
 
 TEST(EditorState, UndoesAnythingStepByStep) {

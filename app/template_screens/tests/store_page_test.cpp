@@ -1,14 +1,13 @@
 #include "template_screens/store/template_store_model.h"
 #include "template_screens/tests/template_booth.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QQuickItem>
 #include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
-
-constexpr int patience = 60'000; // ms: many may build on this machine
 
 struct Server {
     MakerServer server;
@@ -26,13 +25,13 @@ struct StorePage : testing::Test, Server, TemplateBooth {
         store = std::make_unique<TemplateStoreModel>(
             TemplateStoreModel::Services{cloud, templates, locale, notices, navigator});
         ASSERT_TRUE(page::open(view, "TemplateScreens/store/TemplateStorePage", *store, size));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !store->property("loading").toBool(); }, patience));
+        ASSERT_TRUE(waitFor([&] { return !store->property("loading").toBool(); }));
     }
     bool comes(const QString &id) {
-        return QTest::qWaitFor([&] { return store->bundles()->find(id) != nullptr; }, patience);
+        return waitFor([&] { return store->bundles()->find(id) != nullptr; });
     }
     bool isTold(const QString &notice) {
-        return QTest::qWaitFor([&] { return notices.text() == notice; }, patience);
+        return waitFor([&] { return notices.text() == notice; });
     }
 };
 
@@ -50,7 +49,8 @@ TEST_F(StorePage, AnOperatorFindsTonightsTemplate) {
     EXPECT_TRUE(page::savePicture(view, "store_folder"));
     const auto place = page::placeOf(view, "store-" + id);
     ASSERT_TRUE(place);
-    QTest::mouseDClick(&view, Qt::LeftButton, {}, *place - QPoint(0, 60));
+    for (int tap = 0; tap < 2; ++tap)
+        page::tap(view, *place - QPoint(0, 60));
     EXPECT_TRUE(page::placeOf(view, "dialogConfirm")); // whether it shall be fetched
     EXPECT_TRUE(page::savePicture(view, "store_not_here"));
     ASSERT_TRUE(page::click(view, "dialogCancel"));
@@ -68,13 +68,16 @@ TEST_F(StorePage, AnOperatorFindsTonightsTemplate) {
 
     const auto again = page::placeOf(view, "store-" + id);
     ASSERT_TRUE(again);
-    QTest::mouseDClick(&view, Qt::LeftButton, {}, *again - QPoint(0, 60));
-    EXPECT_EQ(navigator.currentRoute(), "/template-editor");
+    for (int tap = 0; tap < 2; ++tap)
+        page::tap(view, *again - QPoint(0, 60));
+    EXPECT_TRUE(waitFor([&] { return navigator.currentRoute() == "/template-editor"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateId"], id);
 
-    async::wait(templates.deleteTemplate(id)); // its version stays known
+    async::wait(templates.change([&](TemplateLibrary &library) {
+        library.templates.removeIf([&](const Template &design) { return design.id == id; }); // its version stays known
+    }));
     store->edit(id);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return templates.findTemplate(id) != nullptr; }, patience));
+    EXPECT_TRUE(waitFor([&] { return templates.findTemplate(id) != nullptr; }));
 }
 
 TEST_F(StorePage, WhatIsPublishedIsTheStoresOwn) {
@@ -88,7 +91,7 @@ TEST_F(StorePage, WhatIsPublishedIsTheStoresOwn) {
     library.publish();
     EXPECT_TRUE(isTold(QString("已发布到云端：%1 (v1)").arg(templates.findTemplate("tpl-002")->name)));
     store->refresh();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return store->visible() == 1; }, patience));
+    EXPECT_TRUE(waitFor([&] { return store->visible() == 1; }));
     EXPECT_TRUE(store->isHere("tpl-002")); // so a double tap doesn't overwrite newer work
     EXPECT_TRUE(page::savePicture(view, "store_own"));
 
@@ -100,7 +103,7 @@ TEST_F(StorePage, WhatIsPublishedIsTheStoresOwn) {
     EXPECT_TRUE(isTold("本机命名已是最新，无需改动"));
 
     const auto editor = edit("tpl-002");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->isLoaded(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return editor->isLoaded(); }));
     editor->save(true);
     EXPECT_TRUE(isTold(QString("已保存「%1」到云端 · v2").arg(templates.findTemplate("tpl-002")->name)));
 }

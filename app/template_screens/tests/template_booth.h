@@ -15,7 +15,7 @@ struct BoothFolder {
 // What the pages of this room need, with an operator on the way to them. It knows no server unless it is told of one.
 struct TemplateBooth : BoothFolder, CloudBooth {
     FontCatalog fonts{folder.filePath("fonts")};
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
     NoticeService notices;
     PrintHistoryStore prints{folder.filePath("prints")};
     PrinterList printers{std::vector<std::unique_ptr<PrintDriver>>()};
@@ -23,7 +23,7 @@ struct TemplateBooth : BoothFolder, CloudBooth {
     PrinterProfileService profiles{preferences};
     LocaleService locale{preferences, AppPaths::shipped("lib/l10n")};
     QString eventCode; // none while the event has no album
-    PrintComposer composer{engine,
+    PrintComposer composer{compose,
                            [](QByteArray, QString, QString) -> QCoro::Task<PhotoNumber> { throw Problem("no photo"); },
                            [](const QString &, const BatchId &) { return QUrl(); }};
     AppModeHolder mode;
@@ -46,7 +46,7 @@ struct TemplateBooth : BoothFolder, CloudBooth {
         const EditorPrinting::Booth booth{
             {printing, profiles, notices, locale}, composer, [this](const QString &) { return eventCode; }};
         return std::make_unique<TemplateEditorModel>(
-            TemplateEditorModel::Services{templates, cloud, engine, fonts, notices}, *page, folder.filePath("exports"),
+            TemplateEditorModel::Services{templates, cloud, compose, fonts, notices}, *page, folder.filePath("exports"),
             booth);
     }
 };

@@ -141,7 +141,7 @@ QByteArray painted(QSize size, const QList<QRectF> &openings) {
 // A reference of 24 megapixels, from its choice to the canvas.
 void showReference(benchmark::State &state) {
     replaceFile(pages().folder.filePath("reference.jpg"), painted({4000, 6000}, {}));
-    AiJobClient client(pages().api);
+    AiJobClient client(pages().api, pages().machine);
     PageHandle handle(pages().navigator, pages().navigator.pages().last());
     AiTemplateModel model(client, pages().templates, pages().locale, handle);
     const auto page = pages().open("ai/AiTemplatePage", model);

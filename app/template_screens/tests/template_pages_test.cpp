@@ -1,8 +1,13 @@
 #include "base/files.h"
+#include "base/json.h"
 #include "template_screens/editor/design_canvas.h"
 #include "template_screens/tests/template_booth.h"
 #include "templates/png_file.h"
+#include "templates/template_bundle.h"
+#include "templates/template_from_picture.h"
+#include "templates/template_json.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QPainter>
 #include <QQuickItem>
@@ -10,8 +15,6 @@
 #include <gtest/gtest.h>
 
 namespace {
-
-constexpr int patience = 60'000; // ms: many may build on this machine
 
 struct TemplatePages : testing::Test, TemplateBooth {
     std::unique_ptr<TemplateEditorModel> editor;
@@ -22,13 +25,12 @@ struct TemplatePages : testing::Test, TemplateBooth {
     void openEditor(const QString &id = "tpl-002", QSize size = {1280, 800}) {
         editor = edit(id);
         ASSERT_TRUE(page::open(view, "TemplateScreens/editor/TemplateEditorPage", *editor, size));
-        ASSERT_TRUE(
-            QTest::qWaitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }, patience));
+        ASSERT_TRUE(waitFor([&] { return editor->isLoaded() && editor->document()->current().id == id; }));
     }
     void openLibrary(QSize size = {1280, 800}) {
         library = std::make_unique<TemplateLibraryModel>(templates, cloud, notices, navigator);
         ASSERT_TRUE(page::open(view, "TemplateScreens/library/TemplateLibraryPage", *library, size));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return library->isLoaded(); }, patience));
+        ASSERT_TRUE(waitFor([&] { return library->isLoaded(); }));
     }
     // A coloured frame with two white openings.
     QString designedPicture(const QString &name) const {
@@ -41,12 +43,17 @@ struct TemplatePages : testing::Test, TemplateBooth {
         replaceFile(folder.filePath(name), encodePng(picture));
         return folder.filePath(name);
     }
-    // Of the selected element, from its middle.
-    void drag(QPoint from, QPoint by) {
-        QTest::mousePress(&view, Qt::LeftButton, {}, from);
-        for (int i = 1; i <= 4; ++i)
-            QTest::mouseMove(&view, from + by * i / 4);
-        QTest::mouseRelease(&view, Qt::LeftButton, {}, from + by);
+    static QRect placeIn(QQuickView &view, const QString &name) {
+        const auto *const item = view.contentItem()->findChild<QQuickItem *>(name);
+        return item ? item->mapRectToScene(item->boundingRect()).toAlignedRect() : QRect();
+    }
+    // With a finger; without a way it is a tap.
+    void drag(QPoint from, QPoint by = {}) {
+        static QPointingDevice *const finger = QTest::createTouchDevice();
+        QTest::touchEvent(&view, finger).press(0, from, &view);
+        for (int i = 1; i <= 4 && !by.isNull(); ++i)
+            QTest::touchEvent(&view, finger).move(0, from + by * i / 4, &view);
+        QTest::touchEvent(&view, finger).release(0, from + by, &view);
     }
 };
 
@@ -69,6 +76,9 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     EXPECT_EQ(editor->document()->selected()->x, before); // one step for the whole drag
 
     ASSERT_TRUE(page::click(view, "add-text"));
+    EXPECT_TRUE(page::savePicture(view, "editor_new_text"));
+    const QRect panel = placeIn(view, "editor-properties-scroll");
+    EXPECT_TRUE(panel.contains(placeIn(view, "textContent"))) << "to write it at once";
     editor->setElement({{"fontFamily", "imported_1000"}}); // deleted since
     EXPECT_EQ(editor->fonts()->hint()["key"], "tpl_font_gone");
     EXPECT_TRUE(page::savePicture(view, "editor_text"));
@@ -82,10 +92,29 @@ TEST_F(TemplatePages, AnOperatorDesignsATemplate) {
     ASSERT_TRUE(page::click(view, "saveTemplate"));
     EXPECT_TRUE(page::savePicture(view, "editor_unbound"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "模板已保存 (4 张)"; }, patience));
+    EXPECT_TRUE(waitFor([&] { return notices.text() == "模板已保存 (4 张)"; }));
     EXPECT_EQ(templates.findTemplate("tpl-002")->elements.size(), 7);
     ASSERT_TRUE(page::click(view, "backToLibrary"));
     EXPECT_EQ(navigator.currentRoute(), "/template-library");
+}
+
+TEST_F(TemplatePages, QuickFingersReachWhatTheyMean) {
+    openEditor();
+    editor->add("rect");
+    const QString below = editor->document()->selectedId();
+    editor->add("circle");
+    const QString above = editor->document()->selectedId();
+    const std::optional<QPoint> middle = page::placeOf(view, "canvas");
+    ASSERT_TRUE(middle);
+    editor->select({});
+    for (const QString &reached : {above, below, above, below}) {
+        drag(*middle);
+        EXPECT_EQ(editor->document()->selectedId(), reached);
+    }
+    const double before = editor->document()->selected()->x;
+    drag(*middle, {60, 0});
+    EXPECT_EQ(editor->document()->selectedId(), below);
+    EXPECT_GT(editor->document()->selected()->x, before + 0.05);
 }
 
 TEST_F(TemplatePages, AFrameGetsItsAiStyle) {
@@ -93,8 +122,9 @@ TEST_F(TemplatePages, AFrameGetsItsAiStyle) {
     const QList<TemplateElement> &elements = editor->document()->current().elements;
     const auto isPhoto = [](const TemplateElement &element) { return element.type == ElementType::Photo; };
     editor->select(std::find_if(elements.begin(), elements.end(), isPhoto)->id);
+    ASSERT_TRUE(page::placeOf(view, "frameStyleButton")); // below the others in its section
     QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
-    panel->setProperty("contentY", page::placeOf(view, "frameStyleButton").value_or(QPoint()).y() - 400);
+    panel->setProperty("contentY", panel->property("contentY").toReal() + placeIn(view, "frameStyleButton").y() - 400);
     ASSERT_TRUE(page::click(view, "frameStyleButton"));
     ASSERT_TRUE(page::click(view, "style-anime"));
     EXPECT_EQ(editor->document()->selected()->aiStyle, "anime");
@@ -109,7 +139,7 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     openEditor();
     const auto answerOfTest = [&] {
         EXPECT_TRUE(page::click(view, "template-print-test"));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->property("testing").toBool(); }, patience));
+        EXPECT_TRUE(waitFor([&] { return !editor->printing()->property("testing").toBool(); }));
         return notices.text();
     };
     EXPECT_EQ(answerOfTest(), "请先在右侧「打印机绑定」中选择打印配置");
@@ -117,8 +147,7 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     EXPECT_EQ(editor->document()->current().printerProfileIds, QStringList(profile));
     EXPECT_EQ(editor->printing()->binding()->saved(), QStringList());
     ASSERT_TRUE(page::click(view, "saveTemplate")); // without a question
-    ASSERT_TRUE(
-        QTest::qWaitFor([&] { return editor->printing()->binding()->saved() == QStringList(profile); }, patience));
+    ASSERT_TRUE(waitFor([&] { return editor->printing()->binding()->saved() == QStringList(profile); }));
 
     editor->add("qr");
     EXPECT_TRUE(answerOfTest().startsWith("模板含单张照片二维码"));
@@ -127,16 +156,48 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
     eventCode = "https://album.example/activity";
     for (const bool confirms : {false, true}) {
         ASSERT_TRUE(page::click(view, "template-print-test"));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return editor->printing()->test() != nullptr; }, patience));
+        ASSERT_TRUE(waitFor([&] { return editor->printing()->test() != nullptr; }));
         EXPECT_TRUE(page::savePicture(view, "editor_test_print"));
         if (confirms)
             ASSERT_TRUE(page::click(view, "template-test-confirm-print"));
         else
             QTest::keyClick(&view, Qt::Key_Escape);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->printing()->test(); }, patience));
+        ASSERT_TRUE(waitFor([&] { return !editor->printing()->test(); }));
         EXPECT_EQ(printing.jobsAt("mac_cups:front"), 0); // it waits for the printer
         EXPECT_EQ(notices.text().startsWith("1 份模板测试已加入打印队列"), confirms);
     }
+}
+
+// A library as other versions write it, and a template from another booth's file: changed, after a restart, on paper.
+TEST_F(TemplatePages, WhatComesFromElsewherePrintsTheSame) {
+    const QString own = async::wait(profiles.create("前台", "mac_cups:front", "front")).id;
+    const DesignedTemplate made = templateFromPicture(readFile(designedPicture("frame.png")), "frame.png", "tpl-old");
+    async::wait(preferences.writeAll({{"pb_templates", QStringList{json::compact(templateToJson(made.design))}},
+                                      {"pb_template_assets", QStringList{json::compact(assetToJson(made.picture))}}}));
+    const auto printOf = [this](TemplateService &library, const QString &id) {
+        TemplateCompose compose(library, fonts, [](const Template &) { return 0; });
+        return async::wait(compose.composeWithTemplate({.design = *library.findTemplate(id)}));
+    };
+    openEditor("tpl-old");
+    const QByteArray print = printOf(templates, "tpl-old");
+    QImage::fromData(print).save("from_elsewhere.jpg");
+
+    Template foreign = made.design;
+    foreign.printerProfileIds = {"of-another-booth", own};
+    replaceFile(folder.filePath("tpl.json"), json::compact(bundleOf(foreign, {made.picture})));
+    editor->files()->importTemplate(folder.filePath("tpl.json"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->document()->current().id != "tpl-old"; }, patience));
+    const QString imported = editor->document()->current().id;
+    EXPECT_EQ(editor->document()->current().printerProfileIds, QStringList(own));
+    editor->setDesign({{"name", "另一个"}});
+    editor->save(false);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->isSaving(); }, patience));
+
+    TemplateService afterRestart(preferences, folder.filePath("pictures"));
+    async::wait(afterRestart.ensureLoaded());
+    EXPECT_EQ(afterRestart.findTemplate(imported)->name, "另一个");
+    for (const QString &id : {QString("tpl-old"), imported})
+        EXPECT_EQ(printOf(afterRestart, id), print) << id.toStdString();
 }
 
 TEST_F(TemplatePages, PanelsBecomeDrawersOnAStandingScreen) {
@@ -157,14 +218,14 @@ TEST_F(TemplatePages, OpeningsOfAPictureBecomePhotoPlaces) {
     openEditor();
     qputenv("BOOTH_CHOOSE", designedPicture("婚礼.png").toUtf8());
     ASSERT_TRUE(page::click(view, "findSlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return editor->slotSearch()->editor(); }));
     EXPECT_EQ(editor->slotSearch()->editor()->regions().size(), 2);
     EXPECT_TRUE(page::savePicture(view, "slots"));
     ASSERT_TRUE(page::click(view, "previewSlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->slotSearch()->editor()->hasResult(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return editor->slotSearch()->editor()->hasResult(); }));
     EXPECT_TRUE(page::savePicture(view, "slots_result"));
     ASSERT_TRUE(page::click(view, "applySlots"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->slotSearch()->isBusy(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return !editor->slotSearch()->isBusy(); }));
     const Template &design = editor->document()->current();
     EXPECT_EQ(design.orientation, CanvasOrientation::Landscape);
     EXPECT_EQ(design.photoCount, 2);
@@ -183,7 +244,7 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     library->batch()->setFiles({designedPicture("a.png"), folder.filePath("text.png"), designedPicture("b.png")});
     EXPECT_TRUE(page::savePicture(view, "batch"));
     ASSERT_TRUE(page::click(view, "startBatch"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return library->batch()->isDone(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return library->batch()->isDone(); }));
     EXPECT_EQ(library->batch()->created(), 2);
     EXPECT_TRUE(library->batch()->problems().first().startsWith("text.png：模板图片无法解析"));
     EXPECT_TRUE(page::savePicture(view, "batch_done"));
@@ -192,7 +253,19 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     EXPECT_TRUE(page::savePicture(view, "library_folders"));
     ASSERT_TRUE(page::click(view, "folderCard-粉色婚礼"));
     EXPECT_TRUE(page::savePicture(view, "library_folder"));
-    ASSERT_TRUE(page::click(view, "closeFolder"));
+    const QString card = "card-" + templates.templates().last().id;
+    ASSERT_TRUE(page::click(view, card));
+    ASSERT_TRUE(page::placeOf(view, "closeLarge"));
+    EXPECT_TRUE(page::savePicture(view, "library_large"));
+    ASSERT_TRUE(page::click(view, "closeLarge"));
+    const std::optional<QPoint> place = page::placeOf(view, card);
+    ASSERT_TRUE(place);
+    drag(*place);
+    drag(*place);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return navigator.currentRoute() == "/template-editor"; }, patience));
+    EXPECT_EQ(navigator.pages().last().arguments["templateId"], templates.templates().last().id);
+    navigator.close(navigator.pages().last().id);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return library->opened().isEmpty(); }, patience));
 
     ASSERT_TRUE(page::click(view, "series-婚礼系列"));
     EXPECT_TRUE(page::savePicture(view, "library_series"));
@@ -202,5 +275,5 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     EXPECT_TRUE(page::savePicture(view, "library_selecting"));
     ASSERT_TRUE(page::click(view, "delete-templates-confirm"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text() == "已删除 1 个模板"; }, patience));
+    EXPECT_TRUE(waitFor([&] { return notices.text() == "已删除 1 个模板"; }));
 }

@@ -9,8 +9,7 @@ QByteArray cardCopy(const QImage &picture) {
     constexpr int quality = 90;
     if (std::max(picture.width(), picture.height()) <= cardPictureSide) return {};
     const QImage small = smallCopy(picture, cardPictureSide);
-    return small.hasAlphaChannel() ? encodePng(small.convertToFormat(QImage::Format_ARGB32))
-                                   : compressJpeg(small, quality);
+    return small.hasAlphaChannel() ? encodePng(small) : compressJpeg(small, quality);
 }
 
 QByteArray cardCopy(const QByteArray &picture) {

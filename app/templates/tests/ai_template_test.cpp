@@ -102,7 +102,7 @@ TEST(AiTemplateJob, GoesOnWithTheSameJobWhileItsOutcomeIsUnknown) {
     EXPECT_EQ(job.resume(), Step::Rest);
     EXPECT_EQ(job.start("two", wish(), "jpeg"), Step::Submit);
     EXPECT_EQ(job.requestId(), "two");
-    for (const int status : {400, 402, 413, 422}) {
+    for (const int status : {400, 401, 402, 403, 413, 422}) {
         job = {};
         job.start("one", wish(), "jpeg");
         job.refused(status);

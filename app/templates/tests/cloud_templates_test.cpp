@@ -5,9 +5,9 @@
 #include "templates/template_series.h"
 #include "templates/tests/cloud_booth.h"
 #include "testing/full_disk.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
-#include <QTest>
 #include <random>
 
 namespace {
@@ -50,7 +50,7 @@ struct PlayedLine {
         co_return TemplateBundle{.design = {.id = id}};
     }
     bool begins(const QStringList &ids) {
-        return QTest::qWaitFor([&] { return begun.size() >= ids.size(); }, 60'000) && begun == ids;
+        return waitFor([&] { return begun.size() >= ids.size(); }) && begun == ids;
     }
 };
 
@@ -113,7 +113,7 @@ TEST(CloudBundles, WhatAFingerWantsComesFirst) {
     EXPECT_EQ(bundles.problem("broken"), "the line broke");
     EXPECT_EQ(problemOf(bundles.get("broken")), "the line broke"); // until the list is read anew
     line.running["a"].finish();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return bundles.find("a"); }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return bundles.find("a"); }));
     EXPECT_EQ(line.begun.size(), 5);
 }
 

@@ -39,11 +39,11 @@ struct PrintComposerTest : testing::Test {
     TemplateService templates{store, folder.filePath("pictures")};
     FontCatalog fonts;
     int printerDpi = 0;
-    TemplateCompose engine{templates, fonts, [this](const Template &) { return printerDpi; }};
+    TemplateCompose compose{templates, fonts, [this](const Template &) { return printerDpi; }};
     int reserved = 0;
     QFuture<void> numbersFree = QtFuture::makeReadyFuture();
     QUrl album;
-    PrintComposer composer{engine, [this](QByteArray, QString, QString) { return reserve(); },
+    PrintComposer composer{compose, [this](QByteArray, QString, QString) { return reserve(); },
                            [this](const QString &, const BatchId &) { return album; }};
 
     QCoro::Task<PhotoNumber> reserve() {
@@ -51,12 +51,12 @@ struct PrintComposerTest : testing::Test {
         co_await numbersFree;
         co_return number;
     }
-    QByteArray compose(const Template &design, const PrintOptions &options = {}) {
+    QByteArray print(const Template &design, const PrintOptions &options = {}) {
         return async::wait(composer.composeWithCodes(design, {photo()}, options));
     }
     std::string failureOf(const Template &design, const PrintOptions &options = {}) {
         try {
-            compose(design, options);
+            print(design, options);
             return "none";
         } catch (const std::exception &error) {
             return error.what();
@@ -67,13 +67,13 @@ struct PrintComposerTest : testing::Test {
 } // namespace
 
 TEST_F(PrintComposerTest, NumbersAPrintThatShowsItsNumber) {
-    EXPECT_EQ(readPhotoNumber(compose(designWith(ElementType::Text))), number);
-    EXPECT_EQ(readPhotoNumber(compose(designWith(ElementType::Photo))), std::nullopt);
+    EXPECT_EQ(readPhotoNumber(print(designWith(ElementType::Text))), number);
+    EXPECT_EQ(readPhotoNumber(print(designWith(ElementType::Photo))), std::nullopt);
     EXPECT_EQ(reserved, 1);
-    EXPECT_EQ(readPhotoNumber(compose(designWith(ElementType::Photo), {.sourceTag = "desktop|t"})), number);
-    EXPECT_EQ(readPhotoNumber(compose(designWith(ElementType::Text), {.givenNumber = number})), number);
-    compose(designWith(ElementType::Text), {.reserveNumber = false});
-    compose(designWith(ElementType::Text), {.previewMode = true});
+    EXPECT_EQ(readPhotoNumber(print(designWith(ElementType::Photo), {.sourceTag = "desktop|t"})), number);
+    EXPECT_EQ(readPhotoNumber(print(designWith(ElementType::Text), {.givenNumber = number})), number);
+    print(designWith(ElementType::Text), {.reserveNumber = false});
+    print(designWith(ElementType::Text), {.previewMode = true});
     EXPECT_EQ(reserved, 2);
 }
 
@@ -97,14 +97,14 @@ TEST_F(PrintComposerTest, PrintsAStoredTemplateAsFineAsThePrinterCan) {
 
     printerDpi = 600;
     QThreadPool::globalInstance()->setMaxThreadCount(1); // all other workers are busy, maybe with prints of their own
-    const QImage print = decodePhoto(compose(*templates.findTemplate(design.id)));
-    ASSERT_EQ(print.size(), QSize(2400, 3600));
-    EXPECT_GT(print.pixelColor(1200, 720).blue(), 240);
-    EXPECT_GT(print.pixelColor(1200, 3000).red(), 240);
-    EXPECT_LT(print.pixelColor(1200, 3000).blue(), 15);
+    const QImage printed = decodePhoto(print(*templates.findTemplate(design.id)));
+    ASSERT_EQ(printed.size(), QSize(2400, 3600));
+    EXPECT_GT(printed.pixelColor(1200, 720).blue(), 240);
+    EXPECT_GT(printed.pixelColor(1200, 3000).red(), 240);
+    EXPECT_LT(printed.pixelColor(1200, 3000).blue(), 15);
     int ofNumber = 0;
     for (int x = 900; x < 1500; ++x)
-        ofNumber += print.pixelColor(x, 1800).blue() > 240;
+        ofNumber += printed.pixelColor(x, 1800).blue() > 240;
     EXPECT_GT(ofNumber, 20);
 }
 
@@ -125,7 +125,7 @@ TEST_F(PrintComposerTest, IsBusyUntilTheLastCompositionEnds) {
     free.start();
     numbersFree = free.future();
     auto waiting = composer.composeWithCodes(designWith(ElementType::Text), {photo()});
-    compose(designWith(ElementType::Photo));
+    print(designWith(ElementType::Photo));
     EXPECT_NE(failureOf(designWith(ElementType::Qr, QrContent::Event)), "none");
     EXPECT_TRUE(composer.isBusy());
     free.finish();

@@ -25,7 +25,7 @@ TEST(TemplateJson, KeepsEverythingOverAReading) {
     EXPECT_EQ(design.photoCount, 3);
     EXPECT_EQ(design.printerProfileIds, QStringList("p1"));
     EXPECT_EQ(design.elements[1].textAlign, TextAlign::Right);
-    EXPECT_EQ(deepCopy(design), design);
+    EXPECT_EQ(templateFromJson(templateToJson(design)), design);
     EXPECT_EQ(templateToJson(design)["printerProfileId"].toString(), "p1");
     EXPECT_NEAR(templateToJson(design)["canvasAspect"].toDouble(), 5 / 3.0, 1e-12);
 }

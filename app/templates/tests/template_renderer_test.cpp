@@ -2,13 +2,13 @@
 #include "templates/inside/preview_painter.h"
 #include "templates/inside/template_picture.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QPainter>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickItem>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -115,7 +115,7 @@ TEST(TemplateRenderer, ShowsEveryTemplateOnAPage) {
 
     // The frame's picture comes from a worker and leaves the slots open.
     const QPoint frame(800, 505), slot(690, 530);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return view.grabWindow().pixelColor(frame) == QColor("#C85432"); }));
+    EXPECT_TRUE(waitFor([&] { return view.grabWindow().pixelColor(frame) == QColor("#C85432"); }));
     EXPECT_NE(view.grabWindow().pixelColor(slot), QColor("#C85432"));
     EXPECT_TRUE(page::savePicture(view, "templates"));
 }
@@ -131,7 +131,7 @@ TEST(TemplatePicture, KeepsItsPicturesWhileTheTemplateIsEdited) {
     };
     TemplatePreview preview = framed();
     item.setPreview(preview);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return frameColour() == QColor("#C85432"); }));
+    ASSERT_TRUE(waitFor([&] { return frameColour() == QColor("#C85432"); }));
     preview.design.elements.prepend(TemplateElement{.id = "below", .type = ElementType::Text});
     item.setPreview(preview);
     EXPECT_EQ(frameColour(), QColor("#C85432"));

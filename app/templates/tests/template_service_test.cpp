@@ -70,10 +70,14 @@ DesignedTemplate designed(int number) {
         }));
         Template edited = made.design;
         edited.name = edited.elements.first().text.emplace("edited");
-        async::wait(service.updateTemplate(edited));
+        async::wait(service.change([&](TemplateLibrary &library) { library.keep(edited); }));
         std::printf("saved %d\n", number);
         std::fflush(stdout);
     }
+}
+
+QCoro::Task<> addGroup(TemplateService &service) {
+    return service.change([](TemplateLibrary &library) { library.addGroup(" 粉色系列", "中式 "); });
 }
 
 struct TemplateServiceTest : testing::Test {
@@ -120,7 +124,7 @@ TEST_F(TemplateServiceTest, KeepsWhatItCannotRead) {
     EXPECT_EQ(service.series(), QStringList{"粉色系列"});
     EXPECT_EQ(service.groups(), (QMap<QString, QStringList>{{"粉色系列", {"西式", "中式"}}}));
 
-    async::wait(service.deleteTemplate("c"));
+    async::wait(service.change([](TemplateLibrary &library) { library.templates.removeAt(1); }));
     EXPECT_TRUE(savedTemplates().contains(damaged));
 }
 
@@ -142,7 +146,7 @@ TEST_F(TemplateServiceTest, KeepsDamagedListsAsideAndTells) {
         async::wait(next.ensureLoaded());
         EXPECT_EQ(told, 1);
         EXPECT_EQ(idsOf(next), builtIn);
-        async::wait(next.createGroup("粉色系列", "中式"));
+        async::wait(addGroup(next));
         EXPECT_TRUE(isKept(key, damaged)) << key.toStdString();
     }
 }
@@ -154,7 +158,7 @@ TEST_F(TemplateServiceTest, LosesAndLeavesNothingWhenTheDiskIsFull) {
         const FullDisk fullDisk(pictureSize);
         async::wait(service.ensureLoaded());
         EXPECT_EQ(idsOf(service), builtIn) << "guests go on";
-        EXPECT_THROW(async::wait(service.addSeries("粉色系列")), std::runtime_error);
+        EXPECT_THROW(async::wait(addGroup(service)), std::runtime_error);
     }
     EXPECT_EQ(store.readText("pb_templates"), "[all in one text]");
     async::wait(service.ensureLoaded());
@@ -171,7 +175,7 @@ TEST_F(TemplateServiceTest, SavesATemplateWithItsPictureOrNeither) {
     Template design;
     design.id = "new";
     auto saving = service.saveTemplateWithAsset(design, picture("asset-bg-1")); // with no wait between them
-    auto naming = service.createGroup(" 粉色系列", "中式 ");
+    auto naming = addGroup(service);
     async::wait(std::move(saving));
     async::wait(std::move(naming));
 
@@ -220,6 +224,21 @@ TEST_F(TemplateServiceTest, KeepsEachPictureInAFileAsLongAsAnAssetNeedsIt) {
     EXPECT_FALSE(QFile::exists(file));
 }
 
+// As old versions and other booths write it: with the pictures in the list.
+TEST_F(TemplateServiceTest, KeepsThePicturesOfALibraryThatHasThemInItsList) {
+    const TemplateAsset old = picture("old");
+    writeAndLoad({{"pb_template_assets", QStringList{json::compact(assetToJson(old))}}});
+    TemplateAsset added = picture("new");
+    added.picture = designed(1).picture.picture;
+    async::wait(service.change([=](TemplateLibrary &library) { library.keep(added); }));
+    TemplateService afterRestart(store, folder.filePath("pictures"));
+    async::wait(afterRestart.ensureLoaded());
+    for (const TemplateAsset &asset : {old, added}) {
+        ASSERT_TRUE(afterRestart.findAsset(asset.id)) << asset.id.toStdString();
+        EXPECT_EQ(afterRestart.findAsset(asset.id)->picture.read(), asset.picture.read());
+    }
+}
+
 // Such as a cloud template that is installed twice from one list.
 TEST_F(TemplateServiceTest, KeepsItsOwnFileOfAPictureThatComesAgain) {
     QTemporaryDir elsewhere;
@@ -251,17 +270,6 @@ TEST_F(TemplateServiceTest, SavesWhatCameFromTheServerInOneGo) {
     async::wait(afterRestart.ensureLoaded());
     EXPECT_TRUE(afterRestart.findTemplate("cloud") && afterRestart.findAsset("cloud-frame"));
     EXPECT_EQ(afterRestart.cloudVersions(), (QMap<QString, int>{{"cloud", 7}}));
-}
-
-TEST_F(TemplateServiceTest, UpdatesOnlyWhatItHolds) {
-    async::wait(service.ensureLoaded());
-    Template design = *service.findTemplate("tpl-005");
-    design.name = "婚礼";
-    EXPECT_TRUE(async::wait(service.updateTemplate(design)));
-    EXPECT_EQ(service.findTemplate("tpl-005")->name, "婚礼");
-    design.id = "unknown";
-    EXPECT_FALSE(async::wait(service.updateTemplate(design)));
-    EXPECT_EQ(idsOf(service), builtIn);
 }
 
 // Whatever the moment, every template opens as it was or as it became, with its picture.

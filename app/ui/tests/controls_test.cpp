@@ -1,4 +1,5 @@
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "ui/countdown_ticker.h"
 #include "ui/notice_service.h"
 #include "ui/typing.h"
@@ -19,7 +20,7 @@ TEST(CountdownTicker, TellsEachSecondAndFinishesOnce) {
         9, [&](int remaining) { old << remaining; }, [&] { ADD_FAILURE() << "was replaced"; });
     ticker.start(
         2, [&](int remaining) { ticks << remaining; }, [&] { ++finished; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return finished == 1; }));
+    EXPECT_TRUE(waitFor([&] { return finished == 1; }));
     EXPECT_EQ(old, QList<int>{9});
     EXPECT_EQ(ticks, (QList<int>{2, 1, 0}));
     for (const auto &[seconds, total] : {std::pair(-3, 0), std::pair(1000, 600)}) {
@@ -57,18 +58,37 @@ TEST(NoticeService, TheOperatorsNoticesWaitWhileGuestsUseTheBooth) {
     for (const char *text : {"照片在备用文件夹 /a", "相机补传了 /b", "照片在备用文件夹 /a"})
         notices.show(text, NoticeService::Info, 5ms);
     notices.tellGuests("请联系工作人员", NoticeService::Info, 5ms);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return notices.text().isEmpty(); }));
 
     shown.clear();
     notices.setGuestsPresent(false);
     notices.show("语言已更新", NoticeService::Success, 5ms); // the answer to a tap comes at once
-    EXPECT_TRUE(QTest::qWaitFor([&] { return notices.text().isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return notices.text().isEmpty(); }));
     EXPECT_EQ(shown, (QStringList{"照片在备用文件夹 /a", "语言已更新", "照片在备用文件夹 /a", "相机补传了 /b"}));
 
     notices.show("磁盘已满", NoticeService::Problem, 1h);
     notices.setGuestsPresent(true);
     notices.setGuestsPresent(false);
     EXPECT_EQ(notices.text(), "磁盘已满"); // what is wrong must be read
+}
+
+TEST(NoticeService, AnswersWhoeverTappedWhileTheyAreThere) {
+    NoticeService notices;
+    notices.setGuestsPresent(true); // they run the open gallery themselves
+    notices.setPage(1);
+    const NoticeService::Answer answer = notices.answer();
+    notices.info("相机已连接"); // news for the operator
+    answer.problem("没有可用的打印机");
+    EXPECT_EQ(notices.text(), "没有可用的打印机");
+    notices.setPage(2); // of the next guests
+    EXPECT_EQ(notices.text(), "");
+    answer.success("已加印");
+    EXPECT_EQ(notices.text(), "");
+    notices.setGuestsPresent(false);
+    for (const char *text : {"没有可用的打印机", "相机已连接", "已加印"}) {
+        EXPECT_EQ(notices.text(), text);
+        notices.act();
+    }
 }
 
 TEST(NoticeService, OfWhatStaysWrongOnlyTheLatestWordWaits) {
@@ -122,6 +142,8 @@ TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
         QTest::keyClick(&view, Qt::Key_Return);
         EXPECT_EQ(field->findChild<QQuickItem *>("percentInput")->property("text"), shown) << typed;
     }
+    ASSERT_TRUE(page::click(view, "percentInput"));
+    QTest::keyClick(&view, Qt::Key_Return); // only looked at: 33.333 stays
     addTypingHabits(view);
     ASSERT_TRUE(page::click(view, "percentInput"));
     QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
@@ -167,11 +189,13 @@ TEST_F(ControlTest, KeysReachWhatFingersReach) {
     EXPECT_EQ(item->property("tab"), 0);
 
     auto *const question = item->findChild<QObject *>("question");
-    for (const auto &[key, yes, no] : {std::tuple(Qt::Key_Escape, 0, 1), std::tuple(Qt::Key_Return, 1, 2)}) {
+    for (const auto &[key, danger, yes, no] :
+         {std::tuple(Qt::Key_Escape, false, 0, 1), {Qt::Key_Return, false, 1, 2}, {Qt::Key_Return, true, 1, 3}}) {
+        question->setProperty("danger", danger);
         QMetaObject::invokeMethod(question, "open");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return question->property("opened").toBool(); }));
+        ASSERT_TRUE(waitFor([&] { return question->property("opened").toBool(); }));
         press(key);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return item->property("no") == no; }));
+        EXPECT_TRUE(waitFor([&] { return item->property("no") == no; }));
         EXPECT_EQ(item->property("yes"), yes);
     }
 }

@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "ui/file_chooser_model.h"
 #include "ui/thumbnail_provider.h"
 
@@ -10,7 +11,6 @@
 #include <QQmlEngine>
 #include <QQuickItem>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -73,7 +73,7 @@ TEST_F(FileChooserTest, GivesAllPhotosThatWereTapped) {
     ASSERT_TRUE(page::click(view, "file-婚礼照片"));
     ASSERT_TRUE(page::click(view, "file-IMG_1002.jpg"));
     ASSERT_TRUE(page::click(view, "file-IMG_1000.jpg"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return QDir(path(".thumbnails")).count() > 10; }));
+    EXPECT_TRUE(waitFor([&] { return QDir(path(".thumbnails")).count() > 10; }));
     EXPECT_TRUE(page::savePicture(view, "file_chooser"));
     ASSERT_TRUE(page::click(view, "chooseFiles"));
     EXPECT_EQ(answer(), (QStringList{path("婚礼照片/IMG_1002.jpg"), path("婚礼照片/IMG_1000.jpg")}));
@@ -107,7 +107,7 @@ TEST(FileChooserModel, NamesANewFile) {
     model.setProperty("wanted", FileChooserModel::NewFile);
     model.setProperty("endings", QStringList{"json"});
     model.enter(folder.path());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return model.count() == 1; }));
+    ASSERT_TRUE(waitFor([&] { return model.count() == 1; }));
     const struct {
         const char *typed, *file;
         bool replaces;

@@ -1,8 +1,8 @@
 #include "base/wait.h"
 #include "platform/capture_devices/simulated_capture_devices.h"
+#include "testing/wait.h"
 
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 
 static QString failureOf(CameraFeed &feed) {
@@ -52,7 +52,7 @@ TEST(CaptureDevices, TellsWhyThereIsNoPicture) {
 
     QSignalSpy interrupted(feed.get(), &CameraFeed::interrupted);
     devices.unplug("simulated-webcam-1");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return interrupted.size() == 1; }));
+    EXPECT_TRUE(waitFor([&] { return interrupted.size() == 1; }));
     feed->stop();
 }
 

@@ -2,10 +2,10 @@
 
 #include "base/wait.h"
 #include "platform/capture_devices/capture_devices.h"
+#include "testing/wait.h"
 
 #include <QImage>
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -18,7 +18,7 @@ const bool installed = (gstreamer_webcam::install(), true);
 class SystemWebcam : public testing::Test {
 protected:
     static bool isClosed() {
-        return QTest::qWaitFor([] { return gstreamer_webcam::open == 0; });
+        return waitFor([] { return gstreamer_webcam::open == 0; });
     }
 
     std::unique_ptr<CaptureDevices> devices_ = systemCaptureDevices();
@@ -44,9 +44,9 @@ TEST_F(SystemWebcam, ComesBackUnderItsNameAfterUnplugging) {
     async::wait(feed_->start());
     QSignalSpy detached(devices_.get(), &CaptureDevices::detached), attached(devices_.get(), &CaptureDevices::attached);
     gstreamer_webcam::unplug(gstreamer_webcam::first);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return detached.size() == 1; }));
+    EXPECT_TRUE(waitFor([&] { return detached.size() == 1; }));
     gstreamer_webcam::first = gstreamer_webcam::plug("usb-1");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return attached.size() == 1; }));
+    EXPECT_TRUE(waitFor([&] { return attached.size() == 1; }));
     EXPECT_EQ(attached, detached);
     feed_->stop();
     async::wait(feed_->start());
@@ -77,7 +77,7 @@ TEST_F(SystemWebcam, ShootsInItsLargestSizeAndShowsWhatMoves) {
     const auto photoWidth = [&] { return QImage::fromData(async::wait(feed->takePhoto())).width(); };
     const auto showsLivePicture = [&] {
         const auto since = feed->pictureTime();
-        return QTest::qWaitFor([&] { return feed->pictureTime() > since && feed->picture().width() == 1280; }, 20000);
+        return waitFor([&] { return feed->pictureTime() > since && feed->picture().width() == 1280; });
     };
     async::wait(feed->start());
     EXPECT_TRUE(showsLivePicture());
@@ -108,7 +108,7 @@ TEST_F(SystemWebcam, HasItsColoursWithoutJpeg) {
 TEST_F(SystemWebcam, OwesNobodyAPhotoWhenItsPictureBreaksOff) {
     async::wait(feed_->start());
     gstreamer_webcam::silent = true;
-    EXPECT_TRUE(QTest::qWaitFor([this] { return feed_->pictureTime() < std::chrono::steady_clock::now() - 200ms; }));
+    EXPECT_TRUE(waitFor([this] { return feed_->pictureTime() < std::chrono::steady_clock::now() - 200ms; }));
     EXPECT_THROW(async::wait(feed_->takePhoto()), std::runtime_error);
     gstreamer_webcam::silent = false;
     feed_->stop();

@@ -1,9 +1,9 @@
 #include "platform/disk_mounter/disk_mounter.h"
+#include "testing/wait.h"
 
 #include <QDBusArgument>
 #include <QDBusMessage>
 #include <QDBusVirtualObject>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -46,7 +46,7 @@ TEST(DiskMounter, MountsWhatNobodyElseDoes) {
     bus.registerVirtualObject("/org/freedesktop/UDisks2", &disks, QDBusConnection::SubPath);
     ASSERT_TRUE(bus.registerService("org.freedesktop.UDisks2"));
     const DiskMounter mounter(QDBusConnection::sessionBus(), std::chrono::milliseconds(1));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !disks.mounted.isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return !disks.mounted.isEmpty(); }));
     EXPECT_EQ(disks.mounted, QStringList{"/org/freedesktop/UDisks2/card"});
     EXPECT_EQ(disks.options["options"], "ro");
 }

@@ -2,9 +2,9 @@
 
 #include "platform/fake_eos_camera/fake_eos_script.h"
 #include "platform/ptp_cameras/usb_ptp_camera.h"
+#include "testing/wait.h"
 
 #include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QImage>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -15,16 +15,10 @@ namespace {
 
 class UsbCamera : public testing::Test {
 protected:
-    static void waitFor(const std::function<bool()> &condition) {
-        const QDeadlineTimer deadline(20000);
-        while (!condition() && !deadline.hasExpired())
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
-        ASSERT_TRUE(condition());
-    }
     void open() {
         bool done = false;
         camera_.openSession([&](const QString &error) { done = error.isEmpty(); });
-        waitFor([&] { return done; });
+        ASSERT_TRUE(waitFor([&] { return done; }));
     }
     PtpReply send(uint16_t operation, const std::vector<uint32_t> &parameters = {}) {
         const PtpBytes command = ptpCommand(operation, 1, parameters);
@@ -43,7 +37,7 @@ protected:
 TEST_F(UsbCamera, TellsItsModelAndIsFreeUntilASessionOpens) {
     bool done = false;
     camera_.identify("Canon Digital Camera", [&] { done = true; });
-    waitFor([&] { return done; });
+    ASSERT_TRUE(waitFor([&] { return done; }));
     EXPECT_EQ(camera_.name(), "Canon EOS R100");
     EXPECT_EQ(camera_.identity().serialNumber, "000000000001");
     EXPECT_EQ(eos_.claims(), 0);
@@ -54,7 +48,7 @@ TEST_F(UsbCamera, TellsItsModelAndIsFreeUntilASessionOpens) {
     EXPECT_GT(send(0x9116).data.size(), 512) << "more than a packet";
     done = false;
     camera_.closeSession([&](const QString &) { done = true; });
-    waitFor([&] { return done; });
+    ASSERT_TRUE(waitFor([&] { return done; }));
     EXPECT_EQ(eos_.claims(), 0);
 }
 
@@ -74,7 +68,7 @@ TEST_F(UsbCamera, IsAnUnknownEosOnlyWhenAnotherProgramHasItAndNothingSpeaksAgain
         bool done = false;
         eos_.set(state);
         camera_.identify(usbName, [&] { done = true; });
-        waitFor([&] { return done; });
+        ASSERT_TRUE(waitFor([&] { return done; }));
         EXPECT_EQ(camera_.name(), name);
         eos_.set(state, false);
     }
@@ -86,7 +80,7 @@ TEST_F(UsbCamera, IsAnUnknownEosWhileItIsSilent) {
     eos_.silent = true;
     eos_.trace();
     camera_.identify("Canon Digital Camera", [&] { done = true; });
-    waitFor([&] { return done; });
+    ASSERT_TRUE(waitFor([&] { return done; }));
     EXPECT_EQ(camera_.name(), "Canon EOS 相机");
     EXPECT_NE(eos_.trace().find("request 100; "), std::string::npos) << "what it may hang in is cancelled";
     eos_.silent = false;
@@ -101,7 +95,7 @@ TEST_F(UsbCamera, DropsACommandThatHangsWhenTheNextOneComes) {
     const PtpBytes command = ptpCommand(0x9153, 1);
     camera_.sendCommand({reinterpret_cast<const char *>(command.data()), 12}, {},
                         [](const PtpReply &) { ADD_FAILURE() << "an answer nobody gave"; });
-    waitFor([&] { return eos_.lastOperation == 0x9153; });
+    ASSERT_TRUE(waitFor([&] { return eos_.lastOperation == 0x9153; }));
     eos_.silent = false;
     EXPECT_FALSE(send(0x9116).error);
     EXPECT_TRUE(eos_.trace().starts_with("request 100; ")) << "the hung one is cancelled";

@@ -1,4 +1,5 @@
 #include "platform/folder_watch/folder_watch.h"
+#include "testing/wait.h"
 
 #include <QDir>
 #include <QSet>
@@ -33,7 +34,7 @@ struct FolderWatchTest : testing::Test {
         return watch;
     }
     bool sees(const QSet<QString> &files) {
-        return QTest::qWaitFor([&] { return seen.contains(files); }, 20'000);
+        return waitFor([&] { return seen.contains(files); });
     }
 };
 

@@ -2,6 +2,7 @@
 
 #include "base/problem.h"
 #include "testing/sound_server.h"
+#include "testing/wait.h"
 
 #include <gtest/gtest.h>
 #include <mutex>
@@ -31,7 +32,7 @@ TEST(SystemMicrophones, EndWhenTheSoundServerHangs) {
     const int before = heard;
     EXPECT_EQ(microphones->devices().size(), 1);
     listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return heard > before; }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return heard > before; }));
 }
 
 // What is played can be heard, and the moment is right: the voice must fit the lips.
@@ -54,12 +55,10 @@ TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
     });
     QProcess player;
     player.start("sh", {"-c", "sox -n -t wav -r 48000 - synth 1 sine 880 gain -6 | paplay"});
-    EXPECT_TRUE(QTest::qWaitFor(
-        [&] {
-            const std::lock_guard lock(mutex);
-            return loud > 10'000;
-        },
-        30'000));
+    EXPECT_TRUE(waitFor([&] {
+        const std::lock_guard lock(mutex);
+        return loud > 10'000;
+    }));
     const std::lock_guard lock(mutex);
     EXPECT_LE(last, Microphones::Clock::now()) << "nothing is heard before it sounds";
     EXPECT_GT(last, first);

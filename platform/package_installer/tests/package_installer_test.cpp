@@ -6,6 +6,7 @@
 #include "testing/signed_packages.h"
 
 #include <QCryptographicHash>
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -65,6 +66,20 @@ TEST(PackageInstaller, InstallsOnlyWhatTheMakerHasSigned) {
         EXPECT_EQ(QFile::exists(asked), qstrcmp(expected, "changed") != 0) << package.toStdString();
         EXPECT_TRUE(QFile::exists(opened));
     }
+}
+
+// A booth that opens while the system installs must neither report nor disturb it.
+TEST(PackageInstaller, KnowsAHelperThatWorksFromOneThatWasCutOff) {
+    const QTemporaryDir folder;
+    const QString outcome = folder.filePath("outcome");
+    QProcess helper;
+    helper.start(QCoreApplication::applicationDirPath() + "/install-update",
+                 {QString::number(QCoreApplication::applicationPid()), "package", "digest", "keys", outcome, "true"});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(outcome); }, 60'000));
+    EXPECT_TRUE(PackageInstaller::isInstalling(folder.path()));
+    helper.kill();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !PackageInstaller::isInstalling(folder.path()); }, 60'000));
+    EXPECT_EQ(PackageInstaller::takeOutcome(folder.path()), "cut_off");
 }
 
 } // namespace

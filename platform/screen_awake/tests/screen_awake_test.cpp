@@ -1,9 +1,9 @@
 #include "platform/screen_awake/screen_awake.h"
+#include "testing/wait.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusVirtualObject>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -26,6 +26,6 @@ TEST(ScreenAwake, AsksTheDesktop) {
     ASSERT_TRUE(bus.registerVirtualObject("/org/freedesktop/ScreenSaver", &desktop));
     ASSERT_TRUE(bus.registerService("org.freedesktop.ScreenSaver"));
     keepScreenAwake();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !desktop.asked.isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return !desktop.asked.isEmpty(); }));
     EXPECT_EQ(desktop.asked, QStringList{"org.freedesktop.ScreenSaver.Inhibitss"});
 }

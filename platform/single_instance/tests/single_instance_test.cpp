@@ -1,7 +1,7 @@
 #include "platform/single_instance/single_instance.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -17,7 +17,7 @@ TEST(SingleInstance, TheSecondKnocksAtTheFirst) {
             EXPECT_FALSE(second.isFirst());
             EXPECT_TRUE(second.isAnswered());
         });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return knocks == 1; }));
+        EXPECT_TRUE(waitFor([&] { return knocks == 1; }));
         program.join();
 
         const SingleInstance third(folder.path(), std::chrono::milliseconds(10)); // while the first one hangs

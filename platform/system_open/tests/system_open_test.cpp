@@ -2,10 +2,10 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "testing/wait.h"
 
 #include <QDir>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 // A desktop that notes what it is asked to open.
@@ -17,7 +17,7 @@ TEST(SystemOpen, HandsFoldersAndWebAddressesToTheDesktop) {
     qputenv("PATH", QFile::encodeName(desktop.path()) + ':' + qgetenv("PATH"));
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // no file manager that selects files
     const auto opened = [&](const QByteArray &what) {
-        return QTest::qWaitFor([&] { return readFile(noted).split('\n').contains(what); });
+        return waitFor([&] { return readFile(noted).split('\n').contains(what); });
     };
 
     EXPECT_TRUE(system_open::openAddress(QUrl("https://example.com/a?b=c&d=$HOME")));

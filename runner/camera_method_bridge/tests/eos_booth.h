@@ -5,8 +5,8 @@
 #include "platform/channel/channels.h"
 #include "runner/camera_method_bridge/eos_camera_methods.h"
 #include "runner/eos/eos_cameras.h"
+#include "testing/wait.h"
 
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -50,12 +50,6 @@ public:
             return error.code.toStdString() + ": " + error.what();
         }
         return "none";
-    }
-    static bool waitFor(const std::function<bool()> &condition) {
-        const QDeadlineTimer deadline(30000);
-        while (!condition() && !deadline.hasExpired())
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-        return condition();
     }
     bool isLive() {
         return waitFor([this, before = frames.size()] { return frames.size() > before + 3; });

@@ -7,7 +7,7 @@ static constexpr double fast = 0.1;
 
 TEST(EosCamera, ShowsItsPictureWithoutBeingAsked) {
     EosBooth booth;
-    ASSERT_TRUE(booth.waitFor([&] { return booth.frames.size() >= 10; }));
+    ASSERT_TRUE(waitFor([&] { return booth.frames.size() >= 10; }));
     EXPECT_NE(booth.frames[0], booth.frames[1]);
     EXPECT_EQ(QImage::fromData(booth.frames[9]).size(), QSize(1024, 683));
     EXPECT_EQ(booth.events.mid(0, 3),
@@ -39,7 +39,7 @@ TEST(EosCamera, TakesAPhotoByteForByte) {
 TEST(EosCamera, IsFreeWhenTheBoothEndsWhileItOpens) {
     EosBooth booth(fast);
     booth.camera.addFault({.step = FakeEosFault::OpenSession, .action = FakeEosFault::Delay, .value = 5000});
-    ASSERT_TRUE(booth.waitFor([&] { return !booth.camera.isFree(); }));
+    ASSERT_TRUE(waitFor([&] { return !booth.camera.isFree(); }));
     booth.end();
 }
 
@@ -114,7 +114,7 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         for (const FakeEosFault &fault : readFakeEosScript(script))
             booth.camera.addFault(fault);
         EXPECT_EQ(booth.failureOf("iccCapturePhoto"), answer);
-        EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == photosOnDisk; }));
+        EXPECT_TRUE(waitFor([&] { return booth.photosOnDisk().size() == photosOnDisk; }));
         EXPECT_TRUE(booth.isLive());
         EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
         EXPECT_EQ(booth.photosOnDisk().size(), photosOnDisk + 1);
@@ -128,7 +128,7 @@ TEST(EosCamera, DoesNotFireForAShotThatWasTakenBack) {
     const auto first = booth.channels.cameraMethods.call("iccCapturePhoto", QVariantMap{{"shotId", "first"}});
     const auto second = booth.channels.cameraMethods.call("iccCapturePhoto", QVariantMap{{"shotId", "second"}});
     EXPECT_EQ(booth.call("iccTakeBackPhoto", {{"shotId", "second"}}), true);
-    ASSERT_TRUE(booth.waitFor([&] { return first.isReady() && second.isReady(); }));
+    ASSERT_TRUE(waitFor([&] { return first.isReady() && second.isReady(); }));
     EXPECT_EQ(booth.photosTaken().size(), 1);
     EXPECT_EQ(booth.call("iccTakeBackPhoto", {{"shotId", "first"}}), false) << "it is here";
     EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
@@ -164,7 +164,7 @@ TEST(EosCamera, NeverGivesOutAnEarlierPhotoForTheNewOne) {
     const QByteArray photo = readFile(booth.call("iccCapturePhoto").toMap()["rawPath"].toString());
     ASSERT_EQ(booth.photosTaken().size(), 3);
     EXPECT_EQ(booth.photosTaken().indexOf(photo), 2);
-    EXPECT_TRUE(booth.waitFor([&] { return booth.photosOnDisk().size() == 3; }));
+    EXPECT_TRUE(waitFor([&] { return booth.photosOnDisk().size() == 3; }));
     booth.end();
 }
 
@@ -174,7 +174,7 @@ TEST(EosCamera, GivesALatePhotoThoughNoLivePictureRuns) {
     booth.call("iccStopLiveView");
     booth.camera.addFault(readFakeEosScript("notice raw 3200").first());
     EXPECT_TRUE(booth.call("iccCapturePhoto", {{"shotId", "first"}}).toMap()["rawPath"].toString().endsWith(".CR3"));
-    ASSERT_TRUE(booth.waitFor([&] { return booth.latePhotos.size() == 1; }));
+    ASSERT_TRUE(waitFor([&] { return booth.latePhotos.size() == 1; }));
     EXPECT_EQ(booth.latePhotos[0]["shotId"], "first");
     booth.end();
 }
@@ -190,7 +190,7 @@ TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
         EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"shotId", QString::number(shot)}}),
                   "PHOTO_NOT_SAVED: 照片无法保存，磁盘可能已满");
     inTheWay.remove();
-    ASSERT_TRUE(booth.waitFor([&] { return booth.latePhotos.size() == 3; }));
+    ASSERT_TRUE(waitFor([&] { return booth.latePhotos.size() == 3; }));
     EXPECT_EQ(booth.photosOnDisk().size(), 3);
     for (int shot = 0; shot < 3; ++shot) {
         const QVariantMap photo = booth.latePhotos[shot];
@@ -221,7 +221,7 @@ TEST(EosCamera, ComesBackAfterTheCableWasPulledAnywhere) {
         SCOPED_TRACE(script);
         EosBooth booth(fast);
         booth.camera.addFault(readFakeEosScript(script).first());
-        ASSERT_TRUE(booth.waitFor([&] { return booth.events.count("iccDeviceDisconnected") > 0; }));
+        ASSERT_TRUE(waitFor([&] { return booth.events.count("iccDeviceDisconnected") > 0; }));
         EXPECT_TRUE(booth.isLive());
         booth.end();
     }
@@ -253,11 +253,11 @@ TEST(EosCamera, BringsThePictureBackWhenTheCameraFallsSilent) {
         EosBooth booth(fast / 4);
         booth.camera.addFault(readFakeEosScript(script).first());
         if (QString(script).startsWith("0x1002")) {
-            ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));
+            ASSERT_TRUE(waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));
             booth.call("iccConnectCamera", {{"deviceId", booth.deviceId}});
             booth.call("iccStartLiveView");
         }
-        EXPECT_TRUE(booth.waitFor([&] { return booth.frames.size() > 20; }));
+        EXPECT_TRUE(waitFor([&] { return booth.frames.size() > 20; }));
         booth.end();
     }
 }
@@ -266,7 +266,7 @@ TEST(EosCamera, ShootsAfterItsPictureWasStoppedWhileItHung) {
     EosBooth booth(fast);
     ASSERT_TRUE(booth.isLive());
     booth.camera.addFault(readFakeEosScript("0x9153 silent").first());
-    ASSERT_TRUE(booth.waitFor([&] { return booth.cameras.getState()["quarantined"].toBool(); }));
+    ASSERT_TRUE(waitFor([&] { return booth.cameras.getState()["quarantined"].toBool(); }));
     booth.call("iccStopLiveView");
     EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
     booth.call("iccStartLiveView");
@@ -277,7 +277,7 @@ TEST(EosCamera, ShootsAfterItsPictureWasStoppedWhileItHung) {
 TEST(EosCamera, SaysThatItsModelHasNoLivePicture) {
     EosBooth booth(fast);
     booth.camera.addFault(readFakeEosScript("0xD1B0 times 1000 code 0x2005").first());
-    ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));
+    ASSERT_TRUE(waitFor([&] { return booth.events.contains("iccPreviewFailed"); }));
     EXPECT_EQ(booth.failureOf("iccStartLiveView"), "LIVE_VIEW_UNSUPPORTED: 这台相机不支持实时预览");
     EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
     booth.end();
@@ -287,7 +287,7 @@ TEST(EosCamera, GetsANewSessionWhenItForgotTheOldOne) {
     EosBooth booth(fast);
     ASSERT_TRUE(booth.isLive());
     booth.camera.forgetSession();
-    EXPECT_TRUE(booth.waitFor([&] { return booth.events.count("iccDeviceConnected") == 2; }));
+    EXPECT_TRUE(waitFor([&] { return booth.events.count("iccDeviceConnected") == 2; }));
     EXPECT_TRUE(booth.isLive());
     booth.end();
 }
@@ -312,7 +312,7 @@ TEST(EosCamera, StaysFreeWhenItIsLeftInTheMiddleOfARecovery) {
     const auto connecting =
         booth.channels.cameraMethods.call("iccConnectCamera", QVariantMap{{"deviceId", booth.deviceId}});
     booth.call("iccDisconnectCamera");
-    EXPECT_TRUE(booth.waitFor([&] { return connecting.isReady(); }));
+    EXPECT_TRUE(waitFor([&] { return connecting.isReady(); }));
     EXPECT_EQ(booth.call("iccGetState").toMap()["connected"], false);
     EXPECT_TRUE(booth.camera.isFree());
     EXPECT_TRUE(booth.camera.inspect([](const FakeEosBody &body) { return body.isFree(); }));
@@ -322,7 +322,7 @@ TEST(EosCamera, StaysFreeWhenItIsLeftInTheMiddleOfARecovery) {
 TEST(EosCamera, GivesWayWhenAnotherOneIsWantedFromTheStart) {
     EosBooth booth(fast);
     FakeEosCamera &second = booth.bus.add({.name = "Canon EOS R50 模拟", .uuid = "SIMULATED-2", .pace = fast});
-    ASSERT_TRUE(booth.waitFor([&] { return booth.events.contains("iccConnectionStage"); }));
+    ASSERT_TRUE(waitFor([&] { return booth.events.contains("iccConnectionStage"); }));
     EXPECT_EQ(booth.failureOf("iccConnectCamera", {{"deviceId", "iccptp:SIMULATED-2"}}), "none");
     EXPECT_EQ(booth.failureOf("iccStartLiveView"), "none");
     EXPECT_EQ(booth.call("iccGetState").toMap()["deviceId"], "iccptp:SIMULATED-2");
@@ -346,7 +346,7 @@ TEST(EosCamera, IsFreedBeforeAnotherOneIsTaken) {
     EosBooth booth(fast);
     ASSERT_TRUE(booth.isLive());
     FakeEosCamera &second = booth.bus.add({.name = "Canon EOS R50 模拟", .uuid = "SIMULATED-2", .pace = fast});
-    ASSERT_TRUE(booth.waitFor([&] { return booth.call("iccListDevices").toList().size() == 2; }));
+    ASSERT_TRUE(waitFor([&] { return booth.call("iccListDevices").toList().size() == 2; }));
     booth.call("iccConnectCamera", {{"deviceId", "iccptp:SIMULATED-2"}});
     EXPECT_TRUE(booth.camera.isFree());
     EXPECT_TRUE(booth.camera.inspect([](const FakeEosBody &body) { return body.isFree(); }));

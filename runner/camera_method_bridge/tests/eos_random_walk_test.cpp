@@ -59,7 +59,7 @@ public:
     }
 
     void settle() {
-        ASSERT_TRUE(EosBooth::waitFor([this] { return running_ == 0; })) << "a call hangs";
+        ASSERT_TRUE(waitFor([this] { return running_ == 0; })) << "a call hangs";
     }
 
     void end() {
@@ -74,15 +74,14 @@ public:
             return booth_.failureOf("iccConnectCamera", {{"deviceId", booth_.deviceId}}) == "none" &&
                    booth_.failureOf("iccStartLiveView") == "none";
         };
-        EXPECT_TRUE(EosBooth::waitFor(isBack));
+        EXPECT_TRUE(waitFor(isBack));
         EXPECT_TRUE(booth_.isLive());
         EXPECT_EQ(booth_.failureOf("iccCapturePhoto"), "none");
-        EXPECT_TRUE(EosBooth::waitFor([this] { return lostPhotos(booth_.camera) == 0; }))
+        EXPECT_TRUE(waitFor([this] { return lostPhotos(booth_.camera) == 0; }))
             << lostPhotos(booth_.camera) << " photos lost";
         // The other one may owe a photo as well.
         booth_.failureOf("iccConnectCamera", {{"deviceId", "iccptp:SIMULATED-2"}});
-        EXPECT_TRUE(EosBooth::waitFor([this] { return lostPhotos(other_) == 0; }))
-            << lostPhotos(other_) << " photos lost";
+        EXPECT_TRUE(waitFor([this] { return lostPhotos(other_) == 0; })) << lostPhotos(other_) << " photos lost";
         booth_.end();
         EXPECT_TRUE(other_.isFree());
         EXPECT_TRUE(other_.inspect([](const FakeEosBody &body) { return body.isFree(); }));

@@ -2,9 +2,9 @@
 #include "platform/capture_devices/simulated_capture_devices.h"
 #include "runner/camera_method_bridge/webcam_methods.h"
 #include "runner/webcam/webcams.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -32,7 +32,7 @@ protected:
         return "none";
     }
     bool told(const QString &name) {
-        return QTest::qWaitFor([&] {
+        return waitFor([&] {
             for (const QVariantMap &event : std::as_const(events_))
                 if (event.value("event") == name) return true;
             return false;

@@ -2,6 +2,7 @@
 
 #include "base/wait.h"
 #include "testing/print_server.h"
+#include "testing/wait.h"
 
 #include <QFile>
 #include <QImage>
@@ -45,7 +46,7 @@ TEST_F(PrinterChannelTest, PrintsAReferenceOnce) {
     const QString job = call("submitMacPrint", first).toMap()["jobId"].toString();
     ASSERT_TRUE(job.startsWith("photo-"));
     const QString pdf = server.folder("photo") + "/job-" + job.section('-', 1) + ".pdf";
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(pdf); }, 10'000));
+    ASSERT_TRUE(waitFor([&] { return QFile::exists(pdf); }));
     QFile told(pdf.chopped(3) + "options");
     ASSERT_TRUE(told.open(QIODevice::ReadOnly));
     EXPECT_TRUE(told.readAll().contains("Cutter=strips"));
@@ -118,7 +119,7 @@ TEST_F(PrinterChannelTest, KeepsThePageOfAQueueThatPrintsAcross) {
         info.start("pdfinfo", {pdf});
         return info.waitForFinished() && info.readAllStandardOutput().contains("288 x 432 pts");
     };
-    EXPECT_TRUE(QTest::qWaitFor(isWhole, 10'000));
+    EXPECT_TRUE(waitFor(isWhole));
     EXPECT_EQ(call("getMacPrinterPage", QVariantMap{{"printer", "second"}}).toMap()["orientation"], 4);
     EXPECT_EQ(turnQueue("3"), 0);
 }

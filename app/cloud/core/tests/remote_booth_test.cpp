@@ -15,14 +15,14 @@ TEST_F(RemoteBoothTest, PhonesSeeTheScreenAndPressItsButtons) {
     const QString link = token();
     EXPECT_LT(remote_->link().toString().size(), 80);
     remote_->offerTemplates({QJsonObject{{"id", "t1"}, {"name", "<script>"}}}, false);
-    waitFor([&] { return look(link)["templates"].toArray().size() == 1; });
+    ASSERT_TRUE(waitFor([&] { return look(link)["templates"].toArray().size() == 1; }));
     const QJsonObject state = look(link)["state"].toObject();
     EXPECT_EQ(state["phase"], "welcome");
     EXPECT_EQ(state["printEnabled"], true);
     EXPECT_TRUE(state["preview"].toString().startsWith("/remote/p/"));
 
     EXPECT_EQ(press(link, "next", 1)["message"], "好");
-    waitFor([&] { return look(link)["state"].toObject()["scope"] == "2"; });
+    ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["scope"] == "2"; }));
     EXPECT_EQ(press(link, "refuse", 2)["message"], "不可重拍");
     EXPECT_EQ(press(link, "next", 2)["ok"], false); // pressed for a step that is over
     EXPECT_EQ(press(link, "delete", 3)["ok"], false);
@@ -34,7 +34,7 @@ TEST_F(RemoteBoothTest, TemplatesComeWithoutTheirPicturesIfThoseAreTooMuch) {
     const QString link = token();
     server_.fault("/api/remote-booth/desktop/sync", "503");
     remote_->offerTemplates({QJsonObject{{"id", "t1"}, {"preview", "data:image/jpeg;base64,/9g="}}}, true);
-    waitFor([&] { return look(link)["templates"].toArray().size() == 1; });
+    ASSERT_TRUE(waitFor([&] { return look(link)["templates"].toArray().size() == 1; }));
 }
 
 TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
@@ -44,11 +44,11 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     remote_->keepResult([] { return QJsonObject{{"title", "这一刻"}}; });
     EXPECT_EQ(shown(), "");
     page_.phase = "welcome";
-    waitFor([&] { return shown() == "这一刻"; });
+    ASSERT_TRUE(waitFor([&] { return shown() == "这一刻"; }));
     page_.phase = "templates";
-    waitFor([&] { return shown().isEmpty(); });
+    ASSERT_TRUE(waitFor([&] { return shown().isEmpty(); }));
     page_.phase = "welcome";
-    waitFor([&] { return look(link)["state"].toObject()["phase"] == "welcome"; });
+    ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "welcome"; }));
     EXPECT_EQ(shown(), "");
 }
 
@@ -66,7 +66,7 @@ TEST_F(RemoteBoothTest, TheLinkEndsWithTheEventTheOperatorAndTheAccount) {
         mode_.set(AppMode::kiosk);
         const QString link = token();
         end();
-        waitFor([&] { return look(link)["status"] == 410; });
+        ASSERT_TRUE(waitFor([&] { return look(link)["status"] == 410; }));
         EXPECT_NE(remote_->link().fragment(), link);
     }
 }
@@ -96,8 +96,8 @@ TEST_F(RemoteBoothTest, NoPressCountsTwiceOrInAnotherStep) {
             QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
     }
     server_.heal();
-    waitFor(
-        [&] { return std::all_of(answers.begin(), answers.end(), [](const auto &one) { return one.isFinished(); }); });
+    ASSERT_TRUE(waitFor(
+        [&] { return std::all_of(answers.begin(), answers.end(), [](const auto &one) { return one.isFinished(); }); }));
     QSet<QString> done;
     for (const QJsonObject &command : page_.done)
         done << command["id"].toString();

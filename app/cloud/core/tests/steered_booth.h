@@ -3,6 +3,7 @@
 #include "base/json.h"
 #include "cloud/core/remote_booth.h"
 #include "cloud/core/tests/booth.h"
+#include "testing/wait.h"
 
 #include <QTemporaryDir>
 #include <QUuid>
@@ -54,16 +55,8 @@ public:
         qunsetenv("BOOTH_SERVER");
     }
 
-    template <class Condition>
-    static void waitFor(Condition condition) {
-        QElapsedTimer time;
-        time.start();
-        while (!condition() && !time.hasExpired(60'000))
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-        EXPECT_TRUE(condition());
-    }
     QString token() {
-        waitFor([this] { return !remote_->link().isEmpty(); });
+        EXPECT_TRUE(waitFor([this] { return !remote_->link().isEmpty(); }));
         return remote_->link().fragment();
     }
 

@@ -4,8 +4,8 @@
 #include "cloud/core/update_installer.h"
 #include "testing/maker_server.h"
 #include "testing/signed_packages.h"
+#include "testing/wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
@@ -48,10 +48,10 @@ protected:
 
 TEST_F(UpdateTest, TheServerTellsOfAReleaseAndTheOperatorPutsItOff) {
     checker_.start();
-    checker_.checkIfDue();                                                                           // and listens
-    ASSERT_TRUE(QTest::qWaitFor([&] { return checker_.state() == UpdateChecker::Failed; }, 60'000)); // none yet
+    checker_.checkIfDue();                                                           // and listens
+    ASSERT_TRUE(waitFor([&] { return checker_.state() == UpdateChecker::Failed; })); // none yet
     server_.call({"publish", maker_.make("4.7.150-1046", false)});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return checker_.newer().has_value(); }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return checker_.newer().has_value(); }));
     async::wait(checker_.putOff());
     EXPECT_TRUE(checker_.isPutOff());
 
@@ -77,9 +77,9 @@ TEST_F(UpdateTest, OnlyAWholePackageIsKept) {
     }
     server_.fault("/site/downloads", "half"); // and then silence
     auto downloading = async::Shared<void>(installer_.download(release)).future();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return installer_.received() > 0; }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return installer_.received() > 0; }));
     installer_.cancel();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return downloading.isFinished(); }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return downloading.isFinished(); }));
     EXPECT_EQ(installer_.state(), UpdateInstaller::Idle);
     EXPECT_TRUE(files().isEmpty());
 

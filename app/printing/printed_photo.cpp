@@ -1,10 +1,53 @@
-#include "print_screens/printed_photo.h"
+#include "printing/printed_photo.h"
+
+#include "printing/inside/kept_document.h"
+
+#include <QFileInfo>
 
 int PrintedPhoto::copies() const {
     int copies = 0;
     for (const PrintJobRef &record : records)
         copies += completedCount(*record);
     return copies;
+}
+
+bool PrintedPhoto::isOrdered() const {
+    return std::any_of(records.begin(), records.end(), [](const PrintJobRef &record) {
+        return !record->isOver() || record->status == PrintJobStatus::Done;
+    });
+}
+
+PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record) {
+    std::vector<PrintJobRef> records = history.of(PrintHistory::Subject::Photo, photoKey(record));
+    std::erase_if(records, [&](const PrintJobRef &other) { return other->eventId != record.eventId; });
+    std::vector<PrintedPhoto> photos = printedPhotos(records);
+    return photos.empty() ? PrintedPhoto() : photos.front();
+}
+
+bool canResubmit(const PrintHistory &history, const PrintJob &job) {
+    const auto others = history.ofRequest(recordKey(job));
+    const auto isGivenUp = [&](const PrintJobRef &other) {
+        return history.isDismissed(recordKey(*other)) && canResubmit(history, *other);
+    };
+    return job.isOver() && job.status != PrintJobStatus::Done && std::all_of(others.begin(), others.end(), isGivenUp);
+}
+
+bool lacksPrint(const PrintHistory &history, const PrintJob &job) {
+    const bool wasOrdered = job.submittedProfile != nullptr;
+    return job.status == PrintJobStatus::Unprinted && canResubmit(history, job) &&
+           (wasOrdered || !photoOf(history, job).isOrdered());
+}
+
+bool canPrintFrom(const PrintHistoryStore &store, const PrintJob &record) {
+    const auto isThere = [](const QString &path) { return !path.isEmpty() && QFileInfo(path).isFile(); };
+    return !record.remote && isThere(store.sourcePath(record.srcAsset)) &&
+           (record.documentAsset.isEmpty() || isThere(keptDocument(store, record)));
+}
+
+PrintJobRef sourceOf(const PrintHistoryStore &store, const PrintedPhoto &photo) {
+    const auto source = std::find_if(photo.records.begin(), photo.records.end(),
+                                     [&](const PrintJobRef &record) { return canPrintFrom(store, *record); });
+    return source == photo.records.end() ? nullptr : *source;
 }
 
 std::vector<PrintedPhoto> printedPhotos(const std::vector<PrintJobRef> &records) {
@@ -14,7 +57,6 @@ std::vector<PrintedPhoto> printedPhotos(const std::vector<PrintJobRef> &records)
     std::vector<PrintedPhoto> photos;
     QHash<std::pair<QString, QString>, size_t> places; // by event and photo
     for (const PrintJobRef &record : newestFirst) {
-        if (originOf(record->sessionRef) == PrintOrigin::TestPage) continue;
         const std::pair key(record->eventId, photoKey(*record));
         const auto known = places.constFind(key);
         if (known == places.constEnd()) {

@@ -8,11 +8,11 @@
 QCoro::Task<std::optional<PhotoNumber>> numberForPrint(PhotoNumbering &numbering, QByteArray image, QString eventId);
 
 // Notes at the capture tasks what became of the prints that were made from them.
-class PrintedPhotos : public QObject {
+class CaptureMarks : public QObject {
     Q_OBJECT
 
 public:
-    PrintedPhotos(PrinterService &service, CaptureTaskStore &tasks);
+    CaptureMarks(PrinterService &service, CaptureTaskStore &tasks);
 
 private:
     QCoro::Task<> note(QStringList taskIds, PrintMark mark, QString message);

@@ -1,4 +1,4 @@
-#include "printing/printed_photos.h"
+#include "printing/capture_marks.h"
 
 #include "photos/photo_number_mark.h"
 
@@ -12,7 +12,7 @@ QCoro::Task<std::optional<PhotoNumber>> numberForPrint(PhotoNumbering &numbering
     co_return readPhotoNumber(image);
 }
 
-PrintedPhotos::PrintedPhotos(PrinterService &service, CaptureTaskStore &tasks) : tasks_(tasks) {
+CaptureMarks::CaptureMarks(PrinterService &service, CaptureTaskStore &tasks) : tasks_(tasks) {
     connect(&service, &PrinterService::sourcesMarked, this,
             [this](const QStringList &taskIds, PrintMark mark, const QString &message) {
                 const auto inTurn = [this, taskIds, mark, message] { return note(taskIds, mark, message); };
@@ -22,7 +22,7 @@ PrintedPhotos::PrintedPhotos(PrinterService &service, CaptureTaskStore &tasks) :
 }
 
 // A print that no printer took was submitted as well: tasks can't fail before.
-QCoro::Task<> PrintedPhotos::note(QStringList taskIds, PrintMark mark, QString message) {
+QCoro::Task<> CaptureMarks::note(QStringList taskIds, PrintMark mark, QString message) {
     const CaptureTaskStep step;
     const std::optional<QString> none, error = message.isEmpty() ? none : std::optional(message);
     co_await tasks_.completeChainTasks(taskIds, step);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "printing/print_history_store.h"
+
+// All prints of one photo, newest first. What a list shows of a photo and what a button prints of it comes from here.
+struct PrintedPhoto {
+    std::vector<PrintJobRef> records;
+    QString number; // as people type it: lower case
+    QString text;   // all that a search looks at
+
+    const PrintJob &newest() const { return *records.front(); }
+    int copies() const;     // on paper
+    bool isOrdered() const; // it has printed, or is going to
+};
+
+// The photo of a record.
+PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record);
+
+// Whether a job that ended without a print can be ordered anew. That works once, then the new job stands for it; a
+// failed one that the operator has taken off the list gives the place back.
+bool canResubmit(const PrintHistory &history, const PrintJob &job);
+
+// Whether it never reached a printer and nobody has ordered it since: a photo that was only received, or one that
+// waited when the booth ended.
+bool lacksPrint(const PrintHistory &history, const PrintJob &job);
+
+// The newest record from which more copies can be printed: its picture is on this machine. Null if there is none.
+PrintJobRef sourceOf(const PrintHistoryStore &store, const PrintedPhoto &photo);
+bool canPrintFrom(const PrintHistoryStore &store, const PrintJob &record);
+
+// The photos of these records, newest first.
+std::vector<PrintedPhoto> printedPhotos(const std::vector<PrintJobRef> &records);
+
+// By number, event or template; those that have exactly this number come first.
+std::vector<const PrintedPhoto *> searchPhotos(const std::vector<PrintedPhoto> &photos, const QString &query,
+                                               size_t most);
+// By number alone: exactly this one or, if there is none, all that contain it.
+std::vector<const PrintedPhoto *> photosNumbered(const std::vector<PrintedPhoto> &photos, const QString &number);
