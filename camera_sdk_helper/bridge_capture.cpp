@@ -56,9 +56,13 @@ uint32_t press_shutter(SessionState &session) {
     }
 }
 
+// Nobody wants that photo any more.
 bool has_come_late(const SessionState &session) {
     if (sdk().EdsGetEvent) sdk().EdsGetEvent();
-    return next_announced(session.camera.get()) || session.card.newest_jpeg(session.camera.get());
+    AnnouncedItem late = next_announced(session.camera.get());
+    if (!late) return bool(session.card.newest_jpeg(session.camera.get()));
+    drop(std::move(late));
+    return true;
 }
 
 void take_picture(SessionState &session) {
@@ -87,22 +91,23 @@ uint64_t size_of(const EdsItemInfo &info) {
     throw Failure{-1, "无法确定拍摄图像大小，结构布局可能不兼容"};
 }
 
-Buffer download(EdsRef item, const EdsItemInfo &info) {
+// Whatever fails: the camera must not wait for the rest.
+Buffer download(EdsRef item, const EdsItemInfo &info) try {
     const auto check = [](uint32_t code, const char *function) {
         if (code != 0) throw Failure{-1, std::string(function) + " 失败: " + eds_err_msg(code)};
     };
     const uint64_t size = size_of(info);
     Reference stream;
     check(make(stream, sdk().EdsCreateMemoryStream, size), "EdsCreateMemoryStream");
-    if (const uint32_t code = sdk().EdsDownload(item, size, stream.get())) {
-        if (sdk().EdsDownloadCancel) sdk().EdsDownloadCancel(item);
-        check(code, "EdsDownload");
-    }
+    check(sdk().EdsDownload(item, size, stream.get()), "EdsDownload");
     check(sdk().EdsDownloadComplete(item), "EdsDownloadComplete");
     Buffer photo = bytes_of(stream);
     if (!photo.data) throw Failure{-1, "下载流数据为空"};
     say("[DBG] download complete: %d bytes\n", photo.size);
     return photo;
+} catch (const Failure &) {
+    if (sdk().EdsDownloadCancel) sdk().EdsDownloadCancel(item);
+    throw;
 }
 
 // The photo of the latest shot, if it is there by now: never an older one, and no raw file.
@@ -115,6 +120,7 @@ Buffer fetch_photo(SessionState &session, bool look_on_card) {
         EdsItemInfo info{};
         if (const uint32_t code = sdk().EdsGetDirectoryItemInfo(item, &info)) {
             problem = Failure{-1, "EdsGetDirectoryItemInfo 失败: " + eds_err_msg(code)};
+            drop(std::move(announced));
         } else if (!is_jpeg(info) || session.card.has(info)) {
             drop(std::move(announced));
         } else {

@@ -1,5 +1,7 @@
 #include "camera_sdk_helper/bridge_listing.h"
 
+#include <algorithm>
+
 namespace {
 
 const char *mode_name(uint32_t mode) {
@@ -87,6 +89,16 @@ void configure(SessionState &session, uint32_t save_to) {
     session.configured = true;
 }
 
+// A full card takes seconds, for which the first shot would have to wait. Others have their turn in between.
+void list_card(EdsRef camera, int turns) {
+    edsdk_dispatch::post([=] {
+        const auto session = std::ranges::find_if(
+            bridge().sessions, [=](const SessionState &one) { return one.camera.get() == camera && one.session_open; });
+        if (session == bridge().sessions.end()) return;
+        if (!session->card.learn(camera, 50ms) && turns > 1) list_card(camera, turns - 1);
+    });
+}
+
 } // namespace
 
 int32_t bridge_open_session(int32_t index) {
@@ -114,7 +126,9 @@ int32_t bridge_configure_capture(int32_t index, int32_t save_to) {
         if (!canon_device_present()) throw Failure{4, "USB 无 Canon 设备（预检跳过 configure_capture）"};
         on_sdk_thread(2500ms, {-2, "bridge_configure_capture: 获取 SDK 锁超时（2500ms）"}, [=] {
             SessionState &session = bridge().open_session(index);
-            if (!session.configured) configure(session, save_to == 2 ? eds::to_computer : eds::to_both);
+            if (session.configured) return;
+            configure(session, save_to == 2 ? eds::to_computer : eds::to_both);
+            list_card(session.camera.get(), 1000);
         });
     });
 }

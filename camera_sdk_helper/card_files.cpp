@@ -60,19 +60,28 @@ bool CardFiles::walk(EdsRef folder, const std::string &path, int depth, const Fo
     return all_in_place;
 }
 
-void CardFiles::learn(EdsRef camera) {
-    if (!sdk().EdsGetDirectoryItemInfo) return;
+bool CardFiles::learn(EdsRef camera, std::chrono::milliseconds longest) {
+    if (!sdk().EdsGetDirectoryItemInfo) return true;
+    struct TimeIsUp {};
+    const auto end = std::chrono::steady_clock::now() + longest;
+    bool is_whole = true;
     std::vector<std::pair<std::string, Entry>> added;
     const auto add = [&](const std::string &path, const Reference &, const EdsItemInfo &info) {
         added.emplace_back(path, entry(info));
+        if (std::chrono::steady_clock::now() > end) throw TimeIsUp();
     };
-    if (!walk(camera, "", 0, add)) { // somebody has deleted photos
-        folders_.clear();
-        added.clear();
-        walk(camera, "", 0, add);
+    try {
+        if (!walk(camera, "", 0, add)) { // somebody has deleted photos
+            folders_.clear();
+            added.clear();
+            walk(camera, "", 0, add);
+        }
+    } catch (const TimeIsUp &) {
+        is_whole = false;
     }
     for (auto &[path, file] : added)
         folders_[path].push_back(std::move(file));
+    return is_whole;
 }
 
 bool CardFiles::has(const EdsItemInfo &file) const {

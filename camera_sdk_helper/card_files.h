@@ -2,6 +2,7 @@
 
 #include "camera_sdk_helper/reference.h"
 
+#include <chrono>
 #include <map>
 #include <string>
 #include <vector>
@@ -9,7 +10,8 @@
 // What lies on a camera's card, so that a photo that nobody announced is told from those of earlier guests.
 class CardFiles {
 public:
-    void learn(EdsRef camera); // looks only at what is new, where it can
+    // Looks only at what is new, where it can. False: there was no time for all, and the next call goes on from there.
+    bool learn(EdsRef camera, std::chrono::milliseconds longest = std::chrono::hours(1));
     bool has(const EdsItemInfo &file) const;
     Reference newest_jpeg(EdsRef camera) const; // of those that came since; empty when there is none
 

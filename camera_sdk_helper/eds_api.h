@@ -77,7 +77,9 @@ enum Event : uint32_t {
     any_object_event = 0x200,
     item_created_otherwise = 0x204,
 };
-using ObjectHandler = uint32_t (*)(uint32_t event, EdsRef item, void *context); // `item` is lent
+// `item` is lent. Canon's published samples release it once more than we do: whoever tries the real library, look
+// there.
+using ObjectHandler = uint32_t (*)(uint32_t event, EdsRef item, void *context);
 using PropertyHandler = uint32_t (*)(uint32_t event, uint32_t property, uint32_t parameter, void *context);
 using StateHandler = uint32_t (*)(uint32_t event, uint32_t parameter, void *context);
 

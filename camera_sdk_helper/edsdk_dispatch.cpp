@@ -25,11 +25,16 @@ public:
         std::thread([this] { run(); }).detach();
     }
 
+    void post(std::shared_ptr<Task> task) {
+        const std::lock_guard lock(mutex_);
+        queue_.push_back(std::move(task));
+        changed_.notify_all();
+    }
+
     Outcome call(std::function<void()> work, Limits limits, bool surely) {
         const auto task = std::make_shared<Task>(std::move(work));
+        post(task);
         std::unique_lock lock(mutex_);
-        queue_.push_back(task);
-        changed_.notify_all();
         if (!changed_.wait_for(lock, limits.start, [&] { return task->state != Task::Waiting; })) {
             if (!surely) std::erase(queue_, task);
             return Outcome::NeverStarted;
@@ -76,6 +81,8 @@ Worker &worker() {
 
 Outcome call(std::function<void()> task, Limits limits) { return worker().call(std::move(task), limits, false); }
 void call_surely(std::function<void()> task, Limits limits) { worker().call(std::move(task), limits, true); }
+
+void post(std::function<void()> task) { worker().post(std::make_shared<Task>(std::move(task))); }
 
 void need_caller() {
     if (worker().current().given_up) throw GivenUp();

@@ -22,6 +22,9 @@ Outcome call(std::function<void()> task, Limits limits);
 // Its turn comes, however long others take; waits for that, but not longer than the limits.
 void call_surely(std::function<void()> task, Limits limits);
 
+// Nobody waits for this one, which must be short and must not throw.
+void post(std::function<void()> task);
+
 // For tasks. Both throw GivenUp when nobody waits for the task any more: it must not press a shutter then.
 struct GivenUp {};
 void need_caller();

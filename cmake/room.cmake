@@ -60,7 +60,8 @@ function(room name)
   if(benchmarks)
     own_code(${benchmarks})
     add_executable(${name}_benchmarks ${benchmarks})
-    target_link_libraries(${name}_benchmarks PRIVATE ${name} ${room_TESTS} benchmark::benchmark_main)
+    target_link_libraries(${name}_benchmarks PRIVATE # the main() comes first: `testing` brings another one
+      $<IF:$<BOOL:${room_NATIVE}>,benchmark::benchmark_main,benchmarking> ${name} ${room_TESTS})
     add_dependencies(benchmarks ${name}_benchmarks)
   endif()
 endfunction()
@@ -81,10 +82,11 @@ function(export_only_named name)
   set_target_properties(${name} PROPERTIES LINK_DEPENDS ${named})
 endfunction()
 
-# Warnings are errors in what we write, not in what moc and the QML tools write into the same target.
+# In the developers' builds, warnings are errors in what we write, not in what moc and the QML tools write into the same
+# target. A release must build with compilers that see faults where there are none.
 # Fields left out of {.a = 1} have their defaults: that is no mistake.
 function(own_code)
-  set_source_files_properties(${ARGN} PROPERTIES COMPILE_OPTIONS "-Wall;-Wextra;-Werror;-Wno-missing-field-initializers")
+  set_source_files_properties(${ARGN} PROPERTIES COMPILE_OPTIONS "-Wall;-Wextra;-Wno-missing-field-initializers;$<$<BOOL:${WARNINGS_STOP}>:-Werror>")
 endfunction()
 
 function(add_qml_room name uri)

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int smallest_photo_side = 1600, largest_photo_side = 2560, live_side = 480, second_live_side = 960;
+constexpr int live_side = 480, second_live_side = 960;
 
 std::vector<FaceLandmarks> search_image(const ImageBuffer &image, int side) {
     return detect_face_landmarks(image.bytes.data(), image.width, image.height, size_t(image.stride()), side);
@@ -92,7 +92,7 @@ void dump_eyes(const FaceRecord &face, const ImageBuffer &image) {
 } // namespace
 
 FaceList build_face_list(const ImageBuffer &image, FaceSearch search) {
-    const int photo_side = std::clamp(std::max(image.width, image.height), smallest_photo_side, largest_photo_side);
+    const int photo_side = search_side_of_photo(image.width, image.height);
     std::vector<FaceLandmarks> found = search_image(image, search == FaceSearch::photo ? photo_side : live_side);
     if (found.empty() && search == FaceSearch::live) found = search_image(image, second_live_side);
 

@@ -78,7 +78,7 @@ Code apply_look(ImageBuffer &image, const ColorTableView &table, const std::opti
     return output.write(encode_jpeg(image, std::clamp(quality, 1, 100)));
 }
 
-// What the three exports for whole photos share. `table` has no spans yet.
+// What the three exports for whole photos share.
 struct LookCall {
     const uint8_t *jpeg;
     int32_t jpeg_length;
@@ -175,24 +175,22 @@ private:
 
 } // namespace
 
+// Their parameters, which have the same names in all three.
+#define LOOK_CALL                                                                                                      \
+    LookCall {                                                                                                         \
+        .jpeg = jpeg, .jpeg_length = jpeg_length, .cells = table, .side = table_side, .domain_min = domain_min,        \
+        .domain_max = domain_max, .shaper_min = shaper_min, .shaper_max = shaper_max, .strength = strength,            \
+        .shaper = shaper, .shaper_length = shaper_length, .quality = quality, .output = {                              \
+            out_jpeg,                                                                                                  \
+            out_length                                                                                                 \
+        }                                                                                                              \
+    }
+
 int32_t beauty_apply_color_lut_jpeg(const uint8_t *jpeg, int32_t jpeg_length, const float *table, int32_t table_side,
                                     const float *domain_min, const float *domain_max, float shaper_min,
                                     float shaper_max, float strength, const float *shaper, int32_t shaper_length,
                                     int32_t quality, uint8_t **out_jpeg, int32_t *out_length) {
-    return LookCall{jpeg,
-                    jpeg_length,
-                    table,
-                    table_side,
-                    domain_min,
-                    domain_max,
-                    shaper_min,
-                    shaper_max,
-                    strength,
-                    shaper,
-                    shaper_length,
-                    quality,
-                    {out_jpeg, out_length}}
-        .run();
+    return LOOK_CALL.run();
 }
 
 int32_t beauty_apply_film_lut_jpeg(const uint8_t *jpeg, int32_t jpeg_length, const float *table, int32_t table_side,
@@ -200,20 +198,7 @@ int32_t beauty_apply_film_lut_jpeg(const uint8_t *jpeg, int32_t jpeg_length, con
                                    float strength, const float *shaper, int32_t shaper_length,
                                    const float *film_controls, int32_t quality, uint8_t **out_jpeg,
                                    int32_t *out_length) {
-    return LookCall{jpeg,
-                    jpeg_length,
-                    table,
-                    table_side,
-                    domain_min,
-                    domain_max,
-                    shaper_min,
-                    shaper_max,
-                    strength,
-                    shaper,
-                    shaper_length,
-                    quality,
-                    {out_jpeg, out_length}}
-        .run_film(film_controls, 8);
+    return LOOK_CALL.run_film(film_controls, 8);
 }
 
 int32_t beauty_apply_film_lut_v2_jpeg(const uint8_t *jpeg, int32_t jpeg_length, const float *table, int32_t table_side,
@@ -221,20 +206,7 @@ int32_t beauty_apply_film_lut_v2_jpeg(const uint8_t *jpeg, int32_t jpeg_length, 
                                       float shaper_max, float strength, const float *shaper, int32_t shaper_length,
                                       const float *film_controls, int32_t quality, uint8_t **out_jpeg,
                                       int32_t *out_length) {
-    return LookCall{jpeg,
-                    jpeg_length,
-                    table,
-                    table_side,
-                    domain_min,
-                    domain_max,
-                    shaper_min,
-                    shaper_max,
-                    strength,
-                    shaper,
-                    shaper_length,
-                    quality,
-                    {out_jpeg, out_length}}
-        .run_film(film_controls, 9);
+    return LOOK_CALL.run_film(film_controls, 9);
 }
 
 int32_t beauty_context_capture_lut_process(uint64_t handle, const uint8_t *jpeg, int32_t jpeg_length,

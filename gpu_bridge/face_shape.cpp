@@ -55,8 +55,9 @@ FaceShape shape_of(const FaceLandmarks &face, int width, int height) {
         across.add(frame.across(frame.at(point)));
         down.add(frame.down(frame.at(point)));
     }
-    // The contour ends at the temples; the eyes lie at 0.31 of a face's height.
-    const float eyes = (frame.down(left) + frame.down(right)) / 2, whole = std::max(down.high - eyes, 1.f) / 0.69f;
+    // The contour ends at the temples.
+    const float eyes = (frame.down(left) + frame.down(right)) / 2;
+    const float whole = std::max(down.high - eyes, 1.f) / (1 - eyes_in_face);
     const float middle = down.high - whole / 2;
 
     FaceShape shape{.middle = frame.back(across.middle(), middle),

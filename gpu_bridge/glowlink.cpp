@@ -84,7 +84,7 @@ ImageBuffer read(const uint8_t *file, int32_t length, int32_t max_side) {
 }
 
 std::vector<FaceLandmarks> find_faces(const ImageBuffer &picture) {
-    const int side = std::clamp(std::max(picture.width, picture.height), 1600, 2560);
+    const int side = search_side_of_photo(picture.width, picture.height);
     return largest_faces(
         detect_face_landmarks(picture.bytes.data(), picture.width, picture.height, size_t(picture.stride()), side));
 }

@@ -87,6 +87,8 @@ def add(server):
                     albums.check(store, key)
                 items.append({"key": key, "downloadUrl": storage.signed("GET", place)})
             else:
+                if odd := wish.keys() - {"key", "contentType", "size"}:
+                    raise Refused(400, f"字段 {min(odd)} 不属于上传")
                 albums.check(store, key, writes=True)
                 member(wish, "size", int)
                 sent = {"content-type": member(wish, "contentType", str)}
@@ -102,7 +104,7 @@ def add(server):
     @server.route("POST", "/api/oss/list")
     def listing(call):
         prefix, store = call.member("prefix", str), call.machine()["store"]
-        if prefix != "events/":
+        if prefix not in ("events/", "events/pho_"):
             albums.check(store, prefix + "any")
         own = {group["id"] for group in server.all("SELECT id FROM groups WHERE store = ?", store)}
 

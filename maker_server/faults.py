@@ -63,6 +63,11 @@ def add(server):
         orders.append({"path": path, "kind": kind, "left": int(times), "target": target})
 
     @server.command
+    def lifetime(seconds):
+        """Of the addresses that are signed from now on."""
+        server.storage.lifetime = int(seconds)
+
+    @server.command
     def well():
         orders.clear()
 

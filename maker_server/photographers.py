@@ -21,14 +21,16 @@ def add(server):
 
     @server.command
     def deliver(folder, *wishes):
-        """Sends a folder's photos for the event that changed last. Wishes such as printCount=2 change what their
-        event.json says."""
+        """Sends a folder's photos for the event that changed last, to the booth of its store that was heard last. Wishes
+        such as printCount=2 change what their event.json says; with machineId= each booth of the store prints them."""
         event = server.one("SELECT store, id FROM events ORDER BY updated DESC LIMIT 1")
         store = event["store"] if event else server.one("SELECT id FROM stores LIMIT 1")["id"]
+        booth = server.one("SELECT id FROM machines WHERE store = ? ORDER BY seen DESC LIMIT 1", store)
         group = "pho_" + secrets.token_hex(16)
         photos = sorted(path for path in Path(folder).iterdir() if path.is_file())
         keys = [f"events/{group}/photo_{number}{path.suffix}" for number, path in enumerate(photos, 1)]
-        delivery = {"source": "photographer", "storeId": store, "eventId": event["id"] if event else "", "printCount": 1,
+        delivery = {"source": "photographer", "storeId": store, "machineId": booth["id"] if booth else "",
+                    "eventId": event["id"] if event else "", "printCount": 1,
                     "createdAt": time.strftime("%Y-%m-%d %H:%M"), "photos": keys}
         for wish in wishes:
             name, _, value = wish.partition("=")

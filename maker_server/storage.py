@@ -15,10 +15,11 @@ from yarl import URL
 from .server import Refused
 
 BUCKET, ACCOUNT, SECRET = "qinglanyx", "maker:server", "known-to-this-machine-only"
-LIFETIME = 900  # of a signed address, in seconds
 
 
 class Storage:
+    lifetime = 900  # of a signed address, in seconds
+
     def __init__(self, folder, listener, port, host):
         """Booths reach the listener at this port of this machine, phones find the objects at this host."""
         self.folder, self.listener, self.process = folder, listener, None
@@ -47,7 +48,7 @@ class Storage:
         headers = {"host": self.host, **headers}
         names = ";".join(sorted(headers))
         query |= {"X-Amz-Algorithm": "AWS4-HMAC-SHA256", "X-Amz-Credential": f"{ACCOUNT}/{scope}", "X-Amz-Date": second,
-                  "X-Amz-Expires": str(LIFETIME), "X-Amz-SignedHeaders": names}
+                  "X-Amz-Expires": str(self.lifetime), "X-Amz-SignedHeaders": names}
         path, query = quote(f"/{BUCKET}/{key}"), urlencode(sorted(query.items()), quote_via=quote, safe="")
         told = "".join(f"{name}:{headers[name]}\n" for name in sorted(headers))
         request = "\n".join([method, path, query, told, names, "UNSIGNED-PAYLOAD"])

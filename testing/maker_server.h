@@ -32,6 +32,9 @@ public:
     // upload) or "cut" (after so many).
     void line(const QString &kind, int amount = 0) { call({"line", kind, QString::number(amount)}); }
 
+    // How long the storage takes what the server has signed from now on.
+    void signFor(int seconds) { call({"lifetime", QString::number(seconds)}); }
+
     // What has arrived: objects with method, path, headers and body.
     QJsonArray requests(const QString &path) { return call({"requests", path}).toArray(); }
 

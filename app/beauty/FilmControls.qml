@@ -9,38 +9,14 @@ Rectangle {
 
     required property FilterTabModel model
 
-    readonly property var rows: [
-        {
-            key: "grain",
-            from: 0,
-            to: 0.15,
-            shown: value => Math.round(value / 0.15 * 100) + "%"
-        },
-        {
-            key: "grainSize",
-            from: 0.25,
-            to: 4,
-            shown: value => value.toFixed(2) + "×"
-        },
-        {
-            key: "halation",
-            from: 0,
-            to: 2,
-            shown: value => Math.round(value * 100) + "%"
-        },
-        {
-            key: "halationThreshold",
-            from: 0.1,
-            to: 1,
-            shown: value => Math.round(value * 100) + "%"
-        },
-        {
-            key: "vignette",
-            from: 0,
-            to: 1,
-            shown: value => Math.round(value * 100) + "%"
-        }
-    ]
+    readonly property var rows: ["grain", "grainSize", "halation", "halationThreshold", "vignette"]
+
+    function shown(key: string, value: real): string {
+        if (key === "grainSize")
+            return value.toFixed(2) + "×";
+        const whole = key === "grain" ? model.effectLimits[key].most : 1;
+        return Math.round(100 * value / whole) + "%";
+    }
 
     Layout.fillWidth: true
     implicitHeight: column.implicitHeight + 24
@@ -69,7 +45,7 @@ Rectangle {
             delegate: ColumnLayout {
                 id: row
 
-                required property var modelData
+                required property string modelData
 
                 Layout.fillWidth: true
                 spacing: 0
@@ -80,26 +56,26 @@ Rectangle {
                     AppText {
                         Layout.fillWidth: true
                         role: AppText.Secondary
-                        text: Texts.get("beauty_film_" + row.modelData.key)
+                        text: Texts.get("beauty_film_" + row.modelData)
                         color: Theme.text
                     }
                     AppText {
                         role: AppText.Small
-                        text: row.modelData.shown(slider.value)
+                        text: controls.shown(row.modelData, slider.value)
                     }
                 }
                 ValueSlider {
                     id: slider
 
-                    objectName: "film-" + row.modelData.key
+                    objectName: "film-" + row.modelData
                     Layout.fillWidth: true
-                    from: row.modelData.from
-                    to: row.modelData.to
-                    onMoved: controls.model.setEffect(row.modelData.key, value)
+                    from: controls.model.effectLimits[row.modelData].least
+                    to: controls.model.effectLimits[row.modelData].most
+                    onMoved: controls.model.setEffect(row.modelData, value)
 
                     Binding on value {
                         when: !slider.pressed
-                        value: controls.model.effects[row.modelData.key]
+                        value: controls.model.effects[row.modelData]
                         restoreMode: Binding.RestoreNone
                     }
                 }

@@ -6,7 +6,8 @@ import Kiosk.Beauty
 Dialog {
     id: dialog
 
-    required property PagePreview preview
+    required property LargePhoto photo
+    required property PagePreview preview // until the large one is there
 
     property bool showsOriginal: true
     property bool showsResult: true // beside each other if it shows both
@@ -17,7 +18,7 @@ Dialog {
         showsOriginal = original;
         showsResult = result;
         open();
-        preview.makeLarge(result);
+        photo.make(result);
     }
 
     widest: Infinity
@@ -25,7 +26,7 @@ Dialog {
     height: parent ? parent.height / scale : 0
     padding: 0
     dark: true
-    onClosed: preview.dropLarge()
+    onClosed: photo.drop()
 
     background: Rectangle {
         color: "black"
@@ -36,7 +37,7 @@ Dialog {
             width: dialog.showsResult ? parent.width / 2 - 1 : parent.width
             height: parent.height
             visible: dialog.showsOriginal
-            picture: dialog.preview.largeOriginal ?? dialog.preview.original
+            picture: dialog.photo.original ?? dialog.preview.original
             label: Texts.get("compare_original")
         }
         ZoomablePicture {
@@ -45,13 +46,13 @@ Dialog {
             width: parent.width - x
             height: parent.height
             visible: dialog.showsResult
-            picture: dialog.preview.large ?? dialog.preview.result
+            picture: dialog.photo.result ?? dialog.preview.result
             label: Texts.get("compare_result")
         }
         Rectangle {
             x: 16
             y: parent.height - height - 16
-            visible: dialog.preview.largeState !== ""
+            visible: dialog.photo.state !== ""
             width: Math.min(state.implicitWidth, parent.width / 2) + 24
             height: state.implicitHeight + 16
             radius: 8
@@ -64,7 +65,7 @@ Dialog {
                 anchors.centerIn: parent
                 width: parent.width - 24
                 role: AppText.Small
-                text: dialog.preview.largeState ? Texts.get(dialog.preview.largeState) : ""
+                text: dialog.photo.state ? Texts.get(dialog.photo.state) : ""
                 color: Theme.guestText
                 elide: Text.ElideRight
             }

@@ -132,5 +132,6 @@ Rectangle {
         id: largeView
 
         preview: card.preview
+        photo: card.model.large
     }
 }

@@ -20,7 +20,8 @@ BeautyPageModel::BeautyPageModel(const Services &services, PageHandle &page, con
                                                                     services.settings.filters())),
       settings_(own_ ? *own_ : services.settings), notices_(services.notices), locale_(services.locale),
       navigator_(services.navigator), page_(page), place_(place), hasOwnPhoto_(own_ != nullptr),
-      preview_(services.beauty, settings_), filters_(settings_, notices_, locale_) {
+      preview_(services.beauty, settings_), large_(services.beauty, settings_, [this] { return preview_.photo(); }),
+      filters_(settings_, notices_, locale_) {
     connect(&settings_, &BeautySettings::changed, this, &BeautyPageModel::changed);
     async::detach(this, findFolder(this), [](const Problem &) {}); // then people begin at home
     if (own_)
@@ -170,11 +171,6 @@ void BeautyPageModel::choosePreset(int index) {
 }
 
 void BeautyPageModel::setAutoBeauty(bool on) {
-    // It would change nothing: begin with the booth's own preset, unless its filter would replace a chosen one.
-    if (on && !hasBeauty(choices().config) && !choices().hasFilter()) {
-        choosePreset(0);
-        return;
-    }
     save(settings_.change([on](BeautyChoices &choices) { choices.autoBeauty = on; }));
 }
 

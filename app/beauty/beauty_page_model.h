@@ -1,6 +1,7 @@
 #pragma once
 
 #include "beauty/filter_tab_model.h"
+#include "beauty/large_photo.h"
 #include "beauty/page_preview.h"
 #include "core/page_handle.h"
 
@@ -14,6 +15,7 @@ class BeautyPageModel : public QObject {
     Q_PROPERTY(QString photoFolder READ photoFolder NOTIFY folderFound) // where people look for photos first
     Q_PROPERTY(bool ownPhoto READ hasOwnPhoto NOTIFY photoChanged)      // else the sample is shown
     Q_PROPERTY(PagePreview *preview READ preview CONSTANT)
+    Q_PROPERTY(LargePhoto *large READ large CONSTANT)
     Q_PROPERTY(FilterTabModel *filters READ filters CONSTANT)
 
     Q_PROPERTY(QStringList presetNames READ presetNames NOTIFY changed)
@@ -47,6 +49,7 @@ public:
     QString photoFolder() const { return photoFolder_; }
     bool hasOwnPhoto() const { return hasOwnPhoto_; }
     PagePreview *preview() { return &preview_; }
+    LargePhoto *large() { return &large_; }
     FilterTabModel *filters() { return &filters_; }
 
     QStringList presetNames() const;
@@ -108,5 +111,6 @@ private:
     int photoRequest_ = 0;
     QMap<QString, bool> open_{{"preset", true}, {"smoothing", true}};
     PagePreview preview_;
+    LargePhoto large_;
     FilterTabModel filters_;
 };

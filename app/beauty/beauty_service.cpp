@@ -19,6 +19,7 @@ QCoro::Task<bool> BeautyService::isReady() {
 
 QCoro::Task<QByteArray> BeautyService::processImage(PhotoLook look, QByteArray jpeg) {
     if (!look.changesPhotos()) co_return jpeg;
+    const auto end = countAsAtWork();
     auto processing = process(look, jpeg, 0);
     co_return co_await processing;
 }

@@ -4,6 +4,8 @@
 #include "beauty/fallback_processor.h"
 #include "beauty/gpu_processor.h"
 
+#include <QScopeGuard>
+
 // Gives whole photos their look, beside the screens. It never loses one: whoever calls it keeps the original and goes
 // on with it when this fails.
 class BeautyService {
@@ -28,6 +30,14 @@ public:
     QCoro::Task<EngineContext::Frame> preview(PhotoLook look, QByteArray jpeg, int side);
     void endPreviews();
 
+    // Live pictures rest while anybody's whole photo is being retouched, or they would change between retouched and
+    // plain. Who uses an engine of its own for that counts it by keeping this.
+    [[nodiscard]] auto countAsAtWork() {
+        ++running_;
+        return qScopeGuard([this] { --running_; });
+    }
+    bool isAtWork() const { return running_ > 0; }
+
     // After its driver took the booth down.
     bool isChipResting() const { return gpu_.isResting(); }
 
@@ -47,4 +57,5 @@ private:
     FallbackProcessor fallback_;
     std::vector<PhotoProcessor *> processors_{&engine_, &gpu_, &fallback_};
     std::unique_ptr<EngineWorker> previews_;
+    int running_ = 0;
 };

@@ -67,6 +67,13 @@ void FilterTabModel::setEffect(const QString &key, double value) {
     });
 }
 
+QVariantMap FilterTabModel::effectLimits() {
+    QVariantMap limits;
+    for (const FilmAmount &effect : filmAmounts)
+        limits[effect.key] = QVariantMap{{"least", effect.least}, {"most", effect.most}};
+    return limits;
+}
+
 void FilterTabModel::resetEffects() {
     if (!settings_.choices().filmEffects.contains(chosen())) return;
     settings_.adjust([id = chosen()](BeautyChoices &choices) { choices.filmEffects.remove(id); });

@@ -50,6 +50,7 @@ class FilterTabModel : public QObject {
     Q_PROPERTY(QList<FilterTile> custom READ custom NOTIFY customChanged)
     Q_PROPERTY(QString filmName READ filmName NOTIFY changed) // of the chosen film; empty: no film is used
     Q_PROPERTY(QVariantMap effects READ effects NOTIFY changed)
+    Q_PROPERTY(QVariantMap effectLimits READ effectLimits CONSTANT) // by key: least and most
     Q_PROPERTY(bool importing READ isImporting NOTIFY changed)
     Q_PROPERTY(QStringList endings READ endings CONSTANT) // of files that can be brought in
 
@@ -63,6 +64,7 @@ public:
     QList<FilterTile> custom() const;
     QString filmName() const;
     QVariantMap effects() const;
+    static QVariantMap effectLimits();
     bool isImporting() const { return importing_; }
     QStringList endings() const { return filterEndings(); }
 

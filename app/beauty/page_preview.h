@@ -19,11 +19,6 @@ class PagePreview : public QObject {
     Q_PROPERTY(QString problem READ problem NOTIFY changed)          // the key of a text
     Q_PROPERTY(QVariantList bodyNotes READ bodyNotes NOTIFY changed) // texts one after the other: key, values, parts
 
-    // The whole photo as it was taken and with its look, when they were asked for.
-    Q_PROPERTY(QVariant largeOriginal READ largeOriginal NOTIFY largeChanged)
-    Q_PROPERTY(QVariant large READ large NOTIFY largeChanged)
-    Q_PROPERTY(QString largeState READ largeState NOTIFY largeChanged) // the key of a text
-
 public:
     static constexpr int side = 2048;
 
@@ -42,17 +37,11 @@ public:
     QString problem() const { return problem_; }
     QVariantList bodyNotes() const;
 
-    QImage largeOriginal() const { return largeOriginal_; }
-    QImage large() const { return large_; }
-    QString largeState() const { return largeState_; }
     // The size at which the pictures are shown, in pixels: they come in it, so that the screen needn't shrink them.
     Q_INVOKABLE void setShownSize(double width, double height);
-    Q_INVOKABLE void makeLarge(bool withLook);
-    Q_INVOKABLE void dropLarge();
 
 signals:
     void changed();
-    void largeChanged();
 
 private:
     struct Source {
@@ -61,7 +50,6 @@ private:
     };
     static QCoro::Task<> prepare(QPointer<PagePreview> self, int generation);
     static QCoro::Task<> refresh(QPointer<PagePreview> self);
-    static QCoro::Task<> enlarge(QPointer<PagePreview> self, int request, bool withLook);
     void schedule();
     void use(const EngineContext::Frame &frame, const PhotoLook &look);
     void fail(const Problem &problem);
@@ -83,8 +71,4 @@ private:
     int faces_ = -1;
     BodyShaping bodies_;
     QString problem_;
-
-    QImage largeOriginal_, large_;
-    QString largeState_;
-    int largeRequest_ = 0;
 };

@@ -52,6 +52,18 @@ QCoro::Task<std::vector<CameraDevice *>> CameraHub::listDevices() {
     co_return devices();
 }
 
+QCoro::Task<std::vector<CameraDevice *>> CameraHub::lookAnew() {
+    auto looking = service_.forceRefreshAllCameras();
+    co_await looking;
+    co_return devices();
+}
+
+CameraList CameraHub::familiarCameras() const {
+    CameraList cameras = service_.devices();
+    std::erase_if(cameras, [this](const auto &camera) { return !mayServe(camera, config_.current()); });
+    return cameras;
+}
+
 CameraCommandActor &CameraHub::actorFor(const QString &deviceKey) {
     if (const auto known = actors_.find(deviceKey); known != actors_.end()) return *known->second;
     CameraDriver *driver = service_.driverFor(deviceKey);

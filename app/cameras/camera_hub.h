@@ -21,9 +21,11 @@ public:
     CameraService &service() { return service_; }
     QCoro::Task<std::vector<CameraDevice *>> listDevices();
     std::vector<CameraDevice *> devices(); // as known now; devicesChanged tells news
+    // For each button that looks for cameras: all drivers look anew, and one that has refused shots takes them again.
+    QCoro::Task<std::vector<CameraDevice *>> lookAnew();
+    CameraList familiarCameras() const; // a page connects to no other one before somebody has chosen it
     CameraDevice *deviceFor(const CameraDescriptor &camera);
     CameraCommandActor &actorFor(const QString &deviceKey); // throws when no driver serves it
-    bool isCameraWarm() const { return service_.isCameraWarm(); }
     Status status() const;
 
     QCoro::Task<> connectCamera(QString deviceKey);   // by the operator, who chooses it with that

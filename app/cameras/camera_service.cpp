@@ -46,10 +46,10 @@ QCoro::Task<> CameraService::askAll(bool force) {
 }
 
 void CameraService::setList(CameraDriver *driver, const CameraList &cameras) {
-    const QStringList before = idsOf(std::exchange(lists_[driver], cameras));
-    publish();
-    for (const auto &camera : cameras)
-        if (const auto preview = previews_.find(camera.id); preview != previews_.end() && !before.contains(camera.id))
+    const QStringList now = idsOf(cameras), before = idsOf(std::exchange(lists_[driver], cameras));
+    publish(); // whoever hears of it may have the driver's own list replaced
+    for (const QString &id : now)
+        if (const auto preview = previews_.find(id); preview != previews_.end() && !before.contains(id))
             preview->second->cameraIsBack();
 }
 
@@ -76,10 +76,6 @@ QCoro::Task<> CameraService::forceRefreshAllCameras() {
     auto refresh = refreshing_.run([this] { return askAll(true); });
     co_await refresh;
     note("🔄 重刷完成");
-}
-
-bool CameraService::isCameraWarm() const {
-    return std::ranges::any_of(merged_, [this](const auto &camera) { return cache_.isFresh(camera.id); });
 }
 
 DriverPreview &CameraService::previewSession(const QString &deviceKey, CameraDriver &driver) {

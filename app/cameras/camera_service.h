@@ -27,7 +27,6 @@ public:
     void endPreview(const QString &deviceKey); // also the stream that waits for the next page
     void suspendPreviewDecoding();
     void resumePreviewDecoding();
-    bool isCameraWarm() const; // some camera sends pictures already
 
     // While photos are taken no frames are expected.
     void shotBegins() { ++shots_; }

@@ -12,7 +12,7 @@ CameraTestModel::CameraTestModel(LiveCameras &cameras)
     connect(&hub_, &CameraHub::devicesChanged, this, &CameraTestModel::updateDevices);
     connect(&hub_, &CameraHub::statusChanged, this, &CameraTestModel::updateStatus);
     updateDevices();
-    refresh();
+    list(hub_.listDevices());
 }
 
 void CameraTestModel::write(const QString &message, bool isProblem) {
@@ -126,10 +126,10 @@ QString CameraTestModel::targetId() {
     return id;
 }
 
-void CameraTestModel::refresh() { start(list(&hub_, this), "刷新设备失败"); }
+void CameraTestModel::refresh() { list(hub_.lookAnew()); }
+void CameraTestModel::list(Listing listing) { start(await(std::move(listing), this), "刷新设备失败"); }
 
-QCoro::Task<> CameraTestModel::list(CameraHub *hub, QPointer<CameraTestModel> self) {
-    auto listing = hub->listDevices();
+QCoro::Task<> CameraTestModel::await(Listing listing, QPointer<CameraTestModel> self) {
     const std::vector<CameraDevice *> devices = co_await listing;
     if (!self) co_return;
     for (auto device = devices.rbegin(); device != devices.rend(); ++device)

@@ -94,7 +94,9 @@ private:
 
     // Runs a task for this page. Its failure becomes a line of the log.
     void start(QCoro::Task<> task, const QString &failure);
-    static QCoro::Task<> list(CameraHub *hub, QPointer<CameraTestModel> self);
+    using Listing = QCoro::Task<std::vector<CameraDevice *>>;
+    void list(Listing listing);
+    static QCoro::Task<> await(Listing listing, QPointer<CameraTestModel> self);
     static QCoro::Task<> connectTo(CameraHub *hub, QString id, QPointer<CameraTestModel> self);
     static QCoro::Task<> previewOf(CameraHub *hub, QString id, QPointer<CameraTestModel> self);
     static QCoro::Task<> shoot(CameraHub *hub, QString id, QPointer<CameraTestModel> self);

@@ -5,6 +5,12 @@
 
 using namespace std::chrono_literals;
 
+// The operator is here and may type its password. What has waited for it goes on at once.
+static QCoro::Task<> openKeyring(LoginModel::Services services) {
+    co_await services.account.unlockKeyring();
+    co_await services.machine.heartbeatAnew();
+}
+
 AccountModel::AccountModel(const LoginModel::Services &services, const VendorApi &api, NoticeService &notices,
                            Navigator &navigator)
     : services_(services), api_(api), notices_(notices), navigator_(navigator), login_(services) {
@@ -14,7 +20,7 @@ AccountModel::AccountModel(const LoginModel::Services &services, const VendorApi
     connect(&login_, &LoginModel::signedIn, this, [this] {
         notices_.success(services_.locale.text("account_signed_in", {{"store", storeName()}}));
     });
-    async::detach(&account, account.unlockKeyring(), [](const Problem &) {}); // the operator is here
+    async::detach(&account, openKeyring(services), [](const Problem &) {});
 }
 
 void AccountModel::signOut() {

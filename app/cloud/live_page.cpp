@@ -62,10 +62,6 @@ void LivePage::end() {
     if (isComplete(batch)) publish(batch, 0s);
 }
 
-QString LivePage::addressOf(const BatchId &batch) const {
-    return config_.settings().vendorCloudEnabled ? storage_.addressOf("events/" + batch + "/index.html") : QString();
-}
-
 bool LivePage::isPublished(const BatchId &batch) const {
     const auto page = pages_.find(batch);
     return page != pages_.end() && page->second.isPublished;

@@ -15,8 +15,7 @@ public:
     void begin(const PhotoGroup &group);
     void end();
 
-    QString addressOf(const BatchId &batch) const; // empty while the cloud is off
-    bool isPublished(const BatchId &batch) const;  // by this run
+    bool isPublished(const BatchId &batch) const; // by this run
 
 signals:
     void published(const BatchId &batch); // for the first time in this run

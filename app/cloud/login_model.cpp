@@ -81,7 +81,7 @@ QCoro::Task<> LoginModel::enter(QVariantMap typed) {
                         ? services_.account.signUp(phone, password, typed["name"].toString(), typed["code"].toString())
                         : services_.account.signIn(phone, password);
     co_await entering;
-    async::detach(&machine, machine.heartbeatAfterSignIn(), [](const Problem &) {});
+    async::detach(&machine, machine.heartbeatAnew(), [](const Problem &) {});
     if (!self) co_return;
     busy_ = false;
     emit changed();

@@ -2,9 +2,9 @@
 
 #include <QPointer>
 
-DeviceSummary::DeviceSummary(CameraService &cameras, PrinterList &printers, const PageHandle &page)
+DeviceSummary::DeviceSummary(CameraHub &cameras, PrinterList &printers, const PageHandle &page)
     : cameras_(cameras), printers_(printers) {
-    connect(&cameras_, &CameraService::devicesChanged, this, &DeviceSummary::changed);
+    connect(&cameras_, &CameraHub::devicesChanged, this, &DeviceSummary::changed);
     connect(&printers_, &PrinterList::changed, this, &DeviceSummary::changed);
     // Cameras tell by themselves, printers must be asked.
     page.repeat(*this, std::chrono::seconds(8), [this] { refreshPrinters(); });
@@ -26,7 +26,8 @@ void DeviceSummary::rescan() {
 QCoro::Task<> DeviceSummary::look() {
     const QPointer self = this;
     PrinterList &printers = printers_; // the page may be closed meanwhile
-    co_await cameras_.forceRefreshAllCameras();
+    auto looking = cameras_.lookAnew();
+    co_await looking;
     const auto anew = std::chrono::milliseconds(0);
     co_await printers.refresh(anew);
     if (!self) co_return;
@@ -36,7 +37,7 @@ QCoro::Task<> DeviceSummary::look() {
 
 QStringList DeviceSummary::cameras() const {
     QStringList names;
-    for (const CameraDescriptor &camera : cameras_.devices())
+    for (const CameraDescriptor &camera : cameras_.service().devices())
         names << (camera.name.isEmpty() ? camera.model : camera.name);
     return names;
 }

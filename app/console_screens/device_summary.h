@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cameras/camera_service.h"
+#include "cameras/camera_hub.h"
 #include "core/page_handle.h"
 #include "printing/printer_list.h"
 
@@ -16,12 +16,12 @@ class DeviceSummary : public QObject {
     Q_PROPERTY(bool searching READ isSearching NOTIFY changed)
 
 public:
-    DeviceSummary(CameraService &cameras, PrinterList &printers, const PageHandle &page);
+    DeviceSummary(CameraHub &cameras, PrinterList &printers, const PageHandle &page);
 
     QStringList cameras() const;
     QStringList printers() const;
     bool isSearching() const { return searching_; }
-    Q_INVOKABLE void rescan(); // every driver looks anew
+    Q_INVOKABLE void rescan();
 
 signals:
     void changed();
@@ -30,7 +30,7 @@ private:
     void refreshPrinters();
     QCoro::Task<> look();
 
-    CameraService &cameras_;
+    CameraHub &cameras_;
     PrinterList &printers_;
     bool searching_ = false;
 };

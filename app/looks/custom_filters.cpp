@@ -23,29 +23,6 @@ QByteArray readSmallFile(const QString &path) {
     return file.read(mostBytes);
 }
 
-QJsonArray rowsOf(const ColorMatrix &matrix) {
-    QJsonArray rows;
-    for (int row = 0; row < 4; ++row) {
-        QJsonArray values;
-        for (int column = 0; column < 5; ++column)
-            values << matrix[size_t(5 * row + column)];
-        rows << values;
-    }
-    return rows;
-}
-
-std::optional<ColorMatrix> matrixOf(const QJsonValue &stored) {
-    if (!stored.isArray()) return identityMatrix;
-    ColorMatrix matrix;
-    const QJsonArray rows = stored.toArray();
-    for (int i = 0; i < 20; ++i) {
-        const QJsonValue value = rows.size() == 4 ? rows[i / 5].toArray()[i % 5] : QJsonValue();
-        if (!value.isDouble()) return {};
-        matrix[size_t(i)] = value.toDouble();
-    }
-    return matrix;
-}
-
 } // namespace
 
 QString CustomFilters::endingOf(const Filter &filter) { return QFileInfo(filter.subtitle).suffix().toLower(); }
@@ -63,7 +40,7 @@ QList<CustomFilters::Entry> CustomFilters::readList(const QString &folder) {
     QList<Entry> entries;
     for (const QJsonValue &value : *list) {
         const QJsonObject object = value.toObject();
-        const auto matrix = matrixOf(object["matrix"]);
+        const auto matrix = object["matrix"].isArray() ? matrixFromJson(object["matrix"]) : identityMatrix;
         const Filter filter{.id = json::text(object, u"id"),
                             .name = json::text(object, u"name", "自定义滤镜"),
                             .subtitle = json::text(object, u"sourceFile", "custom.json"),
@@ -95,7 +72,7 @@ QCoro::Task<> CustomFilters::save(QList<Entry> entries) {
     QJsonArray list;
     for (const auto &[filter, isHald, hasTable] : entries)
         list << QJsonObject{{"id", filter.id},  {"name", filter.name}, {"sourceFile", filter.subtitle},
-                            {"isHald", isHald}, {"isLut", hasTable},   {"matrix", rowsOf(filter.matrix)}};
+                            {"isHald", isHald}, {"isLut", hasTable},   {"matrix", toJson(filter.matrix)}};
     const QString path = folder_ + "/filters_meta.json";
     auto writing = async::inWorker([path, list] { replaceFile(path, json::compact(list)); });
     co_await writing;

@@ -4,6 +4,7 @@
 #include "base/json.h"
 #include "base/problem.h"
 #include "base/worker.h"
+#include "looks/filter.h"
 
 using namespace film_files;
 
@@ -19,32 +20,18 @@ void require(bool right, const char *problem) {
     if (!right) throw Problem(problem, "damaged_films");
 }
 
-ColorMatrix readMatrix(const QJsonArray &rows) {
-    constexpr const char *problem = "晴岚映像胶片预览参数无效";
-    require(rows.size() == 4, problem);
-    ColorMatrix matrix;
-    for (int row = 0; row < 4; ++row) {
-        const QJsonArray values = rows[row].toArray();
-        require(values.size() == 5, problem);
-        for (int column = 0; column < 5; ++column) {
-            require(values[column].isDouble(), problem);
-            matrix[size_t(5 * row + column)] = values[column].toDouble();
-        }
-    }
-    return matrix;
-}
-
 Film readFilm(const QJsonObject &entry, const QString &folder) {
     for (const char *key : {"id", "displayName", "group", "description", "preview"})
         require(entry[QLatin1String(key)].isString(), "晴岚映像胶片索引无效");
-    require(entry["spatial"].isObject(), "晴岚映像胶片预览参数无效");
+    const auto matrix = matrixFromJson(entry["matrix"]);
+    require(matrix && entry["spatial"].isObject(), "晴岚映像胶片预览参数无效");
     return {.id = entry["id"].toString(),
             .name = entry["displayName"].toString(),
             .fullName = entry["brand"].toString() + " " + entry["name"].toString(),
             .group = entry["group"].toString(),
             .description = entry["description"].toString(),
             .preview = folder + "/" + entry["preview"].toString(),
-            .matrix = readMatrix(entry["matrix"].toArray()),
+            .matrix = *matrix,
             .effects = filmEffectsFromJson(entry["spatial"].toObject())};
 }
 

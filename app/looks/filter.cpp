@@ -123,3 +123,26 @@ const QList<Filter> &builtInFilters() {
     static const QList<Filter> filters = makeFilters();
     return filters;
 }
+
+QJsonArray toJson(const ColorMatrix &matrix) {
+    QJsonArray rows;
+    for (size_t row = 0; row < 4; ++row) {
+        QJsonArray values;
+        for (size_t column = 0; column < 5; ++column)
+            values << matrix[5 * row + column];
+        rows << values;
+    }
+    return rows;
+}
+
+std::optional<ColorMatrix> matrixFromJson(const QJsonValue &stored) {
+    const QJsonArray rows = stored.toArray();
+    if (rows.size() != 4) return {};
+    ColorMatrix matrix;
+    for (int i = 0; i < 20; ++i) {
+        const QJsonArray row = rows[i / 5].toArray();
+        if (row.size() != 5 || !row[i % 5].isDouble()) return {};
+        matrix[size_t(i)] = row[i % 5].toDouble();
+    }
+    return matrix;
+}

@@ -2,6 +2,7 @@
 
 #include "looks/colour_matrix.h"
 
+#include <QJsonArray>
 #include <QList>
 #include <QString>
 
@@ -19,3 +20,7 @@ inline const QString noFilter = "original";
 
 // Those that are made of a matrix alone. The first one changes nothing.
 const QList<Filter> &builtInFilters();
+
+// Four rows of five numbers. Nothing if it is anything else.
+QJsonArray toJson(const ColorMatrix &matrix);
+std::optional<ColorMatrix> matrixFromJson(const QJsonValue &stored);

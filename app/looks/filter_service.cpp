@@ -1,5 +1,6 @@
 #include "looks/filter_service.h"
 
+#include "base/worker.h"
 #include "looks/cube_file.h"
 
 namespace {
@@ -57,31 +58,20 @@ ColorLook FilterService::look(const QString &id, double strength, const std::opt
     return look;
 }
 
-QCoro::Task<QJsonObject> FilterService::describe(QString id, double strength,
-                                                 std::optional<FilmEffects> effects) const {
+QCoro::Task<QJsonObject> FilterService::describe(QString id, double strength, std::optional<FilmEffects> effects) {
+    co_await custom_.prepare(id);
     const ColorLook colours = look(id, strength, effects);
     QJsonObject description{{"matrix", QJsonValue()}, {"grain", colours.grain}};
     if (!colours.table) {
-        QJsonArray rows;
-        for (size_t row = 0; row < 4; ++row) {
-            QJsonArray values;
-            for (size_t column = 0; column < 5; ++column)
-                values << colours.matrix[5 * row + column];
-            rows << values;
-        }
-        if (id != noFilter) description["matrix"] = rows;
+        if (id != noFilter) description["matrix"] = toJson(colours.matrix);
         co_return description;
     }
     description["lutIntensity"] = colours.table->strength;
-    description["lutExtension"] = ".cube";
-    if (films_.find(id)) {
-        description["lutSource"] = QString::fromUtf8(toCube(*colours.table));
-        co_return description;
-    }
-    auto reading = custom_.source(id);
+    description["lutExtension"] = films_.find(id) ? ".cube" : "." + CustomFilters::endingOf(*find(id));
+    const auto write = [table = *colours.table] { return toCube(table); }; // a film has 120,000 numbers
+    auto reading = films_.find(id) ? async::inWorker(write) : custom_.source(id);
     const QByteArray source = co_await reading;
     description["lutSource"] = QString::fromUtf8(source);
-    description["lutExtension"] = "." + CustomFilters::endingOf(*find(id));
     co_return description;
 }
 

@@ -32,7 +32,7 @@ public:
     ColorLook look(const QString &id, double strength, const std::optional<FilmEffects> &effects = {}) const;
 
     // The same in words that can be kept beside a photo and read without this booth's filters.
-    QCoro::Task<QJsonObject> describe(QString id, double strength, std::optional<FilmEffects> effects) const;
+    QCoro::Task<QJsonObject> describe(QString id, double strength, std::optional<FilmEffects> effects);
 
 signals:
     void changed();

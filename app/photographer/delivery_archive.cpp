@@ -25,30 +25,46 @@ bool isManifestDone(const QString &folder, const QString &eventId, const JobStor
     return std::all_of(manifest->photos.begin(), manifest->photos.end(), isTaken);
 }
 
-void moveDelivery(const JobDocument &document, const JobStore &jobs) {
-    const QStringList &photos = document.delivered.photos;
-    const QString inbox = inboxOf(photos.first());
-    if (inbox.isEmpty()) return;
+// Somebody may have put another photo there under the same name, which is still to come in.
+bool isOther(const QString &file, const JobDocument &document) {
+    const auto isSame = [size = QFileInfo(file).size()](const QString &photo) {
+        const QFileInfo kept(photo);
+        return !kept.exists() || kept.size() == size;
+    };
+    return std::none_of(document.job.photos.begin(), document.job.photos.end(), isSame);
+}
+
+// Says what is left.
+QStringList moveDelivery(const JobDocument &document, const QStringList &files, const JobStore &jobs) {
     const QString &eventId = document.job.eventId;
     QString name = eventId.isEmpty() ? document.job.id : "v2:" + document.key;
-    const QString done = inbox + "/done/" + name.replace(':', '_');
-    QDir().mkpath(done);
-    for (const QString &photo : photos)
-        if (inboxOf(photo) == inbox) moveFile(photo, done + "/" + QFileInfo(photo).fileName());
-
-    const QString folder = QFileInfo(photos.first()).path();
-    if (folder == inbox) return;
-    if (isManifestDone(folder, eventId, jobs)) moveFile(folder + "/" + manifestName, done + "/" + manifestName);
-    QDir().rmdir(folder); // if it is empty
+    name.replace(':', '_');
+    QStringList left;
+    const auto tryToMove = [&](const QString &file) {
+        const QString done = inboxOf(file) + "/done/" + name;
+        QDir().mkpath(done);
+        moveFile(file, done + "/" + QFileInfo(file).fileName());
+    };
+    QSet<QString> folders;
+    for (const QString &file : files) {
+        if (isOther(file, document)) continue;
+        try {
+            tryToMove(file);
+            folders << QFileInfo(file).path();
+        } catch (const std::exception &error) {
+            qWarning().noquote() << "[PhotographerIngest] 归档失败" << document.job.id + ":" << error.what();
+            left << file;
+        }
+    }
+    for (const QString &folder : folders) {
+        if (folder == inboxOf(folder + "/")) continue;
+        if (isManifestDone(folder, eventId, jobs)) tryToMove(folder + "/" + manifestName);
+        QDir().rmdir(folder); // if it is empty
+    }
+    return left;
 }
 
 } // namespace
-
-QString inboxOf(const QString &file) {
-    const QString name = "/" + inboxName;
-    const qsizetype place = file.lastIndexOf(name + "/");
-    return place < 0 ? QString() : file.first(place + name.size());
-}
 
 QCoro::Task<> DeliveryArchive::store(JobDocument document, EventManifest event) {
     const PhotographerJob &job = document.job;
@@ -87,12 +103,23 @@ QCoro::Task<> DeliveryArchive::storeOne(PhotoGroup group, QString file, NewPhoto
     co_await saving;
 }
 
-QCoro::Task<> DeliveryArchive::clearInbox(JobDocument document) {
-    const auto move = [document, &jobs = jobs_] { moveDelivery(document, jobs); };
-    try {
+void DeliveryArchive::clearInbox(const JobDocument &document) {
+    const auto inTurn = [this, document] { return clearNow(document); };
+    async::detach(&archive_, clearing_.run(inboxOf(document.delivered.photos.first()), inTurn),
+                  [id = document.job.id](const Problem &problem) {
+                      qWarning().noquote() << "[PhotographerIngest] 归档失败" << id + ":" << problem.logged();
+                  });
+}
+
+QCoro::Task<> DeliveryArchive::clearNow(JobDocument document) {
+    auto looking = jobs_.inHand();
+    const JobsInHand known = co_await looking;
+    QStringList files = known.files.keys(document.key);
+    if (!files.isEmpty()) {
+        const auto move = [document, files, &jobs = jobs_] { return moveDelivery(document, files, jobs); };
         auto moving = async::inBackground(move);
-        co_await moving;
-    } catch (const std::exception &error) {
-        qWarning().noquote() << "[PhotographerIngest] 归档失败" << document.job.id + ":" << error.what();
+        files = co_await moving;
     }
+    auto closing = jobs_.close(document.key, files);
+    co_await closing;
 }

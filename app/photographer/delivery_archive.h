@@ -12,17 +12,15 @@ public:
     // The originals, the retouched photos and the print. What is there already stays.
     QCoro::Task<> store(JobDocument document, EventManifest event);
 
-    // Moves the delivered files of a finished job out of the way. Never fails: what stays is moved the next time.
-    QCoro::Task<> clearInbox(JobDocument document);
+    // Moves the delivered files of a job that is over out of the way, and closes it. Nobody waits for it, since the
+    // inbox may lie on a disk that hangs. What can't be moved stays the job's, and is tried again.
+    void clearInbox(const JobDocument &document);
 
 private:
+    QCoro::Task<> clearNow(JobDocument document);
     QCoro::Task<> storeOne(PhotoGroup group, QString file, NewPhoto photo);
 
     PhotoArchive &archive_;
     JobStore &jobs_;
+    async::Chains clearing_; // by inbox
 };
-
-inline const QString inboxName = QStringLiteral("photographer_inbox");
-
-// The inbox that a file lies in; empty if it lies in none.
-QString inboxOf(const QString &file);

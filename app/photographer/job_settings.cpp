@@ -67,10 +67,10 @@ PhotoLook photographerLook(const QJsonObject &settings) {
         look.table->strength = json::number(filter, u"lutIntensity", 1);
         return look;
     }
-    size_t place = 0;
-    for (const QJsonValue &row : json::array(filter, u"matrix"))
-        for (const QJsonValue &value : row.toArray())
-            if (place < look.matrix.size()) look.matrix[place++] = value.toDouble();
+    if (filter["matrix"].isNull() || filter["matrix"].isUndefined()) return look;
+    const auto matrix = matrixFromJson(filter["matrix"]);
+    if (!matrix) throw Problem("滤镜参数无效", "unreadable_record");
+    look.matrix = *matrix;
     return look;
 }
 

@@ -4,6 +4,7 @@
 #include "base/file_names.h"
 #include "photographer/whole_photo.h"
 #include "photos/shared_file.h"
+#include "platform/file_digest/file_digest.h"
 
 #include <QDir>
 
@@ -29,11 +30,17 @@ QStringList copyPhotos(const QStringList &photos, const QString &folder, const Q
     return copies;
 }
 
-bool areSamePhotos(const QStringList &one, const QStringList &other) {
-    if (one.size() != other.size()) return false;
-    for (int i = 0; i < one.size(); ++i)
-        if (QFileInfo(one[i]).size() != QFileInfo(other[i]).size() || readFile(one[i]) != readFile(other[i]))
+// Also when the booth's own copies have made room. A file that is gone was moved by the booth itself meanwhile.
+bool areSamePhotos(const JobDocument &known, const QStringList &photos) {
+    const QStringList &kept = known.job.photos;
+    if (kept.size() != photos.size()) return false;
+    for (int i = 0; i < kept.size(); ++i) {
+        if (!QFile::exists(photos[i])) continue;
+        if (!QFile::exists(kept[i])) {
+            if (known.digests.value(i, "-") != QString(sha256OfFile(photos[i]))) return false;
+        } else if (QFileInfo(kept[i]).size() != QFileInfo(photos[i]).size() || readFile(kept[i]) != readFile(photos[i]))
             return false;
+    }
     return true;
 }
 
@@ -48,11 +55,33 @@ QCoro::Task<JobDocument> PhotographerIngest::take(PhotographerJob job) {
     if (!isPlainFileName(job.id)) throw Problem("入片任务号无效，请重新上传");
     if (job.photos.isEmpty()) throw Problem("入片任务没有照片");
     co_await services_.events.load();
+    auto looking = ownerOf(job.photos);
+    const std::optional<JobDocument> owner = co_await looking;
+    if (owner) {
+        pipeline_.add(*owner);
+        co_return *owner;
+    }
     const std::optional<Event> event = eventOf(job);
     if (event) job.eventId = event->id;
     const auto inTurn = [this, job] { return takeNow(job); };
     auto taking = takes_.run(jobKey(job.eventId, job.id), inTurn);
     co_return co_await taking;
+}
+
+// Files that lie in the inbox stay with the job that took them, whichever event is the guests' by now.
+QCoro::Task<std::optional<JobDocument>> PhotographerIngest::ownerOf(QStringList photos) {
+    if (inboxOf(photos.first()).isEmpty()) co_return std::nullopt;
+    auto looking = services_.jobs.inHand();
+    const JobsInHand known = co_await looking;
+    const QString key = known.files.value(photos.first());
+    if (key.isEmpty()) co_return std::nullopt;
+    auto reading = services_.jobs.read(key);
+    const std::optional<JobDocument> owner = co_await reading;
+    if (!owner) co_return std::nullopt;
+    auto comparing = async::inBackground([owner, photos] { return areSamePhotos(*owner, photos); });
+    const bool isSame = co_await comparing;
+    if (!isSame) co_return std::nullopt; // another photo, under the same name
+    co_return owner;
 }
 
 std::optional<Event> PhotographerIngest::eventOf(const PhotographerJob &job) const {
@@ -72,26 +101,41 @@ QCoro::Task<JobDocument> PhotographerIngest::takeNow(PhotographerJob job) {
     }
     auto describing = describe(job, event);
     JobDocument document = co_await describing;
-    const QString folder = services_.jobs.folderOf(document.key);
-    const auto copy = [photos = job.photos, folder, incoming = services_.jobs.incomingFolder()] {
-        return copyPhotos(photos, folder, incoming);
-    };
+    auto keeping = keep(document, event);
+    std::exception_ptr problem;
+    try {
+        document = co_await keeping;
+    } catch (const std::exception &) {
+        problem = std::current_exception();
+    }
+    if (problem) {
+        auto clearing =
+            async::inBackground([folder = services_.jobs.folderOf(document.key)] { QDir(folder).removeRecursively(); });
+        co_await clearing;
+        std::rethrow_exception(problem);
+    }
+    pipeline_.add(document);
+    co_return document;
+}
+
+QCoro::Task<JobDocument> PhotographerIngest::keep(JobDocument document, std::optional<Event> event) {
+    const QStringList photos = document.delivered.photos;
+    const auto copy = [photos, folder = services_.jobs.folderOf(document.key),
+                       incoming = services_.jobs.incomingFolder()] { return copyPhotos(photos, folder, incoming); };
     auto copying = async::inBackground(copy);
-    if (job.source == PhotographerSource::Lan) { // a phone waits for its number
+    if (document.job.source == PhotographerSource::Lan) { // a phone waits for its number
         auto numbering = number(document, event);
         document = co_await numbering;
     }
     document.job.photos = co_await copying;
-    if (!job.reprintOf.isEmpty()) {
-        auto reprinting = asReprint(document);
-        document = co_await reprinting;
-    } else {
-        auto numbering = number(document, event);
-        document = co_await numbering;
-    }
+    QStringList files = photos;
+    files.removeIf([](const QString &photo) { return inboxOf(photo).isEmpty(); });
+    auto opening = services_.jobs.open(document.key, files);
+    auto numbering = number(document, event);
+    document = co_await numbering;
+    co_await opening;
     auto saving = services_.jobs.save(document);
     co_await saving;
-    pipeline_.add(document);
     co_return document;
 }
 
@@ -108,22 +152,14 @@ QCoro::Task<JobDocument> PhotographerIngest::number(JobDocument document, std::o
 
 // A job that failed gets another try.
 QCoro::Task<JobDocument> PhotographerIngest::takeAgain(JobDocument known, PhotographerJob job) {
-    const auto compare = [kept = known.job.photos, photos = job.photos] {
-        const bool isThere =
-            std::all_of(photos.begin(), photos.end(), [](const QString &p) { return QFile::exists(p); });
-        return !isThere || areSamePhotos(kept, photos); // the booth itself has moved them meanwhile
-    };
-    auto comparing = async::inBackground(compare);
+    auto comparing = async::inBackground([known, photos = job.photos] { return areSamePhotos(known, photos); });
     const bool isSame = co_await comparing;
     if (!isSame) throw Problem("同一任务内容已改变，请创建新任务", otherPhoto);
-    pipeline_.add(known);
-    if (known.isOver()) { // it was delivered once more, or the booth ended before its files were moved
-        JobDocument again = known;
-        again.delivered.photos = job.photos;
-        DeliveryArchive deliveries(services_.archive, services_.jobs);
-        auto clearing = deliveries.clearInbox(again);
-        co_await clearing;
+    if (!inboxOf(job.photos.first()).isEmpty()) {
+        auto opening = services_.jobs.open(known.key, job.photos);
+        co_await opening;
     }
+    pipeline_.add(known);
     co_return known;
 }
 
@@ -131,7 +167,10 @@ QCoro::Task<JobDocument> PhotographerIngest::describe(PhotographerJob job, std::
     JobDocument document;
     document.key = jobKey(job.eventId, job.id);
     document.delivered = document.job = job;
-    if (!job.reprintOf.isEmpty()) co_return document; // it is made like the first print
+    if (!job.reprintOf.isEmpty()) { // it is made like the first print
+        auto reprinting = asReprint(document);
+        co_return co_await reprinting;
+    }
     auto freezing = settings_.freeze(event, job.templateId);
     document.job.settings = co_await freezing;
     co_return document;
@@ -141,15 +180,15 @@ QCoro::Task<JobDocument> PhotographerIngest::asReprint(JobDocument document) {
     const QString sourceKey = jobKey(document.job.eventId, document.job.reprintOf);
     auto reading = services_.jobs.read(sourceKey);
     const std::optional<JobDocument> source = co_await reading;
-    if (!source || source->albumPath.isEmpty() || !QFile::exists(source->composite))
-        throw Problem("原接收任务尚未处理完成或不属于此活动，请稍后再补打");
+    const Problem unfinished("原接收任务尚未处理完成或不属于此活动，请稍后再补打");
+    if (!source || source->albumPath.isEmpty()) throw unfinished;
     if (source->job.photos.size() != document.job.photos.size()) throw Problem("补打照片与原接收记录不一致");
-    const auto compare = [kept = source->job.photos, photos = document.job.photos] {
-        return areSamePhotos(kept, photos);
+    const auto check = [source, photos = document.job.photos, unfinished] {
+        if (!QFile::exists(source->print())) throw unfinished;
+        if (!areSamePhotos(*source, photos)) throw Problem("补打照片内容已改变，请作为新照片上传");
     };
-    auto comparing = async::inBackground(compare);
-    const bool isSame = co_await comparing;
-    if (!isSame) throw Problem("补打照片内容已改变，请作为新照片上传");
+    auto checking = async::withTimeout(async::inBackground(check), std::chrono::seconds(30), "磁盘没有响应");
+    co_await checking;
     JobDocument reprint = *source;
     reprint.key = document.key;
     reprint.job = document.job;

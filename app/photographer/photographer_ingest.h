@@ -20,9 +20,11 @@ public:
     static constexpr const char *unknownEvent = "unknown_event";
 
 private:
+    QCoro::Task<std::optional<JobDocument>> ownerOf(QStringList photos);
     QCoro::Task<JobDocument> takeNow(PhotographerJob job);
     QCoro::Task<JobDocument> takeAgain(JobDocument known, PhotographerJob job);
     QCoro::Task<JobDocument> describe(PhotographerJob job, std::optional<Event> event);
+    QCoro::Task<JobDocument> keep(JobDocument document, std::optional<Event> event);
     QCoro::Task<JobDocument> number(JobDocument document, std::optional<Event> event);
     QCoro::Task<JobDocument> asReprint(JobDocument document);
     std::optional<Event> eventOf(const PhotographerJob &job) const;

@@ -4,6 +4,8 @@
 #include "photographer/job_writer.h"
 #include "photos/photo_names.h"
 
+#include <QFile>
+
 namespace {
 
 constexpr const char *sourceKeys[] = {"lan", "cloud", "folder"};
@@ -44,6 +46,7 @@ void eachDocumentField(Document &document, Visitor &&visit) {
     visit("compositePath", document.composite);
     visit("albumPath", document.albumPath);
     visit("archiveVersion", document.archiveVersion);
+    visit("photoDigests", document.digests);
     visit("printJobId", document.printJobId);
     visit("error", document.error);
 }
@@ -68,6 +71,8 @@ QString JobDocument::name() const {
     if (!photoNumber.isEmpty()) return photoNumber;
     return job.originalName.isEmpty() ? job.id : job.originalName;
 }
+
+QString JobDocument::print() const { return archiveVersion != 1 || QFile::exists(composite) ? composite : albumPath; }
 
 PhotographerJob photographerJobFromJson(const QJsonObject &object) {
     PhotographerJob job;
@@ -120,4 +125,10 @@ QString jobKey(const QString &eventId, const QString &id) {
 
 QString batchOfUpload(const QString &eventId, const QString &id) {
     return "pho_" + sha256Hex("lan:" + eventId + ":" + id);
+}
+
+QString inboxOf(const QString &file) {
+    const QString name = "/" + inboxName;
+    const qsizetype place = file.lastIndexOf(name + "/");
+    return place < 0 ? QString() : file.first(place + name.size());
 }

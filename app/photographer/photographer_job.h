@@ -60,8 +60,11 @@ struct JobDocument {
     bool isDesignChosen = false;
     QString composite, albumPath;
     int archiveVersion = 0; // 1: the event has all its photos
+    QStringList digests;    // of the delivered photos, once the booth's own copies had to make room
     QString printJobId;
     QString error; // of the last try
+
+    QString print() const; // the album's, when the booth's own copy had to make room
 
     bool isOver() const { return phase == JobPhase::Done || phase == JobPhase::NeedsPrintReview; }
     QString name() const; // for people: the number on the print, or the file's name
@@ -78,3 +81,8 @@ QString jobKey(const QString &eventId, const QString &id);
 
 // The batch of its photos in the event. One that is sent to the booth can have its number before it comes.
 QString batchOfUpload(const QString &eventId, const QString &id);
+
+inline const QString inboxName = QStringLiteral("photographer_inbox");
+
+// The inbox that a file lies in; empty if it lies in none.
+QString inboxOf(const QString &file);

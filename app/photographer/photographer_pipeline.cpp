@@ -1,50 +1,31 @@
 #include "photographer/photographer_pipeline.h"
 
 #include "base/background.h"
+#include "base/files.h"
 #include "base/single_flight.h"
-#include "photographer/job_settings.h"
-#include "photographer/whole_photo.h"
-#include "photos/gallery_sidecars.h"
-#include "photos/photo_number_mark.h"
 #include "photos/shared_file.h"
-#include "pictures/photo_codec.h"
-#include "templates/template_json.h"
 
-#include <QDir>
-#include <QElapsedTimer>
-
-using namespace std::chrono_literals;
-
-namespace {
-
-void log(const QString &line) { qInfo().noquote() << "[PhotographerIngest]" << line; }
-
-QList<QByteArray> readAll(const QStringList &paths) {
-    QList<QByteArray> photos;
-    for (const QString &path : paths)
-        photos << readPhoto(path);
-    return photos;
-}
-
-// The photo itself as its print.
-QByteArray printOf(const QByteArray &photo, const std::optional<PhotoNumber> &number) {
-    const QByteArray print = readableEverywhere(photo);
-    const bool needsMark = number && photoFormat(print) == "jpeg" && !readPhotoNumber(print);
-    return needsMark ? embedPhotoNumber(*number, print) : print;
-}
-
-} // namespace
+static void log(const QString &line) { qInfo().noquote() << "[PhotographerIngest]" << line; }
 
 PhotographerPipeline::PhotographerPipeline(const Services &services)
-    : services_(services), numbers_(services.archive, services.numbering), deliveries_(services.archive, services.jobs),
-      prints_(services.printers, services.profiles) {
+    : services_(services), deliveries_(services.archive, services.jobs), steps_(services, deliveries_) {
+    connect(&steps_, &JobSteps::told, this, &PhotographerPipeline::setStatus);
+    connect(&steps_, &JobSteps::retouchTold, this, &PhotographerPipeline::setRetouchStatus);
     connect(&services_.printers, &PrinterService::jobsChanged, this, &PhotographerPipeline::noteCancelled);
     connect(&services_.events, &EventService::eventReturned, this,
             [this] { async::detach(this, resume(), [](const Problem &problem) { log(problem.logged()); }); });
 }
 
+void PhotographerPipeline::stop() {
+    isStopped_ = true;
+    steps_.stop();
+}
+
 void PhotographerPipeline::add(const JobDocument &document) {
-    if (document.isOver()) return;
+    if (document.isOver()) { // it was delivered once more, or the booth ended before its files were moved
+        deliveries_.clearInbox(document);
+        return;
+    }
     if (!has(document.key))
         places_[document.key] = reservePlace(document);
     else if (!away_.remove(document.key))
@@ -103,10 +84,10 @@ QCoro::Task<> PhotographerPipeline::retry(QString eventId) {
 
 QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId) {
     co_await services_.events.load();
-    auto listing = services_.jobs.open();
-    const QStringList keys = co_await listing;
+    auto listing = services_.jobs.inHand();
+    const JobsInHand known = co_await listing;
     int jobs = 0;
-    for (const QString &key : keys) {
+    for (const QString &key : known.open) {
         if (has(key) && !away_.contains(key)) continue;
         try {
             auto reading = services_.jobs.read(key);
@@ -114,11 +95,12 @@ QCoro::Task<int> PhotographerPipeline::takeUp(QString eventId) {
             if (!document) continue; // its photos never got further than the inbox
             const QString &event = document->job.eventId;
             if (services_.events.isDeleted(event) || (!eventId.isEmpty() && event != eventId)) continue;
-            auto looking = async::inBackground([mark = markOfCancelled(key)] { return QFile::exists(mark); });
+            auto looking =
+                async::inBackground([mark = services_.jobs.cancelMarkOf(key)] { return QFile::exists(mark); });
             const bool isCancelled = co_await looking;
             if (isCancelled) cancelled_ << key;
             add(*document);
-            ++jobs;
+            jobs += !document->isOver();
         } catch (const std::exception &error) {
             log(QStringLiteral("任务恢复失败，记录已保留: ") + error.what());
         }
@@ -134,10 +116,10 @@ QCoro::Task<> PhotographerPipeline::work() {
     while (!waiting_.isEmpty() && !isStopped_) {
         const QString key = waiting_.takeFirst().key;
         const auto inTurn = [this, key] { return workOn(key); };
-        co_await steps_.run(inTurn);
+        co_await turns_.run(inTurn);
         if (waiting_.isEmpty()) co_await delivered();
     }
-    retoucher_.reset();
+    steps_.rest();
 }
 
 QCoro::Task<> PhotographerPipeline::delivered() {
@@ -173,9 +155,31 @@ QCoro::Task<> PhotographerPipeline::workOn(QString key) {
     }
 }
 
-QCoro::Task<> PhotographerPipeline::deliver(JobRef job) {
+QCoro::Task<PhotographerPipeline::Next> PhotographerPipeline::make(QString key, JobSteps::JobRef job) {
+    auto reading = services_.jobs.read(key);
+    const std::optional<JobDocument> stored = co_await reading;
+    if (!stored) throw Problem("任务记录不存在");
+    *job = *stored;
+    if (job->isOver() || services_.events.isDeleted(job->job.eventId)) // it goes on when the event is back
+        co_return Next::Leave;
+    if (job->phase == JobPhase::PrintDispatching) {
+        job->error = "上次打印提交被中断，请核对打印记录后补打，避免重复出纸";
+        auto saving = steps_.save(job, JobPhase::NeedsPrintReview);
+        co_await saving;
+        deliveries_.clearInbox(*job);
+        setStatus(job->error);
+        reviews_ << job->name();
+        emit reviewNeeded(reviews_);
+        co_return Next::Leave;
+    }
+    auto making = steps_.make(job);
+    const bool isMade = co_await making;
+    co_return isMade ? Next::Deliver : Next::Wait;
+}
+
+QCoro::Task<> PhotographerPipeline::deliver(JobSteps::JobRef job) {
     std::exception_ptr problem;
-    auto delivering = deliverNow(job);
+    auto delivering = steps_.deliver(job, places_.value(job->key));
     try {
         co_await delivering;
     } catch (const std::exception &) {
@@ -188,7 +192,7 @@ QCoro::Task<> PhotographerPipeline::deliver(JobRef job) {
     leave(job->key);
 }
 
-QCoro::Task<> PhotographerPipeline::noteFailure(JobRef job, std::exception_ptr failure) {
+QCoro::Task<> PhotographerPipeline::noteFailure(JobSteps::JobRef job, std::exception_ptr failure) {
     if (isStopped_) co_return; // the next start goes on
     try {
         std::rethrow_exception(failure);
@@ -208,322 +212,20 @@ QCoro::Task<> PhotographerPipeline::noteFailure(JobRef job, std::exception_ptr f
     emit failed(job->name() + "：" + status_);
 }
 
-// Retouches and composes.
-QCoro::Task<PhotographerPipeline::Next> PhotographerPipeline::make(QString key, JobRef job) {
-    auto reading = services_.jobs.read(key);
-    const std::optional<JobDocument> stored = co_await reading;
-    if (!stored) throw Problem("任务记录不存在");
-    *job = *stored;
-    if (job->isOver() || services_.events.isDeleted(job->job.eventId)) // it goes on when the event is back
-        co_return Next::Leave;
-    const std::optional<Event> event = eventOf(*job);
-    if (job->phase == JobPhase::PrintDispatching) {
-        job->error = "上次打印提交被中断，请核对打印记录后补打，避免重复出纸";
-        auto saving = save(job, JobPhase::NeedsPrintReview);
-        co_await saving;
-        setStatus(job->error);
-        reviews_ << job->name();
-        emit reviewNeeded(reviews_);
-        co_return Next::Leave;
-    }
-    if (event && job->photoNumber.isEmpty()) {
-        auto numbering = numbers_.assign(*job, {event->id, event->name});
-        *job = co_await numbering;
-    }
-    if (job->processed.isEmpty()) {
-        auto retouching = retouch(job);
-        co_await retouching;
-        if (job->phase == JobPhase::AwaitingRetouch) co_return Next::Wait;
-    }
-    if (!job->isDesignChosen) {
-        auto choosing = chooseDesign(job, event);
-        co_await choosing;
-    }
-    if (job->composite.isEmpty() || !QFile::exists(job->composite)) {
-        auto composing = compose(job, event);
-        co_await composing;
-    }
-    co_return Next::Deliver;
-}
-
-// Keeps and prints.
-QCoro::Task<> PhotographerPipeline::deliverNow(JobRef job) {
-    const std::optional<Event> event = eventOf(*job);
-    if (event && job->archiveVersion != 1) {
-        auto keeping = keep(job, *event);
-        co_await keeping;
-    }
-    auto printing = print(job, event);
-    co_await printing;
-    auto finishing = finish(job);
-    co_await finishing;
-}
-
-std::optional<Event> PhotographerPipeline::eventOf(const JobDocument &job) const {
-    if (const auto event = eventIn(job.job.settings)) return event;
-    const Event *event = services_.events.find(job.job.eventId);
-    return event ? std::optional(*event) : std::nullopt;
-}
-
-QCoro::Task<> PhotographerPipeline::save(JobRef job, JobPhase phase) {
-    job->phase = phase;
-    auto saving = services_.jobs.save(*job);
-    co_await saving;
-}
-
-// Composing takes all cores: whoever stands at the booth comes first.
-QCoro::Task<> PhotographerPipeline::letGuestsPass() {
-    QElapsedTimer time;
-    time.start();
-    while (services_.isServing() && time.elapsed() < 20'000 && !isStopped_)
-        co_await QCoro::sleepFor(50ms);
-    if (isStopped_) throw Problem("程序正在退出");
-}
-
-QCoro::Task<> PhotographerPipeline::retouch(JobRef job) {
-    const QString mode = job->job.settings["mode"].toString();
-    if (mode == "thirdParty") {
-        const std::optional<Event> event = eventOf(*job);
-        if (!event) throw Problem("第三方修图任务缺少活动");
-        if (!handOff_) throw Problem("请先配置第三方修图的导出目录和回片目录");
-        auto handing = handOff_(*job, *event);
-        co_await handing;
-        auto saving = save(job, JobPhase::AwaitingRetouch);
-        co_await saving;
-        const QString program = event->thirdPartyRetouchApp;
-        setStatus("已送" +
-                  QString(program == "pixelCake"     ? "像素蛋糕"
-                          : program == "magicMirror" ? "魔镜修图"
-                                                     : "未指定软件") +
-                  "，等待回片");
-        co_return;
-    }
-    if (mode == "local") {
-        auto retouching = retouchHere(job);
-        try {
-            co_await retouching;
-        } catch (const std::exception &error) {
-            setRetouchStatus("本地美颜失败，原图已保留，可重试: " + Problem::of(error).text());
-            throw;
-        }
-    } else {
-        auto sharing = shareAsProcessed(job->key, job->job.photos);
-        job->processed = co_await sharing;
-    }
-    auto saving = save(job, JobPhase::Processed);
-    co_await saving;
-}
-
-QCoro::Task<QStringList> PhotographerPipeline::shareAsProcessed(QString key, QStringList photos) {
-    const auto share = [photos, folder = services_.jobs.folderOf(key)] {
-        QStringList shared;
-        for (const QString &photo : photos) {
-            shared << QStringLiteral("%1/processed_%2.%3")
-                          .arg(folder, QString::number(shared.size()), QFileInfo(photo).suffix());
-            shareFile(photo, shared.last());
-        }
-        return shared;
-    };
-    auto sharing = async::inBackground(share);
-    co_return co_await sharing;
-}
-
-// By the engine alone: what stands in for it would give a paying customer a plainer photo.
-QCoro::Task<> PhotographerPipeline::retouchHere(JobRef job) {
-    const auto read = [settings = job->job.settings] { return photographerLook(settings); };
-    auto reading = async::inBackground(read);
-    const PhotoLook look = co_await reading;
-    auto loading = services_.beauty.engine();
-    const auto engine = co_await loading;
-    if (!retoucher_) retoucher_ = std::make_unique<EngineWorker>(engine, 0, 60s);
-    QStringList retouched;
-    int faces = 0;
-    for (const QString &photo : job->job.photos) {
-        co_await letGuestsPass();
-        auto opening = async::inBackground([photo] { return readableEverywhere(readPhoto(photo)); });
-        const QByteArray original = co_await opening;
-        QElapsedTimer time;
-        time.start();
-        constexpr int wholeSide = 8192; // these are printed large, and cropped
-        EngineContext::Photo result{original};
-        if (look.changesPhotos()) {
-            auto run = retoucher_->retouch(original, photoParams(look, wholeSide));
-            result = co_await run;
-        }
-        faces += result.faces;
-        const QString path =
-            QStringLiteral("%1/processed_%2.jpg").arg(services_.jobs.folderOf(job->key)).arg(retouched.size());
-        auto writing = async::inBackground([path, jpeg = result.jpeg] { replaceFile(path, jpeg); });
-        co_await writing;
-        qInfo().noquote() << QStringLiteral("[PhotographerRetouch] 本地美颜完成 %1B → %2B (%3ms)")
-                                 .arg(original.size())
-                                 .arg(result.jpeg.size())
-                                 .arg(time.elapsed());
-        retouched << path;
-    }
-    job->processed = retouched;
-    setRetouchStatus(faces > 0 || !hasBeauty(look.retouch) ? "本地美颜完成"
-                                                           : "未检出人脸，人脸美颜未应用；已保留其他处理结果");
-}
-
-QCoro::Task<> PhotographerPipeline::chooseDesign(JobRef job, std::optional<Event> event) {
-    struct Known {
-        QList<Template> designs;
-        QSize size;
-    };
-    const auto look = [settings = job->job.settings, photo = job->processed.first()] {
-        return Known{templatesIn(settings), photoSize(readFile(photo))};
-    };
-    auto looking = async::inBackground(look);
-    const Known known = co_await looking;
-    const QString &wished = job->job.templateId;
-    std::optional<Template> design;
-    if (job->processed.size() < 2 || wished.isEmpty()) {
-        const auto choice = templates_.choose(event, wished, isLandscapePhoto(known.size), known.designs);
-        if (!choice.note.isEmpty()) log(choice.note);
-        design = choice.design;
-    } else {
-        for (const Template &candidate : known.designs)
-            if (candidate.id == wished) design = candidate;
-        if (!design) throw Problem("组图指定的模板不存在，已保留照片");
-    }
-    const int wanted = design ? photoSlotCount(design->elements) : 1;
-    if (wanted != job->processed.size()) throw Problem("组图照片数量与模板槽位数量不一致，请核对模板；全部照片已保留");
-    job->design = design ? templateToJson(*design) : QJsonObject();
-    job->isDesignChosen = true;
-}
-
-QCoro::Task<> PhotographerPipeline::compose(JobRef job, std::optional<Event> event) {
-    co_await letGuestsPass();
-    auto reading = async::inBackground([paths = job->processed] { return readAll(paths); });
-    const QList<QByteArray> photos = co_await reading;
-    std::optional<PhotoNumber> number;
-    if (event && !job->photoId.isEmpty()) number = PhotoNumber{job->photoId, job->photoNumber, event->id};
-    QByteArray print;
-    if (job->design.isEmpty()) {
-        auto making = async::inBackground([photo = photos.first(), number] { return printOf(photo, number); });
-        print = co_await making;
-    } else {
-        const PrintOptions options{.eventId = event ? event->id : QString(),
-                                   .batch = job->batch,
-                                   .sourceTag = "pho_" + job->job.id,
-                                   .givenNumber = number};
-        auto composing = services_.composer.composeWithCodes(templateFromJson(job->design), photos, options);
-        print = co_await composing;
-    }
-    job->composite = services_.jobs.folderOf(job->key) + "/composite" + photoExtension(print);
-    auto writing = async::inBackground([path = job->composite, print] { replaceFile(path, print); });
-    co_await writing;
-    auto saving = save(job, JobPhase::Composed);
-    co_await saving;
-}
-
-// Brings the print and its photos into the event.
-QCoro::Task<> PhotographerPipeline::keep(JobRef job, Event event) {
-    if (services_.events.isDeleted(event.id)) throw Problem("活动已删除，停止处理");
-    if (job->albumPath.isEmpty()) {
-        auto reading = async::inBackground([path = job->composite] { return readPhoto(path); });
-        const QByteArray print = co_await reading;
-        const NewComposite composite{.content = print,
-                                     .eventId = event.id,
-                                     .templateId = job->design["id"].toString(),
-                                     .folder = job->folder,
-                                     .batch = job->batch,
-                                     .extension = "." + QFileInfo(job->composite).suffix(),
-                                     .identityKey = job->key,
-                                     .capturedAt = job->job.receivedAt.toMSecsSinceEpoch()};
-        auto storing = services_.composites.save(composite);
-        job->albumPath = co_await storing;
-        auto saving = save(job, JobPhase::Saved);
-        co_await saving;
-    }
-    auto storing = deliveries_.store(*job, {event.id, event.name});
-    co_await storing;
-    const PrintReference reference{event.id, "pho_" + job->job.id, job->photoId, job->sourceNumber, job->photoNumber};
-    const auto refer = [path = job->albumPath, reference] { GallerySidecars::writePrintReference(path, reference); };
-    auto referring = async::inBackground(refer);
-    co_await referring;
-    job->archiveVersion = 1;
-    auto saving = save(job, job->phase);
-    co_await saving;
-}
-
-QCoro::Task<> PhotographerPipeline::print(JobRef job, std::optional<Event> event) {
-    const bool isOrdered = !job->printJobId.isEmpty(), isReprint = !job->job.reprintOf.isEmpty();
-    // The mark counts by itself: a photo may come back before takeUp() has seen its job.
-    const bool isCancelled = cancelled_.contains(job->key) || QFile::exists(markOfCancelled(job->key));
-    if (isOrdered || isCancelled || (job->job.copies() == 0 && isReprint)) co_return;
-    auto reading = async::inBackground([path = job->composite] { return readPhoto(path); });
-    const QByteArray picture = co_await reading;
-    const QString eventId = event ? event->id : QString();
-    PhotographerPrint::Print print{.job = job->job,
-                                   .photoId = job->photoId.isEmpty() ? "received-" + job->key : job->photoId,
-                                   .photoNumber = job->photoNumber,
-                                   .picture = picture,
-                                   .eventId = eventId,
-                                   .eventName = event ? event->name : QString()};
-    if (!job->design.isEmpty()) print.design = templateFromJson(job->design);
-    if (job->job.copies() == 0) {
-        auto recording = prints_.record(print);
-        co_await recording;
-        co_return;
-    }
-    const QString taskEvent = eventId.isEmpty() ? "local" : eventId;
-    auto registering = services_.tasks.registerTask(std::nullopt, taskEvent, job->job.id);
-    const CaptureTask task = co_await registering;
-    const CaptureTaskStep step{.filePath = job->albumPath, .fileLength = print.picture.size()};
-    auto advancing = services_.tasks.advanceTask(task.taskId, CaptureTaskStatus::Composed, step);
-    co_await advancing;
-    print.taskId = task.taskId;
-
-    if (isStopped_) throw Problem("程序正在退出");
-    const JobPhase before = job->phase;
-    auto beginning = save(job, JobPhase::PrintDispatching);
-    co_await beginning;
-    std::exception_ptr problem;
-    try {
-        auto ordering = prints_.order(print, places_.value(job->key));
-        job->printJobId = co_await ordering;
-    } catch (const PrintCancelled &) {
-        cancelled_ << job->key;
-    } catch (const std::exception &) {
-        problem = std::current_exception();
-    }
-    auto saving = save(job, job->printJobId.isEmpty() ? before : JobPhase::PrintQueued);
-    co_await saving;
-    if (problem) std::rethrow_exception(problem);
-}
-
-QCoro::Task<> PhotographerPipeline::finish(JobRef job) {
-    job->error.clear();
-    auto saving = save(job, JobPhase::Done);
-    co_await saving;
-    auto clearing = deliveries_.clearInbox(*job);
-    co_await clearing;
-    const QString print = !job->printJobId.isEmpty() ? "，已加入打印队列"
-                          : job->job.copies() > 0    ? "，打印已取消"
-                                                     : "（只存不印）";
-    setStatus("已保存 " + job->job.id + print);
-}
-
 QCoro::Task<> PhotographerPipeline::takeBack(QString key, QStringList photos) {
     const auto inTurn = [this, key, photos] { return takeBackNow(key, photos); };
-    co_await steps_.run(inTurn);
+    co_await turns_.run(inTurn);
 }
 
 QCoro::Task<> PhotographerPipeline::takeBackNow(QString key, QStringList photos) {
     co_await services_.events.load(); // or a deleted event's photos would print after a start
     auto reading = services_.jobs.read(key);
-    std::optional<JobDocument> job = co_await reading;
-    if (!job) throw Problem("摄影师任务不存在");
-    if (!job->processed.isEmpty() || job->isOver()) co_return; // they came before
-    if (photos.size() != job->job.photos.size()) throw Problem("修图文件数量与原图不一致，保留任务等待核对");
-    auto sharing = shareAsProcessed(key, photos);
-    job->processed = co_await sharing;
-    job->phase = JobPhase::Processed;
-    job->error.clear();
-    auto saving = services_.jobs.save(*job);
-    co_await saving;
+    const std::optional<JobDocument> known = co_await reading;
+    if (!known) throw Problem("摄影师任务不存在");
+    if (!known->processed.isEmpty() || known->isOver()) co_return; // they came before
+    const auto job = std::make_shared<JobDocument>(*known);
+    auto taking = steps_.takeBack(job, photos);
+    co_await taking;
     add(*job);
 }
 
@@ -537,7 +239,7 @@ void PhotographerPipeline::noteCancelled() {
 
 // Or it would come out after the next start.
 QCoro::Task<> PhotographerPipeline::keepCancelled(QString key) {
-    auto writing = async::inBackground([mark = markOfCancelled(key)] { replaceFile(mark, "cancelled"); });
+    auto writing = async::inBackground([mark = services_.jobs.cancelMarkOf(key)] { replaceFile(mark, "cancelled"); });
     co_await writing;
 }
 

@@ -88,12 +88,15 @@ QCoro::Task<bool> PhotographerSync::lookInCloud() {
         resting_.clear();
         failures_.clear();
         fetched_.clear();
+        isListedWhole_ = false;
     }
     co_await loadDone(); // the operator may look before start()
     co_await services_.events.load();
     co_await services_.templates.ensureLoaded();
-    auto listing = services_.storage.keys("events/");
-    const QStringList open = openOf(co_await listing);
+    auto listing = keysInCloud();
+    const QSet<QString> keys = co_await listing;
+    auto picking = openOf(keys);
+    const QStringList open = co_await picking;
     resting_.removeIf([&](const auto &rest) { return !open.contains(rest.key()); });
     found_ = int(open.size());
     if (open.isEmpty()) {
@@ -115,18 +118,40 @@ QCoro::Task<bool> PhotographerSync::lookInCloud() {
     co_return true;
 }
 
-// Those that have failed come last, or three of them would hold up all others.
-QStringList PhotographerSync::openOf(const QSet<QString> &keys) const {
-    static const QRegularExpression form("\\Aevents/(pho_[^/]+)/event\\.json\\z");
-    QStringList open;
-    for (const QString &key : keys) {
-        const QString id = form.match(key).captured(1);
-        if (isPlainFileName(id) && !done_.contains(id) && !others_.contains(id) && !services_.isOwn(id)) open << id;
+// After a season the store's guests have left tens of thousands of photos beside those for printing.
+QCoro::Task<QSet<QString>> PhotographerSync::keysInCloud() {
+    if (!isListedWhole_) {
+        auto listing = services_.storage.keys("events/pho_");
+        try {
+            co_return co_await listing;
+        } catch (const Problem &problem) {
+            if (VendorApi::refusalStatus(problem) == 0) throw;
+        }
     }
+    auto listing = services_.storage.keys("events/");
+    const QSet<QString> keys = co_await listing;
+    isListedWhole_ = true;
+    co_return QSet<QString>(keys);
+}
+
+// Those that have failed come last, or three of them would hold up all others.
+QCoro::Task<QStringList> PhotographerSync::openOf(QSet<QString> keys) const {
+    const auto pick = [keys, known = done_ + others_] {
+        static const QRegularExpression form("\\Aevents/(pho_[^/]+)/event\\.json\\z");
+        QStringList deliveries;
+        for (const QString &key : keys) {
+            const QString id = form.match(key).captured(1);
+            if (isPlainFileName(id) && !known.contains(id)) deliveries << id;
+        }
+        return deliveries;
+    };
+    auto picking = async::inBackground(pick);
+    QStringList open = co_await picking;
+    open.removeIf([this](const QString &id) { return services_.isOwn(id); });
     std::sort(open.begin(), open.end(), [this](const QString &one, const QString &other) {
         return std::pair(failures_.value(one), one) < std::pair(failures_.value(other), other);
     });
-    return open;
+    co_return open;
 }
 
 QCoro::Task<bool> PhotographerSync::tryOne(QString id) {

@@ -49,7 +49,8 @@ private:
     QCoro::Task<> readDone();
     QCoro::Task<> lookNow();
     QCoro::Task<bool> lookInCloud(); // false: there is nothing
-    QStringList openOf(const QSet<QString> &keys) const;
+    QCoro::Task<QSet<QString>> keysInCloud();
+    QCoro::Task<QStringList> openOf(QSet<QString> keys) const;
     QCoro::Task<bool> tryOne(QString id); // true: that was work
     QCoro::Task<bool> takeOne(QString id);
     QCoro::Task<> takePhotos(QString id, CloudDelivery delivery);
@@ -66,7 +67,8 @@ private:
     QMap<QString, Rest> resting_;
     QHash<QString, int> failures_;
     QHash<QString, QDeadlineTimer> fetched_; // events, with the time of the next try
-    int connection_ = -1;                    // for which the last four hold
+    bool isListedWhole_ = false;             // the server tells all of the store's photos or none
+    int connection_ = -1;                    // for which the last five hold
     QString status_;
     int found_ = 0;
     async::Once loading_;

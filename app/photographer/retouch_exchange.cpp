@@ -11,6 +11,8 @@
 #include <QDirIterator>
 #include <QRegularExpression>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 QStringList filesBelow(const QString &folder) {
@@ -112,11 +114,19 @@ void RetouchExchange::watch(const QString &folder) {
 
 QCoro::Task<> RetouchExchange::send(JobDocument job, Folders folders) {
     co_await start();
+    if (hanging_.contains(folders.out)) throw async::TimedOut("磁盘没有响应");
     const auto inTurn = [this, job, folders] { return sendNow(job, folders); };
-    co_await sends_.run(inTurn);
+    auto sending = async::withTimeout(sends_.run(folders.out, inTurn), 30s, "磁盘没有响应");
+    try {
+        co_await sending;
+    } catch (const async::TimedOut &) {
+        hanging_ << folders.out;
+        throw;
+    }
 }
 
 QCoro::Task<> RetouchExchange::sendNow(JobDocument job, Folders folders) {
+    const auto end = qScopeGuard([this, folders] { hanging_.remove(folders.out); });
     if (isStopped_) throw Problem("修图服务已停止");
     if (!records_.contains(job.key)) {
         auto preparing = prepare(job, folders);
@@ -197,6 +207,13 @@ QCoro::Task<> RetouchExchange::take(QString file) {
             index = i;
         }
     if (key.isEmpty()) co_return;
+    const auto inTurn = [this, file, key, index] { return takePart(file, key, index); };
+    auto taking = takes_.run(key, inTurn);
+    co_await taking;
+}
+
+QCoro::Task<> RetouchExchange::takePart(QString file, QString key, qsizetype index) {
+    if (!records_.contains(key)) co_return;
     const auto copy = [file, stem = folder_ + "/" + records_[key].parts[index].cacheStem] {
         const QByteArray photo = readFile(file);
         checkExported(photo);

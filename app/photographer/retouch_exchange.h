@@ -24,7 +24,8 @@ public:
         QString returned; // and brings them back here
         QString inbox;    // where photographers' photos come in: neither of the others may touch it
     };
-    // Ends when the program has the photos. Those that are under way aren't sent again.
+    // Ends when the program has the photos. Those that are under way aren't sent again. A disk that hangs is waited for
+    // only a while, since other photos need no retouching program.
     QCoro::Task<> send(JobDocument job, Folders folders);
 
     // Takes up what was under way when the booth ended. Jobs whose photos aren't back are sent once more by their
@@ -43,6 +44,7 @@ private:
     QCoro::Task<RetouchRecord> prepare(JobDocument job, Folders folders);
     QCoro::Task<> takeFrom(QStringList files);
     QCoro::Task<> take(QString file);
+    QCoro::Task<> takePart(QString file, QString key, qsizetype index);
     QCoro::Task<> finish(QString key);
     void watch(const QString &folder);
     void finishIfBack(const RetouchRecord &record);
@@ -56,6 +58,9 @@ private:
     std::map<QString, std::unique_ptr<FolderWatch>> watches_;
     SettlingFiles coming_;
     async::Once restoring_;
-    async::Chain sends_, finishes_;
+    QSet<QString> hanging_; // folders whose disk didn't answer
+    async::Chains sends_;   // by folder
+    async::Chains takes_;   // by job
+    async::Chain finishes_;
     bool isStopped_ = false;
 };

@@ -8,7 +8,7 @@
 #include <QTimer>
 
 // Files that somebody else is still writing. It offers each one when two looks at it have seen the same, and again at
-// ever longer intervals until it has been taken.
+// ever longer intervals until it has been taken. A folder on a disk that hangs holds up no other one.
 class SettlingFiles : public QObject {
 public:
     struct Pace {
@@ -39,11 +39,12 @@ private:
     };
 
     void wake();
-    QCoro::Task<> check();
+    void check();
+    QCoro::Task<> checkFolder(QString folder, QStringList files);
 
     const Pace pace_;
     const Offer offer_;
     QMap<QString, Coming> coming_;
+    QSet<QString> busy_; // folders that are being looked at, or whose files are being taken
     QTimer timer_;
-    bool isChecking_ = false;
 };

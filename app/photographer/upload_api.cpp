@@ -25,6 +25,8 @@ WebAnswer reply(const QJsonObject &object, int status = 200) {
 
 WebAnswer refuse(int status, const QString &reason) { return reply({{"ok", false}, {"error", reason}}, status); }
 
+WebAnswer tooLarge() { return refuse(413, "photo too large (max 20MB)"); }
+
 QString value(const WebRequest &request, const char *name) { return QString::fromUtf8(request.query.value(name)); }
 
 QByteArray givenToken(const WebRequest &request) {
@@ -104,27 +106,33 @@ public:
     }
     ~Upload() override { file_.remove(); }
 
+    // The rest of a photo that isn't wanted any more is read, too: only then the phone hears why.
     void take(const char *bytes, qint64 size) override {
-        if (!isWritten_ || file_.write(bytes, size) == size) return;
+        size_ += size;
+        if (!isWritten_ || (size_ <= mostBytes && file_.write(bytes, size) == size)) return;
         isWritten_ = false;
         reason_ = fileProblem(errno);
         file_.resize(0); // others need the room
     }
     WebAnswer answer() override {
+        if (size_ == 0) return refuse(400, "empty body");
+        if (size_ > mostBytes) return tooLarge();
         if (isWritten_ && ::fsync(file_.handle()) != 0) {
             isWritten_ = false;
             reason_ = fileProblem(errno);
         }
         file_.close();
         if (!isWritten_) return refuse(500, reason_);
+        request_.bodySize = size_;
         return api_.inBooth(
             [&api = api_, request = request_, photo = file_.fileName()] { return api.accept(request, photo); });
     }
 
 private:
     PhotographerUploadApi &api_;
-    const WebRequest request_;
+    WebRequest request_;
     QFile file_;
+    qint64 size_ = 0;
     bool isWritten_ = false;
     QString reason_;
 };
@@ -137,7 +145,8 @@ PhotographerUploadApi::PhotographerUploadApi(const Services &services) : service
 }
 
 QCoro::Task<QString> PhotographerUploadApi::token() {
-    co_await making_.run([this] { return readToken(); });
+    auto making = making_.run([this] { return readToken(); });
+    co_await making;
     const std::scoped_lock lock(mutex_);
     co_return QString::fromUtf8(token_);
 }
@@ -184,13 +193,12 @@ WebAnswer PhotographerUploadApi::answer(const WebRequest &request) {
     if (!isAllowed(request)) return refuse(401, "unauthorized");
     if (route == "config") return inBooth([this, request] { return configuration(value(request, "eventId")); });
     if (route == "number") return inBooth([this, request] { return reserveNumber(request); });
-    if (request.bodySize > mostBytes) return refuse(413, "photo too large (max 20MB)");
-    return request.bodySize < 0 ? refuse(411, "length required") : refuse(400, "empty body");
+    return request.bodySize > mostBytes ? tooLarge() : refuse(400, "empty body");
 }
 
 std::unique_ptr<WebUpload> PhotographerUploadApi::receive(const WebRequest &request) {
     const bool isPhoto = request.path == QByteArray(path) + "upload" && request.method == "POST";
-    if (!isPhoto || request.bodySize <= 0 || request.bodySize > mostBytes || !hasToken(request)) return {};
+    if (!isPhoto || request.bodySize == 0 || request.bodySize > mostBytes || !hasToken(request)) return {};
     const QString name = QStringLiteral("upload-%1%2").arg(++uploads_).arg(copyExtension(value(request, "filename")));
     return std::make_unique<Upload>(*this, request, services_.jobs.incomingFolder() + "/" + name);
 }

@@ -41,5 +41,6 @@ QByteArray readWholePhoto(const QString &path) {
 }
 
 QByteArray readableEverywhere(const QByteArray &photo) {
-    return photoFormat(photo) == "heic" ? compressJpeg(decodePhoto(photo), 97) : photo;
+    const QString format = photoFormat(photo);
+    return format == "jpeg" || format == "png" ? photo : compressJpeg(decodePhoto(photo), 97);
 }

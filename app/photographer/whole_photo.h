@@ -16,5 +16,5 @@ void checkExported(const QByteArray &photo);
 // The file's content, as long as it is whole.
 QByteArray readWholePhoto(const QString &path);
 
-// A phone's HEIC as JPEG: neither engine and retouching programs nor all who look at the album can read it.
+// HEIC and WebP as JPEG: neither the engine nor all retouching programs and phones can read them.
 QByteArray readableEverywhere(const QByteArray &photo);

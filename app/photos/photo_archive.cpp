@@ -130,13 +130,15 @@ QCoro::Task<PhotoGroup> PhotoArchive::startIn(PhotoGroup group) {
     QDateTime time = QDateTime::currentDateTime();
     if (lastBatch_.isValid()) time = std::max(time, lastBatch_.addSecs(1));
     lastBatch_ = time;
-    auto reserving = async::inOwnThread([group, time]() mutable { // no other process gets the id in the same second
+    const auto reserve = [group, time, booths = storeBooths_()]() mutable {
         removeOldIncoming(group.folder);
         for (;; time = time.addSecs(1)) {
             group.batch = batchIdOf(time);
-            if (makeBatch(group)) return std::pair(group, time);
+            // No other process of this booth gets it, either.
+            if (isOwnSecond(group.batch, booths) && makeBatch(group)) return std::pair(group, time);
         }
-    });
+    };
+    auto reserving = async::inOwnThread(reserve);
     const auto [started, reserved] = co_await reserving;
     lastBatch_ = std::max(lastBatch_, reserved);
     co_return started;

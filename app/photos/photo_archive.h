@@ -55,7 +55,9 @@ public:
     // The kinds that the operator has chosen go there, while the cloud is on.
     void setUploadSink(UploadSink *sink) { uploads_ = sink; }
 
-    // A batch with an id that no other one has.
+    void setStoreBooths(std::function<StoreBooths()> booths) { storeBooths_ = std::move(booths); }
+
+    // A batch with an id that no other one has, here or on another booth of the store.
     QCoro::Task<PhotoGroup> startGroup(EventManifest event);
     // The batch of an import or a delivery, which has the same id each time (photoIdFor); made if it is new.
     QCoro::Task<PhotoGroup> openGroup(EventManifest event, BatchId batch, PhotoSource source);
@@ -98,6 +100,7 @@ private:
     EventFolders &folders_;
     PhotoNumbering &numbering_;
     UploadSink *uploads_ = nullptr;
+    std::function<StoreBooths()> storeBooths_ = [] { return StoreBooths(); };
     async::Chains saving_;               // by photo
     QMultiHash<BatchId, QString> moved_; // the folders of the batches that have several
     QDateTime lastBatch_;

@@ -38,6 +38,14 @@ std::optional<PhotoKind> photoKindFromKey(const QString &key) {
 
 BatchId batchIdOf(const QDateTime &start) { return start.toString("yyyyMMdd_HHmmss"); }
 
+// They draw lots for it.
+bool isOwnSecond(const BatchId &batch, const StoreBooths &booths) {
+    const auto lotOf = [&batch](const QString &machine) { return sha256Hex(batch + machine); };
+    return std::all_of(booths.others.begin(), booths.others.end(), [&, own = lotOf(booths.own)](const QString &other) {
+        return other == booths.own || own > lotOf(other);
+    });
+}
+
 bool isBatchId(const QString &text) {
     static const auto form = whole("[A-Za-z0-9_-]{1,96}");
     return form.match(text).hasMatch();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QSet>
 #include <array>
 #include <optional>
 
@@ -21,6 +22,16 @@ int photoUploadRank(PhotoKind kind); // lower goes first
 using BatchId = QString;
 
 BatchId batchIdOf(const QDateTime &start);
+
+// The booths of a store, by their machines' ids, as far as they know of each other.
+struct StoreBooths {
+    QString own;
+    QSet<QString> others;
+};
+// In the cloud, all of them keep their guests' photos under these ids. So each second is one booth's only: of two that
+// know each other it is never both's, whomever else they know.
+bool isOwnSecond(const BatchId &batch, const StoreBooths &booths);
+
 bool isBatchId(const QString &text);         // safe as a file name; what comes from outside must pass it
 bool isBatchFolderName(const QString &name); // one of the two forms above and nothing else
 std::optional<QDateTime> batchTime(const BatchId &batch);

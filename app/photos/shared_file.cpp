@@ -4,6 +4,7 @@
 #include "base/problem.h"
 
 #include <QFile>
+#include <sys/stat.h>
 #include <unistd.h>
 
 static bool linkFile(const QString &from, const QString &to) {
@@ -18,6 +19,11 @@ static bool linkFile(const QString &from, const QString &to) {
 void shareFile(const QString &from, const QString &to) {
     if (linkFile(from, to)) return;
     replaceFile(to, readPhoto(from));
+}
+
+bool isShared(const QString &path) {
+    struct stat facts {};
+    return ::stat(QFile::encodeName(path).constData(), &facts) == 0 && facts.st_nlink > 1;
 }
 
 QByteArray readPhoto(const QString &path) {

@@ -8,4 +8,7 @@
 
 void shareFile(const QString &from, const QString &to); // copies it otherwise; throws if that fails, too
 
+// Whether it has another name: then removing this one gives no room.
+bool isShared(const QString &path);
+
 QByteArray readPhoto(const QString &path); // throws if there is nothing to read

@@ -177,6 +177,7 @@ void PrintHistory::index(size_t position) {
     byKey_[recordKey(job)] = position;
     for (const QString &key : {job.requestKey, job.copyGroupId})
         if (!job.remote && !key.isEmpty()) byRequest_.insert(key, position);
+    if (job.remote && !job.sourceMachineId.isEmpty()) otherBooths_ << job.sourceMachineId;
     for (size_t subject = 0; subject < bySubject_.size(); ++subject)
         if (bySubject_[subject]) bySubject_[subject]->insert(keyOf(job, Subject(subject)), position);
     count(job, 1);

@@ -40,6 +40,8 @@ public:
 
     QStringList events() const { return printed_.keys(); } // their ids
 
+    const QSet<QString> &otherBooths() const { return otherBooths_; } // of the store, by their machines' ids
+
     // Records on the queue's list. Open ones are this machine's work: another one's may stay so for ever.
     int openJobs() const { return open_; }
     int doneJobs() const { return done_; }
@@ -65,5 +67,6 @@ private:
     QJsonArray unreadable_;
     QSet<QString> dismissed_;
     QHash<QString, int> baselines_, printed_; // by event
+    QSet<QString> otherBooths_;
     int open_ = 0, done_ = 0;
 };

@@ -15,6 +15,7 @@ constexpr int thumbnailWidth = 360;
 constexpr qint64 spareBytes = 5'000'000'000;
 
 qint64 freeBytes(const QString &folder) { return QStorageInfo(folder).bytesAvailable(); }
+bool isShort(const QString &folder) { return freeBytes(folder) < spareBytes; }
 
 // A change sets one record, or one fact about the history, so it may be applied twice.
 void apply(PrintHistory &history, const QJsonObject &change) {
@@ -95,7 +96,7 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
     };
     const QString folder = folder_;
     const QByteArray earlier = earlierIndex_().toUtf8();
-    const auto read = [folder, earlier] {
+    const auto read = [folder, earlier, firstToGo = firstToGo_] {
         for (const char *name : {"ledger", "thumbs", "src", "documents"})
             if (!QDir().mkpath(folder + "/" + name)) throw Problem("打印账本目录不可用");
         const QString index = folder + "/ledger/index.json";
@@ -114,6 +115,7 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
                 ledger->change([&](const PrintHistory &) { return QJsonObject{{"record", repaired->toJson()}}; });
                 interrupted << recordKey(*repaired);
             }
+        firstToGo([&] { return isShort(folder); });
         removeOldPrints(folder, ledger->read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
         return Loaded{ledger, ledger->read(), *aside, interrupted};
     };
@@ -194,6 +196,8 @@ QCoro::Task<> PrintHistoryStore::fold() {
 
 // A booth that runs for days fills its disk.
 QCoro::Task<> PrintHistoryStore::makeRoom() {
+    const auto begin = [folder = folder_, firstToGo = firstToGo_] { firstToGo([&] { return isShort(folder); }); };
+    co_await async::inWorker(begin);
     const auto work = [folder = folder_](Ledger &ledger) {
         removeOldPrints(folder, ledger.read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
     };
@@ -201,8 +205,8 @@ QCoro::Task<> PrintHistoryStore::makeRoom() {
 }
 
 QCoro::Task<QString> PrintHistoryStore::saveSource(QString baseName, QByteArray image) {
-    const auto isShort = [folder = folder_] { return freeBytes(folder) < spareBytes; };
-    const bool needsRoom = co_await async::inWorker(isShort);
+    const auto look = [folder = folder_] { return isShort(folder); };
+    const bool needsRoom = co_await async::inWorker(look);
     if (needsRoom) co_await makeRoom();
     const QString name = safeAssetName(baseName) + "_input.jpg", path = folder_ + "/src/" + name;
     const auto work = [path, image] { replaceFile(path, image); };

@@ -26,6 +26,11 @@ public:
         QString folder, std::function<QString()> earlierIndex = [] { return QString(); });
     ~PrintHistoryStore() override;
 
+    // What else fills this disk and is needed less than the pictures of prints: it goes first, as long as the disk is
+    // short of room. Called in a worker.
+    using MakeRoom = std::function<void(const std::function<bool()> &isShort)>;
+    void setFirstToGo(MakeRoom makeRoom) { firstToGo_ = std::move(makeRoom); }
+
     // Everybody who asks meanwhile waits for the same reading; after a failure the next call tries anew, and until one
     // succeeds nothing can be changed.
     QCoro::Task<> load();
@@ -72,6 +77,7 @@ private:
 
     QString folder_;
     std::function<QString()> earlierIndex_;
+    MakeRoom firstToGo_ = [](const std::function<bool()> &) {};
     std::unique_ptr<LedgerQueue<PrintHistory>> ledger_;
     async::Once loading_;
     PrintHistory history_;

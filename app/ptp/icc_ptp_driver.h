@@ -44,9 +44,6 @@ public:
     QCoro::Task<> handleUsbAttach();
     void handleUsbDetach();
 
-    // The camera's own code behind the several that callers use; nothing if it has none.
-    static std::optional<quint32> toEosPropertyCode(quint32 code);
-
 private:
     // The runner ends every call by itself, some only after its own repairs. This is for an answer that got lost.
     static constexpr std::chrono::seconds lostAnswer{120};

@@ -13,6 +13,7 @@ public:
     std::optional<PtpEvent> nextEvent(Limit limit, const std::stop_token &stop) override {
         return events_.next(limit, stop);
     }
+    PtpSessionRule sessionRule() const override { return pipe_->sessionRule(); }
 
 private:
     const std::unique_ptr<PtpPipe> pipe_;

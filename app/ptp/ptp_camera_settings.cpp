@@ -1,4 +1,4 @@
-#include "ptp/icc_ptp_driver.h"
+#include "ptp/eos_property_codes.h"
 #include "ptp/ptp_camera_driver.h"
 #include "ptp/ptp_settings.h"
 
@@ -38,7 +38,7 @@ QCoro::Task<BrandParam> PtpCameraDriver::setParameter(QString deviceKey, QString
 }
 
 QCoro::Task<CameraProperty> PtpCameraDriver::getProperty(QString deviceKey, quint32 code) {
-    const auto canonCode = IccPtpDriver::toEosPropertyCode(code);
+    const auto canonCode = toEosPropertyCode(code);
     if (!canonCode || !isCanon(deviceKey)) co_return CameraProperty();
     auto connection = connectCamera(deviceKey);
     co_await connection;
@@ -51,7 +51,7 @@ QCoro::Task<CameraProperty> PtpCameraDriver::getProperty(QString deviceKey, quin
 }
 
 QCoro::Task<> PtpCameraDriver::setProperty(QString deviceKey, quint32 code, qint64 value) {
-    const auto canonCode = IccPtpDriver::toEosPropertyCode(code);
+    const auto canonCode = toEosPropertyCode(code);
     if (!canonCode || !isCanon(deviceKey)) {
         auto refusal = CameraDriver::setProperty(deviceKey, code, value);
         co_await refusal;

@@ -109,7 +109,8 @@ PtpSession *PtpSession::make(Link link) {
 }
 
 PtpSession::PtpSession(Link link)
-    : transport_(std::move(link.transport)), info_(std::move(link.info)), stop_(std::move(link.stop)) {}
+    : transport_(std::move(link.transport)), info_(std::move(link.info)), stop_(std::move(link.stop)),
+      rule_(transport_->sessionRule()) {}
 
 void PtpSession::connect() {
     if (const QString obstacle = obstacleToShooting(info_); !obstacle.isEmpty())
@@ -118,13 +119,14 @@ void PtpSession::connect() {
         return transact({.code = PtpCommand::OpenSession, .parameters = {1}, .limit = 4s}).code;
     };
     uint16_t opened = openSession();
-    if (opened == PtpCode::SessionAlreadyOpen) { // by a program that was killed
+    if (opened == PtpCode::SessionAlreadyOpen && rule_.mayBeClosed()) { // by a program that was killed
+        rule_.takeOver();
         transactOnce({.code = PtpCommand::CloseSession, .limit = 2s});
+        rule_.leave();
         pause(200ms);
         opened = openSession();
     }
-    if (opened != PtpCode::Ok) throw problemOf(opened, "打开会话");
-    isOpen_ = true;
+    if (!rule_.opens(opened)) throw problemOf(opened, "打开会话");
     takeControl();
 }
 
@@ -138,17 +140,16 @@ void PtpSession::close() {
             qInfo().noquote() << "[PtpSession] leaving the camera:" << problem.logged();
         }
     };
-    if (!std::exchange(isOpen_, false)) return;
+    if (!rule_.isOpen()) return;
     if (isLive_) attempt([this] { stopLiveView(); });
     attempt([this] { giveControlBack(); });
-    attempt([this] { transactOnce({.code = PtpCommand::CloseSession, .limit = 2s}); });
+    if (rule_.mayBeClosed()) attempt([this] { transactOnce({.code = PtpCommand::CloseSession, .limit = 2s}); });
 }
 
 PtpAnswer PtpSession::transact(PtpOperation operation, int busyRetries) {
     for (;;) {
         if (stop_.stop_requested()) throw cancelled();
-        // Strict cameras want 0 until the session is open, and then each number once.
-        operation.transactionId = isOpen_ || transactionId_ ? ++transactionId_ : 0;
+        operation.transactionId = rule_.nextTransaction();
         PtpAnswer answer = transport_->transact(operation, stop_);
         if (!answer.completed) throw silence(stop_);
         if (answer.code != PtpCode::DeviceBusy || busyRetries-- <= 0) return answer;

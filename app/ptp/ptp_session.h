@@ -94,7 +94,7 @@ protected:
     static constexpr Limit afterLiveView{150};      // a body takes so long until it can shoot
     void pause(Limit duration) const;
     std::optional<PtpEvent> nextEvent(Limit limit);
-    uint32_t lastTransaction() const { return transactionId_; }
+    uint32_t lastTransaction() const { return rule_.latestTransaction(); }
 
     std::vector<uint32_t> objectHandles();
     std::optional<PtpBytes> fetchPhoto(uint32_t handle); // nothing: it is none, or not a new one
@@ -111,8 +111,7 @@ private:
     const std::unique_ptr<PtpTransport> transport_;
     const PtpDeviceInfo info_;
     std::stop_token stop_;
-    bool isOpen_ = false;
-    uint32_t transactionId_ = 0;
+    PtpSessionRule rule_;
     std::map<uint16_t, uint16_t> types_;                               // of properties that were written or read
     std::set<uint32_t> known_;                                         // objects that are no answer to the next shot
     std::optional<std::chrono::steady_clock::time_point> otherFileAt_; // a file that is no JPEG came with this shot

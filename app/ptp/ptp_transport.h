@@ -30,6 +30,8 @@ public:
     // Events are collected all the time, and none is lost between two calls.
     virtual std::optional<PtpEvent> nextEvent(Limit limit, const std::stop_token &stop) = 0;
 
+    virtual PtpSessionRule sessionRule() const { return {}; }
+
     // A device from before the standard for networks: it has a live picture of its own.
     virtual bool isOldFashioned() const { return false; }
 };

@@ -63,7 +63,9 @@ void SessionCamera::choose() {
     if (standsIn_) camera = present ? present : anyCamera(cameras);
     key_ = camera ? camera->id : QString();
     if (camera) searching_ = false;
-    if (key_ != before && camera && !standsIn_ && slipped_.isEmpty()) remember(camera->name);
+    // A webcam serves where there is nothing better, and shall not be preferred to a camera that comes later.
+    const bool isWebcam = key_.startsWith("webcam:");
+    if (key_ != before && camera && !standsIn_ && slipped_.isEmpty() && !isWebcam) remember(camera->name);
     emit changed();
 }
 
@@ -83,7 +85,7 @@ void SessionCamera::setMirror(bool mirror) {
     emit changed();
 }
 
-void SessionCamera::pick(const QString &key) {
+void SessionCamera::pick(QString key) {
     if (held_ || !findCamera(cameras_.service().devices(), key)) return;
     key_ = key;
     slipped_.clear();

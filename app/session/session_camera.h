@@ -20,7 +20,7 @@ public:
 
     const QString &key() const { return key_; } // empty: none
     bool isSearching() const { return searching_; }
-    void pick(const QString &key); // by a person, who chooses it for all guests to come
+    void pick(QString key); // by a person: for the guests to come as well, unless there is an EOS on the cable
     ShotView view() const;
     void setMirror(bool mirror);                  // for this guest
     std::optional<PhotoShape> photoShape() const; // nothing until a photo or the operator has told

@@ -76,7 +76,7 @@ QMap<QString, QString> PrintComposer::qrContentsFor(const Template &design, cons
                                                     const PrintOptions &options,
                                                     const std::optional<PhotoNumber> &number) const {
     if (!hasVisibleQr(design)) return {};
-    const QUrl album = options.eventId.isEmpty() ? QUrl() : albumAddress_(options.eventId, options.batch);
+    const QUrl album = options.eventId.isEmpty() ? QUrl() : albumAddress_(options.eventId);
     const auto known = number || photos.isEmpty() ? number : readPhotoNumber(photos.first());
 
     QString eventCode = options.eventCodeAddress.value_or(eventCodeAddress(album, design.id));

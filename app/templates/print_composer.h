@@ -8,7 +8,6 @@
 
 struct PrintOptions {
     QString eventId = {};
-    BatchId batch = {};                          // of the photos, if they are a guest's
     QString sourceTag = {};                      // names the photos' origin when a number is reserved
     bool reserveNumber = true;                   // when the template or the caller needs one
     std::optional<PhotoNumber> givenNumber = {}; // reserved before
@@ -24,8 +23,8 @@ class PrintComposer {
 public:
     // The number that the first photo has or gets.
     using ReserveNumber = std::function<QCoro::Task<PhotoNumber>(QByteArray photo, QString eventId, QString sourceTag)>;
-    // Where guests find an event's album, or that of their batch; empty while there is none.
-    using AlbumAddress = std::function<QUrl(const QString &eventId, const BatchId &batch)>;
+    // Where guests find an event's album; empty if it has none.
+    using AlbumAddress = std::function<QUrl(const QString &eventId)>;
 
     PrintComposer(TemplateCompose &compose, ReserveNumber reserveNumber, AlbumAddress albumAddress)
         : compose_(compose), reserveNumber_(std::move(reserveNumber)), albumAddress_(std::move(albumAddress)) {}

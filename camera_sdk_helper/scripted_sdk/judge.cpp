@@ -56,6 +56,8 @@ void read_step(const std::string &line) {
         scene.announces = scene.stores = false;
     else if (both == "photo raw")
         scene.raw_first = true;
+    else if (both == "card holds")
+        words >> scene.old_photos;
     else if (both == "no card")
         scene.has_card = false;
     else if (both == "no focus")

@@ -28,6 +28,7 @@ struct Scene {
     bool stores = true;     // photos, where they are wanted
     bool raw_first = false; // a raw file comes before each JPEG
     bool has_card = true;   // for cameras that are listed from now on
+    int old_photos = 0;     // that were on it
     bool focuses = true;
 };
 Scene scene();
@@ -38,8 +39,10 @@ Scene scene();
 //     EdsCloseSession hang                  never returns, and holds up the program's end; `EdsCloseSession crash`
 //     photo late 200                        is announced when events have been asked for so often
 //     photo silent, photo lost, photo raw   nobody hears of it; it never comes; a raw file comes first
+//     card holds 5000                       photos of earlier guests
 //     no card, no focus, unplug, plug       the cable, with the camera at its end
 // with ; or line breaks between them. "" brings all back to normal, and calls that hang return.
 extern "C" void scripted_sdk_play(const char *script);
+extern "C" int scripted_sdk_items_described(); // how often the program has asked what a file or folder is
 
 int plugging(); // counts how often the cable was pulled or put in; it is in when this is even

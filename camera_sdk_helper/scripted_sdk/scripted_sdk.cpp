@@ -3,6 +3,8 @@
 #include "camera_sdk_helper/scripted_sdk/judge.h"
 #include "camera_sdk_helper/scripted_sdk/world.h"
 
+#include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <fstream>
 #include <iterator>
@@ -39,6 +41,8 @@ uint32_t reach(Camera &camera, const char *function, bool in_session = true) {
 
 uint32_t shoot(Camera &camera) {
     const Scene now = scene();
+    const auto waits = [](const auto &file) { return file->transfer != File::Idle; };
+    if (std::ranges::any_of(camera.for_computer, waits)) return eds::device_busy;
     if (camera.shows_live_view()) complain("the shutter during live view");
     for (const auto &file : world->photos->children)
         if (static_cast<File &>(*file).transfer == File::Moving) complain("the shutter during a download");
@@ -50,7 +54,10 @@ uint32_t shoot(Camera &camera) {
     for (const std::string kind : {"CR3", "JPG"}) {
         if ((kind == "CR3" && !now.raw_first) || !now.stores) continue;
         const auto file = world->store(to_card ? world->photos : nullptr, kind);
-        if (!to_card) file->transfer = File::Requested;
+        if (!to_card) {
+            file->transfer = File::Requested;
+            camera.for_computer.push_back(file);
+        }
         if (now.announces)
             camera.news.push_back({now.late, to_card ? eds::item_created : eds::transfer_requested, file});
     }
@@ -105,6 +112,7 @@ uint32_t EdsGetCameraList(EdsRef *list) {
             const auto camera = std::make_shared<Camera>();
             camera->plugging = plugging();
             if (scene().has_card) camera->children.push_back(world->card);
+            world->fill_card(scene().old_photos);
             cameras.push_back(camera);
         }
         made->children.push_back(cameras.back());
@@ -166,6 +174,7 @@ uint32_t EdsCloseSession(EdsRef object) {
     camera.open = false;
     camera.handlers.clear();
     camera.news.clear();
+    camera.for_computer.clear();
     camera.properties[eds::evf_mode] = 0;
     return eds::ok;
 }
@@ -339,8 +348,12 @@ uint32_t EdsGetVolumeInfo(EdsRef volume, EdsVolumeInfo *info) {
     return eds::ok;
 }
 
+static std::atomic<int> items_described = 0;
+int scripted_sdk_items_described() { return items_described; }
+
 uint32_t EdsGetDirectoryItemInfo(EdsRef item, EdsItemInfo *info) {
     ENTER;
+    ++items_described;
     *info = {};
     if (plugging() % 2) return eds::communication_error;
     std::string name;

@@ -48,6 +48,7 @@ struct Camera : EdsObject {
         std::shared_ptr<File> file;
     };
     std::deque<News> news;
+    std::vector<std::shared_ptr<File>> for_computer; // without a card it shoots only when they are gone
     int frames = 0;
 
     bool shows_live_view() const { return properties.at(eds::evf_mode) == 1 && properties.at(eds::evf_output) & 2; }
@@ -68,6 +69,13 @@ struct World {
         card->storage_type = 1;
         card->children.push_back(dcim);
         store(photos, "JPG"); // an earlier guest's
+    }
+    void fill_card(int files) {
+        for (int file = 0; file < files; ++file) {
+            const auto copy = std::make_shared<File>(static_cast<File &>(*photos->children.front()));
+            copy->name = "OLD_" + std::to_string(file) + ".JPG";
+            photos->children.push_back(copy);
+        }
     }
     std::shared_ptr<File> store(const std::shared_ptr<Folder> &folder, const std::string &kind) {
         const auto file = std::make_shared<File>();

@@ -106,6 +106,20 @@ TEST_F(BridgeTest, BringsEachGuestTheirOwnPhotoOrNone) {
     bridge_edsdk_shutdown();
 }
 
+TEST_F(BridgeTest, TheFirstShotDoesNotWaitForAFullCard) {
+    constexpr int photos = 5000;
+    booth_.play("card holds 5000");
+    open();
+    const int before = booth_.items_described();
+    ASSERT_EQ(bridge_configure_capture(0, 3), 0) << bridge_get_last_error();
+    while (booth_.items_described() < before + photos)
+        std::this_thread::sleep_for(1ms);
+    const int listed = booth_.items_described();
+    EXPECT_EQ(shoot(), "shot 00001");
+    EXPECT_LT(booth_.items_described() - listed, 100);
+    bridge_edsdk_shutdown();
+}
+
 TEST_F(BridgeTest, SaysWhenTheCableIsPulledAndGoesOnAfterwards) {
     open();
     ASSERT_EQ(bridge_start_liveview(0), 0) << bridge_get_last_error();

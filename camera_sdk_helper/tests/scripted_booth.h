@@ -15,10 +15,12 @@ struct ScriptedBooth {
         edsdk_dispatch::pace = 0;
         void *const sdk = dlopen(SCRIPTED_SDK, RTLD_NOW); // stays, whatever the bridge does with it
         play = reinterpret_cast<void (*)(const char *)>(dlsym(sdk, "scripted_sdk_play"));
+        items_described = reinterpret_cast<int (*)()>(dlsym(sdk, "scripted_sdk_items_described"));
     }
 
     std::optional<PlayedUsbCamera> camera = std::make_optional<PlayedUsbCamera>();
     void (*play)(const char *script);
+    int (*items_described)();
 };
 
 // Its last bytes, which tell the shot.

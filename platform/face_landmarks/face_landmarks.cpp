@@ -83,7 +83,7 @@ FaceLandmarks named_regions(const dlib::full_object_detection &shape, float widt
     return face;
 }
 
-// The detector's square cuts off chins. Measured by the features instead, the eyes lie at 0.31 of the height.
+// The detector's square cuts off chins, so the features tell the height.
 void frame_by_features(FaceLandmarks &face) {
     const auto [left, right] = std::ranges::minmax(face.contour, {}, &FacePoint::x);
     const float bottom = std::ranges::max(face.contour, {}, &FacePoint::y).y;
@@ -94,7 +94,7 @@ void frame_by_features(FaceLandmarks &face) {
     }
     face.left = left.x;
     face.width = right.x - left.x;
-    face.top = std::clamp((eyes - 0.31f * bottom) / 0.69f, 0.f, 1.f);
+    face.top = std::clamp((eyes - eyes_in_face * bottom) / (1 - eyes_in_face), 0.f, 1.f);
     face.height = bottom - face.top;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -23,6 +24,12 @@ struct FaceLandmarks {
     std::array<FacePoint, 12> outer_lips;
     std::array<FacePoint, 8> inner_lips;
 };
+
+// From forehead to chin.
+constexpr float eyes_in_face = 0.31f;
+
+// The `side` with which a photo is searched, so that all who retouch it see the same faces.
+inline int search_side_of_photo(int width, int height) { return std::clamp(std::max(width, height), 1600, 2560); }
 
 // Loads the model at its first call, which takes about a second: a warm-up calls it. False when it isn't installed.
 bool face_landmarks_ready();

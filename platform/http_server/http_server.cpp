@@ -118,11 +118,9 @@ MHD_Response *responseOf(const std::function<qint64(char *, qint64)> &stream, qi
 
 // The status changes with what is found and asked for.
 MHD_Response *responseOf(const QString &path, MHD_Connection *connection, int &status) {
-    const int file =
-        moveUp(::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
     struct stat facts {};
-    if (file < 0 || ::fstat(file, &facts) != 0 || !S_ISREG(facts.st_mode)) {
-        if (file >= 0) ::close(file);
+    const int file = openForGuest(path, facts);
+    if (file < 0) {
         status = MHD_HTTP_NOT_FOUND;
         return emptyResponse();
     }
@@ -181,6 +179,14 @@ QByteArray gzip(const QByteArray &text) {
     packed.truncate(qsizetype(packer.total_out));
     deflateEnd(&packer);
     return packed;
+}
+
+int openForGuest(const QString &path, struct stat &facts) {
+    const int file =
+        moveUp(::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    if (file < 0 || (::fstat(file, &facts) == 0 && S_ISREG(facts.st_mode))) return file;
+    ::close(file);
+    return -1;
 }
 
 class HttpServer::Inside {

@@ -42,6 +42,10 @@ public:
 
 QByteArray gzip(const QByteArray &text);
 
+// Opens a file for an answer, as streams have to, under a number that the booth itself never needs, however many
+// strangers come. -1: there is no such file.
+int openForGuest(const QString &path, struct stat &facts);
+
 // Answers strangers. Each connection has a thread of its own, so that a slow phone or a disk that hangs holds up nobody
 // else; they run at low priority. No body of a request is read unless somebody receives it. Whoever is connected
 // without asking for anything has to leave after a while, or at once when others need the place; how many come from one

@@ -74,7 +74,7 @@ void UsbPtpCamera::setName(const QString &name) {
 
 std::optional<QString> UsbPtpCamera::askModel() try {
     isUnidentified_ = false;
-    pipe_ = claim_();
+    claimAnew();
     const auto model = readModel();
     isUnidentified_ = !model && pipe_->endpoints().isStillImage;
     pipe_.reset();
@@ -114,14 +114,20 @@ void UsbPtpCamera::openSession(Done done) {
     });
 }
 
-void UsbPtpCamera::open() {
+void UsbPtpCamera::claimAnew() {
     pipe_.reset();
     pipe_ = claim_();
-    transactionId_ = 0;
+    rule_ = pipe_->sessionRule();
+}
+
+void UsbPtpCamera::open() {
+    claimAnew();
     const uint32_t session = 1;
     const auto answer = transactWithin(10s, openSessionOperation, {&session, 1});
     if (!answer.completed) throw std::runtime_error("相机没有响应");
-    if (answer.code != PtpCode::Ok && answer.code != PtpCode::SessionAlreadyOpen)
+    if (answer.code == PtpCode::SessionAlreadyOpen)
+        rule_.takeOver();
+    else if (!rule_.opens(answer.code))
         throw std::runtime_error("相机拒绝打开会话 (0x" + QByteArray::number(answer.code, 16).toStdString() + ")");
     if (!std::exchange(isUnidentified_, false)) return;
     const QString model = readModel().value_or(QString());
@@ -132,7 +138,7 @@ void UsbPtpCamera::closeSession(Done done) {
     ++latestRequest_;
     queue_.post([this, done = std::move(done)] {
         // Whatever the camera answers: once released, it is free.
-        if (pipe_ && !gone_) transactWithin(3s, closeSessionOperation, {});
+        if (pipe_ && !gone_ && rule_.mayBeClosed()) transactWithin(3s, closeSessionOperation, {});
         pipe_.reset();
         onGuiThread([done] { done({}); });
     });
@@ -146,23 +152,23 @@ void UsbPtpCamera::sendCommand(const QByteArray &command, const QByteArray &data
             transact(PtpContainer::parse(view(command)).code, ptpParameters(view(command)), view(dataOut), request);
         if (answer.completed) return answered({toByteArray(answer.data), toByteArray(answer.response), {}});
         if (gone_) return answered(PtpReply::sessionEnded());
-        pipe_->cancelTransaction(transactionId_);
+        pipe_->cancelTransaction(rule_.latestTransaction());
         if (latestRequest_ == request) answered(PtpReply::noAnswer());
     });
 }
 
 PtpAnswer UsbPtpCamera::transact(uint16_t operation, std::span<const uint32_t> parameters, PtpView dataOut,
                                  uint64_t request) {
-    return ptpTransact(*pipe_, operation, ++transactionId_, parameters, dataOut, slice,
+    return ptpTransact(*pipe_, operation, rule_.nextTransaction(), parameters, dataOut, slice,
                        [this, request] { return !gone_ && latestRequest_ == request; });
 }
 
 PtpAnswer UsbPtpCamera::transactWithin(std::chrono::seconds limit, uint16_t operation,
                                        std::span<const uint32_t> parameters) {
     const auto deadline = std::chrono::steady_clock::now() + limit;
-    auto answer = ptpTransact(*pipe_, operation, ++transactionId_, parameters, {}, slice,
+    auto answer = ptpTransact(*pipe_, operation, rule_.nextTransaction(), parameters, {}, slice,
                               [this, deadline] { return !gone_ && std::chrono::steady_clock::now() < deadline; });
     // It may still be busy with what a killed program had begun.
-    if (!answer.completed && !gone_) pipe_->cancelTransaction(transactionId_);
+    if (!answer.completed && !gone_) pipe_->cancelTransaction(rule_.latestTransaction());
     return answer;
 }

@@ -32,6 +32,7 @@ public:
 private:
     PtpAnswer transact(uint16_t operation, std::span<const uint32_t> parameters, PtpView dataOut, uint64_t request);
     PtpAnswer transactWithin(std::chrono::seconds limit, uint16_t operation, std::span<const uint32_t> parameters);
+    void claimAnew();
     void open();
     // Empty: it has none. Nothing: it could not be asked.
     std::optional<QString> askModel();
@@ -48,7 +49,7 @@ private:
     std::atomic<bool> gone_ = false;
 
     std::unique_ptr<PtpUsbPipe> pipe_; // from here on only on the queue
-    uint32_t transactionId_ = 0;
+    PtpSessionRule rule_;
     bool isUnidentified_ = false; // a camera that was taken or silent when it was asked for its name
     SerialQueue queue_;
 };

@@ -16,8 +16,9 @@ using KeepWaiting = std::function<bool()>;
 bool writeAll(PtpPipe &pipe, PtpView bytes, PtpPipe::Limit limit, const KeepWaiting &keepWaiting) {
     while (!bytes.empty()) {
         const int written = pipe.write(bytes.first(std::min(bytes.size(), pieceSize)), limit);
-        if (written < 0 || (written == 0 && !(keepWaiting && keepWaiting()))) return false;
-        bytes = bytes.subspan(size_t(written));
+        const bool isSilent = written == 0 || written == PtpPipe::timedOut;
+        if (isSilent ? !(keepWaiting && keepWaiting()) : written < 0) return false;
+        bytes = bytes.subspan(size_t(std::max(written, 0)));
     }
     return true;
 }
@@ -54,12 +55,11 @@ private:
     bool readMore(PtpBytes &container, size_t size) {
         const size_t held = container.size();
         container.resize(held + size);
-        int count = 0;
-        // An empty packet may end a data phase, so the first silence is not yet the end.
-        for (int silences = 0; count == 0; ++silences) {
-            if (silences > 1 && !(keepWaiting_ && keepWaiting_())) break;
-            count = pipe_.read(std::span(container).subspan(held), limit_);
-        }
+        const auto read = [&] { return pipe_.read(std::span(container).subspan(held), limit_); };
+        int count = read();
+        if (count == 0) count = read(); // an empty packet has ended what came before
+        while ((count == 0 || count == PtpPipe::timedOut) && keepWaiting_ && keepWaiting_())
+            count = read();
         container.resize(held + size_t(std::max(count, 0)));
         return count > 0;
     }

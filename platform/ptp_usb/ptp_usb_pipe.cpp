@@ -29,6 +29,8 @@ void check(int result, const char *step) {
     throw std::runtime_error(std::string("无法使用相机 (") + step + ": " + libusb_error_name(result) + ")");
 }
 
+static_assert(PtpPipe::timedOut == LIBUSB_ERROR_TIMEOUT);
+
 // For libusb, 0 means for ever.
 unsigned milliseconds(PtpPipe::Limit limit) { return unsigned(std::max<int64_t>(limit.count(), 1)); }
 
@@ -64,13 +66,11 @@ std::vector<UsbInterface> interfacesOf(const libusb_config_descriptor &configura
     return interfaces;
 }
 
-std::optional<PtpUsbEndpoints> findEndpoints(libusb_device *device) {
-    libusb_device_descriptor about{};
-    check(libusb_get_device_descriptor(device, &about), "read camera description");
+std::optional<PtpUsbEndpoints> findEndpoints(libusb_device *device, uint16_t vendorId) {
     libusb_config_descriptor *configuration = nullptr;
     if (libusb_get_active_config_descriptor(device, &configuration) < 0)
         check(libusb_get_config_descriptor(device, 0, &configuration), "read camera description");
-    const auto endpoints = selectPtpInterface(interfacesOf(*configuration), about.idVendor);
+    const auto endpoints = selectPtpInterface(interfacesOf(*configuration), vendorId);
     libusb_free_config_descriptor(configuration);
     return endpoints;
 }
@@ -80,8 +80,11 @@ std::optional<PtpUsbEndpoints> findEndpoints(libusb_device *device) {
 PtpUsbPipe::PtpUsbPipe(uint8_t busNumber, uint8_t deviceAddress) : usb_(std::make_unique<Usb>()) {
     check(libusb_init(&usb_->context), "start libusb");
     const Device device = findDevice(usb_->context, busNumber, deviceAddress);
+    libusb_device_descriptor about{};
+    check(libusb_get_device_descriptor(device.get(), &about), "read camera description");
+    rule_ = PtpSessionRule(about.idVendor, about.idProduct);
     // Before it is opened, so that a printer which we may not open is not taken for a camera.
-    const auto endpoints = findEndpoints(device.get());
+    const auto endpoints = findEndpoints(device.get(), about.idVendor);
     if (!endpoints || !endpoints->bulkOut || !endpoints->bulkIn) throw NoPtpInterface();
     endpoints_ = *endpoints;
     check(libusb_open(device.get(), &usb_->handle), "open camera");
@@ -109,7 +112,7 @@ int PtpUsbPipe::transfer(uint8_t endpoint, uint8_t *bytes, size_t size, Limit li
         result = libusb_bulk_transfer(usb_->handle, endpoint, bytes, int(size), &count, milliseconds(limit));
         if (result != LIBUSB_ERROR_PIPE || count > 0) break;
     }
-    return count > 0 || result == LIBUSB_ERROR_TIMEOUT ? count : result;
+    return count > 0 ? count : result;
 }
 
 PtpBytes PtpUsbPipe::readEvent(Limit limit) {

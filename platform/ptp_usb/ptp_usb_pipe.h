@@ -2,16 +2,19 @@
 
 #include "platform/ptp_usb/ptp_container.h"
 #include "platform/ptp_usb/ptp_interface.h"
+#include "platform/ptp_usb/ptp_session_rule.h"
 
 #include <chrono>
 #include <functional>
 #include <memory>
 #include <stdexcept>
 
-// A camera's bulk pipes. Transfers answer the number of bytes moved, or a negative libusb error when none were.
+// A camera's bulk pipes. Transfers answer the number of bytes moved, 0 for an empty packet, or a negative libusb error
+// when nothing was moved.
 class PtpPipe {
 public:
     using Limit = std::chrono::milliseconds;
+    static constexpr int timedOut = -7;
 
     virtual ~PtpPipe() = default;
     virtual int write(PtpView bytes, Limit limit) = 0;
@@ -23,6 +26,7 @@ public:
     virtual void cancelTransaction(uint32_t transactionId) = 0;
     // As if it were plugged out and in: for a camera that says nothing any more. This pipe is of no use afterwards.
     virtual void reset() {}
+    virtual PtpSessionRule sessionRule() const { return {}; } // for a new session with this camera
 };
 
 // What was opened is no camera, though it may come from a maker of cameras.
@@ -47,6 +51,7 @@ public:
     PtpBytes readEvent(Limit limit) override;
     void cancelTransaction(uint32_t transactionId) override;
     void reset() override;
+    PtpSessionRule sessionRule() const override { return rule_; }
     int request(PtpView bytes, Limit limit); // over the control pipe, in place of a write
 
     const PtpUsbEndpoints &endpoints() const { return endpoints_; }
@@ -58,6 +63,7 @@ private:
     struct Usb;
     std::unique_ptr<Usb> usb_;
     PtpUsbEndpoints endpoints_;
+    PtpSessionRule rule_;
 };
 
 struct PtpAnswer {

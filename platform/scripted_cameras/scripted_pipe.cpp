@@ -45,7 +45,7 @@ int ScriptedPipe::read(std::span<uint8_t> bytes, Limit limit) {
     if (!*isPlugged_) return noDevice;
     if (answers_.empty()) {
         std::this_thread::sleep_for(limit);
-        return 0;
+        return timedOut;
     }
     const PtpView rest = PtpView(answers_.front()).subspan(position_);
     const size_t count = std::min(rest.size(), bytes.size());

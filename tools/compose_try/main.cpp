@@ -37,7 +37,7 @@ void compose(const QStringList &arguments) {
     async::wait(templates.change([&](TemplateLibrary &library) { library.assets << bundle.assets; }));
     FontCatalog fonts(AppPaths::ofThisUser().dataFolder() + "/imported_fonts");
     TemplateCompose compose(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(compose, {}, [](const QString &, const BatchId &) { return QUrl(); });
+    PrintComposer composer(compose, {}, [](const QString &) { return QUrl(); });
     replaceFile(arguments.last(), async::wait(composer.composeWithCodes(bundle.design, photos, {.previewMode = true})));
 }
 

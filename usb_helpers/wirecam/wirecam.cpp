@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdarg>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
@@ -27,9 +29,16 @@ struct Failure : std::runtime_error {
 
 struct Camera {
     std::unique_ptr<PtpUsbPipe> pipe;
-    bool has_session = false;
-    uint32_t transaction = 0; // 0 until a session is open
+    PtpSessionRule rule;
 };
+
+// A step, on standard error.
+[[gnu::format(printf, 1, 2)]] void say(const char *format, ...) {
+    std::va_list values;
+    va_start(values, format);
+    std::vfprintf(stderr, (std::string("[wirecam] ") + format + "\n").c_str(), values);
+    va_end(values);
+}
 
 std::recursive_mutex mutex;
 bool is_ready = false;
@@ -43,6 +52,7 @@ int32_t guarded(const Work &work) {
         return work();
     } catch (const std::exception &problem) {
         last_error = problem.what();
+        say("❌ %s", problem.what());
     }
     return -1;
 }
@@ -68,7 +78,7 @@ char *copy_of(const std::string &text) {
 // Every exchange is read to its response, so that the next one gets an answer of its own.
 PtpAnswer transact(Camera &camera, uint16_t operation, const std::vector<uint32_t> &parameters = {},
                    const PtpBytes &data = {}) {
-    const uint32_t id = camera.has_session ? ++camera.transaction : 0;
+    const uint32_t id = camera.rule.nextTransaction();
     const auto deadline = std::chrono::steady_clock::now() + 10s;
     const auto is_patient = [deadline] { return std::chrono::steady_clock::now() < deadline; };
     const auto answer = ptpTransact(*camera.pipe, operation, id, parameters, data, 200ms, is_patient);
@@ -88,7 +98,9 @@ void set_property(Camera &camera, uint16_t property, uint32_t value) {
     PtpBytes block;
     for (const uint32_t word : {uint32_t(12), uint32_t(property), value})
         ptpAppend32(block, word);
-    require(transact(camera, write_property, {}, block), "设置参数");
+    const auto answer = transact(camera, write_property, {}, block);
+    say("SetProp(0x%04x) code=0x%04x (%s)", property, answer.code, answer.code == PtpCode::Ok ? "OK" : "FAIL");
+    require(answer, "设置参数");
 }
 
 void take_remote_control(Camera &camera) {
@@ -104,9 +116,17 @@ void press_like_a_finger(Camera &camera) {
     require(pressed, "释放快门");
 }
 
-int32_t exchange(Camera &camera, int sent, uint8_t *in, int32_t capacity, int32_t *in_size) {
-    if (sent < 0) throw Failure("bulk OUT: " + std::to_string(sent));
-    const int count = camera.pipe->read({in, size_t(std::max(capacity, 0))}, 10s);
+// What the program sends, as it stands.
+int32_t exchange(int32_t handle, bool on_control_pipe, const uint8_t *out, int32_t out_size, uint8_t *in,
+                 int32_t capacity, int32_t *in_size) {
+    PtpUsbPipe &pipe = *camera_of(handle).pipe;
+    const PtpView bytes(out, size_t(std::max(out_size, 0)));
+    const char *const way = on_control_pipe ? "ctrl" : "bulk";
+    const int sent = on_control_pipe ? pipe.request(bytes, 3s) : pipe.write(bytes, 3s);
+    say("📤 %s OUT len=%d actual=%d", way, out_size, sent);
+    if (sent != int(bytes.size())) throw Failure(std::string(way) + " OUT: " + std::to_string(sent));
+    const int count = pipe.read({in, size_t(std::max(capacity, 0))}, on_control_pipe ? 5s : 10s);
+    say("📥 bulk IN cap=%d actual=%d", capacity, count);
     if (count < 0) throw Failure("bulk IN: " + std::to_string(count));
     if (in_size) *in_size = count;
     return 0;
@@ -117,6 +137,7 @@ int32_t exchange(Camera &camera, int sent, uint8_t *in, int32_t capacity, int32_
 int32_t bridge_usb_init() {
     return guarded([] {
         if (!is_ready) UsbBus(); // throws when there is none
+        if (!is_ready) say("✅ 初始化成功");
         is_ready = true;
         return 0;
     });
@@ -151,8 +172,11 @@ int32_t bridge_usb_open(uint16_t vendor_id, uint16_t product_id) {
         for (const UsbDevice &device : attached_cameras()) {
             if (device.vendorId != vendor_id || device.productId != product_id) continue;
             try {
-                *free = {std::make_unique<PtpUsbPipe>(device.busNumber, device.deviceAddress)};
-                return int32_t(free - cameras.begin());
+                free->pipe = std::make_unique<PtpUsbPipe>(device.busNumber, device.deviceAddress);
+                free->rule = free->pipe->sessionRule();
+                const auto handle = int32_t(free - cameras.begin());
+                say("✅ open handle=%d vid=0x%04x pid=0x%04x", handle, vendor_id, product_id);
+                return handle;
             } catch (const std::runtime_error &taken) { // of two equal ones, the other may be free
                 problem = taken.what();
             }
@@ -168,18 +192,12 @@ void bridge_usb_close(int32_t handle) {
 
 int32_t bridge_usb_send_ptp(int32_t handle, const uint8_t *out, int32_t out_size, uint8_t *in, int32_t capacity,
                             int32_t *in_size) {
-    return guarded([&] {
-        Camera &camera = camera_of(handle);
-        return exchange(camera, camera.pipe->write({out, size_t(std::max(out_size, 0))}, 3s), in, capacity, in_size);
-    });
+    return guarded([&] { return exchange(handle, false, out, out_size, in, capacity, in_size); });
 }
 
 int32_t bridge_usb_send_ptp_ctrl(int32_t handle, const uint8_t *out, int32_t out_size, uint8_t *in, int32_t capacity,
                                  int32_t *in_size) {
-    return guarded([&] {
-        Camera &camera = camera_of(handle);
-        return exchange(camera, camera.pipe->request({out, size_t(std::max(out_size, 0))}, 3s), in, capacity, in_size);
-    });
+    return guarded([&] { return exchange(handle, true, out, out_size, in, capacity, in_size); });
 }
 
 char *bridge_usb_get_last_error() {
@@ -189,19 +207,25 @@ char *bridge_usb_get_last_error() {
 
 void bridge_usb_free(void *memory) { std::free(memory); }
 
-// A question that a camera answers only within a session.
+// A question that a camera answers only within a session. One that a program has left open is gone on with.
 int32_t bridge_usb_ptp_probe(int32_t handle) {
     return guarded([&] {
         Camera &camera = camera_of(handle);
-        return transact(camera, get_storages).code == PtpCode::SessionNotOpen ? 1 : 0;
+        const bool is_open = transact(camera, get_storages).code != PtpCode::SessionNotOpen;
+        if (!is_open)
+            camera.rule.leave();
+        else if (!camera.rule.isOpen())
+            camera.rule.takeOver();
+        say(is_open ? "✅ PTP probe OK (fast path), skip OpenSession" : "PTP probe: SessionNotOpen, need OpenSession");
+        return is_open ? 0 : 1;
     });
 }
 
 int32_t bridge_usb_open_session(int32_t handle, uint32_t session) {
     return guarded([&] {
         Camera &camera = camera_of(handle);
-        require(transact(camera, open_session, {session}), "OpenSession");
-        camera.has_session = true;
+        const auto opened = transact(camera, open_session, {session});
+        if (!camera.rule.opens(opened.code)) require(opened, "OpenSession");
         return 0;
     });
 }
@@ -209,9 +233,8 @@ int32_t bridge_usb_open_session(int32_t handle, uint32_t session) {
 int32_t bridge_usb_close_session(int32_t handle) {
     return guarded([&] {
         Camera &camera = camera_of(handle);
-        transact(camera, close_session);
-        camera.has_session = false;
-        camera.transaction = 0;
+        if (camera.rule.mayBeClosed()) transact(camera, close_session);
+        camera.rule.leave();
         return 0;
     });
 }
@@ -228,16 +251,20 @@ int32_t bridge_usb_start_liveview(int32_t handle) {
     return guarded([&] {
         Camera &camera = camera_of(handle);
         constexpr uint32_t computer = 2;
+        say("=== StartLiveView ===");
         take_remote_control(camera);
         set_property(camera, live_mode, 1);
         set_property(camera, live_output, computer);
+        say("✅ LiveView started (Evf_Mode=1, OutputDevice=PC)");
         return 0;
     });
 }
 
 int32_t bridge_usb_stop_liveview(int32_t handle) {
     return guarded([&] {
+        say("=== StopLiveView ===");
         set_property(camera_of(handle), live_output, 0);
+        say("✅ LiveView stopped");
         return 0;
     });
 }

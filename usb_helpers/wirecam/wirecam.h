@@ -3,7 +3,8 @@
 #include <cstdint>
 
 // libwirecam: a Canon camera on the USB cable for programs in any language, one call for each step. Results are 0 for
-// success and -1 for a failure, where nothing else is said; bridge_usb_get_last_error() tells why. Any thread.
+// success and -1 for a failure, where nothing else is said; bridge_usb_get_last_error() tells why. What it does stands
+// on standard error. Any thread.
 extern "C" {
 
 int32_t bridge_usb_init();

@@ -12,6 +12,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
+#include <span>
 
 namespace {
 
@@ -108,23 +109,51 @@ TEST(BeautyPage, ShowsTheWholePhotoClosely) {
     booth.open();
     ASSERT_TRUE(booth.waitForPreview());
     ASSERT_TRUE(page::click(booth.view, "enlarge"));
-    PagePreview &preview = *booth.model->preview();
-    EXPECT_TRUE(waitFor([&] { return preview.largeState() == "beauty_large_ready"; }));
-    EXPECT_EQ(preview.large().size(), decodePhoto(readFile(sample())).size());
-    EXPECT_GT(difference(preview.large(), preview.largeOriginal()), 0.5);
+    LargePhoto &large = *booth.model->large();
+    EXPECT_TRUE(waitFor([&] { return large.state() == "beauty_large_ready"; }));
+    EXPECT_EQ(large.result().size(), decodePhoto(readFile(sample())).size());
+    EXPECT_GT(difference(large.result(), large.original()), 0.5);
     EXPECT_TRUE(page::savePicture(booth.view, "beauty_large"));
     for (int step = 0; step < 3; ++step)
         ASSERT_TRUE(page::click(booth.view, "largeResultLarger"));
     EXPECT_TRUE(page::savePicture(booth.view, "beauty_large_closer"));
     ASSERT_TRUE(page::click(booth.view, "closeLarge"));
-    EXPECT_TRUE(preview.large().isNull());
+    EXPECT_TRUE(large.result().isNull());
+}
+
+// An operator has reset everything, to begin with the sliders from zero, and chosen a film for later.
+TEST(BeautyPage, ASwitchChangesNothingElse) {
+    Booth booth;
+    booth.open();
+    ASSERT_TRUE(page::click(booth.view, "restoreDefaults"));
+    ASSERT_TRUE(async::wait(booth.settings.change([](BeautyChoices &choices) { choices.filterId = "bw"; })));
+    ASSERT_TRUE(page::click(booth.view, "beautyTab-0"));
+    for (const char *button : {"turnBeautyOn", "autoBeauty"}) {
+        BeautyChoices wanted = booth.settings.choices();
+        wanted.autoBeauty = !wanted.autoBeauty;
+        ASSERT_TRUE(page::click(booth.view, button));
+        EXPECT_TRUE(waitFor([&] { return booth.settings.choices() == wanted; })) << button;
+    }
+}
+
+TEST(BeautyPage, AFilmsSlidersKnowItsLimits) {
+    Booth booth;
+    booth.open();
+    ASSERT_TRUE(page::click(booth.view, "beautyTab-6"));
+    booth.model->filters()->choose(booth.filters.films().films()[0].id);
+    for (const FilmAmount &amount : std::span(filmAmounts).first(3)) { // more can't be seen without scrolling
+        ASSERT_TRUE(page::click(booth.view, QString("film-") + amount.key));
+        const double middle = (amount.least + amount.most) / 2;
+        EXPECT_NEAR(booth.settings.choices().filmEffects.first().*amount.amount, middle, 0.05 * middle) << amount.key;
+    }
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_film"));
 }
 
 TEST(BeautyPage, KeepsAPresetOfItsOwn) {
     Booth booth;
     booth.open();
     ASSERT_TRUE(page::click(booth.view, "beautyTab-0"));
-    ASSERT_TRUE(page::click(booth.view, "autoBeauty")); // begins with the booth's own preset
+    booth.model->choosePreset(0);
     EXPECT_TRUE(waitFor([&] { return booth.notices.text() == "已应用预设：晴岚映像通用"; }));
     booth.model->setPlace("eyeScale", 0.55);
     ASSERT_TRUE(page::click(booth.view, "saveAsPreset"));

@@ -11,9 +11,6 @@ namespace {
 
 // The operator's panel beside the live picture of a played EOS, which takes photos of 24 megapixels.
 struct Panel {
-    int count = 0;
-    char *arguments[1] = {nullptr};
-    const QCoreApplication application{count, arguments};
     const QTemporaryDir photos;
     std::optional<ControlBooth> booth;
     std::unique_ptr<LiveFrames> frames;

@@ -147,7 +147,7 @@ TEST(BrandParams, ShowWhatTheMakersDriverTells) {
     booth.registry.add(driver);
     ASSERT_TRUE(booth.start());
     BrandParamsModel model(booth.center, booth.locale, "canon:1");
-    ASSERT_TRUE(booth.waitFor([&] { return !model.isLoading(); }));
+    ASSERT_TRUE(waitFor([&] { return !model.isLoading(); }));
     ASSERT_EQ(model.rows().size(), 3);
     EXPECT_EQ(model.rows()[1].hint, "当前值：7");
     EXPECT_EQ(model.rows()[2].choices, QStringList{"自动"});
@@ -181,9 +181,9 @@ TEST(BrandParams, LeaveAHandSetCameraToItsOperator) {
         calibration.begin("canon:1", nothing);
         calibration.setOptions({.useFlash = useFlash});
         calibration.shoot();
-        ASSERT_TRUE(booth.waitFor([&] { return calibration.stage() == SceneCalibration::Region; }));
+        ASSERT_TRUE(waitFor([&] { return calibration.stage() == SceneCalibration::Region; }));
         calibration.pick(0.02, 0.9); // a dark corner
-        ASSERT_TRUE(booth.waitFor([&] { return calibration.stage() == SceneCalibration::Advice; }));
+        ASSERT_TRUE(waitFor([&] { return calibration.stage() == SceneCalibration::Advice; }));
         EXPECT_TRUE(calibration.headline().startsWith("建议增加约")) << calibration.headline().toStdString();
         QString advice;
         for (const AdviceLine &line : calibration.advice())

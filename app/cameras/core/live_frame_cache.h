@@ -17,10 +17,7 @@ public:
 
     void put(const QString &deviceKey, const QByteArray &jpeg);
     QByteArray frame(const QString &deviceKey) const { return newest_.value(deviceKey).jpeg; }
-    void drop(const QString &deviceKey);
-
-    // Waits for the next frame; empty if the camera is lost first.
-    QCoro::Task<QByteArray> nextFrame(QString deviceKey);
+    void drop(const QString &deviceKey) { newest_.remove(deviceKey); }
 
     // A frame under two seconds old, of a camera that is still there.
     bool isFresh(const QString &deviceKey) const;
@@ -37,10 +34,7 @@ private:
         std::chrono::milliseconds at{};
     };
 
-    void finishWaiting(const QString &deviceKey, const QByteArray &jpeg);
-
     Clock clock_;
     QHash<QString, Frame> newest_;
-    QHash<QString, std::shared_ptr<QPromise<QByteArray>>> waiting_;
     QSet<QString> listed_;
 };

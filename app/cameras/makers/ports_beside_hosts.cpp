@@ -15,6 +15,7 @@ public:
     PtpBytes readEvent(Limit limit) override { return pipe_->readEvent(limit); }
     void cancelTransaction(uint32_t transactionId) override { pipe_->cancelTransaction(transactionId); }
     void reset() override { pipe_->reset(); }
+    PtpSessionRule sessionRule() const override { return pipe_->sessionRule(); }
 
 private:
     const MakerClaims::Claim claim_; // ends last

@@ -12,11 +12,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-struct Application {
-    int count = 0;
-    char *arguments[1] = {nullptr};
-    const QCoreApplication application{count, arguments};
-    ~Application() { async::finishAll(10s); }
+struct Ending {
+    ~Ending() { async::finishAll(10s); }
 };
 
 double medianOf(
@@ -48,7 +45,7 @@ void waitFor(const std::function<bool()> &condition) {
 
 // From the question to the camera in the list.
 void listed(benchmark::State &state) {
-    const Application application;
+    const Ending ending;
     qputenv("BOOTH_NETWORK_CAMERAS", "1");
     const WifiCamera nikon({}, "ptpip");
     std::unique_ptr<PtpIpDriver> driver;
@@ -65,7 +62,7 @@ BENCHMARK(listed)->Name("cameras/network_listed")->UseManualTime()->Iterations(1
 
 // A Canon on the Wi-Fi: added and tapped until it shows itself, and then from frame to frame.
 void livePicture(benchmark::State &state) {
-    const Application application;
+    const Ending ending;
     const WifiCamera canon;
     std::unique_ptr<CanonCcapiDriver> driver;
     std::unique_ptr<LiveFrames> live;
@@ -106,7 +103,7 @@ BENCHMARK(livePicture)
 
 // How much longer another camera needs to be listed beside three that are added and never answer.
 void besideDeadOnes(benchmark::State &state) {
-    const Application application;
+    const Ending ending;
     const WifiCamera canon;
     std::array<WifiCamera, 3> dead;
     CanonCcapiDriver driver;

@@ -21,9 +21,6 @@ QByteArray largePhoto() {
 }
 
 struct Booth {
-    int count = 0;
-    char *arguments[1] = {nullptr};
-    const QCoreApplication application{count, arguments};
     const QTemporaryDir folder;
 
     // A host that answers whatever it is asked with the same photo, as fast as the pipe takes it.
@@ -93,9 +90,6 @@ void livePicture(benchmark::State &state) {
     const QTemporaryDir folder;
     replaceFile(folder.filePath("script"), crashes ? "frame skip 60 die" : "");
     qputenv("BOOTH_CAMERA_SCRIPT", folder.filePath("script").toUtf8());
-    int count = 0;
-    char *arguments[1] = {nullptr};
-    const QCoreApplication application(count, arguments);
     const QString package = QCoreApplication::applicationDirPath() + "/../simulated_hosts/sony";
     MakerClaims claims;
     SdkHostDriver driver({SdkHostPackage::makers()[0], package}, claims,

@@ -4,10 +4,10 @@
 
 static QString nameOf(const QString &path) { return path.mid(path.lastIndexOf('/') + 1); }
 
-// Most phones show no HEIC, TIFF or BMP.
+// Most phones show no HEIC, TIFF or BMP, and none gets a file with ".." in its name.
 static bool showsOnPhones(const QString &path) {
     static const QStringList endings{"jpg", "jpeg", "png", "webp", "gif", "mp4"};
-    return endings.contains(path.mid(path.lastIndexOf('.') + 1).toLower());
+    return endings.contains(path.mid(path.lastIndexOf('.') + 1).toLower()) && !nameOf(path).contains("..");
 }
 
 int AlbumEvent::count(const QList<PhotoKind> &kinds) const {
@@ -43,13 +43,24 @@ AlbumEvent &AlbumIndex::eventFor(const EventManifest &event, const QString &fold
     return events_.last();
 }
 
-// Where two events have a folder of the same name, neither answers to it: a code would show another party's photos.
+// An event's id opens it from anywhere and for ever, and some folders have it in their names. Where two events would be
+// called the same, neither answers to it: a code would show another party's photos.
 void AlbumIndex::giveKeys() {
-    QHash<QString, int> owners;
+    const auto nameOf = [](const AlbumEvent &event) {
+        const QString &id = event.event.eventId;
+        return id.isEmpty() ? event.folder_ : QString(event.folder_).remove(id);
+    };
+    QHash<QString, QStringList> owners; // their ids, in the order in which they were made
     for (const AlbumEvent &event : std::as_const(events_))
-        ++owners[event.folder_];
-    for (AlbumEvent &event : events_)
-        event.key = owners[event.folder_] == 1 ? event.folder_ : event.folder_ + "_" + event.event.eventId;
+        owners[nameOf(event)] << event.event.eventId;
+    for (QStringList &ids : owners)
+        ids.sort();
+    for (AlbumEvent &event : events_) {
+        event.key = nameOf(event);
+        const QStringList &ids = owners[event.key];
+        if (ids.size() > 1 || event.key.isEmpty())
+            event.key += " " + QString::number(ids.indexOf(event.event.eventId) + 1);
+    }
     std::stable_sort(events_.begin(), events_.end(), [](const auto &a, const auto &b) { return a.date > b.date; });
 }
 

@@ -10,7 +10,7 @@ inline const QList<PhotoKind> albumKinds{PhotoKind::Composed, PhotoKind::AiStyle
 
 // An event with its photos, from all folders that it has; or a single session, as older releases kept them.
 struct AlbumEvent {
-    QString key;         // in addresses: its folder's name
+    QString key;         // in addresses that everybody may read: after its folder, and never with its id
     EventManifest event; // empty for some of the old ones
     QDateTime date;
     QMap<PhotoKind, QMap<QString, QString>> photos; // their paths, by the names under which they are shared

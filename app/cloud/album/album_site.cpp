@@ -9,6 +9,7 @@
 namespace {
 
 constexpr qsizetype mostVisits = 100;
+constexpr long mostArchives = 30; // at a time: each reads its photos twice, from the disk that new ones go to
 
 WebAnswer redirect(const QByteArray &address) { return {.status = 302, .headers = {{"Location", address}}}; }
 
@@ -28,9 +29,6 @@ QString extensionOf(const QString &name) {
 QString nameOf(const AlbumSite::State &state, const AlbumEvent &event) {
     return state.eventNames.value(event.event.eventId, event.event.eventName);
 }
-
-// How the event is called in addresses: by its id, if it has one.
-QString addressOf(const AlbumEvent &event) { return event.event.eventId.isEmpty() ? event.key : event.event.eventId; }
 
 } // namespace
 
@@ -112,13 +110,9 @@ AlbumSite::Page AlbumSite::home(const Asked &asked) const {
         if (count == 0) continue;
         const auto first = std::find_if(kinds.begin(), kinds.end(),
                                         [&](PhotoKind kind) { return !event.photos.value(kind).isEmpty(); });
-        const QString address = QUrl::toPercentEncoding(addressOf(event));
-        cards << AlbumCard{(event.event.eventId.isEmpty() ? "/e/" : "/a/") + address,
-                           nameOf(*asked.state, event),
-                           event.date,
-                           count,
-                           addressOf(event),
-                           {*first, event.photos[*first].firstKey()}};
+        cards << AlbumCard{
+            "/e/" + QUrl::toPercentEncoding(event.key), nameOf(*asked.state, event), event.date, count, event.key,
+            {*first, event.photos[*first].firstKey()}};
     }
     return {page(albumHomePage(cards))};
 }
@@ -130,20 +124,24 @@ WebAnswer AlbumSite::eventPage(const Asked &asked) {
     const auto found = asked.state->access.place(asked.state->index, asked.door, id.toUtf8());
     const bool hasPhotos = found.status == 200 && found.place.isById;
     if (!hasPhotos && !asked.state->eventNames.contains(id)) return page(albumUnknownPage(), 404);
-    return keptPage(asked, id, [&]() -> Page {
-        const QList<AlbumSession> sessions =
-            hasPhotos ? sessionsOf(*asked.state, found.place, id) : QList<AlbumSession>();
-        const QString name = hasPhotos ? nameOf(*asked.state, *found.place.event) : asked.state->eventNames[id];
-        Page made{page(albumEventPage(name, sessions, asked.door == AlbumDoor::Venue))};
-        qsizetype count = 0;
-        for (const AlbumSession &session : sessions)
-            count += session.photos.size();
-        if (count > 0)
-            made.visit = QString("活动页 %1 (%2, %3组, %4张)")
-                             .arg(name.isEmpty() ? "活动相册" : name, id, QString::number(sessions.size()),
-                                  QString::number(count));
-        return made;
+    return keptPage(asked, id, [&] {
+        if (!hasPhotos) return wholeEvent(asked, asked.state->eventNames[id], id, {});
+        return wholeEvent(asked, nameOf(*asked.state, *found.place.event), id,
+                          sessionsOf(*asked.state, found.place, id));
     });
+}
+
+AlbumSite::Page AlbumSite::wholeEvent(const Asked &asked, const QString &name, const QString &id,
+                                      const QList<AlbumSession> &sessions) const {
+    Page made{page(albumEventPage(name, sessions, asked.door == AlbumDoor::Venue))};
+    qsizetype count = 0;
+    for (const AlbumSession &session : sessions)
+        count += session.photos.size();
+    if (count > 0)
+        made.visit =
+            QString("活动页 %1 (%2, %3组, %4张)")
+                .arg(name.isEmpty() ? "活动相册" : name, id, QString::number(sessions.size()), QString::number(count));
+    return made;
 }
 
 WebAnswer AlbumSite::placePage(const Asked &asked) {
@@ -156,13 +154,15 @@ WebAnswer AlbumSite::placePage(const Asked &asked) {
         if (sessions.isEmpty()) return {page(albumUnknownPage(), 404)};
         if (found.place.session || found.place.event->event.eventId.isEmpty())
             return {page(albumSessionPage(name, sessions.first()))};
-        return {page(albumEventPage(name, sessions, asked.door == AlbumDoor::Venue))};
+        return wholeEvent(asked, name, found.place.event->event.eventId, sessions);
     });
 }
 
 WebAnswer AlbumSite::archive(const Asked &asked) {
     const auto found = asked.state->access.place(asked.state->index, asked.door, asked.rest);
     if (found.status != 200) return {.status = found.status};
+    const std::shared_ptr<void> running = archives_;
+    if (running.use_count() > 1 + mostArchives) return {.status = 503, .headers = {{"Retry-After", "60"}}};
     QHash<PhotoKind, int> counts;
     QList<AlbumZip::Entry> entries;
     for (const SharedPhoto &shared : photosOf(*asked.state, found.place)) {
@@ -184,7 +184,7 @@ WebAnswer AlbumSite::archive(const Asked &asked) {
     return {.headers = {{"Content-Type", "application/zip"},
                         {"Content-Disposition", "attachment; filename=\"" + plainName.toLatin1() +
                                                     "\"; filename*=UTF-8''" + QUrl::toPercentEncoding(fullName)}},
-            .stream = [zip](char *place, qint64 room) { return zip->read(place, room); },
+            .stream = [zip, running](char *place, qint64 room) { return zip->read(place, room); },
             .streamSize = zip->size()};
 }
 

@@ -53,6 +53,8 @@ private:
     Page home(const Asked &asked) const;
     WebAnswer eventPage(const Asked &asked);
     WebAnswer placePage(const Asked &asked);
+    Page wholeEvent(const Asked &asked, const QString &name, const QString &id,
+                    const QList<AlbumSession> &sessions) const;
     WebAnswer archive(const Asked &asked);
     WebAnswer thumbnail(const Asked &asked);
     WebAnswer photo(const Asked &asked);
@@ -64,6 +66,7 @@ private:
     void log(const Asked &asked, const QString &text);
 
     AlbumThumbnails thumbnails_;
+    const std::shared_ptr<void> archives_ = std::make_shared<char>(); // each that goes out has it, too
 
     mutable std::mutex mutex_; // guards what follows
     StatePointer state_ = std::make_shared<State>();

@@ -1,9 +1,10 @@
 #include "cloud/album/album_zip.h"
 
+#include "platform/http_server/http_server.h"
+
 #include <QDateTime>
 #include <QFile>
 #include <QtEndian>
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <zlib.h>
@@ -33,14 +34,6 @@ quint32 dosTime(time_t seconds) {
     const int year = std::clamp(date.year(), 1980, 2107) - 1980;
     return quint32(year << 25 | date.month() << 21 | date.day() << 16 | time.time().hour() << 11 |
                    time.time().minute() << 5 | time.time().second() / 2);
-}
-
-int openFile(const QString &path, struct stat &facts) {
-    const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-    if (file < 0) return -1;
-    if (::fstat(file, &facts) == 0 && S_ISREG(facts.st_mode)) return file;
-    ::close(file);
-    return -1;
 }
 
 // The head of a photo tells its sum, since many phones unpack while they load. So it is read twice; the second time it
@@ -82,7 +75,7 @@ void AlbumZip::close() {
 void AlbumZip::startNext() {
     const File &file = files_[next_++];
     struct stat facts {};
-    file_ = openFile(file.path, facts);
+    file_ = openForGuest(file.path, facts);
     const auto sum = file_ >= 0 && facts.st_size == file.size ? sumOf(file_, file.size) : std::nullopt;
     if (!sum) {
         close();

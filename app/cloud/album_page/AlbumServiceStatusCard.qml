@@ -99,32 +99,36 @@ PlainCard {
         }
     }
     Line {}
-    WrappingRow {
-        AppText {
-            height: 44
-            role: AppText.Label
-            text: Texts.get("album_port")
-            verticalAlignment: Text.AlignVCenter
-        }
-        Repeater {
-            model: [8090, 8080, 8888, 9090]
+    RowLayout {
+        spacing: 16
 
-            delegate: FilterChip {
-                required property int modelData
+        WrappingRow {
+            AppText {
+                height: 44
+                role: AppText.Label
+                text: Texts.get("album_port")
+                verticalAlignment: Text.AlignVCenter
+            }
+            Repeater {
+                model: [8090, 8080, 8888, 9090]
 
-                objectName: "port" + modelData
-                enabled: !card.model.busy
-                selected: modelData === card.model.port
-                text: modelData
-                onClicked: card.model.choosePort(modelData)
+                delegate: FilterChip {
+                    required property int modelData
+
+                    objectName: "port" + modelData
+                    enabled: !card.model.busy
+                    selected: modelData === card.model.port
+                    text: modelData
+                    onClicked: card.model.choosePort(modelData)
+                }
             }
         }
         Row {
+            Layout.alignment: Qt.AlignTop
             spacing: 8
 
             AppText {
                 height: 44
-                leftPadding: 16
                 role: AppText.Label
                 text: Texts.get("album_auto_start")
                 verticalAlignment: Text.AlignVCenter

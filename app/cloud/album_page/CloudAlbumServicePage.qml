@@ -11,6 +11,7 @@ PageColumn {
     widest: 840
 
     PageHeader {
+        width: page.width // its buttons stand at the top right of the screen, as the first card says
         title: Texts.get("nav_cloud_album")
         subtitle: Texts.get("album_subtitle")
         leading: BackButton {

@@ -11,12 +11,17 @@ static QString freePath(const QString &folder, const QFileInfo &file) {
     return path;
 }
 
-int addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
+// Phones get no file with ".." in its name.
+static bool isForAlbum(const QFileInfo &file) {
     static const QStringList endings{"jpg", "jpeg", "png", "webp", "gif"};
+    return endings.contains(file.suffix().toLower()) && !file.fileName().contains("..");
+}
+
+int addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
     int added = 0;
     for (const QString &path : files) {
         const QFileInfo file(path);
-        const QByteArray content = endings.contains(file.suffix().toLower()) ? readFile(path) : QByteArray();
+        const QByteArray content = isForAlbum(file) ? readFile(path) : QByteArray();
         if (content.isEmpty() || !QDir().mkpath(folder)) continue;
         try {
             replaceFile(freePath(folder, file), content);

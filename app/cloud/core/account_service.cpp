@@ -8,6 +8,8 @@ namespace {
 
 const QString sessionKey = "account.session.v1", setUpKey = "account.first_login_completed.v1";
 
+QString idOf(const QJsonObject &store) { return json::text(store, u"storeId"); }
+
 } // namespace
 
 AccountService::AccountService(VendorApi &api, SecureStore &secrets, PreferencesStore &preferences)
@@ -39,6 +41,7 @@ QCoro::Task<> AccountService::restore() {
 }
 
 QCoro::Task<> AccountService::readSession() {
+    if (isKeyringBehind()) co_return co_await keepSession();
     const int generation = generation_;
     auto reading = readKeptSecret(secrets_, preferences_, sessionKey);
     const auto stored = co_await reading;
@@ -61,7 +64,7 @@ QCoro::Task<> AccountService::followServer() {
     } catch (const Problem &) {
         co_return; // it stays where it is, and is not sent to the present server
     }
-    if (token != token_ || api_.base() != base || store["storeId"] != store_["storeId"]) co_return;
+    if (token != token_ || api_.base() != base || idOf(store) != idOf(store_)) co_return;
     take(base, token, store);
     co_await keepSession();
 }
@@ -88,7 +91,7 @@ QCoro::Task<> AccountService::enter(QString path, QJsonObject fields) {
     const QJsonObject answer = co_await asking;
     const Secret token(json::text(answer, u"token"));
     const QJsonObject store = json::object(answer, u"store");
-    if (token.isEmpty() || json::text(store, u"storeId").isEmpty()) throw Problem("登录响应无效");
+    if (token.isEmpty() || idOf(store).isEmpty()) throw Problem("登录响应无效");
     check();
 
     co_await secrets_.unlock(); // the operator is here and knows the keyring's password
@@ -116,19 +119,24 @@ QCoro::Task<> AccountService::signOut() {
 }
 
 QCoro::Task<> AccountService::refresh() {
+    if (isKeyringBehind()) co_await keepSession(); // the keyring may be open by now
     if (!isSignedIn()) co_return;
     const int generation = generation_;
     auto asking = api_.askAsStore({.path = "/api/store/me"});
     const QJsonObject answer = co_await asking;
     const QJsonObject store = json::object(answer, u"store");
-    if (generation != generation_ || store["storeId"] != store_["storeId"] || store == store_) co_return;
+    if (generation != generation_ || idOf(store) != idOf(store_) || store == store_) co_return;
     take(base_, token_, store);
     co_await keepSession();
 }
 
 QCoro::Task<> AccountService::unlockKeyring() {
     const bool isOpen = co_await secrets_.unlock();
-    if (isOpen && token_.isEmpty()) co_await readSession();
+    if (!isOpen) co_return;
+    if (isKeyringBehind())
+        co_await keepSession();
+    else if (token_.isEmpty())
+        co_await readSession();
 }
 
 // One after the other, and each keeps what holds by then: so the last word lasts.
@@ -136,12 +144,17 @@ QCoro::Task<> AccountService::keepSession() {
     return saves_.run([this] { return keepSessionNow(); });
 }
 
+// A closed keyring goes on holding an older session. Until it has taken this one, or its end, the settings say so.
 QCoro::Task<> AccountService::keepSessionNow() {
     const QJsonObject session{{"base", base_}, {"token", token_.reveal()}, {"store", store_}};
     auto keeping = token_.isEmpty() ? secrets_.remove(sessionKey)
                                     : secrets_.write(sessionKey, Secret(QString::fromUtf8(json::compact(session))));
-    co_await keeping; // without a keyring it holds until the program ends
+    const bool isKept = co_await keeping; // without a keyring it holds until the program ends
+    if (isKept && preferences_.contains(sessionKey)) co_await preferences_.removeKey(sessionKey);
+    if (!isKept && !isKeyringBehind()) co_await preferences_.writeBool(sessionKey, false);
 }
+
+bool AccountService::isKeyringBehind() const { return preferences_.readAny(sessionKey) == Preference(false); }
 
 void AccountService::take(const QString &base, const Secret &token, const QJsonObject &store) {
     base_ = base;

@@ -45,6 +45,7 @@ private:
     QCoro::Task<> followServer();
     QCoro::Task<> keepSession();
     QCoro::Task<> keepSessionNow();
+    bool isKeyringBehind() const; // what it holds has ended, and isn't read any more
     void take(const QString &base, const Secret &token, const QJsonObject &store);
 
     VendorApi &api_;

@@ -28,6 +28,6 @@ QUrl publicOrigin(const VendorApi &api, const AppConfig &config) {
 
 QUrl AlbumLinks::link(const char *page, const QString &id) const {
     const QUrl origin = publicOrigin(api_, config_);
-    if (!api_.isCloudReady() || origin.isEmpty() || id.isEmpty()) return {};
+    if (!api_.hasCloud() || origin.isEmpty() || id.isEmpty()) return {};
     return QUrl::fromEncoded(origin.toEncoded() + page + QUrl::toPercentEncoding(id));
 }

@@ -48,7 +48,7 @@ QCoro::Task<> MachineService::heartbeat() {
     return beating_.run([this] { return beat(); });
 }
 
-QCoro::Task<> MachineService::heartbeatAfterSignIn() {
+QCoro::Task<> MachineService::heartbeatAnew() {
     co_await beating_.settled();
     co_await heartbeat();
 }
@@ -96,10 +96,15 @@ QCoro::Task<> MachineService::beat() {
     co_await config_.load();
     co_await account_.load();
     const bool hasKeys = co_await loadKeys();
+    if (waitsForKeyring_ == hasKeys) {
+        waitsForKeyring_ = !hasKeys;
+        emit keyringChanged();
+    }
     if (!hasKeys) co_return;
 
     const Settings &settings = config_.settings();
-    QJsonObject report = report_();
+    // After a sign-in it goes to the new store, before the booth knows that it belongs there.
+    QJsonObject report = report_(account_.isSignedIn() ? account_.storeId() : api_.storeId());
     report["storeName"] = settings.vendorStoreName;
     report["storeId"] = settings.vendorStoreId;
     report["platform"] = "macos"; // as the server knows booths

@@ -10,19 +10,23 @@ class MachineService : public QObject {
     Q_OBJECT
 
 public:
-    // What the booth tells of its events: "eventCount", "scheduleData" and "equipment".
-    using Report = std::function<QJsonObject()>;
+    // What the booth tells of a store's events: "eventCount", "scheduleData" and "equipment".
+    using Report = std::function<QJsonObject(const QString &store)>;
 
     MachineService(VendorApi &api, AccountService &account, SecureStore &secrets, AppConfig &config,
                    PreferencesStore &preferences, Report report);
 
-    QCoro::Task<> start();                // now and every minute from then on
-    QCoro::Task<> heartbeat();            // whoever asks while one runs waits for that one
-    QCoro::Task<> heartbeatAfterSignIn(); // one that began before doesn't count
+    QCoro::Task<> start();         // now and every minute from then on
+    QCoro::Task<> heartbeat();     // whoever asks while one runs waits for that one
+    QCoro::Task<> heartbeatAnew(); // after a sign-in or with an open keyring: one that began before doesn't count
+
+    // The booth's keys lie in a closed keyring: until somebody opens it, nothing reaches the store's cloud.
+    bool waitsForKeyring() const { return waitsForKeyring_; }
 
 signals:
-    void named();      // the machine's id is known
-    void cloudReady(); // from now on, or for another store: what has waited can go out
+    void named();          // the machine's id is known
+    void cloudReady();     // from now on, or for another store: what has waited can go out
+    void keyringChanged(); // waitsForKeyring()
 
 private:
     QCoro::Task<> loadId();
@@ -39,5 +43,6 @@ private:
     async::Once loading_;
     SingleFlight<void> beating_;
     MachineKeys keys_;
+    bool waitsForKeyring_ = false;
     QTimer everyMinute_;
 };

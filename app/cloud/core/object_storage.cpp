@@ -25,9 +25,11 @@ QString chosenBase(const QString &base) {
     return qEnvironmentVariable("BOOTH_STORAGE", QStringLiteral("https://%1.%2").arg(storageBucket, storageEndpoint));
 }
 
-// Whoever takes an object tells its digest. A hotel's login page just says 200.
+// Whoever takes an object tells its digest. A hotel's login page just says 200. And 403 is no refusal: the maker's
+// server has allowed it, but its address has expired on the way.
 void expectTaken(const HttpAnswer &answer, const QString &key) {
     if (answer.status == 200 && !answer.header("ETag").isEmpty()) return;
+    if (answer.status == 403) throw Problem("预签名地址已过期: " + key, ObjectStorage::expired);
     throw storageProblem(answer.status == 200 ? 0 : answer.status,
                          "预签名 PUT " + key + " 失败: " +
                              QString::fromUtf8(answer.body.first(std::min<qsizetype>(answer.body.size(), 300))));
@@ -43,8 +45,8 @@ QString ObjectStorage::addressOf(const QString &key) const {
 }
 
 QCoro::Task<QUrl> ObjectStorage::sign(QJsonObject wish) {
-    const bool isReading = wish["method"] == "GET";
-    const QString what = (isReading ? "presign GET " : "presign ") + wish["key"].toString();
+    const bool isReading = json::text(wish, u"method") == "GET"; // wish["method"] would put an empty one into it
+    const QString what = (isReading ? "presign GET " : "presign ") + json::text(wish, u"key");
     QJsonObject answer;
     std::optional<Problem> refused;
     auto asking = api_.askAsMachine(

@@ -18,9 +18,10 @@ public:
     // as something moves.
     QCoro::Task<> put(QString key, QByteArray content, QByteArray type, QByteArray cacheControl = {});
 
-    // The same for a file, in two steps: the first may run while others are on their way. Its address is good for some
-    // minutes.
+    // The same for a file, in two steps: the first may run while others are on their way. Nobody knows how long its
+    // address is good for, so it is used soon, or made anew.
     QCoro::Task<QUrl> prepare(QString key, QString path, qint64 size);
+    static constexpr const char *expired = "address_expired";
     QCoro::Task<> putFile(QUrl address, QString path, std::function<void(qint64 sent)> progress = {},
                           std::stop_token stop = {});
 

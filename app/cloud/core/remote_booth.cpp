@@ -97,7 +97,7 @@ QCoro::Task<> RemoteBooth::talk() {
     std::optional<Problem> problem;
     try {
         const RemoteScreen *screen = inFront();
-        QJsonObject state = screen ? screen->state() : unavailable();
+        const QJsonObject state = screen ? screen->state() : unavailable();
         if (session_.isEmpty() && state["phase"] == "welcome") { // who has begun by touch goes on so
             auto opening = open();
             co_await opening;

@@ -232,10 +232,12 @@ int VendorApi::refusalStatus(const Problem &problem) {
 const Secret &VendorApi::sessionToken() const { return session_.base == base() ? session_.token : noToken; }
 const Secret &VendorApi::machineToken() const { return machine_.base == base() ? machine_.token : noToken; }
 
-bool VendorApi::isCloudReady() const {
+bool VendorApi::hasCloud() const {
     const Settings &settings = config_.settings();
-    return settings.vendorCloudEnabled && !settings.vendorStoreId.isEmpty() && !machineToken().isEmpty();
+    return settings.vendorCloudEnabled && !settings.vendorStoreId.isEmpty();
 }
+
+bool VendorApi::isCloudReady() const { return hasCloud() && !machineToken().isEmpty(); }
 
 int VendorApi::connection() {
     const std::tuple now(base(), config_.settings().vendorStoreId, machine_.id, machineToken());

@@ -78,7 +78,8 @@ public:
     qint64 serverTime() const { return QDateTime::currentMSecsSinceEpoch() + behind_; }
     const QString &storeId() const { return config_.settings().vendorStoreId; } // the booth's
 
-    // The store's booths can share events, prints and photos.
+    // This booth shares events, prints and photos with its store: as the settings say, and right now.
+    bool hasCloud() const;
     bool isCloudReady() const;
 
     // Changes with server, store, machine and its token. Whoever works for long checks it before it uses an answer.

@@ -4,7 +4,6 @@
 #include "templates/print_composer.h"
 
 #include <QBuffer>
-#include <QGuiApplication>
 #include <QPainter>
 #include <QTemporaryDir>
 #include <arpa/inet.h>
@@ -20,13 +19,6 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 double secondsSince(Clock::time_point start) { return std::chrono::duration<double>(Clock::now() - start).count(); }
-
-void needGui() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    static const QGuiApplication gui(count, arguments);
-}
 
 // 24 megapixels with something to see in every corner, as a camera gives them.
 QByteArray photo(unsigned seed) {
@@ -118,7 +110,6 @@ struct Wedding {
 };
 
 void firstRow(benchmark::State &state) {
-    needGui();
     for (auto _ : state) {
         const Wedding wedding(3, 3);
         std::vector<std::unique_ptr<Line>> lines;
@@ -141,7 +132,6 @@ BENCHMARK(firstRow)
 
 void manyPhones(benchmark::State &state) {
     constexpr int phones = 300, thumbnails = 18, lines = 6;
-    needGui();
     const Wedding wedding(1000, thumbnails);
     const int port = wedding.booth.album.port();
     for (int i = 0; i < thumbnails; ++i) {
@@ -184,7 +174,6 @@ double megabytesInUse() {
 }
 
 void zip(benchmark::State &state) {
-    needGui();
     const Wedding wedding(800);
     const bool isMemory = state.range(0) == 1;
     for (auto _ : state) {
@@ -208,14 +197,13 @@ BENCHMARK(zip)->Name("album/memory_for_a_zip")->Arg(1)->Unit(benchmark::kMillise
 
 // What 100 phones that load whole photos take from the booth's own work.
 void besidePhones(benchmark::State &state) {
-    needGui();
     const Wedding wedding(100);
     const bool isGui = state.range(0) == 1;
     FontCatalog fonts(wedding.folder.filePath("fonts"));
     PreferencesStore preferences(wedding.folder.filePath("templates"));
     TemplateService templates(preferences, wedding.folder.filePath("pictures"));
     TemplateCompose compose(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(compose, {}, [](const QString &, const BatchId &) { return QUrl(); });
+    PrintComposer composer(compose, {}, [](const QString &) { return QUrl(); });
     const Template design = buildDefaultTemplates().first();
     const QList<QByteArray> photos(4, photo(1));
 

@@ -90,7 +90,7 @@ protected:
         {booth_.api, booth_.machine, booth_.storage}, booth_.config, templates_, booth_.folder + "/looked_at", {}};
     FontCatalog fonts_;
     TemplateCompose compose_{templates_, fonts_, [](const Template &) { return 0; }};
-    PrintComposer composer_{compose_, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    PrintComposer composer_{compose_, {}, [](const QString &) { return QUrl(); }};
     CloudAlbum album_{{booth_.config, booth_.events, booth_.folders, booth_.archive},
                       booth_.folder + "/thumbnails",
                       booth_.folder + "/tools"};
@@ -152,7 +152,7 @@ TEST(AlbumFiles, AddsPicturesBesideThoseThatAreThere) {
         replaceFile(from.filePath(name), name.toUtf8());
         return from.filePath(name);
     };
-    const QStringList files{write("IMG_1.JPG"), write("notes.txt"), from.filePath("gone.jpg")};
+    const QStringList files{write("IMG_1.JPG"), write("notes.txt"), write("a..b.jpg"), from.filePath("gone.jpg")};
     const QString folder = to.filePath("合成图");
     EXPECT_EQ(addPhotosToEventAlbum(folder, files), 1);
     EXPECT_EQ(addPhotosToEventAlbum(folder, files), 1);

@@ -4,22 +4,13 @@
 #include "testing/page.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <benchmark/benchmark.h>
 
 namespace {
 
-void needGui() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    if (!qApp) new QGuiApplication(count, arguments);
-}
-
 // A whole season's events, each with a blessing, until the page shows them.
 void cardOfASeason(benchmark::State &state) {
     constexpr int count = 300;
-    needGui();
     MakerServer server(MakerServer::Plain);
     useServer(server);
     QTemporaryDir folder;
@@ -60,7 +51,6 @@ BENCHMARK(cardOfASeason)
     ->Iterations(5);
 
 void tableCodes(benchmark::State &state) {
-    needGui();
     QTemporaryDir home;
     QDir(home.path()).mkdir("Downloads");
     qputenv("HOME", home.path().toUtf8());

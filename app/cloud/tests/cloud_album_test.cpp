@@ -1,7 +1,10 @@
 #include "cloud/album/album_zip.h"
 #include "cloud/tests/album_booth.h"
 
+#include <QJsonDocument>
 #include <QProcess>
+#include <QRegularExpression>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 #include <random>
 
@@ -101,13 +104,84 @@ TEST(AlbumIndex, NoEventAnswersToTheNameOfTwoFolders) {
     index.add({"evt-9", "Anna"}, "/other disk/Anna", "20260102_120000",
               {"/other disk/Anna/合成图/H001.jpg", PhotoKind::Composed});
     EXPECT_FALSE(index.find("Anna"));
-    EXPECT_EQ(index.find("Anna_evt-1")->event->event.eventId, "evt-1");
+    EXPECT_EQ(index.find("Anna 1")->event->event.eventId, "evt-1");
     EXPECT_EQ(index.find("20260102_120000")->event->event.eventId, "evt-9");
 
     AlbumIndex next; // the disk was pulled
     next.keep(index, "/other disk");
     EXPECT_EQ(next.events().size(), 1);
     EXPECT_EQ(next.find("Anna")->event->event.eventId, "evt-9");
+}
+
+// Whoever has read the list in the venue must not get into a party from home, for ever.
+TEST(AlbumSite, ItsListOpensNothingFromOutsideAfterTheParty) {
+    const QDateTime today = QDateTime::currentDateTime();
+    const auto party = [&](const QString &folder, const QString &id) {
+        const QList<FoundPhoto> photos{{"/photos/" + folder + "/合成图/H001.jpg", PhotoKind::Composed}};
+        return AlbumFolder{"/photos/" + folder, today, {id, "Anna"}, photos, {}};
+    };
+    // A folder whose name was taken ends with the event's id, and one whose event has no name of its own is called so.
+    const AlbumIndex index({party("Anna", "evt-1"), party("Anna_evt-2", "evt-2"), party("evt-3", "evt-3"),
+                            party("../other disk/Anna", "evt-4"), party("20200101_120000", {})});
+    const QTemporaryDir folder;
+    AlbumSite site(folder.path());
+    site.show({index, {}, {}});
+    const auto get = [&](AlbumDoor door, const QByteArray &path) { return site.answer(door, {path, "phone"}); };
+
+    const QByteArray list = get(AlbumDoor::Venue, "/").body;
+    EXPECT_FALSE(list.contains("evt-"));
+    static const QRegularExpression data("id=\"data\">(.*)</script>");
+    const QJsonArray cards = QJsonDocument::fromJson(data.match(list).captured(1).toUtf8())["events"].toArray();
+    ASSERT_EQ(cards.size(), 5);
+    QSet<QByteArray> pages;
+    for (const QJsonValue &card : cards) {
+        const QByteArray address = card["address"].toString().toUtf8();
+        const QJsonArray cover = card["cover"].toArray();
+        pages << get(AlbumDoor::Venue, address).body;
+        EXPECT_FALSE(get(AlbumDoor::Venue, address).body.contains("evt-")) << address.constData();
+        const QByteArray photo = QUrl::toPercentEncoding(cover[0].toString()) + "/composed/H001.jpg";
+        for (const QByteArray &read : {address, "/t/" + photo, "/p/" + photo, "/z/" + address.mid(3)})
+            EXPECT_EQ(get(AlbumDoor::Internet, read).status, 404) << read.constData();
+    }
+    EXPECT_EQ(pages.size(), 5) << "each its own";
+    EXPECT_EQ(site.visitCount(), 8) << "an event that is opened stands in the log";
+}
+
+// Each reads all photos of a party from the disk on which new ones are being saved.
+TEST(CloudAlbum, GivesOutThirtyArchivesAtATime) {
+    QTemporaryDir folder;
+    AlbumBooth booth(folder.path());
+    const Event wedding = booth.add("Anna");
+    const SavedPhoto print = booth.save(booth.start(wedding), "a", PhotoKind::Composed);
+    QFile::resize(print.path, 30 << 20); // more than the lines hold
+    async::wait(booth.album.start());
+    std::vector<std::unique_ptr<QTcpSocket>> phones;
+    const auto ask = [&] {
+        phones.push_back(std::make_unique<QTcpSocket>());
+        QTcpSocket &phone = *phones.back();
+        phone.setReadBufferSize(1000);
+        phone.connectToHost("127.0.0.1", quint16(booth.album.port()));
+        phone.write("GET /z/" + wedding.id.toUtf8() + " HTTP/1.1\r\nHost: booth\r\n\r\n");
+        while (!phone.canReadLine() && phone.waitForReadyRead(60'000)) {
+        }
+        return phone.readLine().trimmed();
+    };
+    for (int i = 0; i < 30; ++i)
+        EXPECT_EQ(ask(), "HTTP/1.1 200 OK");
+    const HttpAnswer refused = booth.get("/z/" + wedding.id);
+    EXPECT_EQ(refused.status, 503);
+    EXPECT_FALSE(refused.header("Retry-After").isEmpty());
+    int open = 0;
+    for (const QFileInfo &handle : QDir("/proc/self/fd").entryInfoList(QDir::Files | QDir::System)) {
+        if (handle.symLinkTarget() != QFileInfo(print.path).canonicalFilePath()) continue;
+        ++open;
+        EXPECT_GE(handle.fileName().toInt(), 1024) << "the booth needs those";
+    }
+    EXPECT_EQ(open, 30);
+    phones.clear(); // and the next one gets it
+    QByteArray answer;
+    while (answer != "HTTP/1.1 200 OK")
+        answer = ask();
 }
 
 TEST(AlbumZip, IsWholeWhateverBecomesOfThePhotos) {
@@ -164,7 +238,6 @@ TEST(CloudAlbum, ShowsPhonesWhatTheBoothHasShot) {
     ASSERT_EQ(booth.album.events().size(), 1);
     EXPECT_EQ(booth.album.events()[0].count(booth.album.sharedKinds()), 2);
 
-    EXPECT_TRUE(booth.get("/").body.contains(wedding.id.toUtf8()));
     const HttpAnswer page = booth.get("/a/" + wedding.id);
     EXPECT_EQ(page.status, 200);
     for (const PhotoGroup &group : {first, second})

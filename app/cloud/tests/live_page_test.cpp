@@ -44,7 +44,7 @@ TEST_F(LivePageTest, ShowsEachPhotoWhileTheNextOneIsShot) {
     QProcess phone;
     phone.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     phone.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/tests/live_on_phone.js",
-                         live->addressOf(guest.batch)});
+                         booth->storage.addressOf("events/" + guest.batch + "/index.html")});
     const auto hasSeen = [&](const char *what) {
         return comes([&] { return phone.canReadLine(); }) && phone.readLine().trimmed() == what;
     };

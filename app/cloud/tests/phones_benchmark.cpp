@@ -3,7 +3,6 @@
 
 #include "platform/app_paths/app_paths.h"
 
-#include <QCoreApplication>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
@@ -11,10 +10,6 @@ namespace {
 
 // What phone_speed.js has found, by phone.
 QMap<QByteArray, QByteArrayList> measure() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    std::optional<QCoreApplication> application;
-    if (!QCoreApplication::instance()) application.emplace(count, arguments);
     const QTemporaryDir folder;
     AlbumSite site(folder.filePath("thumbnails"));
     site.show({thousandPhotos(folder.path(), AppPaths::shipped("assets/ai_styles/none.jpg")), {}, {}});

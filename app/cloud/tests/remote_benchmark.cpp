@@ -13,10 +13,6 @@ struct Evening : SteeredBooth {
     Evening() : SteeredBooth({}), link(token()) {}
 
     static Evening &running() {
-        static int count = 1;
-        static char name[] = "benchmark", *arguments[] = {name};
-        static std::optional<QCoreApplication> application;
-        if (!QCoreApplication::instance()) application.emplace(count, arguments);
         static auto *const evening = new Evening; // the process ends with it
         return *evening;
     }

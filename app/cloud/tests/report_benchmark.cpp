@@ -1,6 +1,5 @@
 #include "cloud/tests/store_booth.h"
 
-#include <QGuiApplication>
 #include <benchmark/benchmark.h>
 #include <ctime>
 
@@ -15,10 +14,6 @@ double worked() {
 
 // An event with 5,000 prints, of which one has changed: what the pages lose to the report.
 void reportOneChange(benchmark::State &state) {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QGuiApplication gui(count, arguments);
     const MakerServer server;
     qputenv("BOOTH_SERVER", server.address().toUtf8());
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");

@@ -6,19 +6,19 @@
 
 #include <QTemporaryDir>
 
-// A booth whose people have signed in.
+// A booth whose people have signed in; without a phone number, at an earlier start.
 struct StoreBooth : Booth {
     StoreBooth(const MakerServer &server, const QString &folder)
         : StoreBooth(server, folder, server.phone(), server.password()) {}
     StoreBooth(const MakerServer &server, const QString &folder, const QString &phone, const QString &password)
         : Booth(server, folder), folder(folder) {
-        signIn(phone, password);
+        if (!phone.isEmpty()) signIn(phone, password);
     }
     ~StoreBooth() { end(); }
 
     void signIn(const QString &phone, const QString &password) {
         async::wait(account.signIn(phone, Secret(password)));
-        async::wait(machine.heartbeatAfterSignIn());
+        async::wait(machine.heartbeatAnew());
         if (!api.isCloudReady()) qFatal("the store does not know its booth");
     }
     void share() {

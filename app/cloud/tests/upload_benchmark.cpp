@@ -1,7 +1,6 @@
 #include "cloud/tests/upload_booth.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QProcess>
 #include <QRandomGenerator>
 #include <QTest>
@@ -15,22 +14,13 @@ QByteArray photoOf(int bytes) {
     return photo;
 }
 
-struct Gui {
-    Gui() {
-        static int count = 1;
-        static char name[] = "benchmark", *arguments[] = {name};
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        if (!qApp) new QGuiApplication(count, arguments);
-    }
-};
-
 // A booth with its server, and a guest at it.
-struct Evening : Gui {
+struct Evening {
     explicit Evening(MakerServer::Network network = MakerServer::Plain) : server(network) {
         useServer(server);
         booth = std::make_unique<UploadBooth>(server, folder.path());
         guest = booth->guest(booth->add("婚礼"));
-        booth->shoot(guest, "which starts the storage", 1000);
+        booth->shoot(guest, "which starts the storage", 1'000'000); // no other photo's number
         waitFor(1);
     }
     void waitFor(int photos) {

@@ -2,6 +2,7 @@
 
 #include "cloud/tests/store_booth.h"
 #include "cloud/uploads/upload_backfill.h"
+#include "cloud/uploads/upload_watch.h"
 
 #include <QCryptographicHash>
 
@@ -43,10 +44,12 @@ struct UploadBooth : StoreBooth {
     PhotoArchive archive{config, folders, numbering};
     ObjectStorage storage{api, http};
     CloudUpload uploads{storage, api, config, events, owners, folder};
+    UploadWatch watch{uploads, storage, api};
     UploadBackfill backfill{uploads, folders, storage, api, config};
 
 private:
     void start() {
+        archive.setStoreBooths([this] { return StoreBooths{api.machineId(), history.history().otherBooths()}; });
         async::wait(config.change([this](Settings &settings) { settings.storageRoot = folder + "/photos"; }));
         archive.setUploadSink(&uploads);
         async::wait(uploads.restore());

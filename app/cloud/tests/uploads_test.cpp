@@ -118,6 +118,47 @@ TEST_F(UploadsTest, ARefusedGroupWaitsForPeopleAndTheOthersGoOn) {
     expectAllThere();
 }
 
+// Whoever waits for the line, or sleeps, finds that the address is no longer good.
+TEST_F(UploadsTest, AnAddressThatHasExpiredIsNoRefusal) {
+    server_.signFor(2);
+    server_.line("slow", 300'000);
+    const Event event = booth_->add("婚礼");
+    const PhotoGroup guest = booth_->guest(event);
+    for (int index = 1; index <= 4; ++index)
+        booth_->shoot(guest, QByteArray(800'000, char('a' + index)), index);
+    expectAllThere();
+    EXPECT_EQ(photosIn(server_).size(), 4);
+}
+
+// Two booths of a store, each with a guest at the same moments: behind its code a guest finds only its own photos.
+TEST_F(UploadsTest, TwoBoothsNeverShareAPlace) {
+    const Event event = booth_->add("婚礼");
+    const QTemporaryDir folder;
+    UploadBooth other(server_, folder.path());
+    booth_->share();
+    other.share();
+    for (UploadBooth *booth : {booth_.get(), &other}) // from its first print on the others know it
+        booth->print(event.id, 1);
+    for (UploadBooth *booth : {booth_.get(), &other, booth_.get()})
+        ASSERT_TRUE(async::wait(booth->reports.report(event.id)));
+
+    QSet<BatchId> places;
+    QMap<QString, QString> expected;
+    for (int pair = 0; pair < 100; ++pair)
+        for (UploadBooth *booth : {booth_.get(), &other}) {
+            const PhotoGroup guest = booth->guest(event);
+            places << guest.batch;
+            if (pair % 10 > 0) continue; // the line would take a minute
+            const QString path = booth->shoot(guest, (booth->folder + guest.batch).toUtf8());
+            expected[uploadKey(guest.batch, "beauty", path)] =
+                QCryptographicHash::hash(readFile(path), QCryptographicHash::Md5).toHex();
+        }
+    EXPECT_EQ(places.size(), 200);
+    ASSERT_TRUE(
+        comes([&] { return count(UploadStatus::Success) == 10 && other.uploads.count(UploadStatus::Success) == 10; }));
+    EXPECT_EQ(photosIn(server_), expected);
+}
+
 TEST_F(UploadsTest, UploadsRestWithTheirEvent) {
     const Event event = booth_->add("婚礼");
     server_.line("slow", 100'000);

@@ -31,18 +31,14 @@ std::function<void(UploadTask &)> pausedFor(const QString &reason, const QString
 
 CloudUpload::CloudUpload(ObjectStorage &storage, VendorApi &api, const AppConfig &config, EventService &events,
                          EventOwners &owners, const QString &dataFolder)
-    : storage_(storage), api_(api), config_(config), events_(events), owners_(owners),
-      sender_(storage, api, config, events, owners), store_(dataFolder) {
+    : api_(api), config_(config), events_(events), owners_(owners), sender_(storage, api, config, events, owners),
+      store_(dataFolder) {
     news_.setSingleShot(true);
     news_.setInterval(100ms);
     connect(&news_, &QTimer::timeout, this, &CloudUpload::changed);
     rest_.setSingleShot(true);
     rest_.setInterval(5s);
     connect(&rest_, &QTimer::timeout, this, &CloudUpload::wake);
-    connect(&everyHalfMinute_, &QTimer::timeout, this, [this] {
-        for (QCoro::Task<> (CloudUpload::*work)() : {&CloudUpload::watchNetwork, &CloudUpload::fold})
-            async::detach(this, (this->*work)(), [](const Problem &problem) { log("⚠️ " + problem.logged()); });
-    });
     connect(&config, &AppConfig::changed, this, &CloudUpload::wake);
     followEvents();
 }
@@ -53,14 +49,14 @@ void CloudUpload::followEvents() {
         const auto isThere = [this](const UploadTask &task) {
             return task.pauseReason == pause_reason::eventMissing && events_.find(task.eventId);
         };
-        keepAll(isThere, waitAgain);
+        changeAllAndSave(isThere, waitAgain);
         wake();
     });
     connect(&events_, &EventService::eventDeleted, this, [this](const QString &eventId) {
         const auto isOfEvent = [&eventId](const UploadTask &task) {
             return task.eventId == eventId && task.status != Status::Success;
         };
-        keepAll(isOfEvent, pausedFor(pause_reason::eventDeleted, eventDeletedError));
+        changeAllAndSave(isOfEvent, pausedFor(pause_reason::eventDeleted, eventDeletedError));
         for (auto &[key, stop] : active_)
             if (uploads_.find(key)->status == Status::Paused) stop.request_stop();
     });
@@ -68,7 +64,7 @@ void CloudUpload::followEvents() {
         const auto isOfEvent = [&eventId](const UploadTask &task) {
             return task.eventId == eventId && task.pauseReason == pause_reason::eventDeleted;
         };
-        keepAll(isOfEvent, waitAgain);
+        changeAllAndSave(isOfEvent, waitAgain);
         wake();
     });
 }
@@ -97,18 +93,16 @@ QCoro::Task<> CloudUpload::restoreNow(bool startsAnew) {
         return task.status != Status::Success && task.pauseReason != pause_reason::eventDeleted &&
                events_.isDeleted(task.eventId);
     };
-    keepAll(isStopped, pausedFor(pause_reason::eventDeleted, eventDeletedError));
+    changeAllAndSave(isStopped, pausedFor(pause_reason::eventDeleted, eventDeletedError));
     const auto isRefused = [](const UploadTask &task) {
         const int status = statusInError(task.error);
         return task.status != Status::Success && task.status != Status::Paused && (status == 401 || status == 403);
     };
-    keepAll(isRefused, [](UploadTask &task) { pausedFor(pause_reason::permission, task.error)(task); });
-    keepAll([](const UploadTask &task) { return task.status == Status::Uploading; }, waitAgain);
+    changeAllAndSave(isRefused, [](UploadTask &task) { pausedFor(pause_reason::permission, task.error)(task); });
+    changeAllAndSave([](const UploadTask &task) { return task.status == Status::Uploading; }, waitAgain);
     log(QStringLiteral("恢复队列: %1 个任务").arg(tasks().size()));
     block(QString());
     emit restored();
-    everyHalfMinute_.start(30s);
-    co_await watchNetwork();
     wake();
 }
 
@@ -120,25 +114,25 @@ void CloudUpload::block(const QString &message) {
     wake(); // what has waited for the disk
 }
 
-void CloudUpload::show(const QString &key, const Edit &edit) {
+void CloudUpload::change(const QString &key, const Edit &edit) {
     auto task = std::make_shared<UploadTask>(*uploads_.find(key));
     edit(*task);
     uploads_.put(std::move(task));
     if (!news_.isActive()) news_.start();
 }
 
-void CloudUpload::keep(const QString &key, const Edit &edit) {
-    show(key, edit);
+void CloudUpload::changeAndSave(const QString &key, const Edit &edit) {
+    change(key, edit);
     unsaved_ << key;
     async::detach(this, save(), [](const Problem &) {});
 }
 
-void CloudUpload::keepAll(const Choose &choose, const Edit &edit) {
+void CloudUpload::changeAllAndSave(const Choose &choose, const Edit &edit) {
     QStringList chosen;
     for (const UploadTaskRef &task : tasks())
         if (choose(*task)) chosen << task->key;
     for (const QString &key : std::as_const(chosen))
-        keep(key, edit);
+        changeAndSave(key, edit);
 }
 
 // What changes meanwhile goes with the next line.
@@ -181,7 +175,7 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
         uploads_.put(std::make_shared<UploadTask>(std::move(task)));
     }
     if (active_.contains(key)) rewritten_ << key;
-    keep(key, [&](UploadTask &task) {
+    changeAndSave(key, [&](UploadTask &task) {
         task.path = photo.path; // a disk that failed has sent it to another folder
         const bool isStuck = task.status == Status::Paused || isRefusal(statusInError(task.error));
         if (photo.isInStorage) {
@@ -206,9 +200,16 @@ void CloudUpload::retryFailedUploads() {
         return isOurs && (task.status == Status::Failed ||
                           (task.status == Status::Paused && mendable.contains(task.pauseReason)));
     };
-    keepAll(choose, waitAgain);
-    tryServer();
+    retry(choose);
     emit retried();
+}
+
+// After a long time without net the gate would wait for minutes.
+void CloudUpload::retry(const Choose &choose) {
+    changeAllAndSave(choose, waitAgain);
+    api_.gate.retryNow(api_.base());
+    rest_.stop();
+    wake();
 }
 
 bool CloudUpload::isBlocked(const BatchId &batch) const {
@@ -226,7 +227,7 @@ bool CloudUpload::isBlocked(const BatchId &batch) const {
 void CloudUpload::refuse(const BatchId &batch, const QString &reason) {
     refused_[batch] = reason;
     for (const UploadTaskRef &task : tasksOf(batch))
-        if (task->status != Status::Success) keep(task->key, pausedFor(pause_reason::permission, reason));
+        if (task->status != Status::Success) changeAndSave(task->key, pausedFor(pause_reason::permission, reason));
 }
 
 QJsonObject CloudUpload::uploadStatusSummary(const BatchId &batch, bool isComposing) const {
@@ -259,7 +260,7 @@ void CloudUpload::wake() {
 
 QCoro::Task<> CloudUpload::upload(QString key) {
     const QString store = api_.storeId();
-    show(key, [this](UploadTask &task) {
+    change(key, [this](UploadTask &task) {
         task.status = Status::Uploading;
         if (task.storeId.isEmpty()) task.storeId = storeFor(task.eventId);
     });
@@ -269,7 +270,7 @@ QCoro::Task<> CloudUpload::upload(QString key) {
         return other->status == Status::Success && other->storeId == store;
     });
     const auto tell = [this, key](double part) {
-        if (active_.contains(key)) show(key, [part](UploadTask &task) { task.progress = std::min(part, 0.99); });
+        if (active_.contains(key)) change(key, [part](UploadTask &task) { task.progress = std::min(part, 0.99); });
     };
     std::optional<Problem> problem;
     PhotoSender::Sent sent;
@@ -282,7 +283,7 @@ QCoro::Task<> CloudUpload::upload(QString key) {
     const bool isNewAgain = rewritten_.remove(key) || sent.isNewAgain;
     if (uploads_.find(key)->status != Status::Uploading) co_return leave(key); // somebody has decided meanwhile
     if (!isNewAgain && problem) co_return conclude(key, *problem);
-    keep(key, [&](UploadTask &task) {
+    changeAndSave(key, [&](UploadTask &task) {
         waitAgain(task);
         if (isNewAgain) return;
         task.status = Status::Success;
@@ -301,15 +302,15 @@ void CloudUpload::conclude(const QString &key, const Problem &problem) {
     const bool isFinal = isRefusal(status) || problem.code() == PhotoSender::noFile;
     if (mayWait) { // whatever is next would fare the same
         rest_.start();
-        show(key, waitAgain);
+        change(key, waitAgain);
     } else if (status == 401 || status == 403) {
         log("已暂停 " + task->batch + ": " + problem.text());
         refuse(task->batch, problem.text());
     } else if (QStringList{permission, accountChanged, eventMissing, eventDeleted}.contains(problem.code())) {
-        keep(key, pausedFor(problem.code(), problem.text()));
+        changeAndSave(key, pausedFor(problem.code(), problem.text()));
     } else if (isFinal || task->retries + 1 >= mostTries) {
         log("❌ " + key + " 失败: " + problem.logged());
-        keep(key, [&problem](UploadTask &task) {
+        changeAndSave(key, [&problem](UploadTask &task) {
             task.status = Status::Failed;
             ++task.retries;
             task.error = problem.text();
@@ -317,13 +318,13 @@ void CloudUpload::conclude(const QString &key, const Problem &problem) {
     } else {
         const std::chrono::seconds pause(2 << task->retries);
         log(QStringLiteral("⚠️ %1 失败，%2s后重试 (%3)").arg(key).arg(pause.count()).arg(problem.logged()));
-        show(key, [&problem](UploadTask &task) {
+        change(key, [&problem](UploadTask &task) {
             ++task.retries;
             task.error = problem.text();
         });
         QTimer::singleShot(pause, this, [this, key] {
             if (uploads_.find(key)->status == Status::Uploading)
-                show(key, [](UploadTask &task) { task.status = Status::Pending; });
+                change(key, [](UploadTask &task) { task.status = Status::Pending; });
             leave(key);
         });
         return;
@@ -335,45 +336,4 @@ void CloudUpload::leave(const QString &key) {
     active_.erase(key);
     emit attempted(uploads_.find(key)->batch);
     QMetaObject::invokeMethod(this, &CloudUpload::wake, Qt::QueuedConnection); // or a thousand failures would nest
-}
-
-// What has failed because of the net or a disk goes up by itself when that is back.
-QCoro::Task<> CloudUpload::watchNetwork() {
-    co_await save();
-    if (!api_.isCloudReady() || count(Status::Failed) + count(Status::Pending) == 0) co_return;
-    QString onMissingDisk;
-    int others = 0;
-    for (const UploadTaskRef &task : tasks()) {
-        if (task->status != Status::Failed) continue;
-        const bool isOnMissingDisk = task->error.startsWith(missingDiskError);
-        if (isOnMissingDisk) onMissingDisk = task->path;
-        others +=
-            !isOnMissingDisk && !isRefusal(statusInError(task->error)) && !task->error.startsWith(missingFileError);
-    }
-    bool isDiskBack = false, isReachable = false;
-    if (!onMissingDisk.isEmpty()) {
-        auto looking = fileTimeOf(onMissingDisk);
-        try {
-            co_await looking;
-            isDiskBack = true;
-        } catch (const std::exception &) {
-        }
-    }
-    if (others > 0 || rest_.isActive()) isReachable = co_await storage_.isReachable();
-    if (!isReachable && !isDiskBack) co_return;
-    if (count(Status::Failed) > 0) log(QStringLiteral("🌐 网络可用，自动重试 %1 个失败任务").arg(others));
-    const auto choose = [=](const UploadTask &task) {
-        if (task.status != Status::Failed || isRefusal(statusInError(task.error))) return false;
-        if (task.error.startsWith(missingDiskError)) return isDiskBack;
-        return isReachable && !task.error.startsWith(missingFileError);
-    };
-    keepAll(choose, waitAgain);
-    tryServer();
-}
-
-// After a long time without net the gate would wait for minutes.
-void CloudUpload::tryServer() {
-    api_.gate.retryNow(api_.base());
-    rest_.stop();
-    wake();
 }

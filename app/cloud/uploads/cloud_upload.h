@@ -40,6 +40,10 @@ public:
     // Sends what has failed once more, and what was refused or belonged to another account: people have seen to it.
     void retryFailedUploads();
 
+    using Choose = std::function<bool(const UploadTask &)>;
+    void retry(const Choose &choose);                   // these, and at once
+    bool isResting() const { return rest_.isActive(); } // the server was away a moment ago
+
     // The cloud has refused this group's photos, or they belong to another store.
     bool isBlocked(const BatchId &batch) const;
     // Whose photos an event's are: never another store's that signs in on this booth later.
@@ -61,24 +65,20 @@ signals:
     void attempted(const BatchId &batch); // an upload of it has ended, one way or the other
 
 private:
-    using Choose = std::function<bool(const UploadTask &)>;
     using Edit = std::function<void(UploadTask &)>;
 
     void followEvents();
     QCoro::Task<> restoreNow(bool startsAnew);
-    void show(const QString &key, const Edit &edit);
-    void keep(const QString &key, const Edit &edit); // also on the disk
-    void keepAll(const Choose &choose, const Edit &edit);
+    void change(const QString &key, const Edit &edit);
+    void changeAndSave(const QString &key, const Edit &edit);
+    void changeAllAndSave(const Choose &choose, const Edit &edit);
     QCoro::Task<> save();
     void block(const QString &message);
 
     QCoro::Task<> upload(QString key);
     void conclude(const QString &key, const Problem &problem);
     void leave(const QString &key);
-    QCoro::Task<> watchNetwork();
-    void tryServer();
 
-    ObjectStorage &storage_;
     VendorApi &api_;
     const AppConfig &config_;
     EventService &events_;
@@ -93,5 +93,5 @@ private:
     std::map<QString, std::stop_source> active_; // the uploads that hold a place, by key
     QSet<QString> rewritten_;                    // those of them whose file is new again
     QHash<BatchId, QString> refused_;
-    QTimer news_, rest_, everyHalfMinute_;
+    QTimer news_, rest_;
 };

@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr qint64 longestWait = 30; // seconds from an address to its use
+
 struct FileFacts {
     qint64 size, time;
 };
@@ -51,13 +53,28 @@ QCoro::Task<PhotoSender::Sent> PhotoSender::send(UploadTask task, bool isFirst, 
         co_await ensuring;
     }
     check(task, store);
+    const QDateTime prepared = QDateTime::currentDateTimeUtc();
     auto preparing = storage_.prepare(task.key, task.path, file.size);
-    const QUrl address = co_await preparing;
+    QUrl address = co_await preparing;
     const async::Places::Taken place = co_await places_.take();
     check(task, store);
     const auto tell = [progress, size = double(file.size)](qint64 sent) { progress(double(sent) / size); };
-    auto sending = storage_.putFile(address, task.path, tell, stop);
-    co_await sending;
+    // By the clock on the wall: it runs on while the computer sleeps.
+    bool isOld = std::abs(prepared.secsTo(QDateTime::currentDateTimeUtc())) > longestWait;
+    for (bool isSent = false; !isSent;) {
+        if (isOld) {
+            auto preparingAnew = storage_.prepare(task.key, task.path, file.size);
+            address = co_await preparingAnew;
+        }
+        auto sending = storage_.putFile(address, task.path, tell, stop);
+        try {
+            co_await sending;
+            isSent = true;
+        } catch (const Problem &problem) {
+            if (isOld || problem.code() != ObjectStorage::expired) throw;
+            isOld = true;
+        }
+    }
     auto again = lookAt(task.path);
     const FileFacts now = co_await again;
     co_return Sent{file.time, now.time != file.time};

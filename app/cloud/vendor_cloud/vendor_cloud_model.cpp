@@ -8,6 +8,7 @@ VendorCloudModel::VendorCloudModel(const Services &services) : services_(service
     connect(&services_.config, &AppConfig::changed, this, &VendorCloudModel::changed);
     connect(&services_.uploads, &CloudUpload::changed, this, &VendorCloudModel::explain);
     connect(&services_.reports, &EventReports::refusalsChanged, this, &VendorCloudModel::explain);
+    connect(&services_.machine, &MachineService::keyringChanged, this, &VendorCloudModel::explain);
     explain();
 }
 
@@ -22,6 +23,8 @@ void VendorCloudModel::explain() {
     const QMap<QString, QString> refusals = services_.reports.refusals();
     reasons_.clear();
     hasMendable_ = !refusals.isEmpty();
+    if (pending() > 0 && services_.api.hasCloud() && services_.machine.waitsForKeyring())
+        reasons_ << text("upload_why_keyring");
     const auto add = [this](const QString &subject, const QString &reason) {
         const QString whole = text("upload_why", {{"subject", subject}, {"reason", reason}});
         const QString line = whole.size() > longest ? whole.first(longest) + "…" : whole;

@@ -57,14 +57,14 @@ DevicesPageModel::DevicesPageModel(const CameraControl &control, CanonCcapiDrive
     connect(&calibration_, &SceneCalibration::changed, this, &DevicesPageModel::changed);
     connect(&calibration_, &SceneCalibration::told, this, &DevicesPageModel::say);
     connect(&calibration_, &SceneCalibration::applied, &params_, &DeviceParamsModel::load);
-    connect(&wifi_, &WifiCameraModel::added, this, &DevicesPageModel::rescan);
+    connect(&wifi_, &WifiCameraModel::added, this, [this] { look(&CameraHub::listDevices); });
     connect(&control_.live.bright(), &BrightPreviewStore::changed, this, &DevicesPageModel::changed);
     page.repeat(*this, 1s, [this] { update(); }); // a live picture tells nobody when it stops
     page.repeat(*this, 10s, [this] {
         async::detach(&printerList_, printerList_.refresh(), [](const Problem &) {}); // the cards tell
     });
     showCamera();
-    rescan();
+    look(&CameraHub::listDevices);
 }
 
 void DevicesPageModel::say(const QString &status) {
@@ -72,45 +72,51 @@ void DevicesPageModel::say(const QString &status) {
     emit changed();
 }
 
-void DevicesPageModel::rescan() {
+void DevicesPageModel::rescan() { look(&CameraHub::lookAnew); }
+
+void DevicesPageModel::look(Look look) {
     if (scanning_ || isBusy()) return;
     scanning_ = true;
     scanError_.clear();
     emit changed();
-    async::detach(this, scan(&control_.center.hub(), &printerList_, this), [this](const Problem &problem) {
-        scanning_ = false;
-        scanError_ = problem.text();
-        emit changed();
-    });
+    async::detach(this, scan(&control_.center.hub(), look, &printerList_, this),
+                  [this](const Problem &problem) { endScan(problem.text()); });
 }
 
-QCoro::Task<> DevicesPageModel::scan(CameraHub *hub, PrinterList *printers, QPointer<DevicesPageModel> self) {
+void DevicesPageModel::endScan(const QString &problem) {
+    scanning_ = false;
+    scanError_ = problem;
+    showCamera();
+    emit changed();
+}
+
+QCoro::Task<> DevicesPageModel::scan(CameraHub *hub, Look look, PrinterList *printers,
+                                     QPointer<DevicesPageModel> self) {
     const async::Shared<void> printing(printers->refresh());
-    auto listing = hub->listDevices();
+    auto listing = (hub->*look)();
     co_await listing;
     QFuture<void> listed = printing.future();
     co_await listed;
-    if (!self) co_return;
-    self->scanning_ = false;
-    self->update();
-    emit self->changed();
+    if (self) self->endScan({});
 }
 
-// The one that the operator has chosen, else one that can be set from here.
+// The one that is shown already, else one that can be set from here. Drivers that look anew may miss theirs meanwhile.
 void DevicesPageModel::showCamera() {
-    const CameraList &cameras = control_.center.hub().service().devices();
-    if (!findCamera(cameras, chosen_)) chosen_.clear();
-    QString shown = chosen_;
-    for (const CameraDescriptor &camera : cameras)
-        if (shown.isEmpty() && control_.center.hasParams(camera.id)) shown = camera.id;
-    if (shown.isEmpty() && !cameras.empty()) shown = cameras.front().id;
-    params_.show(shown);
+    CameraHub &hub = control_.center.hub();
+    const bool isThere = findCamera(hub.service().devices(), kept_);
+    if (!isThere && (kept_.isEmpty() || !scanning_)) {
+        const CameraList cameras = hub.familiarCameras();
+        const auto settable =
+            std::ranges::find_if(cameras, [this](auto &camera) { return control_.center.hasParams(camera.id); });
+        kept_ = settable != cameras.end() ? settable->id : cameras.empty() ? QString() : cameras.front().id;
+    }
+    params_.show(findCamera(hub.service().devices(), kept_) ? kept_ : QString());
     update();
 }
 
 void DevicesPageModel::select(const QString &cameraId) {
     if (isBusy() || cameraId == this->cameraId()) return;
-    chosen_ = cameraId;
+    kept_ = cameraId;
     status_.clear();
     showCamera();
     emit changed();

@@ -87,7 +87,10 @@ signals:
     void changed();
 
 private:
-    static QCoro::Task<> scan(CameraHub *hub, PrinterList *printers, QPointer<DevicesPageModel> self);
+    using Look = QCoro::Task<std::vector<CameraDevice *>> (CameraHub::*)();
+    void look(Look look);
+    static QCoro::Task<> scan(CameraHub *hub, Look look, PrinterList *printers, QPointer<DevicesPageModel> self);
+    void endScan(const QString &problem);
     void update();
     void showCamera();
     DeviceEntry entryOf(const CameraDescriptor &camera) const;
@@ -100,8 +103,8 @@ private:
     QList<DeviceEntry> cameras_, printerEntries_;
     bool scanning_ = false;
     QString scanError_, status_;
-    QString chosen_; // by the operator; empty: none
-    QString shown_;  // as the page knows it
+    QString kept_;  // the camera that is shown while it is there
+    QString shown_; // as the page knows it
     DeviceParamsModel params_;
     SceneCalibration calibration_;
     WifiCameraModel wifi_;

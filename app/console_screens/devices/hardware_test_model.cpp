@@ -13,7 +13,7 @@ struct HardwareTestModel::Results {
 HardwareTestModel::HardwareTestModel(const Chain &chain, Navigator &navigator, const LocaleService &locale)
     : chain_(chain), navigator_(navigator), locale_(locale) {
     connect(&chain_.hub, &CameraHub::devicesChanged, this, &HardwareTestModel::changed);
-    detect();
+    list(chain_.hub.listDevices());
 }
 
 QList<TestCamera> HardwareTestModel::cameras() const {
@@ -28,22 +28,23 @@ void HardwareTestModel::select(const QString &id) {
     emit changed();
 }
 
-void HardwareTestModel::detect() {
+void HardwareTestModel::detect() { list(chain_.hub.lookAnew()); }
+
+void HardwareTestModel::list(Listing listing) {
     loading_ = true;
     error_.clear();
     emit changed();
-    async::detach(this, list(&chain_.hub, this), [this](const Problem &problem) {
+    async::detach(this, await(std::move(listing), this), [this](const Problem &problem) {
         loading_ = false;
         error_ = problem.text();
         emit changed();
     });
 }
 
-QCoro::Task<> HardwareTestModel::list(CameraHub *hub, QPointer<HardwareTestModel> self) {
-    auto listing = hub->listDevices();
+QCoro::Task<> HardwareTestModel::await(Listing listing, QPointer<HardwareTestModel> self) {
     co_await listing;
     if (!self) co_return;
-    const CameraList &cameras = hub->service().devices();
+    const CameraList cameras = self->chain_.hub.familiarCameras();
     self->loading_ = false;
     self->select(cameras.empty() ? QString() : cameras.front().id);
 }

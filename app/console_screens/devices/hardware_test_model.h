@@ -83,7 +83,9 @@ private:
     struct Results;
     using Step = std::function<QCoro::Task<QString>(std::shared_ptr<Results>)>; // ends with what people read
 
-    static QCoro::Task<> list(CameraHub *hub, QPointer<HardwareTestModel> self);
+    using Listing = QCoro::Task<std::vector<CameraDevice *>>;
+    void list(Listing listing);
+    static QCoro::Task<> await(Listing listing, QPointer<HardwareTestModel> self);
     static QCoro::Task<> runAll(QPointer<HardwareTestModel> self, Chain chain, QString camera);
     static std::vector<std::pair<const char *, Step>> stepsOf(const Chain &chain, const QString &camera);
     static QCoro::Task<QString> print(Chain chain, std::shared_ptr<Results> results);

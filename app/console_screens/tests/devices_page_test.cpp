@@ -1,8 +1,13 @@
 #include "camera_control/camera_section_model.h"
 #include "camera_control/tests/control_booth.h"
+#include "cameras/camera_test_model.h"
+#include "cameras/tests/sdk_host_booth.h"
+#include "console_screens/device_summary.h"
 #include "console_screens/devices/devices_page_model.h"
 #include "console_screens/devices/hardware_test_model.h"
 #include "console_screens/settings_model.h"
+#include "guest_screens/start/guest_camera.h"
+#include "session/tests/played_session.h"
 #include "testing/page.h"
 #include "testing/wifi_camera.h"
 
@@ -56,6 +61,34 @@ struct DevicesPage : testing::Test, ControlBooth {
     }
 };
 
+// All that a photo passes from the shutter to the paper.
+struct PhotosWay {
+    TemplateService templates;
+    FontCatalog fonts;
+    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
+    PrintHistoryStore history;
+    InstantPrinter *paper = new InstantPrinter;
+    PrinterList reachable{[this] {
+        std::vector<std::unique_ptr<PrintDriver>> drivers;
+        drivers.emplace_back(paper);
+        return drivers;
+    }()};
+    PrinterService printing{history, reachable, {}, {.jobs = 20ms, .printers = 50ms}};
+
+    explicit PhotosWay(DevicesPage &booth)
+        : templates(booth.preferences, booth.folder.filePath("pictures")), history(booth.folder.path()) {
+        async::wait(templates.ensureLoaded());
+    }
+    ~PhotosWay() {
+        printing.stop();
+        async::finishAll(30s);
+    }
+    HardwareTestModel::Chain chain(CameraHub &hub) {
+        return {hub, composer, [this] { return firstOf(&templates); }, printing};
+    }
+};
+
 } // namespace
 
 TEST_F(DevicesPage, ShowsAndSetsTheCamera) {
@@ -88,6 +121,37 @@ TEST_F(DevicesPage, ShowsAndSetsTheCamera) {
     EXPECT_EQ(model->params()->state(), DeviceParamsModel::NoCamera);
     usb.unplug(eos);
     EXPECT_TRUE(waitFor([&] { return model->cameras().size() == 1; }));
+}
+
+// Else the next change of a setting would go to another camera, or the booth would talk to a stranger's.
+TEST_F(DevicesPage, KeepsToTheCameraThatIsShown) {
+    struct : PlayedCamera {
+        QCoro::Task<CameraList> listDevices() override {
+            co_return CameraList{{.id = "ptpip:192.168.1.9:15740", .name = "Z 6"}};
+        }
+    } stranger;
+    registry.add(stranger);
+    const QString secondId = "iccptp:SIMULATED-0"; // stands before the first
+    FakeEosCamera &second = usb.add({.uuid = "SIMULATED-0"});
+    ASSERT_TRUE(start());
+    ASSERT_TRUE(waitFor([&] { return service.devices().size() == 4; }));
+    usb.unplug(second);
+    ASSERT_TRUE(waitFor([&] { return service.devices().size() == 3; }));
+    const auto model = open();
+    EXPECT_EQ(model->cameraId(), eosId);
+    usb.plug(second);
+    ASSERT_TRUE(waitFor([&] { return model->cameras().size() == 4; }));
+    EXPECT_EQ(model->cameraId(), eosId);
+    usb.unplug(eos);
+    EXPECT_TRUE(waitFor([&] { return model->cameraId() == secondId; }));
+    usb.unplug(second);
+    EXPECT_TRUE(waitFor([&] { return model->cameraId() == webcamId; }));
+    webcams.unplug("simulated-webcam-1");
+    ASSERT_TRUE(waitFor([&] { return model->cameras().size() == 1; }));
+    EXPECT_EQ(model->cameraId(), "");
+    ASSERT_TRUE(waitFor([&] { return !model->isScanning(); }));
+    model->select(model->cameras().first().id);
+    EXPECT_EQ(model->cameraId(), model->cameras().first().id);
 }
 
 TEST_F(DevicesPage, AddsACanonOnTheWifi) {
@@ -144,19 +208,8 @@ TEST_F(DevicesPage, SwitchesReachTheGuestsCamera) {
 
 TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     ASSERT_TRUE(start());
-    TemplateService templates{preferences, folder.filePath("pictures")};
-    async::wait(templates.ensureLoaded());
-    FontCatalog fonts;
-    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{compose, {}, [](const QString &, const BatchId &) { return QUrl(); }};
-    PrintHistoryStore history{folder.path()};
-    auto *paper = new InstantPrinter;
-    std::vector<std::unique_ptr<PrintDriver>> drivers;
-    drivers.emplace_back(paper);
-    PrinterList reachable{std::move(drivers)};
-    PrinterService printing{history, reachable, {}, {.jobs = 20ms, .printers = 50ms}};
-    const auto design = [&templates] { return firstOf(&templates); };
-    HardwareTestModel model({hub, composer, design, printing}, navigator, locale);
+    PhotosWay way(*this);
+    HardwareTestModel model(way.chain(hub), navigator, locale);
     ASSERT_TRUE(waitFor([&] { return !model.isLoading(); }));
     EXPECT_EQ(model.selectedId(), eosId);
 
@@ -169,24 +222,63 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     EXPECT_EQ(model.log().last().title, "❌ 闭环失败");
     EXPECT_TRUE(page::savePicture(view, "hardware_test_failed"));
 
-    paper->isThere = true;
-    async::wait(reachable.refresh(0ms));
+    way.paper->isThere = true;
+    async::wait(way.reachable.refresh(0ms));
     ASSERT_TRUE(page::click(view, "runHardwareTest"));
     ASSERT_TRUE(waitFor([&] { return !model.isRunning(); }));
     EXPECT_EQ(model.log().last().title, "✅ 闭环完成") << model.log().last().detail.toStdString();
-    EXPECT_EQ(paper->jobs, 1);
+    EXPECT_EQ(way.paper->jobs, 1);
     EXPECT_TRUE(page::savePicture(view, "hardware_test"));
 
-    paper->status = PrinterStatus::Offline;
-    async::wait(reachable.refresh(0ms));
+    way.paper->status = PrinterStatus::Offline;
+    async::wait(way.reachable.refresh(0ms));
     ASSERT_TRUE(page::click(view, "runHardwareTest"));
     ASSERT_TRUE(waitFor([&] { return !model.isRunning(); }));
     EXPECT_EQ(model.log()[4].detail, "等待打印机连接并就绪");
-    paper->status = PrinterStatus::Ready; // hours later
-    async::wait(reachable.refresh(0ms));
-    EXPECT_TRUE(printing.waiting().isEmpty());
-    EXPECT_EQ(printing.history().history().openJobs(), 0);
-    EXPECT_EQ(paper->jobs, 1);
-    printing.stop();
-    async::finishAll(5s);
+    way.paper->status = PrinterStatus::Ready; // hours later
+    async::wait(way.reachable.refresh(0ms));
+    EXPECT_TRUE(way.printing.waiting().isEmpty());
+    EXPECT_EQ(way.printing.history().history().openJobs(), 0);
+    EXPECT_EQ(way.paper->jobs, 1);
+}
+
+// Until a person has looked for it.
+TEST_F(DevicesPage, ACameraThatRefusesShotsTakesThemAfterEachButtonThatLooksForCameras) {
+    const QString script = folder.filePath("script");
+    replaceFile(script, "capture die\ncapture skip 2 die\ncapture skip 4 die\ncapture skip 6 die\ncapture skip 8 die");
+    qputenv("BOOTH_CAMERA_SCRIPT", script.toUtf8());
+    MakerClaims claims;
+    SdkHostDriver maker({sony(), simulatedHost("sony")}, claims, [] {
+        return std::vector{UsbDevice{.path = "a", .vendorId = 0x054C, .port = "1-4", .interfaceClasses = {6}}};
+    });
+    registry.add(maker);
+    ASSERT_TRUE(start());
+    const QString camera = "sony_sdk:0";
+    ASSERT_TRUE(waitFor([&] { return findCamera(service.devices(), camera); }));
+
+    PhotosWay way(*this);
+    SessionCamera guests(hub, config);
+    const auto devices = open();
+    HardwareTestModel hardware(way.chain(hub), navigator, locale);
+    CameraTestModel test(live);
+    DeviceSummary summary(hub, printers, *page);
+    GuestCamera guest(live, guests);
+    const std::pair<const char *, std::function<void()>> buttons[] = {
+        {"devices", [&] { devices->rescan(); }},
+        {"hardware test", [&] { hardware.detect(); }},
+        {"start page, for the operator", [&] { summary.rescan(); }},
+        {"start page, for guests", [&] { guest.rescan(); }},
+        {"camera test", [&] { test.refresh(); }}};
+    const auto isLooking = [&] { // whoever asks meanwhile waits for the same search
+        return devices->isScanning() || hardware.isLoading() || summary.isSearching() || guest.isRescanning();
+    };
+    for (const auto &[name, press] : buttons) {
+        ASSERT_TRUE(waitFor([&] { return !isLooking(); })) << name;
+        EXPECT_NE(failureOf(hub.capture(camera)), "") << name;
+        EXPECT_NE(failureOf(hub.capture(camera)), "") << name;
+        press();
+        EXPECT_TRUE(waitFor([&] { return failureOf(hub.capture(camera)).isEmpty(); })) << name;
+    }
+    qunsetenv("BOOTH_CAMERA_SCRIPT");
+    async::finishAll(30s);
 }

@@ -29,7 +29,7 @@ struct KioskHomePage : GuestBooth {
         return std::make_unique<HomeModel>(
             navigator, mode, windowService, [] {},
             HomeModel::Parts{std::make_unique<WelcomeModel>(events, carousel, live, camera, navigator),
-                             std::make_unique<DeviceSummary>(service, printers, page),
+                             std::make_unique<DeviceSummary>(hub, printers, page),
                              std::make_unique<DisplayModel>(display, locale, notices),
                              [] { return std::make_unique<CardList>(); },
                              std::make_unique<PhoneCardModel>(phones, events)});

@@ -4,7 +4,6 @@
 #include "testing/wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -88,7 +87,7 @@ TEST_F(AppConfigTest, SavesAllOfAChangeAndTellsSeldom) {
             settings.countdownSeconds = seconds;
             settings.photoNumberPrefixes.desktop = "桌面";
         })));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return lastTold == 10; }, 60'000));
+    EXPECT_TRUE(waitFor([&] { return lastTold == 10; }));
     EXPECT_LE(told, 2 + time.elapsed() / 120);
 
     AppConfig again(store);

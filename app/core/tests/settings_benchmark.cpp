@@ -7,9 +7,6 @@
 
 // How long the pages stand still while a setting is saved: the disk itself works in another thread.
 static void changeSetting(benchmark::State &state) {
-    int count = 0;
-    char *arguments[] = {nullptr};
-    const QCoreApplication application(count, arguments);
     const QTemporaryDir folder;
     PreferencesStore store(folder.filePath("preferences.sqlite"));
     AppConfig config(store);

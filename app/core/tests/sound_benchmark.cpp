@@ -11,9 +11,6 @@ using namespace std::chrono_literals;
 
 // From the choice of another voice until it is heard, as the settings do it; the median of five.
 static void speakWithAnotherVoice(benchmark::State &state) {
-    int count = 0;
-    char *arguments[] = {nullptr};
-    const QCoreApplication application(count, arguments);
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences.sqlite"));
     AppConfig config(preferences);

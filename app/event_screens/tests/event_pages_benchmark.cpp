@@ -2,7 +2,6 @@
 #include "event_screens/tests/event_booth.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickItem>
@@ -44,15 +43,6 @@ struct Pages {
         QCoreApplication::processEvents();
     }
 
-    static QGuiApplication &application() {
-        static int count = 1;
-        static char name[] = "benchmark", *arguments[] = {name};
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        qputenv("QT_QUICK_BACKEND", "software");
-        static auto *const application = new QGuiApplication(count, arguments); // its fonts are in use until the end
-        return *application;
-    }
-    QGuiApplication &running = application(); // the window needs it
     QTemporaryDir folder;
     std::unique_ptr<EventBooth> booth;
     QQuickView view;

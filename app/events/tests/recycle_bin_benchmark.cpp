@@ -26,13 +26,6 @@ struct Bin {
         ::sync(); // an event's photos are long on the disk when it is deleted
     }
 
-    static QCoreApplication &application() {
-        static int count = 1;
-        static char name[] = "benchmark", *arguments[] = {name};
-        static QCoreApplication application(count, arguments);
-        return application;
-    }
-    QCoreApplication &running = application();
     QTemporaryDir folder;
     Booth booth{folder.path()};
     RecycleBin bin{booth.events, booth.folders, folder.path(), 0};

@@ -5,7 +5,6 @@
 #include "ui/thumbnail_provider.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickItem>
@@ -43,11 +42,6 @@ struct Fixture {
 };
 
 Fixture &fixture() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
-    static QGuiApplication application(count, arguments);
     static Fixture fixture;
     return fixture;
 }

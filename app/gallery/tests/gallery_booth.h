@@ -68,7 +68,7 @@ struct GalleryBooth {
                            [this](QByteArray photo, QString eventId, QString source) {
                                return booth.numbering.numberOfPicture(photo, eventId, source);
                            },
-                           [](const QString &, const BatchId &) { return QUrl("https://album.test/"); }};
+                           [](const QString &) { return QUrl("https://album.test/"); }};
     BeautyService beauty;
     FilterService filters{{}, booth.folder + "/filters"};
     BeautySettings looks{booth.preferences, filters};

@@ -145,10 +145,10 @@ TEST_F(GalleryPageTest, ATapThatStopsTheFlyingListOpensNothing) {
     };
     for (int way : {-1, 1, -1, 1, -1, 1}) {
         QMetaObject::invokeMethod(grid, "flick", Q_ARG(qreal, 0), Q_ARG(qreal, way * 2000));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return grid->property("verticalVelocity").toReal() != 0; }));
+        ASSERT_TRUE(waitFor([&] { return grid->property("verticalVelocity").toReal() != 0; }));
         tap();
         EXPECT_FALSE(model.viewer());
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !grid->property("moving").toBool(); }));
+        EXPECT_TRUE(waitFor([&] { return !grid->property("moving").toBool(); }));
     }
     tap();
     EXPECT_TRUE(model.viewer());

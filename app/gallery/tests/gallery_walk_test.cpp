@@ -58,7 +58,7 @@ struct GalleryWalk : testing::Test {
             element.slotIndex = slot;
             design.elements << element;
         }
-        async::wait(booth.templates.addTemplate(design));
+        async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
         openPage();
     }
     ~GalleryWalk() override { closePage(); }

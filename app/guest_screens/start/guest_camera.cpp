@@ -1,7 +1,6 @@
 #include "guest_screens/start/guest_camera.h"
 
-GuestCamera::GuestCamera(LiveCameras &live, SessionCamera &camera, Choose choose)
-    : live_(live), camera_(camera), choose_(choose ? std::move(choose) : [&camera] { return camera.key(); }) {
+GuestCamera::GuestCamera(LiveCameras &live, SessionCamera &camera) : live_(live), camera_(camera) {
     connect(&camera_, &SessionCamera::changed, this, &GuestCamera::changed);
     async::detach(this, find(&camera_, this), [](const Problem &) {});
 }
@@ -17,12 +16,12 @@ QCoro::Task<> GuestCamera::find(SessionCamera *camera, QPointer<GuestCamera> sel
 void GuestCamera::rescan() {
     if (std::exchange(rescanning_, true)) return;
     emit changed();
-    async::detach(this, lookAnew(&live_.service(), this), [](const Problem &) {});
+    async::detach(this, lookAnew(&live_.hub(), this), [](const Problem &) {});
 }
 
-QCoro::Task<> GuestCamera::lookAnew(CameraService *cameras, QPointer<GuestCamera> self) {
+QCoro::Task<> GuestCamera::lookAnew(CameraHub *cameras, QPointer<GuestCamera> self) {
     try {
-        auto looking = cameras->forceRefreshAllCameras();
+        auto looking = cameras->lookAnew();
         co_await looking;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[欢迎屏] 重新扫描失败:" << error.what();

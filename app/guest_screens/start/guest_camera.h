@@ -3,7 +3,7 @@
 #include "cameras/live_cameras.h"
 #include "session/session_camera.h"
 
-// The camera in which guests see themselves on a page, and the search for one.
+// The camera that will take the photos, in which guests see themselves on a page, and the search for one.
 class GuestCamera : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -15,13 +15,10 @@ class GuestCamera : public QObject {
     Q_PROPERTY(bool mirrored READ isMirrored NOTIFY changed)
 
 public:
-    using Choose = std::function<QString()>;
-
-    // Without `choose` it is the one that will take the photos.
-    GuestCamera(LiveCameras &live, SessionCamera &camera, Choose choose = {});
+    GuestCamera(LiveCameras &live, SessionCamera &camera);
 
     LiveCameras *live() const { return &live_; }
-    QString cameraId() const { return choose_(); }
+    const QString &cameraId() const { return camera_.key(); }
     bool isSearching() const { return searching_ && cameraId().isEmpty(); }
     bool isRescanning() const { return rescanning_; }
     bool isMirrored() const { return camera_.view().mirror; }
@@ -33,10 +30,9 @@ signals:
 
 private:
     static QCoro::Task<> find(SessionCamera *camera, QPointer<GuestCamera> self);
-    static QCoro::Task<> lookAnew(CameraService *cameras, QPointer<GuestCamera> self);
+    static QCoro::Task<> lookAnew(CameraHub *cameras, QPointer<GuestCamera> self);
 
     LiveCameras &live_;
     SessionCamera &camera_;
-    const Choose choose_;
     bool searching_ = true, rescanning_ = false;
 };

@@ -4,12 +4,10 @@
 
 #include <QFileInfo>
 
-static QString firstCamera(const CameraList &cameras) { return cameras.empty() ? QString() : cameras.front().id; }
-
 WelcomeModel::WelcomeModel(EventService &events, ScreensaverService &carousel, LiveCameras &live, SessionCamera &camera,
                            Navigator &navigator)
     : events_(events), carousel_(carousel), navigator_(navigator), isCarouselShown_(carousel.isShown()),
-      camera_(live, camera, [&live] { return firstCamera(live.service().devices()); }) {
+      camera_(live, camera) {
     connect(&events_, &EventService::changed, this, &WelcomeModel::changed);
     connect(&events_, &EventService::activeEventChanged, this, &WelcomeModel::changed);
     connect(&carousel_, &ScreensaverService::changed, this, [this] { // also with each new picture

@@ -81,9 +81,6 @@ struct Figures {
     double request = 0, fourRequests = 0, pause = 0, ratio = 0, back = 0, picker = 0, memory = 0;
 
     Figures() {
-        static int count = 1;
-        static char name[] = "benchmark", *arguments[] = {name};
-        if (!qApp) new QGuiApplication(count, arguments);
         InstantAi ai;
         PlayedSession session;
         session.api.setMachine({.id = "benchmark", .base = session.api.base(), .secret = {}, .token = {}});

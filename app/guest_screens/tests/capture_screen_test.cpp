@@ -415,6 +415,19 @@ TEST_F(CaptureScreen, FindsACameraThatComesBack) {
     EXPECT_TRUE(waitFor([this] { return model->canShoot(); }));
 }
 
+TEST_F(CaptureScreen, ACameraOnTheNetworkServesAllGuestsOnceItIsPicked) {
+    const QString network = "ptpip:192.168.1.9:15740";
+    played.others = {{.id = network, .name = "Z 6"}};
+    played.plug(true); // behind it in the list
+    begin(1);
+    EXPECT_EQ(camera.key(), "played:1");
+    const auto beside = tools();
+    beside->chooseCamera(int(beside->cameraNames().indexOf("Z 6")));
+    ASSERT_TRUE(waitFor([&] { return cameraConfig.current().cameraId == network; }));
+    begin(1);
+    EXPECT_EQ(camera.key(), network);
+}
+
 TEST_F(CaptureScreen, FitsOtherScreens) {
     const struct {
         QSize size;

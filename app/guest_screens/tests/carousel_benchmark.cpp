@@ -2,7 +2,6 @@
 #include "events/screensaver_service.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QImage>
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -15,11 +14,6 @@ namespace {
 // The longest pause between two frames while one photo of 24 megapixels gives way to the next, 1920×1080, without a
 // graphics card. Each photo comes for the first time.
 void changePictures(benchmark::State &state) {
-    int count = 1;
-    char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
-    const QGuiApplication application(count, arguments);
     const QTemporaryDir folder;
     PreferencesStore preferences(folder.filePath("preferences.sqlite"));
     ScreensaverService carousel(preferences, folder.path());

@@ -146,6 +146,15 @@ TEST_F(StartPages, GoesHomeWhenTheGuestHasGone) {
     EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/dashboard"; }));
 }
 
+TEST_F(StartPages, AStrangersCameraIsNotShownUntilSomebodyChoosesIt) {
+    played.others = {{.id = "ptpip:192.168.1.9:15740", .name = "Z 6"}};
+    played.plug(true); // behind the other one
+    WelcomeModel welcome(events, carousel, live, camera, navigator);
+    EXPECT_TRUE(waitFor([&] { return welcome.camera()->cameraId() == "played:1"; }));
+    played.plug(false);
+    EXPECT_EQ(welcome.camera()->cameraId(), "");
+}
+
 TEST_F(StartPages, TheNextGuestGetsTheBetterCamera) {
     async::wait(camera.find());
     EXPECT_EQ(camera.key(), "played:1");

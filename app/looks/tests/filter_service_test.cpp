@@ -94,10 +94,9 @@ TEST_F(FilterServiceTest, KeepsWhatWasBroughtIn) {
     ASSERT_EQ(again.custom().filters().size(), 2);
     EXPECT_EQ(again.find(warm)->matrix, service.find(warm)->matrix);
     EXPECT_FALSE(again.look(warm, 1).table); // not before it is used
-    async::wait(again.custom().prepare(warm));
-    EXPECT_EQ(again.look(warm, 1).table->strength, 0.75);
-    const QJsonObject words = async::wait(again.describe(warm, 1, {}));
+    const QJsonObject words = async::wait(again.describe(warm, 1, {})); // which uses it
     EXPECT_EQ(parseCube(words["lutSource"].toString().toUtf8()).values[3], 0.5f);
+    EXPECT_EQ(again.look(warm, 1).table->strength, 0.75);
 
     async::wait(again.custom().remove(warm));
     EXPECT_FALSE(QFile::exists(own + "/" + warm + ".cube"));

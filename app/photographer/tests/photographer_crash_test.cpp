@@ -44,10 +44,11 @@ class PhotographerKills : public testing::TestWithParam<const char *> {};
 TEST_P(PhotographerKills, EveryPhotoIsKeptAndNonePrintsTwice) {
     const QTemporaryDir folder;
     QString inbox;
-    Event party;
+    std::array<Event, 2> parties;
     {
         PhotographerBooth booth(folder.path());
-        party = booth.addParty(GetParam());
+        for (Event &party : parties)
+            party = booth.addParty(GetParam());
         inbox = booth.watcher.inbox();
         async::wait(booth.watcher.openInbox());
     }
@@ -56,6 +57,10 @@ TEST_P(PhotographerKills, EveryPhotoIsKeptAndNonePrintsTwice) {
     };
     QRandomGenerator random(7);
     QList<QByteArray> photos;
+    const auto idOf = [&](int number) {
+        return QStringLiteral("sd_IMG_%1_jpg_%2").arg(number).arg(photos[number].size());
+    };
+    QMap<int, QString> taken; // by which event
     const int kills = qEnvironmentVariable("KIOSK_KILLS", "3").toInt();
     for (int kill = 0; kill < kills; ++kill) {
         const qsizetype before = jobs();
@@ -74,10 +79,19 @@ TEST_P(PhotographerKills, EveryPhotoIsKeptAndNonePrintsTwice) {
         while (jobs() == before)
             ASSERT_FALSE(booth.waitForFinished(5)) << "it ended by itself";
         booth.waitForFinished(int(random.bounded(0, 500)));
-        retouchAll(party);
+        retouchAll(parties[0]);
         booth.waitForFinished(int(random.bounded(0, 700)));
         booth.kill();
         booth.waitForFinished();
+
+        Booth closed(folder.path()); // one party ends, and the other one is the guests'
+        const Event &last = parties[size_t(kill + 1) % 2], &next = parties[size_t(kill) % 2];
+        for (int number = 0; number < photos.size(); ++number)
+            if (!taken.contains(number) &&
+                QFile::exists(folder.filePath("photographer_jobs/" + jobKey(last.id, idOf(number)) + "/job.json")))
+                taken[number] = last.id;
+        async::wait(closed.events.setStatus(last.id, EventStatus::Completed));
+        async::wait(closed.events.activate(next.id));
     }
 
     PhotographerBooth booth(folder.path());
@@ -85,27 +99,33 @@ TEST_P(PhotographerKills, EveryPhotoIsKeptAndNonePrintsTwice) {
     async::wait(booth.retouching.start());
     async::wait(booth.watcher.start());
     async::wait(booth.history.load());
-    const auto idOf = [&](int number) {
-        return QStringLiteral("sd_IMG_%1_jpg_%2").arg(number).arg(photos[number].size());
-    };
     QList<QByteArray> originals;
     for (int number = 0; number < photos.size(); ++number) {
         const QString id = idOf(number);
+        const auto jobOf = [&](const Event &party) { return booth.job(party, id); };
         const auto isOver = [&] {
-            retouchAll(party);
-            return booth.job(party, id).isOver();
+            retouchAll(parties[0]);
+            return jobOf(parties[0]).isOver() || jobOf(parties[1]).isOver();
         };
         ASSERT_TRUE(waitFor(isOver)) << id.toStdString();
-        const int sure = booth.job(party, id).phase == JobPhase::Done; // the others are left to the operator
+        const bool isFirst = !jobOf(parties[0]).key.isEmpty();
+        EXPECT_NE(isFirst, !jobOf(parties[1]).key.isEmpty()) << id.toStdString() << " has two jobs";
+        const Event &party = parties[isFirst ? 0 : 1];
+        EXPECT_EQ(taken.value(number, party.id), party.id) << id.toStdString();
+        const int sure = jobOf(party).phase == JobPhase::Done; // the others are left to the operator
         EXPECT_GE(booth.ordered(id), sure) << id.toStdString();
         EXPECT_LE(booth.ordered(id), 1) << id.toStdString();
     }
-    for (const FoundPhoto &photo : async::wait(booth.booth.folders.photosOf(party.id, {PhotoKind::Original})))
-        originals << readFile(photo.path);
+    qsizetype composites = 0;
+    for (const Event &party : parties) {
+        for (const FoundPhoto &photo : async::wait(booth.booth.folders.photosOf(party.id, {PhotoKind::Original})))
+            originals << readFile(photo.path);
+        composites += async::wait(booth.booth.composites.compositesOf(party.id)).size();
+    }
     EXPECT_EQ(originals.size(), photos.size());
     for (const QByteArray &photo : photos)
         EXPECT_EQ(originals.count(photo), 1);
-    EXPECT_EQ(async::wait(booth.booth.composites.compositesOf(party.id)).size(), photos.size());
+    EXPECT_EQ(composites, photos.size());
 }
 
 INSTANTIATE_TEST_SUITE_P(Retouching, PhotographerKills, testing::Values("off", "thirdParty"));

@@ -11,7 +11,7 @@ namespace {
 struct PhotographerSyncTest : testing::Test {
     PhotographerSyncTest() {
         async::wait(account.signIn(server.phone(), Secret(server.password())));
-        async::wait(machine.heartbeatAfterSignIn());
+        async::wait(machine.heartbeatAnew());
         async::wait(booth.booth.config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
     }
     ~PhotographerSyncTest() override {
@@ -32,7 +32,7 @@ struct PhotographerSyncTest : testing::Test {
         return async::wait(booth.jobs.read(jobKey(event, id))).has_value();
     }
 
-    MakerServer server{MakerServer::Plain};
+    MakerServer server;
     const bool isFound = [this] {
         qputenv("BOOTH_SERVER", server.address().toUtf8());
         qputenv("BOOTH_STORAGE", server.storage().toUtf8());
@@ -47,7 +47,7 @@ struct PhotographerSyncTest : testing::Test {
     VendorApi api{http, booth.booth.config};
     AccountService account{api, secrets, booth.booth.preferences};
     MachineService machine{
-        api, account, secrets, booth.booth.config, booth.booth.preferences, [] {
+        api, account, secrets, booth.booth.config, booth.booth.preferences, [](const QString &) {
             return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
         }};
     ObjectStorage storage{api, http};
@@ -66,6 +66,7 @@ TEST_F(PhotographerSyncTest, PrintsWhatIsForThisBoothAndNothingElse) {
     uploaded = deliver(3);
     const QString other = deliver(4, {"storeId=other"}), another = deliver(5, {"machineId=other"}),
                   guest = deliver(6, {"source=guest"});
+    server.fault("/api/oss/list", "403"); // some servers list all of a store's photos or none
     async::wait(sync.look());
     const QString good = deliver(7, {"printCount=2"});
     EXPECT_EQ(sync.found(), 6);

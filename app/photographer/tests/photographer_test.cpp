@@ -2,11 +2,14 @@
 #include "photographer/tests/photographer_booth.h"
 #include "photographer/whole_photo.h"
 #include "photos/photo_search.h"
-#include "testing/wait.h"
+#include "pictures/photo_codec.h"
 
 #include <QBuffer>
 #include <QPainter>
+#include <QTest>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 using namespace std::chrono_literals;
 
@@ -115,16 +118,70 @@ TEST_F(PhotographerTest, TheSamePhotoAgainIsTheSameJob) {
     EXPECT_FALSE(document.photoNumber.isEmpty());
     EXPECT_THROW(async::wait(booth->ingest.take(other)), Problem);
     ASSERT_TRUE(waitFor([&] { return isDone("phone-1"); }));
+    const QString kept = booth->jobs.folderOf(jobKey(party.id, "phone-1")), jobs = folder.filePath("photographer_jobs");
+    const auto pictures = [&] { return QDir(kept).entryList({"*.jpg"}, QDir::Files); };
+    const auto isShort = [] { return true; };
+    removeOldPictures(jobs, isShort);
+    EXPECT_EQ(pictures().size(), 3); // the album's own files: this gives no room
+    for (const QString &name : pictures())
+        replaceFile(kept + "/" + name, readFile(kept + "/" + name)); // as if the album lay on another disk
+    removeOldPictures(jobs, isShort);
+    EXPECT_TRUE(pictures().isEmpty());
     async::wait(booth->ingest.take(job));
     EXPECT_THROW(async::wait(booth->ingest.take(other)), Problem);
     EXPECT_EQ(booth->ordered("phone-1"), 1);
 
-    PhotographerJob reprint = upload("phone-2", 1, 3);
-    reprint.reprintOf = "phone-1";
+    PhotographerJob wrong = upload("phone-3", 2), reprint = upload("phone-2", 1, 3);
+    wrong.reprintOf = reprint.reprintOf = "phone-1";
+    EXPECT_THROW(async::wait(booth->ingest.take(wrong)), Problem);
+    EXPECT_FALSE(QFile::exists(booth->jobs.folderOf(jobKey(party.id, "phone-3"))));
     async::wait(booth->ingest.take(reprint));
     ASSERT_TRUE(waitFor([&] { return isDone("phone-2"); }));
     EXPECT_EQ(booth->ordered("phone-2"), 3);
     EXPECT_EQ(async::wait(booth->booth.composites.compositesOf(party.id)).size(), 1);
+}
+
+// Its event has ended and is deleted, the next one is there, and the booth can't move the file.
+TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
+    const auto idOf = [&](const QString &name, int number) {
+        return "sd_" + name + "_jpg_" + QString::number(photo(number).size());
+    };
+    QDir().mkpath(inbox);
+    replaceFile(inbox + "/done", "no folder");
+    async::wait(booth->watcher.start());
+    put("saturday.jpg", photo(1));
+    ASSERT_TRUE(waitFor([&] { return isDone(idOf("saturday", 1)); }));
+    ASSERT_TRUE(waitFor([&] { return async::wait(booth->jobs.inHand()).open.isEmpty(); }));
+    const Event saturday = party;
+    async::wait(booth->booth.events.remove(saturday.id));
+    party = booth->addParty();
+    booth.reset();
+    booth.emplace(folder.path());
+    async::wait(booth->watcher.start());
+    put("sunday.jpg", photo(2)); // which comes after the other one
+    ASSERT_TRUE(waitFor([&] { return isDone(idOf("sunday", 2)); }));
+    EXPECT_TRUE(booth->job(party, idOf("saturday", 1)).key.isEmpty());
+    EXPECT_EQ(booth->ordered(idOf("saturday", 1)), 1);
+
+    QFile::remove(inbox + "/done");
+    put("saturday.jpg", photo(3)); // another photo has the same name
+    ASSERT_TRUE(waitFor([&] { return isDone(idOf("saturday", 3)) && !QFile::exists(inbox + "/saturday.jpg"); }));
+    EXPECT_TRUE(originals().contains(photo(3)));
+}
+
+TEST_F(PhotographerTest, AFolderThatHangsHoldsUpNoOther) {
+    const QByteArray manifest = QFile::encodeName(inbox + "/share/manifest.json");
+    QDir().mkpath(inbox + "/share");
+    ASSERT_EQ(::mkfifo(manifest.constData(), 0600), 0);
+    put("share/a.jpg", photo(1));
+    async::wait(booth->watcher.start());
+    int disk = -1; // opens when somebody reads, and gives nothing
+    ASSERT_TRUE(waitFor([&] { return (disk = ::open(manifest.constData(), O_WRONLY | O_NONBLOCK)) >= 0; }));
+    put("b.jpg", photo(2));
+    EXPECT_TRUE(waitFor([&] { return isDone("sd_b_jpg_" + QString::number(photo(2).size())); }));
+    ::unlink(manifest.constData());
+    ::close(disk);
+    EXPECT_TRUE(waitFor([&] { return isDone("sd_share_a_jpg_" + QString::number(photo(1).size())); }));
 }
 
 // The photo waits for its retoucher, the operator cancels the print, and the booth is switched off meanwhile.
@@ -153,7 +210,7 @@ TEST_F(PhotographerTest, ACancelledPrintStaysCancelled) {
     EXPECT_EQ(booth->ordered("wanted"), 1);
     EXPECT_EQ(booth->ordered("unwanted"), 0);
     EXPECT_EQ(readFile(booth->job(party, "wanted").processed.first()), photo(9));
-    EXPECT_TRUE(waitFor([&] { return async::wait(booth->jobs.open()).isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return async::wait(booth->jobs.inHand()).open.isEmpty(); }));
 }
 
 // Its program exports half a file, two files for one photo and one photo of two. Then the booth is switched off.
@@ -208,7 +265,9 @@ TEST_F(PhotographerTest, APhotoThatTheBoothCantRetouchWaits) {
     party = booth->addParty("local");
     async::wait(booth->looks.change([](BeautyChoices &choices) { choices.config.imageBrightness = 0.7; }));
     qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
-    async::wait(booth->ingest.take(upload("local", 1)));
+    const PhotographerJob job = upload("local", 1);
+    replaceFile(job.photos.first(), photo(1, {900, 600}, "WEBP")); // which the engine can't read
+    async::wait(booth->ingest.take(job));
     ASSERT_TRUE(waitFor([&] { return !booth->job(party, "local").error.isEmpty(); }));
     EXPECT_TRUE(booth->pipeline.retouchStatus().startsWith("本地美颜失败，原图已保留，可重试: "));
     EXPECT_EQ(booth->ordered("local"), 0);
@@ -219,7 +278,7 @@ TEST_F(PhotographerTest, APhotoThatTheBoothCantRetouchWaits) {
     async::wait(booth->pipeline.retry(party.id));
     ASSERT_TRUE(waitFor([&] { return isDone("local"); }));
     EXPECT_EQ(booth->pipeline.retouchStatus(), "未检出人脸，人脸美颜未应用；已保留其他处理结果");
-    EXPECT_NE(readFile(booth->job(party, "local").processed.first()), photo(1));
+    EXPECT_EQ(photoFormat(readFile(booth->job(party, "local").processed.first())), "jpeg");
     EXPECT_EQ(booth->ordered("local"), 1);
 }
 

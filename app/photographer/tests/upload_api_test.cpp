@@ -7,6 +7,7 @@
 #include <QBuffer>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+#include <QTcpSocket>
 #include <gtest/gtest.h>
 
 namespace {
@@ -77,6 +78,26 @@ TEST_F(UploadApiTest, APhoneReadsTheNumberOfItsPhoto) {
     EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
 }
 
+// Some camera programs send while they still read the card.
+TEST_F(UploadApiTest, TakesPhotosThatDontSayTheirLength) {
+    const auto statusOf = [&](const QString &id, const QByteArray &body) {
+        QTcpSocket line;
+        line.connectToHost("127.0.0.1", server.port(0));
+        line.write("POST " + QByteArray(PhotographerUploadApi::path) + upload(id).toUtf8() +
+                   " HTTP/1.1\r\nHost: booth\r\nTransfer-Encoding: chunked\r\nX-Photographer-Token: " + token.toUtf8() +
+                   "\r\n\r\n");
+        if (!body.isEmpty()) line.write(QByteArray::number(body.size(), 16) + "\r\n" + body + "\r\n");
+        line.write("0\r\n\r\n");
+        EXPECT_TRUE(waitFor([&] { return line.canReadLine(); }));
+        return line.readLine().mid(9, 3);
+    };
+    EXPECT_EQ(statusOf("task-1", photo(1)), "200");
+    EXPECT_EQ(statusOf("task-2", {}), "400");
+    EXPECT_EQ(statusOf("task-3", QByteArray(20'971'521, 'x')), "413");
+    EXPECT_TRUE(waitFor([&] { return booth.job(party, "task-1").phase == JobPhase::Done; }));
+    EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
+}
+
 TEST_F(UploadApiTest, RefusesWhatItCantPrint) {
     struct Case {
         QString route;
@@ -98,7 +119,7 @@ TEST_F(UploadApiTest, RefusesWhatItCantPrint) {
         const FullDisk disk(2000);
         EXPECT_EQ(answerOf(send(upload("task-1"), photo(1)))["status"], 500);
     }
-    EXPECT_TRUE(async::wait(booth.jobs.open()).isEmpty());
+    EXPECT_TRUE(async::wait(booth.jobs.inHand()).open.isEmpty());
     EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
     EXPECT_EQ(answerOf(send("config"))["event"].toObject()["id"], party.id);
 

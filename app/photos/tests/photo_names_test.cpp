@@ -46,6 +46,21 @@ TEST(PhotoName, TellsWhenASessionBegan) {
         EXPECT_FALSE(batchTime(other)) << other;
 }
 
+// Also while a third one is known to some of them only.
+TEST(PhotoName, EachSecondIsOneBoothsOnly) {
+    const StoreBooths one{"a", {"b", "c"}}, other{"b", {"a", "b"}}, alone{"a", {}};
+    int ones = 0, others = 0;
+    for (QDateTime time(QDate(2027, 5, 1), QTime(19, 0)); time.time().minute() < 10; time = time.addSecs(1)) {
+        const bool isOnes = isOwnSecond(batchIdOf(time), one), isOthers = isOwnSecond(batchIdOf(time), other);
+        EXPECT_FALSE(isOnes && isOthers) << batchIdOf(time).toStdString();
+        EXPECT_TRUE(isOwnSecond(batchIdOf(time), alone));
+        ones += isOnes;
+        others += isOthers;
+    }
+    EXPECT_GT(ones, 100); // nobody waits long for one
+    EXPECT_GT(others, 200);
+}
+
 TEST(PhotoName, FindsTheBatchOfUnnumberedPhotos) {
     const QString delivery = "pho_" + QString(32, 'a');
     const struct {

@@ -1,7 +1,6 @@
 #include "base/json.h"
 #include "photos/tests/booth.h"
 
-#include <QCoreApplication>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QTemporaryDir>
@@ -53,9 +52,6 @@ struct OldBooth {
 };
 
 OldBooth &oldBooth() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    static QCoreApplication application(count, arguments);
     static OldBooth booth;
     return booth;
 }

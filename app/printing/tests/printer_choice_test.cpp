@@ -161,7 +161,7 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
         design.id = design.name = name;
         design.paperSizeEnum = paper;
         design.printerProfileIds = bound;
-        async::wait(templates.addTemplate(design));
+        async::wait(templates.change([&](TemplateLibrary &library) { library.keep(design); }));
     };
     add(pair, "pair", PaperSize::Size4R, {"a", "b"});
     strips.duplexStrip = true;

@@ -2,7 +2,6 @@
 #include "printing/print_history_store.h"
 #include "printing/tests/busy_year.h"
 
-#include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
@@ -10,13 +9,6 @@
 namespace {
 
 constexpr int records = 50'000;
-
-// Waiting needs an event loop.
-void makeApplication() {
-    static int count = 1;
-    static char name[] = "printing_benchmarks", *arguments[] = {name, nullptr};
-    static const QCoreApplication application(count, arguments);
-}
 
 const QString &busyYear() {
     static const QTemporaryDir folder;
@@ -28,7 +20,6 @@ const QString &busyYear() {
 }
 
 void historyLoad(benchmark::State &state) {
-    makeApplication();
     busyYear();
     for (auto _ : state) {
         PrintHistoryStore store(busyYear());
@@ -38,7 +29,6 @@ void historyLoad(benchmark::State &state) {
 }
 
 void historyAdd(benchmark::State &state) {
-    makeApplication();
     PrintHistoryStore store(busyYear());
     async::wait(store.load());
     int number = records;
@@ -49,7 +39,6 @@ void historyAdd(benchmark::State &state) {
 
 // The longest that an order waits for its record while the whole file is written anew.
 void historyAddWhileFolding(benchmark::State &state) {
-    makeApplication();
     PrintHistoryStore store(busyYear());
     async::wait(store.load());
     for (int i = 0; i < 1'100; ++i)

@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "base/wait.h"
 #include "platform/fake_eos_camera/fake_eos_bus.h"
+#include "ptp/eos_property_codes.h"
 #include "ptp/icc_ptp_driver.h"
 #include "runner/camera_method_bridge/eos_camera_methods.h"
 #include "runner/eos/ic_ptp_frame_stream_handler.h"
@@ -214,10 +215,10 @@ TEST(IccPtpDriver, TellsWhoeverLooksThatAnotherCameraIsConnected) {
 }
 
 TEST(IccPtpDriver, TranslatesWhatTheCallersCallTheSettings) {
-    EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0x402), 0xD103);
-    EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0x400), 0xD105);
-    EXPECT_EQ(IccPtpDriver::toEosPropertyCode(0xD1B0), 0xD1B0);
-    EXPECT_EQ(IccPtpDriver::toEosPropertyCode(8), std::nullopt);
+    EXPECT_EQ(toEosPropertyCode(0x402), 0xD103);
+    EXPECT_EQ(toEosPropertyCode(0x400), 0xD105);
+    EXPECT_EQ(toEosPropertyCode(0xD1B0), 0xD1B0);
+    EXPECT_EQ(toEosPropertyCode(8), std::nullopt);
     ScriptedRunner runner;
     EXPECT_EQ(failureOf(async::Shared<void>(runner.driver.setProperty("iccptp:a", 0x9999, 1))), "属性 0x9999 不支持");
 }

@@ -110,7 +110,7 @@ struct PlayedSession {
     TemplateService templates{preferences, folder.filePath("pictures")};
     FontCatalog fonts;
     TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{compose, {}, [](const QString &, const BatchId &) { return QUrl(); }};
+    PrintComposer composer{compose, {}, [](const QString &) { return QUrl(); }};
 
     BeautyService beauty;
     FilterService filters{{}, folder.filePath("filters")};

@@ -160,6 +160,25 @@ TEST_F(SessionFlowTest, AnotherCameraStandsInForTheOperatorsOne) {
     EXPECT_EQ(cameraConfig.current().cameraName, "Missing"); // taken again when it is back
 }
 
+TEST_F(SessionFlowTest, AWebcamThatNobodyPickedGivesWayToABetterCamera) {
+    struct : PlayedCamera {
+        QString id() const override { return "webcam"; }
+        QCoro::Task<CameraList> listDevices() override { co_return CameraList{{.id = "webcam:1", .name = "Built-in"}}; }
+    } webcam;
+    registry.add(webcam);
+    played.plug(false);
+    begin(1);
+    EXPECT_EQ(camera.key(), "webcam:1");
+    for (const bool isPicked : {false, true}) {
+        played.plug(true);
+        if (isPicked) camera.pick("webcam:1");
+        ASSERT_TRUE(waitFor([&] { return isPicked == (cameraConfig.current().cameraId == "webcam:1"); }));
+        SessionCamera nextDay(hub, cameraConfig);
+        async::wait(nextDay.find());
+        EXPECT_EQ(nextDay.key(), isPicked ? "webcam:1" : "played:1");
+    }
+}
+
 TEST_F(SessionFlowTest, ACameraWhoseCableSlipsTakesTheNextPhotoAgain) {
     played.others = {{.id = "played:2", .name = "Built-in"}};
     async::wait(cameraConfig.change([](CameraConfig &config) { config.cameraName = "Played"; }));

@@ -1,31 +1,14 @@
 #include "shell/application/account.h"
 
+#include "cloud/sync/booth_report.h"
+
 using namespace std::chrono_literals;
-
-namespace {
-
-// The heartbeat that follows a sign-in goes to the new store, before the booth knows that it belongs there.
-QJsonObject reportOf(const EventService &events, const AccountRoom &room) {
-    const QString store = room.account.isSignedIn() ? room.account.storeId() : room.api.storeId();
-    QJsonArray schedule;
-    QStringList equipment;
-    for (const Event &event : events.events()) {
-        if (!room.owners.isOf(event.id, store)) continue;
-        schedule << toScheduleJson(event);
-        equipment << event.equipmentList;
-    }
-    equipment.removeDuplicates();
-    return {{"eventCount", schedule.size()},
-            {"scheduleData", schedule},
-            {"equipment", QJsonArray::fromStringList(equipment)}};
-}
-
-} // namespace
 
 AccountRoom::AccountRoom(Core &core, EventsRoom &events)
     : owners(core.preferences), http(qEnvironmentVariable("BOOTH_SERVER_CA")), api(http, core.config),
-      account(api, core.secrets, core.preferences), machine(api, account, core.secrets, core.config, core.preferences,
-                                                            [this, &events] { return reportOf(events.events, *this); }),
+      account(api, core.secrets, core.preferences),
+      machine(api, account, core.secrets, core.config, core.preferences,
+              [this, &events](const QString &store) { return boothReport(events.events.events(), owners, store); }),
       entry({account, machine, core.locale}) {
     core.routes.setPage("/account-center", "Cloud/AccountCentrePage", [this, &core](PageHandle &) {
         return std::make_unique<AccountModel>(LoginModel::Services{account, machine, core.locale}, api, core.notices,

@@ -27,7 +27,7 @@ AlbumScreensRoom::AlbumScreensRoom(Core &core, const Rooms &rooms)
         wallConnections.close();
         co_return;
     });
-    rooms.templates.albumAddress = [this](const QString &eventId, const BatchId &) { return links.ofEvent(eventId); };
+    rooms.templates.albumAddress = [this](const QString &eventId) { return links.ofEventOnPaper(eventId); };
     addPages(core, rooms);
 }
 

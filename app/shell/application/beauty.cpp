@@ -53,6 +53,6 @@ std::unique_ptr<QObject> BeautyRoom::openPage(Core &core, EventsRoom &events, Pa
 
 LiveRetouch BeautyRoom::liveRetouch() {
     return {.settings = [this] { return follow.revision(); },
-            .isBusy = [this] { return session.isRunning() || composer_.isBusy() || live.isBusy(); },
+            .isBusy = [this] { return service.isAtWork() || composer_.isBusy() || live.isBusy(); },
             .retouch = [this](QByteArray jpeg, QString stream) { return follow.retouch(jpeg, stream); }};
 }

@@ -6,9 +6,13 @@ CloudRoom::CloudRoom(Core &core, AccountRoom &account, EventsRoom &events, Print
               core.paths.dataFolder() + "/print_history/ledger"),
       storage(account.api, account.http),
       uploads(storage, account.api, core.config, events.events, account.owners, core.paths.dataFolder()),
-      backfill(uploads, events.folders, storage, account.api, core.config), marks(uploads, events.tasks),
+      watch(uploads, storage, account.api), backfill(uploads, events.folders, storage, account.api, core.config),
+      marks(uploads, events.tasks),
       livePage(uploads, storage, account.api, core.config, events.events, core.preferences) {
     addUploads(core, account, events);
+    events.archive.setStoreBooths([&account, &printing] {
+        return StoreBooths{account.api.machineId(), printing.history.history().otherBooths()};
+    });
     QObject::connect(&account.machine, &MachineService::cloudReady, &sync, [this] {
         async::detach(&sync, sync.sync(), [](const Problem &) {});
         reports.reportRecent();

@@ -5,6 +5,7 @@
 #include "cloud/live_page.h"
 #include "cloud/uploads/upload_backfill.h"
 #include "cloud/uploads/upload_marks.h"
+#include "cloud/uploads/upload_watch.h"
 #include "shell/application/account.h"
 #include "shell/application/printing.h"
 
@@ -16,6 +17,7 @@ struct CloudRoom {
     EventReports reports;
     ObjectStorage storage;
     CloudUpload uploads;
+    UploadWatch watch;
     UploadBackfill backfill;
     UploadMarks marks;
     LivePage livePage;

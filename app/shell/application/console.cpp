@@ -34,7 +34,7 @@ ConsoleRoom::ConsoleRoom(Core &core, const Rooms &rooms) {
 
 void ConsoleRoom::addPages(Core &core, const Rooms &rooms) {
     core.routes.setPage(Navigator::startPage, "ConsoleScreens/HomePage", [&core, rooms](PageHandle &page) {
-        auto devices = std::make_unique<DeviceSummary>(rooms.cameras.service, rooms.printing.printers, page);
+        auto devices = std::make_unique<DeviceSummary>(rooms.cameras.hub, rooms.printing.printers, page);
         auto display = std::make_unique<DisplayModel>(core.previewDisplay, core.locale, core.notices);
         auto model = std::make_unique<HomeModel>(
             core.navigator, core.mode, core.window, [&core] { core.exit.ask(); },

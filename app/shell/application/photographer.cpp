@@ -30,7 +30,14 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
     album.album.setVenueService({PhotographerUploadApi::path,
                                  [this](const WebRequest &request) { return uploads.answer(request); },
                                  [this](const WebRequest &request) { return uploads.receive(request); }});
-    pipeline.setHandOff([this](JobDocument job, Event event) { return handOver(job, event); });
+    pipeline.setHandOff([this](JobDocument job, Event event) {
+        const RetouchExchange::Folders folders{event.thirdPartyRetouchInDir, event.thirdPartyRetouchOutDir,
+                                               watcher.inbox()};
+        return retouching.send(job, folders);
+    });
+    printing.history.setFirstToGo([folder = core.paths.dataFolder() + "/photographer_jobs"](const auto &isShort) {
+        removeOldPictures(folder, isShort);
+    });
     core.installGuard.add([this] { return QString(pipeline.isBusy() ? "update_busy_photos" : ""); });
     core.startup.add(StartupStep::PhotographerJobs, [this] { return pipeline.resume(); });
     core.startup.add(StartupStep::PhotographerJobs, [this] { return retouching.start(); });
@@ -63,12 +70,4 @@ QCoro::Task<> PhotographerRoom::openDoors() {
     auto making = uploads.token();
     co_await making;
     co_await sync.start();
-}
-
-// A disk that hangs must not hold up the photos that need no retouching program.
-QCoro::Task<> PhotographerRoom::handOver(JobDocument job, Event event) {
-    const RetouchExchange::Folders folders{event.thirdPartyRetouchInDir, event.thirdPartyRetouchOutDir,
-                                           watcher.inbox()};
-    auto sending = async::withTimeout(retouching.send(job, folders), std::chrono::seconds(30));
-    co_await sending;
 }

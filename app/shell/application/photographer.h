@@ -26,5 +26,4 @@ struct PhotographerRoom {
 
 private:
     QCoro::Task<> openDoors();
-    QCoro::Task<> handOver(JobDocument job, Event event);
 };

@@ -24,7 +24,7 @@ TemplateScreensRoom::TemplateScreensRoom(Core &core, AccountRoom &account, Event
                         });
     const auto eventCode = [&events, &templates](const QString &templateId) {
         const Event *event = events.events.activeEvent();
-        return event ? eventCodeAddress(templates.albumAddress(event->id, {}), templateId) : QString();
+        return event ? eventCodeAddress(templates.albumAddress(event->id), templateId) : QString();
     };
     const EditorPrinting::Booth printers{
         {printing.service, printing.profiles, core.notices, core.locale}, templates.composer, eventCode};

@@ -15,7 +15,7 @@ TemplateRoom::TemplateRoom(Core &core, AccountRoom &account, EventsRoom &events,
           [&events](QByteArray photo, QString eventId, QString sourceTag) {
               return events.numbering.numberOfPicture(photo, eventId, sourceTag);
           },
-          [this](const QString &eventId, const BatchId &batch) { return albumAddress(eventId, batch); }) {
+          [this](const QString &eventId) { return albumAddress(eventId); }) {
     core.startup.add(StartupStep::Fonts, [this]() -> QCoro::Task<> {
         co_await templates.ensureLoaded(); // a guest's first tap finds the event's template
         co_await fonts.prewarmFonts();

@@ -9,7 +9,7 @@ struct TemplateRoom {
     TemplateRoom(Core &core, AccountRoom &account, EventsRoom &events, PrintingRoom &printing, CloudRoom &cloud);
 
     // The cloud knows it and puts it in. Until then codes can't be made.
-    PrintComposer::AlbumAddress albumAddress = [](const QString &, const BatchId &) { return QUrl(); };
+    PrintComposer::AlbumAddress albumAddress = [](const QString &) { return QUrl(); };
 
     TemplateService templates;
     CloudTemplateService cloud;

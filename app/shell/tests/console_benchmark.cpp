@@ -9,7 +9,6 @@
 #include "testing/signed_in.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QQuickWindow>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
@@ -18,16 +17,6 @@
 namespace {
 
 void rest(int milliseconds) { async::wait(QCoro::sleepFor(std::chrono::milliseconds(milliseconds))); }
-
-// One for the whole process.
-void makeGui() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
-    static const auto *const gui = new QGuiApplication(count, arguments);
-    Q_UNUSED(gui)
-}
 
 // The whole booth on a folder of its own, drawn in software, with a scripted EOS camera at its cable.
 struct Booth {
@@ -58,9 +47,12 @@ struct Booth {
         application->requestExit();
         while (window.isVisible())
             rest(10);
+        deleteClosedPages(); // while their services live
         async::wait(runner.resetCameraBeforeExit());
         async::finishAll(std::chrono::seconds(60));
     }
+    // As the program's own event loop does.
+    static void deleteClosedPages() { QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); }
     Core &core() { return application->core(); }
 
     // From the tap until its picture can be drawn; the median of five.
@@ -81,7 +73,6 @@ struct Booth {
 };
 
 void openPage(benchmark::State &state, const char *route) {
-    makeGui();
     Booth booth;
     for (auto _ : state)
         state.SetIterationTime(booth.open(route));
@@ -100,7 +91,6 @@ BENCHMARK_CAPTURE(openPage, devices, "/device-center")
 
 // How much more memory the booth has after 200 openings of the devices page than after 20.
 void reopenDevices(benchmark::State &state) {
-    makeGui();
     Booth booth;
     double after20 = 0, after200 = 0;
     for (int opening = 1; opening <= 200; ++opening) {
@@ -108,7 +98,7 @@ void reopenDevices(benchmark::State &state) {
         rest(100); // the camera answers, and its picture comes
         booth.core().navigator.replaceRoute("/dashboard");
         rest(50);
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as the program's own event loop does
+        booth.deleteClosedPages();
         if (opening != 20 && opening != 200) continue;
         async::finishAll(std::chrono::seconds(10));
         (opening == 20 ? after20 : after200) = double(readProcessMemory()->resident);
@@ -126,7 +116,6 @@ BENCHMARK(reopenDevices)
 
 // The longest time that a touch waits while a thousand lines a second come in.
 void touchLog(benchmark::State &state) {
-    makeGui();
     Booth booth;
     booth.core().navigator.replaceRoute("/app-log");
     std::jthread writer([&log = booth.core().log](const std::stop_token &end) {

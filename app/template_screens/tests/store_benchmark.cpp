@@ -7,7 +7,6 @@
 #include "testing/page.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QPainter>
 #include <QQmlEngine>
 #include <QQuickItem>
@@ -89,14 +88,6 @@ struct Store : Server, TemplateBooth {
     }
 };
 
-void prepareProgram() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
-    if (!qApp) new QGuiApplication(count, arguments);
-}
-
 void tell(benchmark::State &state, double value, double goal, const char *unit) {
     for (auto _ : state)
         state.SetIterationTime(value / 1000); // told in milliseconds
@@ -113,7 +104,6 @@ int cardsIn(const QQuickItem &item) {
 
 // From the server's answer to the page.
 void list(benchmark::State &state) {
-    prepareProgram();
     Store store(480);
     const double answer =
         store.usualTimeOf([&] { async::wait(store.api.askAsMachine({.path = "/api/templates/manifest"})); });
@@ -128,7 +118,6 @@ void list(benchmark::State &state) {
 
 // From a bundle's last byte to its card, in times that Qt needs to read its picture.
 void card(benchmark::State &state) {
-    prepareProgram();
     Store store(12);
     const double reading = store.usualTimeOf([&] { QImage::fromData(store.picture); });
     const QString file = store.folder.filePath("download");
@@ -139,7 +128,6 @@ void card(benchmark::State &state) {
 }
 
 void install(benchmark::State &state) {
-    prepareProgram();
     Store store(12);
     store.model->look("wide");
     store.until([&] { return store.model->bundles()->find("wide"); });
@@ -158,7 +146,6 @@ double megabytesInUse() {
 
 // All the way down, a screen at a time, as soon as its cards have come.
 void scroll(benchmark::State &state) {
-    prepareProgram();
     Store store(300);
     auto *const grid = store.view.rootObject()->findChild<QQuickItem *>("cloudTemplates");
     const StoreRows &rows = *store.model->rows();

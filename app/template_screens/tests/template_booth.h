@@ -25,7 +25,7 @@ struct TemplateBooth : BoothFolder, CloudBooth {
     QString eventCode; // none while the event has no album
     PrintComposer composer{compose,
                            [](QByteArray, QString, QString) -> QCoro::Task<PhotoNumber> { throw Problem("no photo"); },
-                           [](const QString &, const BatchId &) { return QUrl(); }};
+                           [](const QString &) { return QUrl(); }};
     AppModeHolder mode;
     Navigator navigator{mode};
     std::unique_ptr<PageHandle> page;

@@ -7,7 +7,6 @@
 #include "templates/slot_images.h"
 
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QPainter>
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -64,13 +63,7 @@ struct Pages : TemplateBooth {
 };
 
 Pages &pages() {
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
-    static auto *const application = new QGuiApplication(count, arguments); // its fonts are in use until the end
     static Pages pages;
-    Q_UNUSED(application)
     return pages;
 }
 

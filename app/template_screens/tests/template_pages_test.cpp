@@ -186,12 +186,12 @@ TEST_F(TemplatePages, WhatComesFromElsewherePrintsTheSame) {
     foreign.printerProfileIds = {"of-another-booth", own};
     replaceFile(folder.filePath("tpl.json"), json::compact(bundleOf(foreign, {made.picture})));
     editor->files()->importTemplate(folder.filePath("tpl.json"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return editor->document()->current().id != "tpl-old"; }, patience));
+    ASSERT_TRUE(waitFor([&] { return editor->document()->current().id != "tpl-old"; }));
     const QString imported = editor->document()->current().id;
     EXPECT_EQ(editor->document()->current().printerProfileIds, QStringList(own));
     editor->setDesign({{"name", "另一个"}});
     editor->save(false);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor->isSaving(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return !editor->isSaving(); }));
 
     TemplateService afterRestart(preferences, folder.filePath("pictures"));
     async::wait(afterRestart.ensureLoaded());
@@ -262,10 +262,10 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     ASSERT_TRUE(place);
     drag(*place);
     drag(*place);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return navigator.currentRoute() == "/template-editor"; }, patience));
+    ASSERT_TRUE(waitFor([&] { return navigator.currentRoute() == "/template-editor"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateId"], templates.templates().last().id);
     navigator.close(navigator.pages().last().id);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return library->opened().isEmpty(); }, patience));
+    ASSERT_TRUE(waitFor([&] { return library->opened().isEmpty(); }));
 
     ASSERT_TRUE(page::click(view, "series-婚礼系列"));
     EXPECT_TRUE(page::savePicture(view, "library_series"));

@@ -44,7 +44,7 @@ struct PrintComposerTest : testing::Test {
     QFuture<void> numbersFree = QtFuture::makeReadyFuture();
     QUrl album;
     PrintComposer composer{compose, [this](QByteArray, QString, QString) { return reserve(); },
-                           [this](const QString &, const BatchId &) { return album; }};
+                           [this](const QString &) { return album; }};
 
     QCoro::Task<PhotoNumber> reserve() {
         ++reserved;

@@ -1,12 +1,12 @@
 #include "platform/file_digest/file_digest.h"
 #include "platform/package_installer/package_installer.h"
+#include "testing/wait.h"
 
 #include "base/files.h"
 #include "base/wait.h"
 #include "testing/signed_packages.h"
 
 #include <QCryptographicHash>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -75,10 +75,10 @@ TEST(PackageInstaller, KnowsAHelperThatWorksFromOneThatWasCutOff) {
     QProcess helper;
     helper.start(QCoreApplication::applicationDirPath() + "/install-update",
                  {QString::number(QCoreApplication::applicationPid()), "package", "digest", "keys", outcome, "true"});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(outcome); }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return QFile::exists(outcome); }));
     EXPECT_TRUE(PackageInstaller::isInstalling(folder.path()));
     helper.kill();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !PackageInstaller::isInstalling(folder.path()); }, 60'000));
+    ASSERT_TRUE(waitFor([&] { return !PackageInstaller::isInstalling(folder.path()); }));
     EXPECT_EQ(PackageInstaller::takeOutcome(folder.path()), "cut_off");
 }
 

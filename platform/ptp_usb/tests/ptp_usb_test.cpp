@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// What the camera will send, one transfer an entry; an empty one is silence.
+// What the camera will send, one transfer an entry; an empty one is an empty packet.
 class ScriptedPipe : public PtpPipe {
 public:
     std::deque<PtpBytes> incoming;
@@ -19,7 +19,7 @@ public:
         return int(bytes.size());
     }
     int read(std::span<uint8_t> bytes, Limit) override {
-        if (incoming.empty()) return 0;
+        if (incoming.empty()) return timedOut;
         const PtpBytes transfer = incoming.front();
         incoming.pop_front();
         EXPECT_LE(transfer.size(), bytes.size());

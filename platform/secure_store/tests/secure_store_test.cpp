@@ -1,8 +1,8 @@
 #include "platform/secure_store/secure_store.h"
 
 #include "base/wait.h"
+#include "testing/keyring.h"
 
-#include <QProcess>
 #include <gtest/gtest.h>
 
 // testing/with-keyring runs this a second time, with a keyring.
@@ -27,10 +27,7 @@ TEST(SecureStore, LeavesALockedKeyringAlone) {
     const Secret secret("秘密");
     SecureStore store;
     ASSERT_TRUE(async::wait(store.write("token", secret)));
-    ASSERT_EQ(QProcess::execute("dbus-send", {"--print-reply", "--dest=org.freedesktop.secrets",
-                                              "/org/freedesktop/secrets", "org.freedesktop.Secret.Service.Lock",
-                                              "array:objpath:/org/freedesktop/secrets/collection/login"}),
-              0);
+    ASSERT_TRUE(keyring::close());
     EXPECT_FALSE(async::wait(store.isOpen()));
     EXPECT_EQ(async::wait(store.read("token")), std::nullopt);
     EXPECT_FALSE(async::wait(store.write("new token", secret)));

@@ -58,3 +58,41 @@ TEST(EosOnTheCable, SaysThatAnotherProgramHasTheCameraAndTakesItLater) {
     EXPECT_EQ(eos.claims(), 0);
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
 }
+
+// Some refuse everything after CloseSession until their cable is pulled.
+TEST(EosOnTheCable, ServesWhoeverComesAfterTheBooth) {
+    const QTemporaryDir folder;
+    EosOnUsb first(0, EosOnUsb::deafOnceClosed, "1"), second(0, EosOnUsb::deafOnceClosed, "2");
+    for (int booth = 0; booth < 2; ++booth) {
+        ICPtpLiveView cameras(
+            {.makeBrowser = [] { return std::make_unique<UsbPtpCameraBrowser>(); }, .dataFolder = folder.path()});
+        int frames = 0;
+        cameras.onFrame = [&frames](const QByteArray &) { ++frames; };
+        const auto waitFor = [](const std::function<bool()> &condition) {
+            const QDeadlineTimer deadline(60000);
+            while (!condition() && !deadline.hasExpired())
+                QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+            return condition();
+        };
+        const auto showsPictures = [&] {
+            frames = 0;
+            return waitFor([&frames] { return frames > 3; });
+        };
+        ASSERT_TRUE(waitFor([&cameras] { return cameras.listDevices().size() == 2; }));
+        const QVariantList both = cameras.listDevices();
+        for (const qsizetype camera : {0, 1, 0}) {
+            async::wait(cameras.connectCamera(both[camera].toMap()["deviceId"].toString()));
+            async::wait(cameras.startLiveView());
+            EXPECT_TRUE(showsPictures());
+            EXPECT_EQ(async::wait(cameras.capturePhoto())["width"], 3000);
+        }
+        ASSERT_TRUE(showsPictures());
+        first.silent = second.silent = true;
+        ASSERT_TRUE(waitFor([&cameras] { return !cameras.getState()["liveView"].toBool(); }));
+        first.silent = second.silent = false;
+        EXPECT_TRUE(showsPictures()) << "recovered";
+        EXPECT_TRUE(async::wait(cameras.resetCameraBeforeExit()));
+        EXPECT_EQ(first.claims() + second.claims(), 0);
+        EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
+    }
+}

@@ -1,6 +1,10 @@
-"""Uses libwirecam as a stranger would: opens the camera, looks through it and takes a picture."""
+"""Uses libwirecam as a stranger would: opens the camera, looks through it and takes a picture.
+
+With "crash" it breaks off with the session open, with "silence" it asks a camera that says nothing any more."""
 import ctypes
 import json
+import os
+import struct
 import sys
 
 lib = ctypes.CDLL(sys.argv[1])
@@ -25,8 +29,20 @@ assert len(cameras) == count.value == 1, cameras
 assert lib.bridge_usb_open_session(0, 1) == -1, "nothing is open yet"
 camera = check(lib.bridge_usb_open(cameras[0]["vid"], cameras[0]["pid"]), "open")
 assert lib.bridge_usb_open(cameras[0]["vid"], 1) == -1, "there is no such model"
-check(lib.bridge_usb_open_session(camera, 1), "session")
+if lib.bridge_usb_ptp_probe(camera) == 1:
+    check(lib.bridge_usb_open_session(camera, 1), "session")
 assert lib.bridge_usb_ptp_probe(camera) == 0
+
+if "silence" in sys.argv:
+    question = struct.pack("<IHHII", 16, 1, 0x9115, 1, 1)  # has no data
+    answer, size = ctypes.create_string_buffer(1000), ctypes.c_int32()
+    roads = lib.bridge_usb_send_ptp, lib.bridge_usb_send_ptp_ctrl
+    assert roads[0](camera, question, len(question), answer, len(answer), ctypes.byref(size)) == 0 and size.value == 12
+    print("it may fall silent", flush=True)
+    sys.stdin.readline()
+    for ask in roads:
+        print(ask(camera, question, len(question), answer, len(answer), ctypes.byref(size)))
+    sys.exit()
 
 check(lib.bridge_usb_start_liveview(camera), "live view")
 buffer = ctypes.create_string_buffer(4 << 20)
@@ -34,6 +50,8 @@ for _ in range(3):
     size = check(lib.bridge_usb_pull_evf_frame(camera, buffer, len(buffer)), "frame")
     assert buffer.raw[:3] == b"\xff\xd8\xff" and size > 1000
 assert lib.bridge_usb_pull_evf_frame(camera, buffer, 100) == -1, "no room"
+if "crash" in sys.argv:
+    os._exit(0)
 check(lib.bridge_usb_stop_liveview(camera), "end of live view")
 
 check(lib.bridge_usb_take_picture(camera, 0), "picture")

@@ -3,13 +3,38 @@
 #include <QProcess>
 #include <gtest/gtest.h>
 
-TEST(Wirecam, ServesAProgramInAnotherLanguage) {
+namespace {
+
+struct Program : QProcess {
+    explicit Program(const QString &way = {}) {
+        setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        start("python3", {WIRECAM_SCRIPT, WIRECAM_LIBRARY, way});
+    }
+    std::string end() {
+        EXPECT_TRUE(waitForFinished(60000));
+        return readAll().toStdString();
+    }
+};
+
+} // namespace
+
+TEST(Wirecam, ServesAProgramInAnotherLanguageAlsoAfterACrash) {
+    for (const uint16_t product : {EosOnUsb::usual, EosOnUsb::deafOnceClosed}) {
+        EosOnUsb eos(0, product);
+        EXPECT_EQ(Program().end(), "all done\n");
+        EXPECT_EQ(eos.claims(), 0);
+        Program("crash").end();
+        EXPECT_EQ(Program().end(), "all done\n");
+        EXPECT_EQ(eos.photos(), 2);
+    }
+}
+
+TEST(Wirecam, TellsSilenceFromAnAnswer) {
     EosOnUsb eos;
-    QProcess python;
-    python.setProcessChannelMode(QProcess::MergedChannels);
-    python.start("python3", {WIRECAM_SCRIPT, WIRECAM_LIBRARY});
-    ASSERT_TRUE(python.waitForFinished(60000));
-    EXPECT_EQ(python.readAll().toStdString(), "all done\n");
-    EXPECT_EQ(eos.claims(), 0);
-    EXPECT_EQ(eos.photos(), 1);
+    eos.asked = [](const EosOnUsb::Request &, const PtpBytes &) { return PtpBytes(); }; // takes commands there, too
+    Program program("silence");
+    ASSERT_TRUE(program.waitForReadyRead(60000));
+    eos.silent = true;
+    program.write("\n");
+    EXPECT_EQ(program.end(), "it may fall silent\n-1\n-1\n");
 }

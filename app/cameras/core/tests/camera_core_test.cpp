@@ -30,8 +30,6 @@ std::exception_ptr failure(const Error &error) {
     return std::make_exception_ptr(error);
 }
 
-QCoro::Task<QByteArray> answer(QFuture<QByteArray> future) { co_return co_await future; }
-
 } // namespace
 
 TEST(CameraConfig, ReadsWhatIsThereAndRefusesWrongTypes) {
@@ -155,13 +153,12 @@ TEST(HostLease, OneOwnerAtATime) {
     EXPECT_TRUE(leases.release("a", "two"));
 }
 
-TEST(LiveFrameCache, KeepsTheNewestAndEndsWaitingWhenTheCameraIsLost) {
+TEST(LiveFrameCache, KeepsTheNewestUntilTheCameraIsLost) {
     std::chrono::milliseconds now = 0ms;
     LiveFrameCache cache([&] { return now; });
     cache.setListed({"a"});
-    async::Shared<QByteArray> next(cache.nextFrame("a"));
     cache.put("a", "1");
-    EXPECT_EQ(async::wait(answer(next.future())), "1");
+    EXPECT_EQ(cache.frame("a"), "1");
     now = 1999ms;
     EXPECT_TRUE(cache.isFresh("a"));
     now = 2000ms;
@@ -169,8 +166,6 @@ TEST(LiveFrameCache, KeepsTheNewestAndEndsWaitingWhenTheCameraIsLost) {
     cache.put("b", "2");
     EXPECT_FALSE(cache.isFresh("b")); // not in the list
 
-    async::Shared<QByteArray> never(cache.nextFrame("a"));
     cache.drop("a");
-    EXPECT_EQ(async::wait(answer(never.future())), "");
     EXPECT_EQ(cache.frame("a"), "");
 }

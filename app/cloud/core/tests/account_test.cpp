@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "cloud/core/style_requests.h"
 #include "cloud/core/tests/booth.h"
+#include "testing/keyring.h"
 
 #include <QDirIterator>
 #include <QSignalSpy>
@@ -130,6 +131,25 @@ TEST_F(AccountTest, ASessionThatAnEarlierReleaseKeptAmongTheSettingsMoves) {
     EXPECT_EQ(booth->account.storeId(), "store-1");
     EXPECT_FALSE(booth->preferences.contains("account.session.v1"));
     EXPECT_TRUE(async::wait(booth->secrets.read("account.session.v1")));
+}
+
+// The booth opens its keyring by itself only if that has no password, so it may close again at any time.
+TEST_F(AccountTest, ASignOutLastsWhateverTheKeyringSays) {
+    for (const bool comesBack : {false, true}) {
+        {
+            const auto booth = start();
+            signIn(*booth);
+            ASSERT_TRUE(keyring::close());
+            async::wait(booth->account.signOut());
+            ASSERT_TRUE(keyring::open());
+            if (comesBack) signIn(*booth);
+        }
+        const auto booth = start();
+        async::wait(booth->account.load());
+        EXPECT_TRUE(async::finishAll(std::chrono::minutes(1)));
+        EXPECT_EQ(booth->account.isSignedIn(), comesBack);
+        EXPECT_EQ(async::wait(booth->secrets.read("account.session.v1")).has_value(), comesBack);
+    }
 }
 
 // Who has lost its secret could be anybody, until its store's people sign in on it.

@@ -29,7 +29,7 @@ struct Booth {
     VendorApi api{http, config};
     AccountService account{api, secrets, preferences};
     MachineService machine{
-        api, account, secrets, config, preferences, [] {
+        api, account, secrets, config, preferences, [](const QString &) {
             return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
         }};
 };

@@ -45,7 +45,7 @@ public:
         qputenv("BOOTH_SERVER", server_.address().toUtf8());
         booth_ = std::make_unique<Booth>(server_, folder_.path());
         async::wait(booth_->account.signIn(server_.phone(), Secret(server_.password())));
-        async::wait(booth_->machine.heartbeatAfterSignIn());
+        async::wait(booth_->machine.heartbeatAnew());
         remote_ = std::make_unique<RemoteBooth>(
             booth_->api, booth_->config, mode_, [this] { return event_; }, pace);
         remote_->add(&page_, page_.screen());

@@ -1,0 +1,13 @@
+#include <QGuiApplication>
+#include <benchmark/benchmark.h>
+
+// The main() of every benchmark program with Qt. It needs no display, and draws in software.
+int main(int argc, char **argv) {
+    benchmark::Initialize(&argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_QUICK_BACKEND", "software");
+    new QGuiApplication(argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    std::fflush(nullptr);
+    std::_Exit(EXIT_SUCCESS); // the results are written; static things needn't agree on who goes first
+}
