@@ -86,7 +86,7 @@ endfunction()
 # target. A release must build with compilers that see faults where there are none.
 # Fields left out of {.a = 1} have their defaults: that is no mistake.
 function(own_code)
-  set_source_files_properties(${ARGN} PROPERTIES COMPILE_OPTIONS "-Wall;-Wextra;-Wno-missing-field-initializers;$<$<BOOL:${WARNINGS_STOP}>:-Werror>")
+  set_source_files_properties(${ARGN} PROPERTIES COMPILE_OPTIONS "-Wall;-Wextra;$<$<BOOL:${WARNINGS_STOP}>:-Werror>;-Wno-missing-field-initializers")
 endfunction()
 
 function(add_qml_room name uri)

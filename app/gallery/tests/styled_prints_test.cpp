@@ -46,7 +46,7 @@ struct StyledPrintsTest : testing::Test {
         booth = std::make_unique<GalleryBooth>(folder.path(), server.authority());
         PreferencesStore &preferences = booth->booth.preferences;
         account = std::make_unique<AccountService>(booth->api, secrets, preferences);
-        const auto facts = [] {
+        const auto facts = [](const QString &) {
             return QJsonObject{{"eventCount", 0}, {"scheduleData", QJsonArray()}, {"equipment", QJsonArray()}};
         };
         machine =
