@@ -36,6 +36,7 @@ struct CaptureScreen : testing::Test, PlayedSession {
     std::unique_ptr<CaptureScreenModel> model;
     std::optional<QQuickView> view;
     int videoCodes = 0; // shown
+    QStringList told;   // to guests
 
     CaptureScreen() {
         const QImage guests("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
@@ -43,6 +44,9 @@ struct CaptureScreen : testing::Test, PlayedSession {
         played.photo = compressJpeg(framed.scaled(1800, 1200, {}, Qt::SmoothTransformation), 90);
         played.live = compressJpeg(framed.scaled(960, 640, {}, Qt::SmoothTransformation), 85);
         navigator.setRoutes({"/session-flow", "/compose", "/dashboard"});
+        QObject::connect(&notices, &NoticeService::changed, &notices, [this] {
+            if (!notices.text().isEmpty()) told << notices.text();
+        });
         async::wait(beautySettings.applyPreset("__sys_natural__"));
         if (const QString language = qEnvironmentVariable("PAGE_LANGUAGE"); !language.isEmpty()) // for the pictures
             async::wait(locale.choose(language));
@@ -160,8 +164,6 @@ TEST_F(CaptureScreen, RecordsABlessing) {
 
 TEST_F(CaptureScreen, RecordsWithoutAMicrophoneAndSaysSo) {
     microphones.setPlugged(false);
-    QStringList told;
-    QObject::connect(&notices, &NoticeService::changed, &notices, [&] { told << notices.text(); });
     open(1);
     ASSERT_TRUE(page::click(*view, "videoMode"));
     ASSERT_TRUE(page::click(*view, "recordButton"));
@@ -199,7 +201,7 @@ TEST_F(CaptureScreen, ShowsNobodyTheVideoOfTheGuestBefore) {
     ASSERT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Idle; }));
     ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
     EXPECT_EQ(model->tools()->recording()->savedPath(), QString());
-    EXPECT_EQ(notices.text(), QString());
+    EXPECT_EQ(told, QStringList());
 }
 
 // The blessing costs its sound, and the next guest shoots as ever.
@@ -213,7 +215,7 @@ TEST_F(CaptureScreen, RecordsWhileTheSoundServerHangs) {
     ASSERT_TRUE(page::click(*view, "videoMode"));
     ASSERT_TRUE(page::click(*view, "recordButton"));
     ASSERT_TRUE(waitFor([this] { return video.seconds() >= 1; }));
-    EXPECT_EQ(notices.text(), "notice_video_silent");
+    EXPECT_EQ(told, QStringList("notice_video_silent"));
     ASSERT_TRUE(page::click(*view, "recordButton"));
     ASSERT_TRUE(waitFor([this] { return !model->tools()->recording()->savedPath().isEmpty(); }));
     open(1);
