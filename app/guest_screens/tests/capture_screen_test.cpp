@@ -43,7 +43,7 @@ struct CaptureScreen : testing::Test, PlayedSession {
         const QImage framed = guests.copy(0, 42, 500, 333);
         played.photo = compressJpeg(framed.scaled(1800, 1200, {}, Qt::SmoothTransformation), 90);
         played.live = compressJpeg(framed.scaled(960, 640, {}, Qt::SmoothTransformation), 85);
-        navigator.setRoutes({"/session-flow", "/compose", "/dashboard"});
+        navigator.setRoutes({"/template-select", "/session-flow", "/compose", "/dashboard"});
         QObject::connect(&notices, &NoticeService::changed, &notices, [this] {
             if (!notices.text().isEmpty()) told << notices.text();
         });
@@ -310,6 +310,10 @@ TEST_F(CaptureScreen, OneRuleSaysWhatMayBeTouched) {
         EXPECT_EQ(model->isMirrored(), isMirrored);
         EXPECT_EQ(model->templateId(), design);
     }
+    EXPECT_EQ(phone.state()["selectedTemplateId"], design);
+    async::wait(phone.perform({{"action", "changeTemplate"}}));
+    EXPECT_EQ(navigator.pages().last().arguments["activeTemplateId"], design)
+        << "the guest's, not the event's usual one";
     model->leave();
 }
 

@@ -79,6 +79,7 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     Navigator navigator{mode};
     std::unique_ptr<ComposePreviewModel> model;
     AiStyle *styles = &ai;
+    std::weak_ptr<GuestPrint> print_; // of the latest page
 
     ComposePreviewTest() { navigator.setRoutes({"/session-flow", "/compose", "/dashboard"}); }
     ~ComposePreviewTest() override {
@@ -106,6 +107,7 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
         const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices,
                                                         locale, patience);
+        print_ = print;
         const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator, &showNoCode);
@@ -359,8 +361,10 @@ TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     ASSERT_TRUE(page::click(*view, "leaveButton"));
     EXPECT_TRUE(isHome());
     EXPECT_EQ(notices.text(), "notice_composing_behind");
+    EXPECT_TRUE(print_.lock()->isLatest());
 
     takePhotos(weddingTemplate(2));
+    EXPECT_FALSE(print_.lock()->isLatest()) << "the operator's print at once is the next guest's";
     view.reset();
     model.reset();
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
