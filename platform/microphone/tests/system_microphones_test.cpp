@@ -33,6 +33,8 @@ TEST(SystemMicrophones, EndWhenTheSoundServerHangs) {
     EXPECT_EQ(microphones->devices().size(), 1);
     listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
     EXPECT_TRUE(waitFor([&] { return heard > before; }));
+    ASSERT_TRUE(QMetaObject::invokeMethod(qApp, "aboutToQuit"));
+    EXPECT_THROW(microphones->devices(), Problem) << "at the program's end nobody waits for an answer";
 }
 
 // What is played can be heard, and the moment is right: the voice must fit the lips.
