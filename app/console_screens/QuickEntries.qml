@@ -2,7 +2,7 @@ import QtQuick
 import Kiosk.ConsoleScreens
 import Kiosk.Ui
 
-// The ways to what the operator needs most. An entry appears with the page behind it.
+// The ways to what the operator needs most.
 Grid {
     id: grid
 
@@ -31,7 +31,6 @@ Grid {
             required property var modelData
 
             objectName: "quick" + modelData[0]
-            visible: grid.model.routes.includes(modelData[0])
             kind: AppButton.Outlined
             width: grid.entryWidth
             implicitHeight: 56

@@ -9,14 +9,14 @@ DisplayModel::DisplayModel(PreviewDisplaySettings &preview, const LocaleService 
 
 void DisplayModel::choosePreviewScale(int scale) {
     async::detach(this, preview_.setScale(PreviewDisplaySettings::Scale(scale)),
-                  [this](const Problem &) { showPreviewProblem(); });
+                  [this, answer = notices_.answer()](const Problem &) { tellUnsaved(answer); });
 }
 
 void DisplayModel::choosePreviewRotation(int rotation) {
     async::detach(this, preview_.setRotation(PreviewDisplaySettings::Rotation(rotation)),
-                  [this](const Problem &) { showPreviewProblem(); });
+                  [this, answer = notices_.answer()](const Problem &) { tellUnsaved(answer); });
 }
 
-void DisplayModel::showPreviewProblem() {
-    notices_.show(locale_.text("preview_save_failed"), NoticeService::Problem, 4s);
+void DisplayModel::tellUnsaved(const NoticeService::Answer &answer) const {
+    answer.show(locale_.text("preview_save_failed"), NoticeService::Problem, 4s);
 }

@@ -24,7 +24,7 @@ signals:
     void changed();
 
 private:
-    void showPreviewProblem();
+    void tellUnsaved(const NoticeService::Answer &answer) const;
 
     PreviewDisplaySettings &preview_;
     const LocaleService &locale_;

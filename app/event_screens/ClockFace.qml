@@ -8,6 +8,7 @@ Item {
 
     property bool showsHours: true
     property int value: 0
+    property var isSecondTap: place => false // it was meant for what stood there before this face
 
     signal moved(int value)
     signal chosen // the finger has left
@@ -80,19 +81,23 @@ Item {
     MouseArea {
         property point start
         property bool isPulled: false
+        property bool isSecond: false
 
         anchors.fill: parent
         preventStealing: true
         onPressed: mouse => {
+            isSecond = face.isSecondTap(mapToItem(null, mouse.x, mouse.y));
             start = Qt.point(mouse.x, mouse.y);
             isPulled = false;
-            face.moved(face.numberAt(mouse.x, mouse.y, 5));
+            if (!isSecond)
+                face.moved(face.numberAt(mouse.x, mouse.y, 5));
         }
         onPositionChanged: mouse => {
             isPulled = isPulled || Math.hypot(mouse.x - start.x, mouse.y - start.y) > 12;
-            if (isPulled)
+            if (isPulled && !isSecond)
                 face.moved(face.numberAt(mouse.x, mouse.y, 1));
         }
-        onReleased: face.chosen()
+        onReleased: if (!isSecond)
+            face.chosen()
     }
 }

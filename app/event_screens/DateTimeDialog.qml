@@ -13,6 +13,11 @@ Dialog {
     property int part: DateTimeDialog.Day
 
     readonly property int thisYear: new Date().getFullYear()
+    readonly property var hints: Qt.styleHints
+
+    // The last press anywhere in here.
+    property point pressedAt
+    property real pressTime: 0
 
     signal chosen(date time)
 
@@ -35,6 +40,10 @@ Dialog {
     function setDay(year: int, month: int, day: int): void {
         value = new Date(year, month, day, value.getHours(), value.getMinutes());
         part = DateTimeDialog.Hour;
+    }
+
+    function isSecondTap(place: point): bool {
+        return Date.now() - pressTime < hints.mouseDoubleClickInterval && Math.hypot(place.x - pressedAt.x, place.y - pressedAt.y) < 20;
     }
 
     widest: 380
@@ -68,6 +77,12 @@ Dialog {
     contentItem: ColumnLayout {
         spacing: 12
 
+        PointHandler {
+            onActiveChanged: if (active) { // after what was pressed has heard of it
+                dialog.pressedAt = point.scenePosition;
+                dialog.pressTime = Date.now();
+            }
+        }
         RowLayout {
             spacing: 0
 
@@ -196,6 +211,7 @@ Dialog {
                 objectName: "clock"
                 anchors.centerIn: parent
                 showsHours: dialog.part === DateTimeDialog.Hour
+                isSecondTap: dialog.isSecondTap
                 value: showsHours ? dialog.value.getHours() : dialog.value.getMinutes()
                 onMoved: number => showsHours ? dialog.setTime(number, dialog.value.getMinutes()) : dialog.setTime(dialog.value.getHours(), number)
                 onChosen: dialog.part = DateTimeDialog.Minute

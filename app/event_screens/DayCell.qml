@@ -8,7 +8,7 @@ T.AbstractButton {
 
     required property var day // ScheduleDay
 
-    signal eventAsked(int event)
+    signal eventAsked(string event)
 
     objectName: day.day > 0 ? "day-" + day.day : ""
     enabled: day.day > 0

@@ -30,7 +30,7 @@ Rectangle {
     signal deleteAsked
     signal startAsked
     signal codeAsked
-    signal statusAsked(string key)
+    signal statusAsked(Item menu)
 
     readonly property color accent: isOpen ? Theme.success : Theme.brand
 
@@ -168,6 +168,13 @@ Rectangle {
             autoTransform: true
             asynchronous: true
         }
+        TagBadge { // not beside the status, which is wide in some languages
+            anchors.right: parent.right
+            anchors.rightMargin: 12
+            y: 12
+            visible: card.isActive
+            text: Texts.get("event_active")
+        }
     }
     EventStatusMenu {
         objectName: "event-status-menu-" + card.eventId
@@ -176,25 +183,17 @@ Rectangle {
         status: card.status
         isOpen: card.isOpen
         enabled: !card.isBusy
-        onChosen: key => card.statusAsked(key)
+        onClicked: card.statusAsked(this)
     }
-    Row {
+    TagBadge {
         anchors.right: parent.right
         anchors.rightMargin: 18
         y: 156
-        spacing: 6
-
-        TagBadge {
-            visible: card.templateCount > 1
-            colour: Theme.textSecondary
-            text: Texts.get("event_template_count", {
-                count: card.templateCount
-            })
-        }
-        TagBadge {
-            visible: card.isActive
-            text: Texts.get("event_active")
-        }
+        visible: card.templateCount > 1
+        colour: Theme.textSecondary
+        text: Texts.get("event_template_count", {
+            count: card.templateCount
+        })
     }
     Column {
         x: 18
@@ -288,31 +287,26 @@ Rectangle {
             model: card.printers
         }
     }
-    Row {
+    Flow { // from the right: on a narrow card the first ones go below
         id: actions
 
-        anchors.right: parent.right
+        x: 12
         anchors.bottom: parent.bottom
-        anchors.margins: 12
-        spacing: 4
+        anchors.bottomMargin: 12
+        width: parent.width - 24
+        layoutDirection: Qt.RightToLeft
+        spacing: 8
 
-        IconButton {
-            objectName: "album-code-" + card.eventId
-            icon.name: "qrcode"
-            text: Texts.get("event_album_code")
-            onClicked: card.codeAsked()
-        }
         AppButton {
-            objectName: "edit-" + card.eventId
-            implicitHeight: 42
-            kind: AppButton.Plain
-            icon.name: "pencil"
-            text: Texts.get("event_edit")
-            onClicked: card.editAsked()
+            objectName: "start-" + card.eventId
+            visible: card.isOpen
+            enabled: !card.isBusy
+            icon.name: "play"
+            text: Texts.get("event_start")
+            onClicked: card.startAsked()
         }
         AppButton {
             objectName: "delete-" + card.eventId
-            implicitHeight: 42
             kind: AppButton.Plain
             danger: true
             enabled: !card.isBusy
@@ -321,12 +315,18 @@ Rectangle {
             onClicked: card.deleteAsked()
         }
         AppButton {
-            objectName: "start-" + card.eventId
-            visible: card.isOpen
-            enabled: !card.isBusy
-            icon.name: "play"
-            text: Texts.get("event_start")
-            onClicked: card.startAsked()
+            objectName: "edit-" + card.eventId
+            kind: AppButton.Plain
+            icon.name: "pencil"
+            text: Texts.get("event_edit")
+            onClicked: card.editAsked()
+        }
+        AppButton {
+            objectName: "album-code-" + card.eventId
+            kind: AppButton.Plain
+            icon.name: "qrcode"
+            text: Texts.get("event_album_code")
+            onClicked: card.codeAsked()
         }
     }
 }

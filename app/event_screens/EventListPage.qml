@@ -39,7 +39,7 @@ Rectangle {
                 kind: AppButton.Outlined
                 icon.name: "delete-variant"
                 text: Texts.get("event_bin")
-                onClicked: page.model.openBin()
+                onClicked: page.model.bin.open()
             }
             HeaderChip {
                 icon.name: "calendar-check"
@@ -79,7 +79,7 @@ Rectangle {
             boundsBehavior: Flickable.StopAtBounds
             T.ScrollBar.vertical: ScrollHandle {}
             cellWidth: Math.floor(width / columns)
-            cellHeight: 560
+            cellHeight: cellWidth < 460 ? 610 : 560 // the buttons need two rows
             cacheBuffer: 0 // the next row comes soon enough
             model: page.model
             delegate: EventCard {
@@ -89,7 +89,7 @@ Rectangle {
                 onDeleteAsked: deleteDialog.ask(this)
                 onStartAsked: page.model.start(eventId)
                 onCodeAsked: page.model.showCode(eventId)
-                onStatusAsked: key => page.model.isEnd(key) ? statusDialog.ask(this, key) : page.model.setStatus(eventId, key)
+                onStatusAsked: menu => statuses.ask(this, menu)
             }
         }
         Item {
@@ -130,6 +130,13 @@ Rectangle {
             }
         }
     }
+    EventStatusChoices {
+        id: statuses
+
+        objectName: "eventStatuses"
+        list: page.model
+        onChosen: key => page.model.isEnd(key) ? statusDialog.ask(statuses, key) : page.model.setStatus(eventId, key)
+    }
     EventStatusDialog {
         id: statusDialog
 
@@ -143,23 +150,17 @@ Rectangle {
     RecycleBinDialog {
         id: bin
 
-        records: page.model.recycled
-        onRestoreAsked: index => page.model.restore(index)
+        records: page.model.bin.events
+        onRestoreAsked: index => page.model.bin.restore(index)
     }
     Connections {
-        target: page.model
+        target: page.model.bin
 
-        function onBinOpened(): void {
+        function onOpened(): void {
             bin.open();
         }
     }
-    Loader {
-        active: page.model.editor !== null
-        sourceComponent: EventEditorDialog {
-            objectName: "eventEditor"
-            model: page.model.editor
-            visible: true
-            onClosed: page.model.closeEditor()
-        }
+    EventEditorLoader {
+        editing: page.model.editing
     }
 }

@@ -9,14 +9,14 @@ ConfirmDialog {
 
     signal chosen(string eventId, string status)
 
-    function ask(card: EventCard, wish: string): void {
-        eventId = card.eventId;
+    function ask(choices: EventStatusChoices, wish: string): void {
+        eventId = choices.eventId;
         status = wish;
         title = Texts.get("event_question_" + wish);
         message = Texts.get("event_status_effect", {
-            name: card.name,
+            name: choices.name,
             status: Texts.get("event_status_" + wish)
-        }) + (card.isActive ? "\n" + Texts.get("event_status_active_effect") : "");
+        }) + (choices.isActive ? "\n" + Texts.get("event_status_active_effect") : "");
         confirmLabel = Texts.get("event_confirm_" + wish);
         open();
     }

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Kiosk.Ui
 
-// Shows an event's status and offers the others.
+// Shows an event's status; a tap asks for the others.
 T.AbstractButton {
     id: menu
 
@@ -11,15 +11,12 @@ T.AbstractButton {
 
     readonly property color ink: isOpen ? Theme.success : Theme.textMuted
 
-    signal chosen(string key)
-
     implicitWidth: implicitContentWidth + 24
     implicitHeight: 44
     topInset: 5
     bottomInset: 5
     opacity: enabled ? 1 : 0.5
     text: Texts.get("event_status_" + status)
-    onClicked: (choices.make() as MenuPopup).open()
 
     background: Rectangle {
         radius: 17
@@ -54,45 +51,6 @@ T.AbstractButton {
                 name: "chevron-down"
                 size: 16
                 color: menu.ink
-            }
-        }
-    }
-
-    DialogOnDemand { // a list has many cards, and few of them are asked
-        id: choices
-
-        sourceComponent: MenuPopup {
-            id: popup
-
-            parent: menu
-            y: menu.height
-            width: 180
-            height: column.implicitHeight + 8
-            focus: true
-
-            contentItem: Column {
-                id: column
-
-                Repeater {
-                    model: ["ongoing", "upcoming", "completed", "cancelled"]
-
-                    delegate: AppButton {
-                        required property string modelData
-
-                        objectName: "event-set-status-" + modelData
-                        width: 172
-                        height: 48
-                        kind: AppButton.Plain
-                        enabled: modelData !== menu.status
-                        text: enabled ? Texts.get("event_set_" + modelData) : Texts.get("event_status_current", {
-                            status: Texts.get("event_status_" + modelData)
-                        })
-                        onClicked: {
-                            popup.close();
-                            menu.chosen(modelData);
-                        }
-                    }
-                }
             }
         }
     }

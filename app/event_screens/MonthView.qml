@@ -8,8 +8,8 @@ Item {
 
     required property var days // ScheduleDay
 
-    signal dayAsked(var day)
-    signal eventAsked(int event)
+    signal dayAsked(int day)
+    signal eventAsked(string event)
 
     readonly property int weeks: days.length / 7
     readonly property real cellWidth: width / 7
@@ -54,7 +54,7 @@ Item {
                 visible: index < view.days.length
                 day: view.days[Math.min(index, view.days.length - 1)]
                 onClicked: if (day.events.length > 0)
-                    view.dayAsked(day)
+                    view.dayAsked(day.day)
                 onEventAsked: event => view.eventAsked(event)
             }
         }

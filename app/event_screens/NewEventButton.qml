@@ -15,12 +15,7 @@ AppButton {
     text: Texts.get("event_create")
     onClicked: model.createEvent()
 
-    Loader {
-        active: button.model.editor !== null
-        sourceComponent: EventEditorDialog {
-            model: button.model.editor
-            visible: true
-            onClosed: button.model.closeEditor()
-        }
+    EventEditorLoader {
+        editing: button.model.editing
     }
 }

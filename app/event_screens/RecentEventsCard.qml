@@ -70,7 +70,7 @@ PlainCard {
                 height: 36
 
                 Repeater {
-                    model: ["recent_event", "recent_shots", "recent_prints", "recent_date"]
+                    model: ["recent_event", "recent_shots", "recent_prints", "recent_date", "recent_actions"]
 
                     delegate: Cell {
                         required property string modelData

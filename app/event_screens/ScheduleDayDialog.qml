@@ -9,14 +9,20 @@ Dialog {
 
     required property int year
     required property int month
-    property var day // ScheduleDay, as it was when it was opened
+    required property var days // ScheduleDay; other booths may change them meanwhile
+    property int number
 
-    signal eventAsked(int event)
+    readonly property var events: days.find(day => day.day === number)?.events ?? []
 
-    function ask(shown: var): void {
-        day = shown;
+    signal eventAsked(string event)
+
+    function ask(day: int): void {
+        number = day;
         open();
     }
+
+    onEventsChanged: if (events.length === 0)
+        close()
 
     widest: 480
 
@@ -28,7 +34,7 @@ Dialog {
 
             AppText {
                 role: AppText.Section
-                text: dialog.day ? Months.text("schedule_day", dialog.year, dialog.month, dialog.day.day) : ""
+                text: Months.text("schedule_day", dialog.year, dialog.month, dialog.number)
             }
             TagBadge {
                 text: Texts.get("schedule_events", {
@@ -54,7 +60,7 @@ Dialog {
             spacing: 8
             boundsBehavior: Flickable.StopAtBounds
             T.ScrollBar.vertical: ScrollHandle {}
-            model: dialog.day?.events ?? []
+            model: dialog.events
             delegate: T.AbstractButton {
                 id: row
 

@@ -2,16 +2,35 @@ import QtQuick
 import QtQuick.Layouts
 import QtQuick.Templates as T
 import Kiosk.Ui
+import Kiosk.EventScreens
 
 // All that an operator needs to know about one event on its day.
 Dialog {
     id: dialog
 
+    required property ScheduleModel schedule
+    property string event
     property var details // ScheduleDetails
 
-    function ask(shown: var): void {
-        details = shown;
-        open();
+    function ask(eventId: string): void {
+        event = eventId;
+        update();
+        if (details)
+            open();
+    }
+    function update(): void {
+        details = schedule.details(event);
+        if (!details) // another booth has deleted it
+            close();
+    }
+
+    Connections {
+        target: dialog.schedule
+
+        function onChanged(): void {
+            if (dialog.opened)
+                dialog.update();
+        }
     }
 
     component Money: Rectangle {

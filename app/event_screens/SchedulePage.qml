@@ -75,7 +75,7 @@ Rectangle {
                     visible: !page.model.yearView
                     days: page.model.days
                     onDayAsked: day => dayDialog.ask(day)
-                    onEventAsked: event => eventDialog.ask(page.model.details(event))
+                    onEventAsked: event => eventDialog.ask(event)
                 }
                 GridView {
                     id: months
@@ -108,9 +108,13 @@ Rectangle {
 
         year: page.model.year
         month: page.model.month
-        onEventAsked: event => eventDialog.ask(page.model.details(event))
+        days: page.model.days
+        onEventAsked: event => eventDialog.ask(event)
     }
     ScheduleEventDialog {
         id: eventDialog
+
+        objectName: "eventDetails"
+        schedule: page.model
     }
 }

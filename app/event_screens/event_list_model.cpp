@@ -1,6 +1,5 @@
 #include "event_screens/event_list_model.h"
 
-#include <QFileInfo>
 #include <QPointer>
 #include <QScopeGuard>
 
@@ -39,7 +38,8 @@ enum Role {
 } // namespace
 
 EventListModel::EventListModel(const Services &services)
-    : services_(services), events_(services.editor.events), notices_(services.editor.notices) {
+    : services_(services), events_(services.editor.events), notices_(services.editor.notices),
+      editing_(services.editor), bin_(services.bin, notices_, services.editor.locale) {
     connect(&events_, &EventService::changed, this, &EventListModel::update);
     connect(&events_, &EventService::countsChanged, this, &EventListModel::update);
     connect(&services_.folders, &EventFolders::problemChanged, this, &EventListModel::changed);
@@ -232,17 +232,7 @@ void EventListModel::clearFilters() {
 void EventListModel::edit(const QString &eventId) {
     const Event *const event = events_.find(eventId);
     if (!event && !eventId.isEmpty()) return tell("event_gone", NoticeService::Problem);
-    closeEditor();
-    editor_ = std::make_unique<EventEditorModel>(services_.editor, event);
-    connect(editor_.get(), &EventEditorModel::saved, this, &EventListModel::closeEditor);
-    emit editorChanged();
-}
-
-void EventListModel::closeEditor() {
-    if (!editor_) return;
-    EventEditorModel *const closed = editor_.release();
-    emit editorChanged();
-    closed->deleteLater(); // after its dialog; it may also be the one that asks
+    editing_.open(event);
 }
 
 void EventListModel::remove(const QString &eventId, bool movesFiles) {
@@ -256,55 +246,14 @@ QCoro::Task<> EventListModel::removeNow(QString eventId, bool movesFiles) {
     auto removing = services_.bin.remove(eventId, movesFiles);
     const RecycleBin::Deletion deletion = co_await removing;
     if (!self) co_return;
-    if (!deletion.kept.isEmpty())
+    if (deletion.hasReturned)
+        tell("event_came_back", NoticeService::Info);
+    else if (!deletion.kept.isEmpty())
         tell("event_hidden_files_stay", NoticeService::Info, {{"count", deletion.kept.size()}});
     else if (deletion.isDiskAway)
         tell("event_hidden_disk_away", NoticeService::Info);
     else
         tell(movesFiles ? "event_deleted_moved" : "event_deleted_kept", NoticeService::Success);
-}
-
-void EventListModel::openBin() {
-    async::detach(this, readBin(), [this](const Problem &problem) {
-        tell("event_bin_unreadable", NoticeService::Problem, {{"reason", problem.text()}});
-    });
-}
-
-QCoro::Task<> EventListModel::readBin() {
-    const QPointer<EventListModel> self = this;
-    auto reading = services_.bin.records();
-    const QList<RecycleRecord> records = co_await reading;
-    if (!self) co_return;
-    bin_ = records;
-    emit binOpened();
-}
-
-QList<RecycledEvent> EventListModel::recycled() const {
-    QList<RecycledEvent> events;
-    for (const RecycleRecord &record : bin_) {
-        const QString time = QDateTime::fromMSecsSinceEpoch(record.deletedAt).toString("yyyy-MM-dd HH:mm:ss");
-        const QString name = record.event.id.isEmpty() ? QFileInfo(record.folder).fileName() : record.event.name;
-        events << RecycledEvent{name, time, record.movesFiles, record.problem};
-    }
-    return events;
-}
-
-void EventListModel::restore(int index) {
-    if (index < 0 || index >= bin_.size()) return;
-    async::detach(this, restoreNow(bin_[index]), [this](const Problem &problem) {
-        tell("event_not_restored", NoticeService::Problem, {{"reason", problem.text()}});
-    });
-}
-
-QCoro::Task<> EventListModel::restoreNow(RecycleRecord record) {
-    const QPointer<EventListModel> self = this;
-    auto restoring = services_.bin.restore(record);
-    const QStringList missing = co_await restoring;
-    if (!self) co_return;
-    if (missing.isEmpty())
-        tell("event_restored", NoticeService::Success);
-    else
-        tell("event_restored_files_gone", NoticeService::Info, {{"count", missing.size()}, {"file", missing.first()}});
 }
 
 void EventListModel::start(const QString &eventId) {

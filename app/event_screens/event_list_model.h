@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/navigator.h"
-#include "event_screens/event_editor_model.h"
-#include "events/recycle_bin.h"
+#include "event_screens/event_editing.h"
+#include "event_screens/recycle_bin_model.h"
 #include "printing/printer_profile_service.h"
 
 #include <QAbstractListModel>
@@ -33,21 +33,6 @@ public:
     bool isMarked = false;
 };
 
-// A deleted event, as its record tells.
-struct RecycledEvent {
-    Q_GADGET
-    QML_ANONYMOUS
-    Q_PROPERTY(QString name MEMBER name)
-    Q_PROPERTY(QString time MEMBER time)
-    Q_PROPERTY(bool movesFiles MEMBER movesFiles)
-    Q_PROPERTY(QString problem MEMBER problem) // why it can't be restored
-
-public:
-    QString name, time;
-    bool movesFiles = false;
-    QString problem;
-};
-
 // What EventListPage shows and does. Its rows are the events that pass the filter and the search, in the service's
 // order.
 class EventListModel : public QAbstractListModel {
@@ -60,8 +45,8 @@ class EventListModel : public QAbstractListModel {
     Q_PROPERTY(QString query READ query WRITE setQuery NOTIFY changed)
     Q_PROPERTY(QString filter READ filter NOTIFY changed) // the key of the chosen one
     Q_PROPERTY(QStringList problems READ problems NOTIFY changed)
-    Q_PROPERTY(EventEditorModel *editor READ editor NOTIFY editorChanged) // while one is open
-    Q_PROPERTY(QList<RecycledEvent> recycled READ recycled NOTIFY binOpened)
+    Q_PROPERTY(EventEditing *editing READ editing CONSTANT)
+    Q_PROPERTY(RecycleBinModel *bin READ bin CONSTANT)
 
 public:
     struct Services {
@@ -85,19 +70,18 @@ public:
     void setQuery(const QString &query);
     QString filter() const { return filter_ ? eventStatusKey(*filter_) : QStringLiteral("all"); }
     QStringList problems() const;
-    EventEditorModel *editor() const { return editor_.get(); }
+    EventEditing *editing() { return &editing_; }
+    EventEditorModel *editor() const { return editing_.editor(); } // while one is open
+    RecycleBinModel *bin() { return &bin_; }
+    Q_INVOKABLE bool isListed(const QString &eventId) const { return events_.find(eventId); }
 
     Q_INVOKABLE void setFilter(const QString &statusKey); // "all", or a status
     Q_INVOKABLE void clearFilters();
 
     Q_INVOKABLE void edit(const QString &eventId); // empty: a new event
-    Q_INVOKABLE void closeEditor();
     Q_INVOKABLE void back() { services_.navigator.replaceRoute(Navigator::startPage); }
     Q_INVOKABLE void openSchedule() { services_.navigator.openRoute("/schedule"); }
     Q_INVOKABLE void remove(const QString &eventId, bool movesFiles);
-    Q_INVOKABLE void openBin();
-    QList<RecycledEvent> recycled() const;
-    Q_INVOKABLE void restore(int index); // of what the bin shows
     Q_INVOKABLE void showCode(const QString &eventId) { services_.showCode(eventId); }
     Q_INVOKABLE void start(const QString &eventId); // and gives the booth to the guests
     // Whether the event ends with it, which is asked before.
@@ -106,8 +90,6 @@ public:
 
 signals:
     void changed();
-    void editorChanged();
-    void binOpened();
 
 private:
     void tell(const QString &key, NoticeService::Tone tone, const QVariantMap &values = {});
@@ -119,8 +101,6 @@ private:
     QCoro::Task<> startNow(QString eventId);
     QCoro::Task<> setStatusNow(QString eventId, EventStatus status);
     QCoro::Task<> removeNow(QString eventId, bool movesFiles);
-    QCoro::Task<> readBin();
-    QCoro::Task<> restoreNow(RecycleRecord record);
     void update();
     void redraw();
     QList<const Template *> templatesOf(const Event &event) const;
@@ -136,6 +116,6 @@ private:
     std::optional<EventStatus> filter_;
     QString query_;
     QSet<QString> busy_; // a change of these runs
-    std::unique_ptr<EventEditorModel> editor_;
-    QList<RecycleRecord> bin_; // as it was when it was opened
+    EventEditing editing_;
+    RecycleBinModel bin_;
 };

@@ -36,7 +36,9 @@ QList<RecentEvent> RecentEventsModel::events() const {
 }
 
 void RecentEventsModel::goOn(const QString &eventId) {
+    if (std::exchange(isStarting_, true)) return; // a second tap would open a second page for guests
     async::detach(this, goOnNow(eventId), [this](const Problem &problem) {
+        isStarting_ = false;
         services_.notices.problem(services_.locale.text("event_not_started", {{"reason", problem.text()}}));
     });
 }
@@ -44,19 +46,7 @@ void RecentEventsModel::goOn(const QString &eventId) {
 QCoro::Task<> RecentEventsModel::goOnNow(QString eventId) {
     const QPointer<RecentEventsModel> self = this;
     co_await services_.events.activate(eventId);
-    if (self) navigator_.openRoute("/session-flow");
-}
-
-void RecentEventsModel::createEvent() {
-    closeEditor();
-    editor_ = std::make_unique<EventEditorModel>(services_, nullptr);
-    connect(editor_.get(), &EventEditorModel::saved, this, &RecentEventsModel::closeEditor);
-    emit editorChanged();
-}
-
-void RecentEventsModel::closeEditor() {
-    if (!editor_) return;
-    EventEditorModel *const closed = editor_.release();
-    emit editorChanged();
-    closed->deleteLater(); // after its dialog; it may also be the one that asks
+    if (!self) co_return;
+    isStarting_ = false;
+    navigator_.openRoute("/session-flow");
 }

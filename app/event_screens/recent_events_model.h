@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/navigator.h"
-#include "event_screens/event_editor_model.h"
+#include "event_screens/event_editing.h"
 
 // A row of the workbench's table. The time is a text's key with a number, or a date.
 struct RecentEvent {
@@ -32,26 +32,25 @@ class RecentEventsModel : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
     Q_PROPERTY(QList<RecentEvent> events READ events NOTIFY changed)
-    Q_PROPERTY(EventEditorModel *editor READ editor NOTIFY editorChanged) // while one is open
+    Q_PROPERTY(EventEditing *editing READ editing CONSTANT)
 
 public:
     RecentEventsModel(const EventEditorModel::Services &services, Navigator &navigator);
 
     QList<RecentEvent> events() const;
-    EventEditorModel *editor() const { return editor_.get(); }
+    EventEditing *editing() { return &editing_; }
     Q_INVOKABLE void showAll() { navigator_.openRoute("/events"); }
     Q_INVOKABLE void goOn(const QString &eventId); // with its guests' photos
-    Q_INVOKABLE void createEvent();
-    Q_INVOKABLE void closeEditor();
+    Q_INVOKABLE void createEvent() { editing_.open(nullptr); }
 
 signals:
     void changed();
-    void editorChanged();
 
 private:
     QCoro::Task<> goOnNow(QString eventId);
 
     const EventEditorModel::Services services_;
     Navigator &navigator_;
-    std::unique_ptr<EventEditorModel> editor_;
+    EventEditing editing_{services_};
+    bool isStarting_ = false;
 };

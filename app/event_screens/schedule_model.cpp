@@ -48,7 +48,7 @@ void ScheduleModel::update() {
 ScheduleEntry ScheduleModel::entryOf(qsizetype place) const {
     const Event &event = calendar_.event(place);
     ScheduleEntry entry;
-    entry.event = int(place);
+    entry.event = event.id;
     entry.name = event.name;
     entry.begin = event.start ? event.start->toString("HH:mm") : QString();
     entry.time = scheduleTime(event).toString("HH:mm") + (event.end ? event.end->toString(" ~ HH:mm") : QString());
@@ -78,9 +78,10 @@ void ScheduleModel::showMonth(int month) {
     update();
 }
 
-ScheduleDetails ScheduleModel::details(int place) const {
-    Event event = calendar_.event(place);
-    if (const Event *const present = events_.find(event.id)) event = *present; // with the photos taken since
+QVariant ScheduleModel::details(const QString &eventId) const {
+    const Event *const present = events_.find(eventId);
+    if (!present) return {};
+    const Event &event = *present;
     const QString time = "yyyy-MM-dd HH:mm";
     ScheduleDetails details{event.name, event.subtitle};
     const auto add = [&details](const char *icon, const char *key, const QString &value) {
@@ -101,5 +102,5 @@ ScheduleDetails ScheduleModel::details(int place) const {
     details.balance = wholeYuan(event.finalPaymentAmount);
     details.pending = pendingAmount(event) > 0 ? wholeYuan(event.pendingAmount) : QStringLiteral("-");
     details.amountNote = event.amountNote;
-    return details;
+    return QVariant::fromValue(details);
 }

@@ -10,7 +10,7 @@
 struct ScheduleEntry {
     Q_GADGET
     QML_ANONYMOUS
-    Q_PROPERTY(int event MEMBER event) // its place, for details()
+    Q_PROPERTY(QString event MEMBER event) // its id: places change while a dialog is open
     Q_PROPERTY(QString name MEMBER name)
     Q_PROPERTY(QString begin MEMBER begin) // "10:00"; empty if only its day is known
     Q_PROPERTY(QString time MEMBER time)   // "10:00 ~ 18:00"
@@ -18,8 +18,7 @@ struct ScheduleEntry {
     Q_PROPERTY(QString amount MEMBER amount) // "¥700"; empty for none
 
 public:
-    int event = 0;
-    QString name, begin, time, place, amount;
+    QString event, name, begin, time, place, amount;
     bool operator==(const ScheduleEntry &) const = default;
 };
 
@@ -107,7 +106,7 @@ public:
     Q_INVOKABLE void step(int by); // months, or years in their view
     Q_INVOKABLE void showToday();
     Q_INVOKABLE void showMonth(int month);
-    Q_INVOKABLE ScheduleDetails details(int event) const;
+    Q_INVOKABLE QVariant details(const QString &eventId) const; // ScheduleDetails; nothing if the event has gone
 
 signals:
     void changed();

@@ -20,7 +20,9 @@ QList<FileMoveProblem> moveIntoBin(const QString &bin, const QString &eventId, c
                                    qint64 reserve) {
     QList<FileMove> moves;
     try {
-        RecycleRecord record = readRecycleRecords(bin, eventId).value(0);
+        const QList<RecycleRecord> records = readRecycleRecords(bin, eventId);
+        if (records.isEmpty()) throw Problem("回收站里没有该活动的记录");
+        RecycleRecord record = records.first();
         record.movesFiles = true;
         for (const QString &file : files) {
             const QString stored = record.folder + "/files/" + storedName(moves.size(), file);
@@ -90,10 +92,8 @@ RecycleBin::RecycleBin(EventService &events, EventFolders &folders, const QStrin
     : events_(events), folders_(folders), dataFolder_(dataFolder), bin_(recycleBinFolder(dataFolder)),
       reserve_(reserve) {
     connect(&events, &EventService::eventReturned, this, [this](const QString &eventId) {
-        if (busy_.contains(eventId)) return; // by our own hand
-        async::detach(this, followReturn(eventId), [eventId](const Problem &problem) {
-            qWarning().noquote() << "[RecycleBin] 活动" << eventId << "已恢复，但文件仍在回收站:" << problem.logged();
-        });
+        if (busy_.contains(eventId)) return; // whoever moves its files looks again
+        async::detach(this, followReturn(eventId), [](const Problem &) {});
     });
 }
 
@@ -111,13 +111,20 @@ QCoro::Task<RecycleBin::Deletion> RecycleBin::remove(QString eventId, bool moves
         co_await QCoro::sleepFor(pause);
     auto searching = filesOf(event);
     const Found found = co_await searching;
-    const auto move = [bin = bin_, eventId, files = found.files, reserve = reserve_] {
-        return moveIntoBin(bin, eventId, files, reserve);
-    };
-    auto moving = async::inOwnThread(move);
     Deletion deletion;
-    deletion.kept = co_await moving;
-    deletion.isDiskAway = found.isDiskAway;
+    if (events_.isDeleted(eventId)) {
+        const auto move = [bin = bin_, eventId, files = found.files, reserve = reserve_] {
+            return moveIntoBin(bin, eventId, files, reserve);
+        };
+        auto moving = async::inOwnThread(move);
+        deletion.kept = co_await moving;
+        deletion.isDiskAway = found.isDiskAway;
+    }
+    if (!events_.isDeleted(eventId)) {
+        auto bringing = bringBack(eventId);
+        co_await bringing;
+        co_return Deletion{.hasReturned = true};
+    }
     for (const FileMoveProblem &problem : std::as_const(deletion.kept))
         qWarning().noquote() << "[RecycleBin] 未能移入回收站:" << problem.file << problem.text;
     co_return deletion;
@@ -203,6 +210,12 @@ QCoro::Task<QStringList> RecycleBin::restore(RecycleRecord record) {
 // Another booth has restored the event.
 QCoro::Task<> RecycleBin::followReturn(QString eventId) {
     const Busy busy(busy_, eventId);
+    auto bringing = bringBack(eventId);
+    co_await bringing;
+}
+
+// Never throws: the operator hears of it, and the next start tries again.
+QCoro::Task<> RecycleBin::bringBack(QString eventId) {
     const auto move = [bin = bin_, eventId, roots = folders_.knownRoots()] {
         for (const RecycleRecord &record : readRecycleRecords(bin, eventId)) {
             moveBack(record, roots);
@@ -210,6 +223,28 @@ QCoro::Task<> RecycleBin::followReturn(QString eventId) {
         }
     };
     auto moving = async::inOwnThread(move);
-    co_await moving;
-    emit filesReturned(eventId);
+    try {
+        co_await moving;
+        emit filesReturned(eventId);
+    } catch (const std::exception &error) {
+        const Problem problem = Problem::of(error);
+        qWarning().noquote() << "[RecycleBin] 活动" << eventId << "已恢复，但文件仍在回收站:" << problem.logged();
+        emit filesStranded(eventId, problem.text());
+    }
+}
+
+QCoro::Task<> RecycleBin::clearUp() {
+    co_await events_.load();
+    auto reading = async::inWorker([bin = bin_] {
+        QSet<QString> events;
+        for (const RecycleRecord &record : readRecycleRecords(bin))
+            if (record.holdsFiles()) events << record.event.id;
+        return events;
+    });
+    const QSet<QString> held = co_await reading;
+    for (const QString &eventId : held) {
+        if (!events_.find(eventId) || busy_.contains(eventId)) continue;
+        auto following = followReturn(eventId);
+        co_await following;
+    }
 }

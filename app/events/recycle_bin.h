@@ -6,7 +6,8 @@
 #include "photos/event_folders.h"
 
 // Deletes events and brings them back, with their files if the operator wishes so. Nothing is ever deleted for good.
-// The list changes at once; files move in a thread of their own, however long their disks take.
+// The list changes at once; files move in a thread of their own, however long their disks take. The bin holds no files
+// of an event that is in the list: whatever happens on other booths, those go back.
 class RecycleBin : public QObject {
     Q_OBJECT
 
@@ -20,6 +21,7 @@ public:
     struct Deletion {
         QList<FileMoveProblem> kept; // files that stay where they were, and why
         bool isDiskAway = false;     // and so do the photos on it
+        bool hasReturned = false;    // another booth has restored the event meanwhile
     };
     QCoro::Task<Deletion> remove(QString eventId, bool movesFiles);
 
@@ -30,10 +32,14 @@ public:
     // and the next call goes on from there.
     QCoro::Task<QStringList> restore(RecycleRecord record);
 
+    // Brings back what a crash or a missing disk has left here of events that other booths have restored.
+    QCoro::Task<> clearUp();
+
     bool isBusy() const { return !busy_.isEmpty(); }
 
 signals:
     void filesReturned(const QString &eventId);
+    void filesStranded(const QString &eventId, const QString &reason); // the event is back, and they aren't
 
 private:
     class Busy;
@@ -43,6 +49,7 @@ private:
     };
     QCoro::Task<Found> filesOf(Event event);
     QCoro::Task<> followReturn(QString eventId);
+    QCoro::Task<> bringBack(QString eventId);
 
     EventService &events_;
     EventFolders &folders_;

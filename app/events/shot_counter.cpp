@@ -8,6 +8,18 @@ ShotCounter::ShotCounter(EventService &events, EventFolders &folders, PhotoArchi
 }
 
 QCoro::Task<> ShotCounter::recount() {
+    isOutdated_ = true;
+    return counting_.run([this] { return recountAll(); });
+}
+
+QCoro::Task<> ShotCounter::recountAll() {
+    while (std::exchange(isOutdated_, false)) {
+        auto counting = recountOnce();
+        co_await counting;
+    }
+}
+
+QCoro::Task<> ShotCounter::recountOnce() {
     co_await events_.load();
     QHash<QString, qint64> before;
     for (const Event &event : events_.events())

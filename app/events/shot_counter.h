@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/single_flight.h"
 #include "events/event_service.h"
 #include "photos/photo_archive.h"
 
@@ -8,10 +9,16 @@ class ShotCounter : public QObject {
 public:
     ShotCounter(EventService &events, EventFolders &folders, PhotoArchive &archive);
 
-    // By what lies on the disks: photos may have come or gone while the booth was off.
+    // By what lies on the disks: photos may have come or gone while the booth was off. One count runs at a time; who
+    // asks meanwhile has it begin anew.
     QCoro::Task<> recount();
 
 private:
+    QCoro::Task<> recountAll();
+    QCoro::Task<> recountOnce();
+
     EventService &events_;
     EventFolders &folders_;
+    SingleFlight<void> counting_;
+    bool isOutdated_ = false;
 };

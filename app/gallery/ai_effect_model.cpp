@@ -58,6 +58,8 @@ void AiEffectModel::choose(int frame, const QString &style) {
 // On copies: dialog, page and gallery may go while it waits. The dialog takes the print, or it is kept; never both.
 QCoro::Task<> AiEffectModel::run(QPointer<AiEffectModel> dialog, Services services, StyledPrint print, Keep keepBehind,
                                  QString frame, QString style) {
+    const PrintDesk &desk = services.desk;
+    const NoticeService::Answer answer = desk.notices.answer();
     const auto isWatched = [dialog] { return dialog && !dialog->isLeft_; };
     QString problem;
     try {
@@ -73,8 +75,7 @@ QCoro::Task<> AiEffectModel::run(QPointer<AiEffectModel> dialog, Services servic
     }
     const QVariantMap reason{{"reason", problem}};
     if (!isWatched()) {
-        const PrintDesk &desk = services.desk;
-        if (!problem.isEmpty()) desk.notices.problem(desk.text("ai_effect_failed_behind", reason));
+        if (!problem.isEmpty()) answer.problem(desk.text("ai_effect_failed_behind", reason));
         co_return;
     }
     dialog->isPainting_ = false;
@@ -83,7 +84,7 @@ QCoro::Task<> AiEffectModel::run(QPointer<AiEffectModel> dialog, Services servic
         dialog->isEdited_ = true;
         async::detach(dialog, dialog->show(), logProblem);
     } else {
-        services.desk.notices.tellGuests("ai_effect_failed", NoticeService::Problem, 4s, reason);
+        answer.show(desk.text("ai_effect_failed", reason), NoticeService::Problem, 4s);
     }
     emit dialog->changed();
 }

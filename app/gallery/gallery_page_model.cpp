@@ -16,9 +16,9 @@ GalleryPageModel::GalleryPageModel(const Services &services)
 }
 
 void GalleryPageModel::work(QCoro::Task<> task) {
-    async::detach(this, std::move(task), [this](const Problem &problem) {
+    async::detach(this, std::move(task), [answer = services_.notices.answer()](const Problem &problem) {
         qWarning().noquote() << "[Gallery]" << problem.logged();
-        services_.notices.problem(problem.text());
+        answer.problem(problem.text());
     });
 }
 
@@ -103,22 +103,23 @@ void GalleryPageModel::backfill() {
 }
 
 QCoro::Task<> GalleryPageModel::backfillNow(QString eventId) {
-    const Services services = services_;
-    const Event *const event = services.events.find(eventId);
+    const PrintDesk desk = services_.printing.desk();
+    const NoticeService::Answer answer = desk.notices.answer();
+    const Event *const event = services_.events.find(eventId);
     if (!event) co_return;
     if (event->printedCount <= 0) {
-        services.notices.tellGuests("gallery_no_print_records");
+        answer.info(desk.text("gallery_no_print_records"));
         co_return;
     }
-    auto marking = services.gallery.markPrinted(eventId, event->printedCount);
+    auto marking = services_.gallery.markPrinted(eventId, event->printedCount);
     const GalleryService::Marked marked = co_await marking;
     const QVariantMap counts{{"count", marked.written}, {"total", marked.wanted}};
     if (marked.wanted == 0)
-        services.notices.tellGuests("gallery_all_marked");
+        answer.info(desk.text("gallery_all_marked"));
     else if (marked.written < marked.wanted)
-        services.notices.tellGuests("gallery_backfill_refused", NoticeService::Problem, 10s, counts);
+        answer.show(desk.text("gallery_backfill_refused", counts), NoticeService::Problem, 10s);
     else
-        services.notices.tellGuests("gallery_backfill_success", NoticeService::Success, 3s, counts);
+        answer.success(desk.text("gallery_backfill_success", counts));
 }
 
 void GalleryPageModel::share(int row) {

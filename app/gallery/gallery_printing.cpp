@@ -13,6 +13,7 @@ QString GalleryPrinting::templateIdOf(const GalleryItem &print) const {
 
 QCoro::Task<QList<PrinterProfile>>
 GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel> picker, QString question) {
+    const NoticeService::Answer answer = services_.desk.notices.answer();
     std::optional<Template> design;
     try {
         co_await services_.templates.ensureLoaded();
@@ -22,7 +23,7 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
         const QList<PrinterProfile> route = co_await choosing;
         if (!route.isEmpty()) co_return route;
     } catch (const std::exception &error) {
-        tellFailure(Problem::of(error).text());
+        tellFailure(Problem::of(error).text(), answer);
         co_return QList<PrinterProfile>();
     }
     if (!picker) co_return QList<PrinterProfile>();
@@ -31,36 +32,36 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
     co_return picked ? QList{adaptedTo(*picked, design)} : QList<PrinterProfile>();
 }
 
-QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order) {
+QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order, NoticeService::Answer answer) {
     PrintPlaceRef place;
     QString problem;
     try {
         place = services_.desk.service.reservePlace(order.title, order.copies);
-        auto submitting = submit(order, place);
+        auto submitting = submit(order, place, answer);
         co_return co_await submitting;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[Gallery] 打印失败:" << order.path << error.what();
         problem = Problem::of(error).text();
     }
     services_.desk.service.releasePlace(place);
-    tellFailure(problem);
+    tellFailure(problem, answer);
     co_return Ordered::No;
 }
 
-void GalleryPrinting::tellOrdered(const Order &order, Ordered how) {
+void GalleryPrinting::tellOrdered(const Order &order, Ordered how, const NoticeService::Answer &answer) const {
     if (how == Ordered::No) return;
     const bool isWaiting = how == Ordered::Waiting;
-    services_.desk.notices.tellGuests(isWaiting ? "gallery_print_held" : "gallery_print_submitted",
-                                      isWaiting ? NoticeService::Info : NoticeService::Success, 4s,
-                                      {{"copies", order.copies}, {"printer", order.printers.first().displayName}});
+    const QVariantMap values{{"copies", order.copies}, {"printer", order.printers.first().displayName}};
+    answer.show(desk().text(isWaiting ? "gallery_print_held" : "gallery_print_submitted", values),
+                isWaiting ? NoticeService::Info : NoticeService::Success, 4s);
 }
 
-void GalleryPrinting::tellFailure(const QString &reason) {
-    services_.desk.notices.tellGuests("gallery_print_failed", NoticeService::Problem, 6s);
-    services_.desk.notices.show(desk().text("gallery_not_printed", {{"reason", reason}}), NoticeService::Problem, 10s);
+void GalleryPrinting::tellFailure(const QString &reason, const NoticeService::Answer &answer) const {
+    answer.show(desk().text("gallery_not_printed", {{"reason", reason}}), NoticeService::Problem, 10s);
 }
 
-QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, PrintPlaceRef place) {
+QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, PrintPlaceRef place,
+                                                              NoticeService::Answer answer) {
     const QString path = order.path;
     auto reading = async::withTimeout(async::inOwnThread([path] { return readPhoto(path); }), 30s, "磁盘没有响应");
     PrintRequest request;
@@ -78,17 +79,18 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Print
     request.place = place;
     auto submitting = services_.desk.service.submitPrint(request);
     const SubmissionReceipt receipt = co_await submitting;
-    async::detach(&services_.desk.notices, follow(receipt.outcome, path, order.copies), [](const Problem &problem) {
-        qWarning().noquote() << "[Gallery] 打印份数未能记录:" << problem.logged();
-    });
+    async::detach(
+        &services_.desk.notices, follow(receipt.outcome, path, order.copies, answer),
+        [](const Problem &problem) { qWarning().noquote() << "[Gallery] 打印份数未能记录:" << problem.logged(); });
     co_return receipt.isHeldUp ? Ordered::Waiting : Ordered::Yes;
 }
 
-QCoro::Task<> GalleryPrinting::follow(QFuture<DispatchOutcome> outcome, QString path, int copies) {
+QCoro::Task<> GalleryPrinting::follow(QFuture<DispatchOutcome> outcome, QString path, int copies,
+                                      NoticeService::Answer answer) {
     const DispatchOutcome result = co_await outcome;
     if (result.cancelled) co_return;
     if (!result.error.isEmpty()) {
-        tellFailure(result.error);
+        tellFailure(result.error, answer);
         co_return;
     }
     auto counting = services_.sidecars.addPrintedCount(path, copies);

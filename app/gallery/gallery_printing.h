@@ -38,15 +38,15 @@ public:
     // The template whose printer prints it; empty: somebody must pick one.
     QString templateIdOf(const GalleryItem &print) const;
 
-    // Waiting: the order is safe, but no printer is ready for it. Notices tell about a failure, at once or later.
+    // Waiting: the order is safe, but no printer is ready for it. The answer tells about a failure, at once or later.
     enum class Ordered { No, Waiting, Yes };
-    QCoro::Task<Ordered> print(Order order);
-    void tellOrdered(const Order &order, Ordered how);
+    QCoro::Task<Ordered> print(Order order, NoticeService::Answer answer);
+    void tellOrdered(const Order &order, Ordered how, const NoticeService::Answer &answer) const;
 
 private:
-    QCoro::Task<Ordered> submit(Order order, PrintPlaceRef place);
-    QCoro::Task<> follow(QFuture<DispatchOutcome> outcome, QString path, int copies);
-    void tellFailure(const QString &reason);
+    QCoro::Task<Ordered> submit(Order order, PrintPlaceRef place, NoticeService::Answer answer);
+    QCoro::Task<> follow(QFuture<DispatchOutcome> outcome, QString path, int copies, NoticeService::Answer answer);
+    void tellFailure(const QString &reason, const NoticeService::Answer &answer) const;
 
     const Services services_;
 };

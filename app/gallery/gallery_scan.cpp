@@ -126,7 +126,7 @@ qint64 timeOf(const QString &folder) { return factsOf(folder).value_or(FileFacts
 
 // Some folders hold a batch's photos, or those in a print, which are no prints.
 bool mayHoldPrints(const QString &name) {
-    if (isAiFramesFolder(name)) return false;
+    if (isAiFramesFolder(name) || name == inboxName) return false;
     for (PhotoKind kind : allPhotoKinds)
         if (kind != PhotoKind::Composed && (name == photoKindLabel(kind) || name == photoKindKey(kind))) return false;
     return true;

@@ -51,9 +51,9 @@ ImportModel::ImportModel(const Services &services, std::function<QString()> chos
 }
 
 void ImportModel::work(QCoro::Task<> task) {
-    async::detach(this, std::move(task), [this](const Problem &problem) {
+    async::detach(this, std::move(task), [this, answer = desk().notices.answer()](const Problem &problem) {
         qWarning().noquote() << "[导入]" << problem.logged();
-        desk().notices.problem(desk().text("import_failed", {{"reason", problem.text()}}));
+        answer.problem(desk().text("import_failed", {{"reason", problem.text()}}));
     });
 }
 
@@ -63,6 +63,7 @@ void ImportModel::choosePhotos(int kind, const QStringList &paths) {
 
 QCoro::Task<> ImportModel::check(Choice choice) {
     const QPointer self = this;
+    const NoticeService::Answer answer = desk().notices.answer();
     const int number = ++choices_;
     const auto setReading = [self, number](qsizetype photos) {
         if (!self || number != self->choices_) return;
@@ -78,7 +79,7 @@ QCoro::Task<> ImportModel::check(Choice choice) {
     if (!self || number != choices_) co_return;
     if (!damaged.isEmpty()) { // left out silently, they would shift all later prints
         const QString names = damaged.mid(0, 5).join("、") + (damaged.size() > 5 ? "…" : "");
-        desk().notices.show(desk().text("import_unreadable", {{"photos", names}}), NoticeService::Problem, 15s);
+        answer.show(desk().text("import_unreadable", {{"photos", names}}), NoticeService::Problem, 15s);
         co_return;
     }
     if (choice.kind == Single) {
@@ -89,7 +90,7 @@ QCoro::Task<> ImportModel::check(Choice choice) {
     const TemplateOffer offer = offerTemplates(services_.templates, event());
     templates_ = offer.templates;
     if (templates_.isEmpty()) {
-        desk().notices.problem(desk().text("import_no_template"));
+        answer.problem(desk().text("import_no_template"));
         co_return;
     }
     eventName_ = offer.isOfEvent ? event()->name : QString();
@@ -111,6 +112,7 @@ const Event *ImportModel::event() const {
 
 QCoro::Task<> ImportModel::open(Choice choice, std::optional<Template> design) {
     const QPointer self = this;
+    const NoticeService::Answer answer = desk().notices.answer();
     QString eventId = event() ? event()->id : QString();
     if (design && eventId.isEmpty()) { // whose codes stand on the prints
         auto finding = services_.archive.eventOfToday();
@@ -120,10 +122,8 @@ QCoro::Task<> ImportModel::open(Choice choice, std::optional<Template> design) {
     const QList<QStringList> sheets =
         sheetsOf(choice.photos, choice.kind, design ? photoSlotCount(design->elements) : 1);
     const QString kind = choice.kind == Single ? "single" : choice.kind == Collage ? "collage" : "batch";
-    if (design && choice.kind == Collage)
-        desk().notices.info(desk().text("import_composing", {{"name", design->name}}));
-    if (design && choice.kind == Batch)
-        desk().notices.info(desk().text("import_composing_many", {{"count", sheets.size()}}));
+    if (design && choice.kind == Collage) answer.info(desk().text("import_composing", {{"name", design->name}}));
+    if (design && choice.kind == Batch) answer.info(desk().text("import_composing_many", {{"count", sheets.size()}}));
     preview_ = std::make_unique<ImportPreviewModel>(services_.preview, sheets, design, eventId, kind);
     emit changed();
 }

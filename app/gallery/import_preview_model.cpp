@@ -181,23 +181,24 @@ void ImportPreviewModel::resetPlaces() {
 
 void ImportPreviewModel::style() {
     if (isBusy() || !problem_.isEmpty() || effect_) return;
-    async::detach(this, openEffect(current_), [this](const Problem &problem) {
+    const PrintDesk desk = services_.printing.desk();
+    async::detach(this, openEffect(current_), [desk, answer = desk.notices.answer()](const Problem &problem) {
         qWarning().noquote() << "[导入]" << problem.logged();
-        const PrintDesk &desk = services_.printing.desk();
-        desk.notices.tellGuests("ai_effect_failed", NoticeService::Problem, 4s, {{"reason", problem.text()}});
+        answer.show(desk.text("ai_effect_failed", {{"reason", problem.text()}}), NoticeService::Problem, 4s);
     });
 }
 
 QCoro::Task<> ImportPreviewModel::openEffect(int sheet) {
     const QPointer self = this;
     const std::shared_ptr composer = composer_;
+    const NoticeService::Answer answer = services_.printing.desk().notices.answer();
     ImportOrder order = order_;
     order.sheets = {order_.sheets[sheet]};
     auto opening = composer->open(order.sheets.first(), sheet, style_);
     const StyledPrint print = co_await opening;
     if (!self || effect_) co_return;
-    const auto keep = [services = services_, order](const StyledPrint &styled) {
-        return keepBehind(services, order, styled);
+    const auto keep = [services = services_, order, answer](const StyledPrint &styled) {
+        return keepBehind(services, order, styled, answer);
     };
     effect_ = std::make_unique<AiEffectModel>(services_.styles, print, keep);
     connect(effect_.get(), &AiEffectModel::left, this, &ImportPreviewModel::closeEffect);
@@ -210,14 +211,15 @@ QCoro::Task<> ImportPreviewModel::openEffect(int sheet) {
 }
 
 // The operator went back to the camera: the print is imported by itself.
-QCoro::Task<> ImportPreviewModel::keepBehind(Services services, ImportOrder order, StyledPrint styled) {
+QCoro::Task<> ImportPreviewModel::keepBehind(Services services, ImportOrder order, StyledPrint styled,
+                                             NoticeService::Answer answer) {
     const QString path = order.folder->filePath("styled.jpg");
     auto writing = async::inWorker([path, jpeg = styled.jpeg] { writeSynced(path, jpeg); });
     co_await writing;
     order.sheets.first().print = path;
     order.sheets.first().frames = styled.frames;
     order.doneKey = "ai_effect_imported";
-    services.import.start(order);
+    services.import.start(order, answer);
 }
 
 void ImportPreviewModel::closeEffect() {
@@ -235,6 +237,7 @@ void ImportPreviewModel::import(int copies) {
 // One printer is asked for, however many prints there are. Without one the operator is back at the preview.
 QCoro::Task<> ImportPreviewModel::order(int copies) {
     const QPointer self = this;
+    const NoticeService::Answer answer = services_.printing.desk().notices.answer();
     if (copies > 0) {
         const QString question = design_ ? "import_pick_printer" : "import_pick_printer_for_photo";
         auto choosing = services_.printing.choosePrinters(order_.templateId, &picker_, question);
@@ -245,7 +248,7 @@ QCoro::Task<> ImportPreviewModel::order(int copies) {
         order_.printers = printers;
     }
     order_.copies = copies;
-    services_.import.start(order_);
+    services_.import.start(order_, answer);
     emit started();
 }
 

@@ -2,15 +2,15 @@
 
 using namespace std::chrono_literals;
 
-void PhotoImport::start(ImportOrder order) {
+void PhotoImport::start(ImportOrder order, NoticeService::Answer answer) {
     total_ += int(order.sheets.size());
     emit changed();
-    const auto inTurn = [this, order] { return run(order); };
+    const auto inTurn = [this, order, answer] { return run(order, answer); };
     async::detach(this, runs_.run(inTurn),
                   [](const Problem &problem) { qWarning().noquote() << "[导入]" << problem.logged(); });
 }
 
-QCoro::Task<> PhotoImport::run(ImportOrder order) {
+QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) {
     using Ordered = GalleryPrinting::Ordered;
     int stored = 0;
     bool isWaiting = false;
@@ -29,7 +29,7 @@ QCoro::Task<> PhotoImport::run(ImportOrder order) {
             if (order.copies > 0) {
                 const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId, order.printers,
                                                     order.copies, "导入照片待打印", "import"};
-                auto printing = printing_.print(prints);
+                auto printing = printing_.print(prints, answer);
                 ordered = co_await printing;
             }
             stored += ordered != Ordered::No;
@@ -44,20 +44,21 @@ QCoro::Task<> PhotoImport::run(ImportOrder order) {
     if (done_ == total_) done_ = total_ = 0;
     emit changed();
 
-    tellEnd(order, stored, isWaiting, problem);
+    tellEnd(order, stored, isWaiting, problem, answer);
 }
 
-void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem) {
+void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem,
+                          const NoticeService::Answer &answer) {
     const PrintDesk &desk = printing_.desk();
     const int wished = int(order.sheets.size());
     QVariantMap values{{"done", stored}, {"total", wished}, {"name", order.subject}, {"copies", order.copies}};
     if (stored < wished) {
         values["reason"] = problem.isEmpty() ? desk.text("gallery_print_failed") : problem;
-        return desk.notices.show(desk.text("import_unfinished", values), NoticeService::Problem, 15s);
+        return answer.show(desk.text("import_unfinished", values), NoticeService::Problem, 15s);
     }
-    if (!order.doneKey.isEmpty()) return desk.notices.success(desk.text(order.doneKey));
+    if (!order.doneKey.isEmpty()) return answer.success(desk.text(order.doneKey));
     if (!order.printers.isEmpty()) values["printer"] = order.printers.first().displayName;
     const QString what = order.copies == 0 ? "import_done" : isWaiting ? "import_held" : "import_printed";
-    desk.notices.show(desk.text(wished > 1 ? what + "_many" : what, values),
-                      isWaiting ? NoticeService::Info : NoticeService::Success, order.copies > 0 ? 6s : 3s);
+    answer.show(desk.text(wished > 1 ? what + "_many" : what, values),
+                isWaiting ? NoticeService::Info : NoticeService::Success, order.copies > 0 ? 6s : 3s);
 }

@@ -33,7 +33,7 @@ class PhotoImport : public QObject {
 public:
     PhotoImport(ImportArchive &archive, GalleryPrinting &printing) : archive_(archive), printing_(printing) {}
 
-    void start(ImportOrder order);
+    void start(ImportOrder order, NoticeService::Answer answer); // which tells what came of it
     int done() const { return done_; }
     int total() const { return total_; } // 0: nothing runs
 
@@ -41,8 +41,9 @@ signals:
     void changed();
 
 private:
-    QCoro::Task<> run(ImportOrder order);
-    void tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem);
+    QCoro::Task<> run(ImportOrder order, NoticeService::Answer answer);
+    void tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem,
+                 const NoticeService::Answer &answer);
 
     ImportArchive &archive_;
     GalleryPrinting &printing_;

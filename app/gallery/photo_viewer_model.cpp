@@ -56,11 +56,12 @@ QCoro::Task<> PhotoViewerModel::printNow(GalleryPrinting::Order order) {
     isPrinting_ = true;
     emit printChanged();
     GalleryPrinting &prints = printing_;
+    const NoticeService::Answer answer = prints.desk().notices.answer();
     auto choosing = prints.choosePrinters(order.templateId, &picker_, "gallery_pick_printer");
     order.printers = co_await choosing;
     if (!order.printers.isEmpty()) {
-        auto printing = prints.print(order);
-        prints.tellOrdered(order, co_await printing);
+        auto printing = prints.print(order, answer);
+        prints.tellOrdered(order, co_await printing, answer);
     }
     if (!self) co_return;
     isPrinting_ = false;

@@ -6,10 +6,11 @@ using namespace std::chrono_literals;
 
 // It goes on when its page has gone, and its failure is told all the same.
 void SecondEditModel::work(QCoro::Task<> task) {
-    async::detach(&services_.desk.notices, std::move(task), [desk = services_.desk](const Problem &problem) {
-        qWarning().noquote() << "[Gallery] 二次美颜失败:" << problem.logged();
-        desk.notices.show(desk.text("edit_failed", {{"reason", problem.text()}}), NoticeService::Problem, 10s);
-    });
+    async::detach(&services_.desk.notices, std::move(task),
+                  [desk = services_.desk, answer = services_.desk.notices.answer()](const Problem &problem) {
+                      qWarning().noquote() << "[Gallery] 二次美颜失败:" << problem.logged();
+                      answer.show(desk.text("edit_failed", {{"reason", problem.text()}}), NoticeService::Problem, 10s);
+                  });
 }
 
 void SecondEditModel::start(const GalleryItemRef &print) {
@@ -19,6 +20,7 @@ void SecondEditModel::start(const GalleryItemRef &print) {
 QCoro::Task<> SecondEditModel::prepare(GalleryItem print) {
     const QPointer self = this;
     const Services services = services_;
+    const NoticeService::Answer answer = services.desk.notices.answer();
     const auto end = qScopeGuard([self] {
         if (self) self->isSearching_ = false;
     });
@@ -26,7 +28,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print) {
     const QStringList originals = co_await searching;
     if (!self) co_return;
     if (originals.isEmpty()) {
-        services.desk.notices.show(services.desk.text("edit_no_original"), NoticeService::Problem, 4s);
+        answer.show(services.desk.text("edit_no_original"), NoticeService::Problem, 4s);
         co_return;
     }
     co_await services.templates.ensureLoaded();
@@ -39,7 +41,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print) {
     if (services.templates.findTemplate(print.templateId))
         chooseTemplate(print.templateId);
     else if (templates_.isEmpty())
-        services.desk.notices.problem(services.desk.text("edit_no_template"));
+        answer.problem(services.desk.text("edit_no_template"));
     else
         emit templateWanted();
 }
@@ -53,13 +55,14 @@ void SecondEditModel::chooseTemplate(const QString &id) {
 }
 
 QCoro::Task<> SecondEditModel::edit(Services services, Rebeauty::Edit edit) {
+    const NoticeService::Answer answer = services.desk.notices.answer();
     const QVariantMap photo{{"photo", edit.originals.first()}};
     auto asking = services.navigator.askRoute("/beauty", photo);
-    const QVariant answer = co_await asking;
-    const QVariant settings = answer.toMap().value("settings");
+    const QVariant chosen = co_await asking;
+    const QVariant settings = chosen.toMap().value("settings");
     if (!settings.isValid()) co_return; // it was left
     edit.look = services.lookOf(settings.toMap());
     auto making = services.rebeauty.make(edit);
     co_await making;
-    services.desk.notices.show(services.desk.text("edit_done"), NoticeService::Success, 4s);
+    answer.show(services.desk.text("edit_done"), NoticeService::Success, 4s);
 }

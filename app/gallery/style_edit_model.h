@@ -27,7 +27,7 @@ private:
     static QCoro::Task<> open(QPointer<StyleEditModel> self, AiEffectModel::Services services, GalleryItem print,
                               QString chosen);
     static QCoro::Task<> keep(QPointer<StyleEditModel> self, AiEffectModel::Services services, GalleryItem print,
-                              QString chosen, StyledPrint styled);
+                              QString chosen, StyledPrint styled, NoticeService::Answer answer);
     void show(const GalleryItem &print, const QString &chosen, const StyledPrint &styled);
 
     const AiEffectModel::Services services_;

@@ -39,7 +39,7 @@ QByteArray printOf(const QByteArray &photo, const std::optional<PhotoNumber> &nu
 
 } // namespace
 
-QCoro::Task<bool> JobSteps::make(JobRef job) {
+QCoro::Task<std::optional<QByteArray>> JobSteps::make(JobRef job) {
     const std::optional<Event> event = eventOf(*job);
     if (event && job->photoNumber.isEmpty()) {
         auto numbering = numbers_.assign(*job, {event->id, event->name});
@@ -48,35 +48,40 @@ QCoro::Task<bool> JobSteps::make(JobRef job) {
     if (job->processed.isEmpty()) {
         auto retouching = retouch(job);
         co_await retouching;
-        if (job->phase == JobPhase::AwaitingRetouch) co_return false;
+        if (job->phase == JobPhase::AwaitingRetouch) co_return std::nullopt;
     }
     if (!job->isDesignChosen) {
         auto choosing = chooseDesign(job, event);
         co_await choosing;
     }
-    if (job->archiveVersion != 1 && !QFile::exists(job->composite)) {
-        auto composing = compose(job, event);
-        co_await composing;
-    }
-    co_return true;
+    if (job->archiveVersion == 1 || QFile::exists(job->composite)) co_return QByteArray();
+    auto composing = compose(job, event);
+    co_return co_await composing;
 }
 
-QCoro::Task<> JobSteps::deliver(JobRef job, PrintPlaceRef place) {
+QCoro::Task<> JobSteps::deliver(JobRef job, QByteArray print, PrintPlaceRef place) {
+    if (!print.isEmpty()) {
+        job->composite = services_.jobs.folderOf(job->key) + "/composite" + photoExtension(print);
+        auto writing = async::inBackground([path = job->composite, print] { replaceFile(path, print); });
+        co_await writing;
+        auto saving = save(job, JobPhase::Composed);
+        co_await saving;
+    }
     const std::optional<Event> event = eventOf(*job);
     if (event && job->archiveVersion != 1) {
         auto keeping = keep(job, *event);
         co_await keeping;
     }
-    auto printing = print(job, event, place);
-    co_await printing;
+    auto ordering = this->print(job, event, place);
+    co_await ordering;
     job->error.clear();
     auto saving = save(job, JobPhase::Done);
     co_await saving;
     deliveries_.clearInbox(*job);
-    const QString print = !job->printJobId.isEmpty() ? "，已加入打印队列"
-                          : job->job.copies() > 0    ? "，打印已取消"
-                                                     : "（只存不印）";
-    emit told("已保存 " + job->job.id + print);
+    const QString outcome = !job->printJobId.isEmpty() ? "，已加入打印队列"
+                            : job->job.copies() > 0    ? "，打印已取消"
+                                                       : "（只存不印）";
+    emit told("已保存 " + job->job.id + outcome);
 }
 
 std::optional<Event> JobSteps::eventOf(const JobDocument &job) const {
@@ -126,9 +131,11 @@ QCoro::Task<> JobSteps::retouch(JobRef job) {
             emit retouchTold("本地美颜失败，原图已保留，可重试: " + Problem::of(error).text());
             throw;
         }
-    } else {
+    } else { // done again in no time if the booth ends now
         auto sharing = shareAsProcessed(job->key, job->job.photos);
         job->processed = co_await sharing;
+        job->phase = JobPhase::Processed;
+        co_return;
     }
     auto saving = save(job, JobPhase::Processed);
     co_await saving;
@@ -223,27 +230,20 @@ QCoro::Task<> JobSteps::chooseDesign(JobRef job, std::optional<Event> event) {
     job->isDesignChosen = true;
 }
 
-QCoro::Task<> JobSteps::compose(JobRef job, std::optional<Event> event) {
+QCoro::Task<QByteArray> JobSteps::compose(JobRef job, std::optional<Event> event) {
     co_await letGuestsPass();
     auto reading = async::inBackground([paths = job->processed] { return readAll(paths); });
     const QList<QByteArray> photos = co_await reading;
     std::optional<PhotoNumber> number;
     if (event && !job->photoId.isEmpty()) number = PhotoNumber{job->photoId, job->photoNumber, event->id};
-    QByteArray print;
     if (job->design.isEmpty()) {
         auto making = async::inBackground([photo = photos.first(), number] { return printOf(photo, number); });
-        print = co_await making;
-    } else {
-        const PrintOptions options{
-            .eventId = event ? event->id : QString(), .sourceTag = "pho_" + job->job.id, .givenNumber = number};
-        auto composing = services_.composer.composeWithCodes(templateFromJson(job->design), photos, options);
-        print = co_await composing;
+        co_return co_await making;
     }
-    job->composite = services_.jobs.folderOf(job->key) + "/composite" + photoExtension(print);
-    auto writing = async::inBackground([path = job->composite, print] { replaceFile(path, print); });
-    co_await writing;
-    auto saving = save(job, JobPhase::Composed);
-    co_await saving;
+    const PrintOptions options{
+        .eventId = event ? event->id : QString(), .sourceTag = "pho_" + job->job.id, .givenNumber = number};
+    auto composing = services_.composer.composeWithCodes(templateFromJson(job->design), photos, options);
+    co_return co_await composing;
 }
 
 // Brings the print and its photos into the event.

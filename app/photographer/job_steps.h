@@ -35,12 +35,14 @@ public:
 
     using JobRef = std::shared_ptr<JobDocument>; // as it is by now
 
-    // Retouches and composes. False: a retouching program has the photos, which come back by takeBack().
-    QCoro::Task<bool> make(JobRef job);
+    // Retouches and composes. The print is empty if it lies on the disk already; nothing: a retouching program has the
+    // photos, which come back by takeBack().
+    QCoro::Task<std::optional<QByteArray>> make(JobRef job);
     QCoro::Task<> takeBack(JobRef job, QStringList photos);
 
-    // Keeps the photos and orders the print, which is refused if the operator has cancelled its place.
-    QCoro::Task<> deliver(JobRef job, PrintPlaceRef place);
+    // Keeps the photos and the print, and orders it unless the operator has cancelled its place. All of this waits for
+    // disks, and the next job can be made meanwhile.
+    QCoro::Task<> deliver(JobRef job, QByteArray print, PrintPlaceRef place);
 
     QCoro::Task<> save(JobRef job, JobPhase phase);
 
@@ -60,7 +62,7 @@ private:
     QCoro::Task<> retouchHere(JobRef job);
     QCoro::Task<QStringList> shareAsProcessed(QString key, QStringList photos);
     QCoro::Task<> chooseDesign(JobRef job, std::optional<Event> event);
-    QCoro::Task<> compose(JobRef job, std::optional<Event> event);
+    QCoro::Task<QByteArray> compose(JobRef job, std::optional<Event> event);
     QCoro::Task<> keep(JobRef job, Event event);
     QCoro::Task<> print(JobRef job, std::optional<Event> event, PrintPlaceRef place);
     QCoro::Task<> order(JobRef job, PhotographerPrint::Print print, PrintPlaceRef place);

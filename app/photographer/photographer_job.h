@@ -1,5 +1,7 @@
 #pragma once
 
+#include "photos/photo_search.h"
+
 #include <QDateTime>
 #include <QJsonObject>
 #include <QStringList>
@@ -81,8 +83,6 @@ QString jobKey(const QString &eventId, const QString &id);
 
 // The batch of its photos in the event. One that is sent to the booth can have its number before it comes.
 QString batchOfUpload(const QString &eventId, const QString &id);
-
-inline const QString inboxName = QStringLiteral("photographer_inbox");
 
 // The inbox that a file lies in; empty if it lies in none.
 QString inboxOf(const QString &file);

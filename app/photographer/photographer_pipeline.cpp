@@ -130,11 +130,11 @@ QCoro::Task<> PhotographerPipeline::delivered() {
 
 QCoro::Task<> PhotographerPipeline::workOn(QString key) {
     const auto job = std::make_shared<JobDocument>();
-    Next next = Next::Leave;
+    Made made{Next::Leave, {}};
     std::exception_ptr problem;
     auto making = make(key, job);
     try {
-        next = co_await making;
+        made = co_await making;
     } catch (const std::exception &) {
         problem = std::current_exception();
     }
@@ -142,7 +142,7 @@ QCoro::Task<> PhotographerPipeline::workOn(QString key) {
         auto noting = noteFailure(job, problem);
         co_await noting;
     }
-    switch (next) {
+    switch (made.first) {
     case Next::Leave:
         leave(key);
         break;
@@ -151,17 +151,17 @@ QCoro::Task<> PhotographerPipeline::workOn(QString key) {
         break;
     case Next::Deliver:
         co_await delivered();
-        delivering_.emplace(deliver(job));
+        delivering_.emplace(deliver(job, made.second));
     }
 }
 
-QCoro::Task<PhotographerPipeline::Next> PhotographerPipeline::make(QString key, JobSteps::JobRef job) {
+QCoro::Task<PhotographerPipeline::Made> PhotographerPipeline::make(QString key, JobSteps::JobRef job) {
     auto reading = services_.jobs.read(key);
     const std::optional<JobDocument> stored = co_await reading;
     if (!stored) throw Problem("任务记录不存在");
     *job = *stored;
     if (job->isOver() || services_.events.isDeleted(job->job.eventId)) // it goes on when the event is back
-        co_return Next::Leave;
+        co_return Made(Next::Leave, {});
     if (job->phase == JobPhase::PrintDispatching) {
         job->error = "上次打印提交被中断，请核对打印记录后补打，避免重复出纸";
         auto saving = steps_.save(job, JobPhase::NeedsPrintReview);
@@ -170,16 +170,16 @@ QCoro::Task<PhotographerPipeline::Next> PhotographerPipeline::make(QString key, 
         setStatus(job->error);
         reviews_ << job->name();
         emit reviewNeeded(reviews_);
-        co_return Next::Leave;
+        co_return Made(Next::Leave, {});
     }
     auto making = steps_.make(job);
-    const bool isMade = co_await making;
-    co_return isMade ? Next::Deliver : Next::Wait;
+    const std::optional<QByteArray> print = co_await making;
+    co_return Made(print ? Next::Deliver : Next::Wait, print.value_or(QByteArray()));
 }
 
-QCoro::Task<> PhotographerPipeline::deliver(JobSteps::JobRef job) {
+QCoro::Task<> PhotographerPipeline::deliver(JobSteps::JobRef job, QByteArray print) {
     std::exception_ptr problem;
-    auto delivering = steps_.deliver(job, places_.value(job->key));
+    auto delivering = steps_.deliver(job, print, places_.value(job->key));
     try {
         co_await delivering;
     } catch (const std::exception &) {

@@ -50,6 +50,7 @@ private:
         auto order() const { return std::tie(receivedAt, id); }
     };
     enum class Next { Deliver, Wait, Leave };
+    using Made = std::pair<Next, QByteArray>; // with the print, if it isn't on the disk yet
 
     PrintPlaceRef reservePlace(const JobDocument &document);
     QCoro::Task<> showInQueue(PrintPlaceRef place, QString photo);
@@ -57,8 +58,8 @@ private:
     QCoro::Task<> work();
     QCoro::Task<> delivered(); // no job is being delivered any more
     QCoro::Task<> workOn(QString key);
-    QCoro::Task<Next> make(QString key, JobSteps::JobRef job);
-    QCoro::Task<> deliver(JobSteps::JobRef job);
+    QCoro::Task<Made> make(QString key, JobSteps::JobRef job);
+    QCoro::Task<> deliver(JobSteps::JobRef job, QByteArray print);
     QCoro::Task<> noteFailure(JobSteps::JobRef job, std::exception_ptr failure);
     QCoro::Task<> takeBackNow(QString key, QStringList photos);
     QCoro::Task<> keepCancelled(QString key);

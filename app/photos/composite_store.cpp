@@ -93,10 +93,12 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
         const bool isSameImport = present && !info.identityKey.isEmpty() && present->identityKey == info.identityKey &&
                                   present->templateId == info.templateId;
         if (isSameImport) return {path, {}, {}, true};
-        // After a loss of the numbers another guest's print may have this one.
-        const auto owner = readPhotoNumber(readFile(path));
-        if (owner && numbers.print && owner->id != numbers.print->id) return {unnumbered, composite.content, {}};
     }
+    const bool isFree = choosePath(path, unnumbered, [&](const QString &present) {
+                            const auto owner = readPhotoNumber(readFile(present));
+                            return !owner || !numbers.print || owner->id == numbers.print->id;
+                        }) == path;
+    if (!isFree) return {unnumbered, composite.content, {}};
     const bool needsMark = numbers.print && composite.extension == ".jpg" && !readPhotoNumber(composite.content);
     return {path, needsMark ? embedPhotoNumber(*numbers.print, composite.content) : composite.content, toJson(info)};
 }

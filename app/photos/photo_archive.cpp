@@ -72,15 +72,11 @@ PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPh
     if (numbers.number.isEmpty() || isPresent(plain)) return {plain, isPresent(plain)};
 
     const PhotoName name{numbers.number, photo.index, effectCode(photo.variant), photo.extension};
-    const QString path = folder + "/" + name.text();
-    if (isPresent(path)) {
-        const auto info = readPhotoInfo(path);
-        const bool isSame = info && info->batch == group.batch && info->index == photo.index;
-        if (isSame) return {path, true};
-        // Numbers were lost, or somebody copied files here.
-        log("⚠️ 编号已被其他照片使用，改用兼容文件名: " + path);
-        return {plain, false};
-    }
+    const QString path = choosePath(folder + "/" + name.text(), plain, [&](const QString &present) {
+        const auto info = readPhotoInfo(present);
+        return info && info->batch == group.batch && info->index == photo.index;
+    });
+    if (path == plain || isPresent(path)) return {path, path != plain};
     QDir(folder).mkdir(".photo-info");
     replaceFile(photoInfoFile(path), toJson(describe(group, photo, numbers)));
     return {path, false};

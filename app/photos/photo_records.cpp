@@ -27,6 +27,12 @@ void visitTexts(Info &info, Visitor &&visit) {
 
 } // namespace
 
+QString choosePath(const QString &numbered, const QString &plain, const std::function<bool(const QString &)> &isMine) {
+    if (QFileInfo(numbered).size() == 0 || isMine(numbered)) return numbered;
+    qInfo().noquote() << "[PhotoArchive] ⚠️ 编号已被其他照片使用，改用兼容文件名:" << numbered;
+    return plain;
+}
+
 std::optional<EventManifest> readEventManifest(const QString &folder) {
     const auto object = json::parseObject(readFile(folder + "/event.json"));
     if (!object || json::text(*object, u"eventId").isEmpty()) return {};

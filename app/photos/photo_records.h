@@ -4,6 +4,7 @@
 #include "photos/photo_number.h"
 
 #include <QJsonObject>
+#include <functional>
 
 // The small files beside the photos that tie them to their event. Reading takes whatever is there: a record that is
 // missing or damaged reads as nothing. Writing blocks and throws; call it in a worker.
@@ -38,6 +39,10 @@ struct PhotoInfo {
 };
 
 QString photoInfoFile(const QString &photo);
+
+// Where a photo goes: under its number, unless that name belongs to another one. Numbers may get lost, and people copy
+// files about. `isMine` looks at the file that has the name.
+QString choosePath(const QString &numbered, const QString &plain, const std::function<bool(const QString &)> &isMine);
 std::optional<PhotoInfo> readPhotoInfo(const QString &photo);
 QByteArray toJson(const PhotoInfo &info);
 

@@ -13,7 +13,7 @@ QStringList foldersIn(const QString &folder) {
     QStringList found;
     QDirIterator folders(folder, QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
     while (folders.hasNext())
-        found << folders.next();
+        if (const QString next = folders.next(); !next.endsWith("/" + inboxName)) found << next;
     return found;
 }
 

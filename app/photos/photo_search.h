@@ -5,6 +5,9 @@
 // Finds photos in the folders of events, as the album, the gallery and the uploads need them. The files themselves are
 // the only index. All of this blocks: call it in a worker. What can't be read is left out.
 
+// Beside the events lies the folder into which photographers copy theirs. These belong to no event yet.
+inline const QString inboxName = QStringLiteral("photographer_inbox");
+
 struct FoundPhoto {
     QString path;
     PhotoKind kind;

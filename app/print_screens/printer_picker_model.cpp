@@ -6,6 +6,7 @@
 
 QCoro::Task<std::optional<PrinterProfile>> PrinterPickerModel::ask(QString message) {
     const QPointer self = this;
+    const NoticeService::Answer reply = desk_.notices.answer();
     QList<PrinterInfo> printers;
     try {
         co_await desk_.profiles.load();
@@ -15,11 +16,11 @@ QCoro::Task<std::optional<PrinterProfile>> PrinterPickerModel::ask(QString messa
         for (const PrinterInfo &printer : desk_.service.printers().printers())
             if (!printer.isVirtual()) printers << printer;
     } catch (const std::exception &error) {
-        if (self) desk_.notices.problem(desk_.text("printer_picker_unread", {{"reason", Problem::of(error).text()}}));
+        if (self) reply.problem(desk_.text("printer_picker_unread", {{"reason", Problem::of(error).text()}}));
         co_return std::nullopt;
     }
     if (printers.isEmpty()) {
-        desk_.notices.problem(desk_.text("printer_picker_none"));
+        reply.problem(desk_.text("printer_picker_none"));
         co_return std::nullopt;
     }
     answer({}); // to whoever asked before

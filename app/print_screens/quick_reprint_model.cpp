@@ -106,6 +106,7 @@ void QuickReprintModel::reprint(int row) {
 QCoro::Task<> QuickReprintModel::order(PrintJobRef source, QString photo) {
     const QPointer self = this;
     const PrintDesk desk = desk_;
+    const NoticeService::Answer answer = desk.notices.answer();
     const QString number = desk.numberOf(*source);
     const int copies = copies_;
     const auto setSubmitting = [self, photo](bool submitting) {
@@ -121,17 +122,17 @@ QCoro::Task<> QuickReprintModel::order(PrintJobRef source, QString photo) {
         receipt = co_await ordering;
         const QVariantMap ordered{{"number", number}, {"count", copies}};
         if (receipt->isHeldUp)
-            desk.notices.show(desk.text("told_reprint_held", ordered), NoticeService::Info, 6s);
+            answer.show(desk.text("told_reprint_held", ordered), NoticeService::Info, 6s);
         else
-            desk.notices.success(desk.text("told_reprint", ordered));
+            answer.success(desk.text("told_reprint", ordered));
     } catch (const std::exception &error) {
-        desk.notices.problem(desk.text("told_not_quickly_reprinted", {{"reason", Problem::of(error).text()}}));
+        answer.problem(desk.text("told_not_quickly_reprinted", {{"reason", Problem::of(error).text()}}));
     }
     setSubmitting(false);
     if (!receipt) co_return;
     const DispatchOutcome outcome = co_await receipt->outcome;
     if (!outcome.error.isEmpty())
-        desk.notices.problem(desk.text("told_reprint_refused", {{"number", number}, {"reason", outcome.error}}));
+        answer.problem(desk.text("told_reprint_refused", {{"number", number}, {"reason", outcome.error}}));
 }
 
 bool QuickReprintModel::isReady(int row) const {

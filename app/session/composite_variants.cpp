@@ -33,11 +33,11 @@ QCoro::Task<QString> CompositeVariants::storeNow(Print print) {
         } catch (const std::exception &error) { // the print is as good; it only can't be changed frame by frame
             qWarning().noquote() << "[CompositeVariantPersist] AI 画框保存失败:" << error.what();
         }
-    checkEvent(print);
     const PhotoKind kind = isStyled(print) ? PhotoKind::AiComposed : PhotoKind::Composed;
     auto inBatch = storeInBatch(print, kind, frames);
     const QString batchPath = co_await inBatch;
-    checkEvent(print);
+    // Another booth may have deleted the event under the guests: then their print lies with their photos alone, and
+    // comes back with them.
     auto inEvent = storeInEvent(print, kind, frames);
     const QString eventPath = co_await inEvent;
     if (!eventPath.isEmpty())
@@ -140,7 +140,6 @@ QCoro::Task<AiFrames> CompositeVariants::storeFrames(Print print) {
                              .kind = PhotoKind::AiStyle,
                              .index = slotIndexOf(frame) + 1,
                              .variant = QString::fromUtf8(variant)};
-        checkEvent(print);
         auto saving = archive_.save(print.group, photo);
         const SavedPhoto saved = co_await saving;
         frames[frame.id] = {picture.jpeg, picture.style, saved.path};

@@ -1,13 +1,12 @@
 import QtQuick
 import Kiosk.Ui
 
-// Stands behind a route whose page isn't there.
+// Takes the place of a page that is broken.
 Item {
     id: page
 
     required property string route
     required property string title // its key; empty: the operator's menu names the page
-    required property bool broken
 
     signal closePage(var result)
 
@@ -17,9 +16,9 @@ Item {
 
         EmptyStatePanel {
             anchors.horizontalCenter: parent.horizontalCenter
-            icon: page.broken ? "alert-circle-outline" : "wrench"
+            icon: "alert-circle-outline"
             title: Texts.get(page.title || ConsolePages.named([page.route])[0][2])
-            message: page.broken ? Texts.get("page_broken") : Texts.get("page_missing")
+            message: Texts.get("page_broken")
         }
         AppButton {
             objectName: "missingPageBack"

@@ -89,7 +89,7 @@ void Application::showRootView() {
 
 void Application::openFirstPage() {
     const QString route = core_.routes.initialRoute();
-    const bool isConsole = route != Navigator::startPage && core_.routes.at(route).frame == RouteTable::Console;
+    const bool isConsole = route != Navigator::startPage && core_.routes.at(route).page.frame == RouteTable::Console;
     if (isConsole) core_.mode.set(AppMode::admin);
     core_.navigator.openRoute(route);
 }

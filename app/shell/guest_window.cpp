@@ -9,7 +9,7 @@ GuestWindow::GuestWindow(const Navigator &navigator, const RouteTable &routes, c
     connect(&navigator, &Navigator::changed, this, [this, &navigator, &routes] {
         const QString route = navigator.currentRoute();
         if (std::exchange(route_, route) == route || route.isEmpty()) return;
-        if (routes.at(route).frame == RouteTable::Guests) enterKiosk();
+        if (routes.at(route).page.frame == RouteTable::Guests) enterKiosk();
     });
 }
 

@@ -29,18 +29,12 @@ OpenPage::~OpenPage() { delete item_; }
 
 void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
     QQmlEngine &engine = *qmlEngine(&stack);
-    if (!route.page.isEmpty()) {
-        try {
-            if (route.makeModel) model_ = route.makeModel(handle_);
-            QVariantMap properties;
-            if (model_) properties["model"] = QVariant::fromValue(model_.get());
-            item_ = makeItem(engine, route.page, properties).release();
-        } catch (const std::exception &error) {
-            qCritical().noquote() << "[Navigator]" << page_.route << error.what();
-        }
-    }
-    if (!item_) {
-        const QVariantMap properties{{"route", page_.route}, {"title", route.title}, {"broken", !route.page.isEmpty()}};
+    try {
+        model_ = route.makeModel(handle_);
+        item_ = makeItem(engine, route.page.file, {{"model", QVariant::fromValue(model_.get())}}).release();
+    } catch (const std::exception &error) {
+        qCritical().noquote() << "[Navigator]" << page_.route << error.what();
+        const QVariantMap properties{{"route", page_.route}, {"title", route.page.title}};
         item_ = makeItem(engine, "Shell/MissingPage", properties).release();
     }
     item_->setParentItem(&stack);

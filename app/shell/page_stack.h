@@ -17,7 +17,7 @@ public:
         : page_(page), navigator_(navigator), handle_(navigator, page) {}
     ~OpenPage() override;
 
-    // Never fails: a page that isn't built, or is broken, shows its title and says so.
+    // Never fails: a page that is broken shows its title and says so.
     void create(const RouteTable::Route &route, QQuickItem &stack);
     int id() const { return page_.id; }
     QQuickItem *item() const { return item_; }

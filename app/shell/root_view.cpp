@@ -11,7 +11,7 @@ RootView::RootView(const Shown &shown) : shown_(shown) {
 }
 
 RouteTable::Frame RootView::frame() const {
-    return route().isEmpty() ? RouteTable::FullWindow : shown_.routes.at(route()).frame;
+    return route().isEmpty() ? RouteTable::FullWindow : shown_.routes.at(route()).page.frame;
 }
 
 bool RootView::isBare() const { return shown_.mode.isKiosk() || frame() != RouteTable::Console; }

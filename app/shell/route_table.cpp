@@ -2,46 +2,9 @@
 
 #include <QDebug>
 
-RouteTable::RouteTable()
-    : routes_{
-          {Navigator::startPage, {}},
-          {"/capture", {"page_camera_test"}},
-          {"/compose", {"compose_title", Guests}},
-          {"/events", {}},
-          {"/session-flow", {"nav_camera", Guests}},
-          {"/template-select", {"page_template_select", Guests}},
-          {"/settings", {}},
-          {"/print-queue", {}},
-          {"/beauty-filter", {}},
-          {"/beauty", {"beauty_title"}}, // the same for one photo; closes with its settings
-          {"/enhance", {"enhance_title"}},
-          {"/gallery", {}},
-          {"/kiosk-gallery", {"gallery_title", Guests}},
-          {"/photo-group", {"group_detail_title", FullWindow}},
-          {"/session-history", {}},
-          {"/hardware-test", {"page_hardware_test"}},
-          {"/print-result", {"page_print_result", Guests}},
-          {"/template-library", {}},
-          {"/cloud-templates", {}},
-          {"/cloud-album", {}},
-          {"/device-center", {}},
-          {"/screensaver", {}},
-          {"/screen-layout", {"layout_title"}},
-          {"/account-center", {"account_center"}},
-          {"/support", {}},
-          {"/ai-template", {"ai_tpl_title", FullWindow}}, // closes with the id of what was made
-          {"/template-full-editor", {"home_edit_template", FullWindow}},
-          {"/template-editor", {"home_edit_template", FullWindow}}, // the same for one template
-          {"/app-log", {"settings_logs"}},
-          {"/schedule", {}},
-          {"/business-overview", {}},
-      } {}
-
-void RouteTable::setPage(const QString &route, const QString &page, MakeModel makeModel) {
-    Route &known = routes_.at(route);
-    if (!known.page.isEmpty()) throw std::logic_error("two pages for " + route.toStdString());
-    known.page = page;
-    known.makeModel = std::move(makeModel);
+void RouteTable::setPage(const QString &route, const Page &page, MakeModel makeModel) {
+    const bool isFirst = routes_.emplace(route, Route{page, std::move(makeModel)}).second;
+    if (!isFirst) throw std::logic_error("two pages for " + route.toStdString());
 }
 
 std::set<QString> RouteTable::names() const {
@@ -49,13 +12,6 @@ std::set<QString> RouteTable::names() const {
     for (const auto &[name, route] : routes_)
         names.insert(name);
     return names;
-}
-
-QStringList RouteTable::built() const {
-    QStringList built;
-    for (const auto &[name, route] : routes_)
-        if (!route.page.isEmpty()) built << name;
-    return built;
 }
 
 QString RouteTable::initialRoute() const {

@@ -115,7 +115,8 @@ ScriptedCamera::Answer ScriptedCamera::handle(const Request &request) {
         return {};
     }
     if (!isOpen_) return {PtpCode::SessionNotOpen};
-    if (request.transactionId <= lastTransaction_) return {invalidTransaction};
+    const bool isOfNextProgram = request.transactionId == 1; // which goes on with the session of a killed one
+    if (request.transactionId <= lastTransaction_ && !isOfNextProgram) return {invalidTransaction};
     lastTransaction_ = request.transactionId;
     if (request.operation == closeSession) {
         isOpen_ = isLive_ = false;

@@ -1,6 +1,8 @@
 // camera_bridge_speed [PHOTOS]: what the bridges to Canon cameras add to the time of the SDK and of libgphoto2, and
 // whether their memory grows. Start it with umockdev-wrapper. One line each: area, name, value, unit, goal, met or
 // missed.
+#include "platform/played_usb/played_usb_device.h" // before Qt, whose keywords are names in GLib
+
 #include "platform/fake_eos_camera/tests/eos_on_usb.h"
 
 #include "camera_sdk_helper/edsdk_dispatch.h"

@@ -1,6 +1,7 @@
 #include "camera_control/tests/control_booth.h"
 
 #include "pictures/jpeg_codec.h"
+#include "testing/wait.h"
 
 #include <benchmark/benchmark.h>
 

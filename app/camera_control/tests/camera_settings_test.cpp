@@ -1,4 +1,5 @@
 #include "control_booth.h"
+#include "testing/wait.h"
 
 #include <QSignalSpy>
 #include <gtest/gtest.h>

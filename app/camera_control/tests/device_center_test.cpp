@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "control_booth.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <gtest/gtest.h>
 

@@ -202,8 +202,8 @@ void besidePhones(benchmark::State &state) {
     FontCatalog fonts(wedding.folder.filePath("fonts"));
     PreferencesStore preferences(wedding.folder.filePath("templates"));
     TemplateService templates(preferences, wedding.folder.filePath("pictures"));
-    TemplateCompose compose(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(compose, {}, [](const QString &) { return QUrl(); });
+    TemplateCompose composing(templates, fonts, [](const Template &) { return 0; });
+    PrintComposer composer(composing, {}, [](const QString &) { return QUrl(); });
     const Template design = buildDefaultTemplates().first();
     const QList<QByteArray> photos(4, photo(1));
 

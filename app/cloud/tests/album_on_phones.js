@@ -1,5 +1,5 @@
-// album_on_phones.js ADDRESS: two phones in WeChat look at the event at this address: 1,000 photos in sessions of 8, the
-// first of which has no thumbnail. Leaves pictures of what they show.
+// album_on_phones.js ADDRESS: two phones in WeChat look at the event at this address, as behind the code on a table: 1,000
+// photos in sessions of 8, the first of which has no thumbnail. Leaves pictures of what they show.
 const assert = require('assert');
 const phones = require('../../../testing/phones/phones.js');
 const [address] = process.argv.slice(2);
@@ -27,6 +27,8 @@ async function look(phone) {
     await phone.untilPictures(12);
     await picture('event');
     assert.equal(await phone.text('.head p'), '125 场拍摄 · 1000 张电子版照片');
+    const title = await page.$eval('.head h2', title => title.getBoundingClientRect().toJSON());
+    assert.deepEqual([title.left, title.height], [14, 40], 'two lines, with air before them');
     assert(phone.fetched('/t/').length < 40, 'only what is in view');
     assert.equal(phone.fetched('/p/').length, 1, 'the photo without a thumbnail');
 

@@ -3,6 +3,7 @@
 #include "cloud/tests/upload_booth.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "ui/thumbnail_provider.h"
 
 #include <QProcess>
@@ -56,8 +57,6 @@ protected:
         booth_.end(); // before the pages do
     }
 
-    static bool comes(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 120'000); }
-
     PhotoGroup guestOf(const Event &event, int photos = 1) {
         const PhotoGroup group = booth_.guest(event);
         for (int index = 1; index <= photos; ++index)
@@ -65,7 +64,7 @@ protected:
         return group;
     }
     bool allGoUp() {
-        return comes([this] {
+        return waitFor([this] {
             const CloudUpload &uploads = booth_.uploads;
             return uploads.count(UploadStatus::Success) == uploads.tasks().size();
         });
@@ -167,33 +166,33 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     QQuickView view;
     open(view, "Cloud/codes/AlbumQrLayer", codes_);
     const QFuture<void> shown = async::Shared<void>(codes_.showSession(event.id, group.batch)).future();
-    ASSERT_TRUE(comes([this] { return codes_.isShown(); }));
+    ASSERT_TRUE(waitFor([this] { return codes_.isShown(); }));
     const auto hasCloud = [this] { return codes_.options().value(0).way == "cloud"; };
     EXPECT_FALSE(hasCloud()); // nothing is there yet
     ASSERT_TRUE(page::savePicture(view, "album_code_venue"));
     live_.begin(group);
-    ASSERT_TRUE(comes(hasCloud));
+    ASSERT_TRUE(waitFor(hasCloud));
     EXPECT_EQ(cues_, QStringList("qrcodeShow"));
     EXPECT_FALSE(page::placeOf(view, "albumCodeClose") == std::nullopt);
     ASSERT_TRUE(page::savePicture(view, "album_code_guest"));
     EXPECT_EQ(readCode("album_code_guest"), "https://photos.example/e/" + group.batch);
     navigator_.openRoute("/compose"); // another page: the code belongs to none
     EXPECT_FALSE(codes_.isShown());
-    EXPECT_TRUE(comes([&] { return shown.isFinished(); }));
+    EXPECT_TRUE(waitFor([&] { return shown.isFinished(); }));
     async::detach(&codes_, codes_.showVideo(event.id, group.batch), [](const Problem &) {});
-    ASSERT_TRUE(comes([this] { return codes_.isShown(); }));
+    ASSERT_TRUE(waitFor([this] { return codes_.isShown(); }));
     for (const AlbumAddressOption &option : codes_.options())
         EXPECT_NE(option.way, "cloud") << "no video goes there";
     codes_.close();
 
     mode_.set(AppMode::admin);
     async::detach(&codes_, codes_.showEvent(event.id), [](const Problem &) {});
-    ASSERT_TRUE(comes([this] { return codes_.isShown(); }));
+    ASSERT_TRUE(waitFor([this] { return codes_.isShown(); }));
     ASSERT_TRUE(page::placeOf(view, "albumCodeSave"));
     ASSERT_TRUE(page::savePicture(view, "album_code_event"));
     EXPECT_EQ(readCode("album_code_event"), "https://photos.example/a/" + event.id);
     async::wait(booth_.config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
-    EXPECT_TRUE(comes([&] { return !hasCloud(); }));
+    EXPECT_TRUE(waitFor([&] { return !hasCloud(); }));
     EXPECT_FALSE(codes_.isLasting());
 }
 
@@ -214,16 +213,16 @@ TEST_F(AlbumScreensTest, TheEventsCodeIsPrintedForTheTables) {
     open(view, "Cloud/codes/AlbumQrLayer", codes_, {1280, 1000});
     async::detach(&codes_, codes_.showEvent(event), [](const Problem &) {});
     ASSERT_TRUE(page::click(view, "albumCodePrint"));
-    ASSERT_TRUE(comes([this] { return codes_.card() && codes_.card()->isReady(); }));
+    ASSERT_TRUE(waitFor([this] { return codes_.card() && codes_.card()->isReady(); }));
     ASSERT_TRUE(page::placeOf(view, "eventCodeOrder"));
     EXPECT_TRUE(page::savePicture(view, "event_code_card"));
     ASSERT_TRUE(codes_.card()->picture().value<QImage>().save("event_code_print.png"));
     EXPECT_EQ(readCode("event_code_print"),
               "https://photos.example/a/" + event + "?guestUpload=1&templateId=tpl-table&printCount=1");
     ASSERT_TRUE(page::click(view, "eventCodeOrder"));
-    ASSERT_TRUE(comes([this] { return booth_.history.history().records().size() == 1; }));
+    ASSERT_TRUE(waitFor([this] { return booth_.history.history().records().size() == 1; }));
     EXPECT_EQ(booth_.history.history().records().front()->eventId, event);
-    EXPECT_TRUE(comes([this] { return !codes_.card(); }));
+    EXPECT_TRUE(waitFor([this] { return !codes_.card(); }));
 }
 
 TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
@@ -233,11 +232,11 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
         open(view, "Cloud/album_page/CloudAlbumServicePage", model);
         EXPECT_TRUE(page::savePicture(view, "album_page_new"));
         ASSERT_TRUE(page::click(view, "albumSwitch"));
-        ASSERT_TRUE(comes([&] { return model.isRunning(); }));
+        ASSERT_TRUE(waitFor([&] { return model.isRunning(); }));
         for (const char *name : {"张伟 & 刘洋 婚礼", "公司年会"})
             guestOf(booth_.add(name), 3);
         ASSERT_TRUE(allGoUp());
-        ASSERT_TRUE(comes([&] { return model.eventCount() == 2 && model.property("photoCount") == 6; }));
+        ASSERT_TRUE(waitFor([&] { return model.eventCount() == 2 && model.property("photoCount") == 6; }));
         QTest::qWait(0);
         EXPECT_TRUE(page::savePicture(view, "album_page"));
     }
@@ -251,23 +250,23 @@ TEST_F(AlbumScreensTest, TheOperatorRunsTheAlbum) {
     EXPECT_TRUE(page::savePicture(view, "album_page_whole"));
 
     ASSERT_TRUE(page::click(view, "albumEvent0Open"));
-    ASSERT_TRUE(comes([&] { return model.album() && model.album()->count() == 3; }));
+    ASSERT_TRUE(waitFor([&] { return model.album() && model.album()->count() == 3; }));
     ASSERT_TRUE(page::click(view, "file-" + model.album()->data(model.album()->index(0), Qt::UserRole).toString()));
     EXPECT_EQ(model.album()->chosen(), 1);
     EXPECT_TRUE(page::savePicture(view, "album_sheet"));
     ASSERT_TRUE(page::click(view, "removePhotos"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    ASSERT_TRUE(comes([&] { return model.album()->count() == 2; }));
+    ASSERT_TRUE(waitFor([&] { return model.album()->count() == 2; }));
     EXPECT_EQ(model.album()->chosen(), 0);
     replaceFile(folder_.filePath("added.jpg"), picture("red"));
     model.album()->add({folder_.filePath("added.jpg")});
-    EXPECT_TRUE(comes([&] { return model.album()->count() == 3; }));
+    EXPECT_TRUE(waitFor([&] { return model.album()->count() == 3; }));
     ASSERT_TRUE(page::click(view, "closeAlbum"));
 
     ASSERT_TRUE(page::click(view, "albumEvent0More"));
     EXPECT_TRUE(page::savePicture(view, "album_event_menu"));
     ASSERT_TRUE(page::click(view, "albumEventBlessings"));
-    ASSERT_TRUE(comes([&] { return model.blessingCode() && !model.blessingCode()->guestUrl().isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return model.blessingCode() && !model.blessingCode()->guestUrl().isEmpty(); }));
     ASSERT_TRUE(page::placeOf(view, "blessingDialogCode"));
     EXPECT_EQ(cues_, QStringList("videoQrcode"));
     EXPECT_TRUE(page::savePicture(view, "blessing_code"));
@@ -281,7 +280,7 @@ TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {
     ASSERT_TRUE(allGoUp());
     server_->fault("/api/oss/presign", "403", 100);
     booth_.shoot(group, picture("blue"), 2);
-    ASSERT_TRUE(comes([&] { return model.paused() + model.failed() == 1; }));
+    ASSERT_TRUE(waitFor([&] { return model.paused() + model.failed() == 1; }));
     QQuickView view;
     open(view, "Cloud/vendor_cloud/CloudLiveCard", model, {900, 800});
     EXPECT_TRUE(page::savePicture(view, "cloud_live"));
@@ -292,14 +291,14 @@ TEST_F(AlbumScreensTest, TheOperatorReadsWhatWaitsAndWhy) {
     ASSERT_TRUE(page::click(view, "retryUploads"));
     EXPECT_TRUE(allGoUp());
     ASSERT_TRUE(page::click(view, "testConnection"));
-    EXPECT_TRUE(comes([&] { return notices_.text().startsWith("✅"); })) << notices_.text().toStdString();
+    EXPECT_TRUE(waitFor([&] { return notices_.text().startsWith("✅"); })) << notices_.text().toStdString();
 
     model.chooseKind("beauty", false);
     model.chooseKind("composed", false);
-    EXPECT_TRUE(comes([&] { return !model.chosenKinds().contains("composed"); }));
+    EXPECT_TRUE(waitFor([&] { return !model.chosenKinds().contains("composed"); }));
     EXPECT_TRUE(page::placeOf(view, "liveWarning"));
     ASSERT_TRUE(page::click(view, "cloudOn"));
-    EXPECT_TRUE(comes([&] { return !model.isOn(); }));
+    EXPECT_TRUE(waitFor([&] { return !model.isOn(); }));
 }
 
 TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
@@ -310,20 +309,20 @@ TEST_F(AlbumScreensTest, TheStoresAlbumsAreSortedOut) {
     open(view, "Cloud/vendor_cloud/VendorCloudSection", model);
     ASSERT_TRUE(page::click(view, "openWorkspace"));
     WorkspaceAlbumModel &browser = *model.browser();
-    ASSERT_TRUE(comes([&] { return !browser.albums().isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return !browser.albums().isEmpty(); }));
     EXPECT_TRUE(page::savePicture(view, "workspace_albums"));
     ASSERT_TRUE(page::click(view, "workspaceAlbum0"));
-    ASSERT_TRUE(comes([&] { return browser.count() == 2; }));
-    ASSERT_TRUE(comes([&] { return !browser.data(browser.index(0), Qt::UserRole + 3).toUrl().isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return browser.count() == 2; }));
+    ASSERT_TRUE(waitFor([&] { return !browser.data(browser.index(0), Qt::UserRole + 3).toUrl().isEmpty(); }));
     browser.tap(0);
     EXPECT_TRUE(page::savePicture(view, "workspace_album"));
     ASSERT_TRUE(page::click(view, "removePhotos"));
     ASSERT_TRUE(page::click(view, "dialogConfirm"));
-    ASSERT_TRUE(comes([&] { return browser.count() == 1; }));
+    ASSERT_TRUE(waitFor([&] { return browser.count() == 1; }));
 
     replaceFile(folder_.filePath("small.jpg"), picture("red"));
     replaceFile(folder_.filePath("large.jpg"), QByteArray((5 << 20) + 1, 'x'));
     browser.add({folder_.filePath("small.jpg"), folder_.filePath("large.jpg")});
-    EXPECT_TRUE(comes([&] { return browser.count() == 2; }));
+    EXPECT_TRUE(waitFor([&] { return browser.count() == 2; }));
     EXPECT_TRUE(notices_.text().contains("5 MB")) << notices_.text().toStdString();
 }

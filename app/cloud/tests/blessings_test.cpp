@@ -4,16 +4,14 @@
 #include "platform/app_paths/app_paths.h"
 #include "platform/http_server/http_server.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QProcess>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
 
 namespace {
-
-bool comes(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 120'000); }
 
 QStringList codesIn(const QString &folder) {
     QStringList codes;
@@ -86,7 +84,7 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     const auto codes = codesOf(event);
     QQuickView view;
     ASSERT_TRUE(page::open(view, "Cloud/blessings/BlessingVideoPanel", *codes, {1296, 1000}));
-    ASSERT_TRUE(comes([&] { return !codes->guestUrl().isEmpty(); }));
+    ASSERT_TRUE(waitFor([&] { return !codes->guestUrl().isEmpty(); }));
     EXPECT_EQ(asked("ensure"), 1);
     async::wait(blessings_.entry(event.id, event.name));
     EXPECT_EQ(asked("ensure"), 1); // only where there is none
@@ -96,15 +94,15 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
         EXPECT_EQ(notices_.text(), locale_.text("blessing_tables_range")) << number;
     }
     codes->saveTableCodes();
-    ASSERT_TRUE(comes([&] { return notices_.text() == locale_.text("blessing_tables_none"); }));
+    ASSERT_TRUE(waitFor([&] { return notices_.text() == locale_.text("blessing_tables_none"); }));
     EXPECT_EQ(asked("codes/batch"), 0);
     codes->makeTableCodes(" 2 ", " A/ ");
-    ASSERT_TRUE(comes([&] { return codes->tableCodes() == 2; }));
+    ASSERT_TRUE(waitFor([&] { return codes->tableCodes() == 2; }));
     codes->makeTableCodes("1", "A:");
-    ASSERT_TRUE(comes([&] { return codes->tableCodes() == 3; }));
+    ASSERT_TRUE(waitFor([&] { return codes->tableCodes() == 3; }));
     ASSERT_TRUE(page::click(view, "saveTableCodes"));
     const QString saved = folder_.filePath("Downloads/祝福视频桌码_王小明 & 李小红 婚礼");
-    ASSERT_TRUE(comes([&] { return notices_.text().endsWith(saved); })) << notices_.text().toStdString();
+    ASSERT_TRUE(waitFor([&] { return notices_.text().endsWith(saved); })) << notices_.text().toStdString();
     EXPECT_EQ(QDir(saved).entryList(QDir::Files, QDir::Name),
               QStringList({"桌码_A_1.png", "桌码_A_2.png", "桌码_A_3.png"}));
     QStringList addresses;
@@ -115,19 +113,19 @@ TEST_F(BlessingsTest, TablesGetTheirCodesAndTheOperatorSeesWhatCame) {
     send(QUrl(addresses[1]), "李阿姨", 12);
     send(QUrl(codes->guestUrl()), "", 0);
     ASSERT_TRUE(page::click(view, "refreshBlessings"));
-    ASSERT_TRUE(comes([&] { return codes->videos() == 2 && codes->usedCodes() == 1; }));
+    ASSERT_TRUE(waitFor([&] { return codes->videos() == 2 && codes->usedCodes() == 1; }));
     EXPECT_TRUE(page::savePicture(view, "blessing_panel"));
 
     BlessingCardModel card(blessings_, album_, booth_.events);
     QQuickView screen;
     ASSERT_TRUE(page::open(screen, "Cloud/blessings/BlessingVideoCard", card));
-    ASSERT_TRUE(comes([&] { return !card.property("loading").toBool(); }));
+    ASSERT_TRUE(waitFor([&] { return !card.property("loading").toBool(); }));
     EXPECT_TRUE(page::placeOf(screen, "noBlessings")); // the album has no event yet
     for (const Event &shown : {event, booth_.add("年会")})
         booth_.shoot(booth_.guest(shown), "a photo");
     async::wait(album_.rescan());
     ASSERT_TRUE(page::click(screen, "blessingWall0"));
-    ASSERT_TRUE(comes([&] { return card.wall()->property("videos") == 2; }));
+    ASSERT_TRUE(waitFor([&] { return card.wall()->property("videos") == 2; }));
     EXPECT_EQ(card.wall()->property("tables"), 2);
     EXPECT_EQ(card.property("videos"), 2);
     EXPECT_TRUE(page::placeOf(screen, "playBlessing1"));
@@ -167,17 +165,17 @@ TEST_F(BlessingsTest, AServerThatIsAwayIsNotAnEmptyOne) {
     const auto codes = codesOf(event);
     server_->fault("/api/video/", "login-page", 1000);
     codes->load();
-    ASSERT_TRUE(comes([&] { return !codes->property("loading").toBool(); }));
+    ASSERT_TRUE(waitFor([&] { return !codes->property("loading").toBool(); }));
     EXPECT_EQ(codes->property("problem"), locale_.text("blessing_unreachable"));
     BlessingWallModel wall(blessings_, event.id, event.name);
-    ASSERT_TRUE(comes([&] { return !wall.property("loading").toBool(); }));
+    ASSERT_TRUE(waitFor([&] { return !wall.property("loading").toBool(); }));
     EXPECT_TRUE(wall.property("failed").toBool());
     EXPECT_EQ(async::wait(blessings_.count({event.id, party.id})).unread, 2);
 
     server_->heal();
     wall.retry();
     codes->retry();
-    EXPECT_TRUE(comes([&] { return !wall.property("failed").toBool() && !codes->guestUrl().isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return !wall.property("failed").toBool() && !codes->guestUrl().isEmpty(); }));
     EXPECT_EQ(codes->property("problem"), "");
     send(QUrl(codes->guestUrl()), "王小明", 5);
     server_->fault("/api/video/wall", "503");

@@ -64,8 +64,8 @@ TEST(ClosedKeyring, StopsNoPrint) {
     const AlbumLinks links(booth.api, booth.config);
     TemplateService templates(booth.preferences, booth.folder + "/templates");
     FontCatalog fonts;
-    TemplateCompose engine(templates, fonts, [](const Template &) { return 0; });
-    PrintComposer composer(engine, {}, [&links](const QString &event) { return links.ofEventOnPaper(event); });
+    TemplateCompose compose(templates, fonts, [](const Template &) { return 0; });
+    PrintComposer composer(compose, {}, [&links](const QString &event) { return links.ofEventOnPaper(event); });
 
     const Event event = booth.events.events().first();
     const PhotoGroup guest = booth.guest(event);

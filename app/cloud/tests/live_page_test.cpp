@@ -1,9 +1,9 @@
 #include "cloud/live_page.h"
 #include "cloud/tests/upload_booth.h"
 #include "platform/app_paths/app_paths.h"
+#include "testing/wait.h"
 
 #include <QProcess>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -24,7 +24,6 @@ struct LivePageTest : testing::Test {
         live.reset();
         booth.reset();
     }
-    static bool comes(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 120'000); }
 
     MakerServer server;
     QTemporaryDir folder;
@@ -39,14 +38,14 @@ TEST_F(LivePageTest, ShowsEachPhotoWhileTheNextOneIsShot) {
     const QByteArray photo = readFile(AppPaths::shipped("assets/ai_styles/none.jpg"));
     const PhotoGroup guest = booth->guest(booth->add("婚礼"));
     live->begin(guest);
-    ASSERT_TRUE(comes([&] { return live->isPublished(guest.batch); }));
+    ASSERT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
 
     QProcess phone;
     phone.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     phone.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/tests/live_on_phone.js",
                          booth->storage.addressOf("events/" + guest.batch + "/index.html")});
     const auto hasSeen = [&](const char *what) {
-        return comes([&] { return phone.canReadLine(); }) && phone.readLine().trimmed() == what;
+        return waitFor([&] { return phone.canReadLine(); }) && phone.readLine().trimmed() == what;
     };
     ASSERT_TRUE(hasSeen("no photo yet"));
     booth->shoot(guest, photo);
@@ -54,7 +53,7 @@ TEST_F(LivePageTest, ShowsEachPhotoWhileTheNextOneIsShot) {
     booth->shoot(guest, photo, 2);
     ASSERT_TRUE(hasSeen("two photos"));
     live->end();
-    EXPECT_TRUE(comes([&] { return phone.state() == QProcess::NotRunning; }));
+    EXPECT_TRUE(waitFor([&] { return phone.state() == QProcess::NotRunning; }));
     EXPECT_EQ(phone.exitCode(), 0);
 }
 
@@ -63,12 +62,12 @@ TEST_F(LivePageTest, EndsWithTheNextStartIfTheBoothDied) {
     const QList<PhotoGroup> guests{booth->guest(event), booth->guest(event)};
     for (const PhotoGroup &guest : guests)
         booth->shoot(guest, guest.batch.toUtf8());
-    ASSERT_TRUE(comes([&] { return booth->uploads.count(UploadStatus::Success) == 2; }));
+    ASSERT_TRUE(waitFor([&] { return booth->uploads.count(UploadStatus::Success) == 2; }));
     close();
     open();
     emit booth->uploads.restored();
     for (const PhotoGroup &guest : guests) {
-        ASSERT_TRUE(comes([&] { return live->isPublished(guest.batch); }));
+        ASSERT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
         const QByteArray list = async::wait(booth->storage.read("events/" + guest.batch + "/meta.json"));
         const QJsonObject told = QJsonDocument::fromJson(list).object();
         EXPECT_EQ(told["live"], false);

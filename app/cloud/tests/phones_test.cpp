@@ -15,7 +15,7 @@ TEST(AlbumPages, WorkOnOldAndNewPhones) {
     const HttpServer::Door anyPort{0, true};
     const HttpServer server({anyPort}, [&site](const WebRequest &request) {
         const bool isBroken = request.path.startsWith("/t/") && request.path.contains("_160800_composed_02");
-        return isBroken ? WebAnswer{.status = 404} : site.answer(AlbumDoor::Venue, request);
+        return isBroken ? WebAnswer{.status = 404} : site.answer(AlbumDoor::Internet, request);
     });
 
     QProcess phones;

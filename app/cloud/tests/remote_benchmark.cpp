@@ -1,6 +1,7 @@
 #include "cloud/core/tests/steered_booth.h"
 #include "cloud/tests/phone_figures.h"
 #include "platform/app_paths/app_paths.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QImage>

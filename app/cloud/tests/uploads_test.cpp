@@ -3,6 +3,7 @@
 #include "cloud/uploads/upload_marks.h"
 #include "photos/photo_records.h"
 #include "testing/full_disk.h"
+#include "testing/wait.h"
 
 #include <QProcess>
 #include <QRandomGenerator>
@@ -27,9 +28,9 @@ protected:
     }
 
     // Whether that comes true before long.
-    static bool comes(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 120'000); }
     bool allGoUp() {
-        return comes([this] { return booth_->uploads.count(UploadStatus::Success) == booth_->uploads.tasks().size(); });
+        return waitFor(
+            [this] { return booth_->uploads.count(UploadStatus::Success) == booth_->uploads.tasks().size(); });
     }
     int count(UploadStatus status) { return booth_->uploads.count(status); }
     void expectAllThere() {
@@ -60,7 +61,7 @@ TEST_F(UploadsTest, PhotosGoUpOnceAndAsTheyLieOnTheDisk) {
     // Made anew while it goes up.
     server_.line("slow", 2'000'000);
     booth_->shoot(guest, QByteArray(1'000'000, 'a'));
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Uploading) == 1; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Uploading) == 1; }));
     booth_->shoot(guest, QByteArray(900'000, 'b'));
     expectAllThere();
     EXPECT_EQ(photosIn(server_).size(), 2);
@@ -80,12 +81,12 @@ TEST_F(UploadsTest, WhatTheQueueHasMissedIsFound) {
     change([](Settings &settings) { settings.vendorCloudEnabled = false; });
     booth_->shoot(guest, "while the cloud is off");
     change([](Settings &settings) { settings.vendorCloudEnabled = true; });
-    EXPECT_TRUE(comes([this] { return count(UploadStatus::Success) == 1; }));
+    EXPECT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 1; }));
 
     const NewPhoto original{.content = "of a kind that is chosen later"};
     async::wait(booth_->archive.save(guest, original));
     change([](Settings &settings) { settings.vendorUploadKinds << "original"; });
-    EXPECT_TRUE(comes([this] { return count(UploadStatus::Success) == 2; }));
+    EXPECT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 2; }));
     EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Beauty, PhotoKind::Original}));
 }
 
@@ -95,7 +96,7 @@ TEST_F(UploadsTest, APulledDiskIsWaitedFor) {
     booth_->shoot(guest, "photo");
     const QString disk = folder_.filePath("photos");
     ASSERT_TRUE(QDir().rename(disk, disk + " elsewhere"));
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Failed) == 1; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Failed) == 1; }));
     ASSERT_TRUE(QDir().rename(disk + " elsewhere", disk));
     reopen(); // looks at once, and then twice a minute
     expectAllThere();
@@ -106,11 +107,11 @@ TEST_F(UploadsTest, ARefusedGroupWaitsForPeopleAndTheOthersGoOn) {
     const PhotoGroup refused = booth_->guest(event), other = booth_->guest(event);
     server_.fault("/api/oss/presign", "403");
     booth_->shoot(refused, "refused");
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Paused) == 1; }));
     EXPECT_TRUE(booth_->uploads.tasks().first()->error.contains("status 403"));
     booth_->shoot(refused, "refused, too", 2);
     booth_->shoot(other, "of another guest");
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Success) == 1; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 1; }));
     EXPECT_EQ(count(UploadStatus::Paused), 2);
     reopen();
     EXPECT_EQ(count(UploadStatus::Paused), 2);
@@ -144,18 +145,25 @@ TEST_F(UploadsTest, TwoBoothsNeverShareAPlace) {
 
     QSet<BatchId> places;
     QMap<QString, QString> expected;
-    for (int pair = 0; pair < 100; ++pair)
-        for (UploadBooth *booth : {booth_.get(), &other}) {
-            const PhotoGroup guest = booth->guest(event);
+    for (int pair = 0; pair < 100; ++pair) {
+        const auto start = [&event](UploadBooth &booth) {
+            return async::Shared(booth.archive.startGroup({event.id, event.name})).future();
+        };
+        const std::pair<UploadBooth *, QFuture<PhotoGroup>> guests[]{{booth_.get(), start(*booth_)},
+                                                                     {&other, start(other)}};
+        for (const auto &[booth, started] : guests) {
+            ASSERT_TRUE(waitFor([&, &started = started] { return started.isFinished(); }));
+            const PhotoGroup guest = started.result();
             places << guest.batch;
-            if (pair % 10 > 0) continue; // the line would take a minute
+            if (pair % 10 > 0) continue; // so many photos would take a minute
             const QString path = booth->shoot(guest, (booth->folder + guest.batch).toUtf8());
             expected[uploadKey(guest.batch, "beauty", path)] =
                 QCryptographicHash::hash(readFile(path), QCryptographicHash::Md5).toHex();
         }
+    }
     EXPECT_EQ(places.size(), 200);
-    ASSERT_TRUE(
-        comes([&] { return count(UploadStatus::Success) == 10 && other.uploads.count(UploadStatus::Success) == 10; }));
+    ASSERT_TRUE(waitFor(
+        [&] { return count(UploadStatus::Success) == 10 && other.uploads.count(UploadStatus::Success) == 10; }));
     EXPECT_EQ(photosIn(server_), expected);
 }
 
@@ -163,7 +171,7 @@ TEST_F(UploadsTest, UploadsRestWithTheirEvent) {
     const Event event = booth_->add("婚礼");
     server_.line("slow", 100'000);
     booth_->shoot(booth_->guest(event), QByteArray(1'000'000, 'a'));
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Uploading) == 1; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Uploading) == 1; }));
     async::wait(booth_->events.remove(event.id));
     EXPECT_EQ(count(UploadStatus::Paused), 1);
     server_.line("good");
@@ -180,14 +188,14 @@ TEST_F(UploadsTest, NoPhotoGoesToAnotherStore) {
     const PhotoGroup guest = booth_->guest(wedding);
     server_.fault("/api/oss/presign", "503", 1000);
     booth_->shoot(guest, "of the first store");
-    ASSERT_TRUE(comes([this] { return booth_->uploads.tasks().first()->retries > 0; }));
+    ASSERT_TRUE(waitFor([this] { return booth_->uploads.tasks().first()->retries > 0; }));
     server_.call({"account", "13900000002", "another", "别家门店"});
     booth_->signIn("13900000002", "another");
     server_.heal();
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 1; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Paused) == 1; }));
     EXPECT_EQ(booth_->uploads.tasks().first()->pauseReason, pause_reason::accountChanged);
     booth_->shoot(booth_->guest(wedding), "taken while the other store's people are signed in");
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Paused) == 2; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Paused) == 2; }));
     booth_->uploads.retryFailedUploads();
     EXPECT_EQ(count(UploadStatus::Paused), 2);
     EXPECT_TRUE(photosIn(server_).isEmpty());
@@ -206,11 +214,11 @@ TEST_F(UploadsTest, TroubleWithTheQueuesFileCostsNoPhoto) {
     {
         const FullDisk full;
         booth_->uploads.enqueueUpload({guest.batch, "beauty", folder_.filePath("none.jpg"), guest.event.eventId});
-        EXPECT_TRUE(comes([this] { return !booth_->uploads.blockingMessage().isEmpty(); }));
+        EXPECT_TRUE(waitFor([this] { return !booth_->uploads.blockingMessage().isEmpty(); }));
     }
     async::wait(booth_->uploads.retryQueueStorage());
     EXPECT_EQ(booth_->uploads.blockingMessage(), "");
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Failed) == 1; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Failed) == 1; }));
 
     booth_.reset();
     const QString queue = folder_.filePath("upload_queue.json");
@@ -223,7 +231,7 @@ TEST_F(UploadsTest, TroubleWithTheQueuesFileCostsNoPhoto) {
     booth_->shoot(guest, "meanwhile", 2);
     const qsizetype sent = signedPhotos();
     async::wait(booth_->uploads.retryQueueStorage());
-    ASSERT_TRUE(comes([this] { return count(UploadStatus::Success) == 2; }));
+    ASSERT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 2; }));
     expectAllThere();
     EXPECT_LE(signedPhotos(), sent + 2); // the new photo, and the group's manifest
 }
@@ -236,7 +244,7 @@ TEST_F(UploadsTest, ShotsKnowHowFarTheirPhotosAre) {
     async::wait(shots.advanceTask(shot, CaptureTaskStatus::BeautyProcessed));
     booth_->shoot(guest, "photo");
     const auto status = [&] { return shots.find(shot)->laneStatus(CaptureTaskLane::Upload); };
-    EXPECT_TRUE(comes([&] { return status() == CaptureTaskStatus::UploadCompleted; }));
+    EXPECT_TRUE(waitFor([&] { return status() == CaptureTaskStatus::UploadCompleted; }));
     booth_->end(); // before the shots do
 }
 
@@ -276,7 +284,7 @@ TEST_F(UploadsTest, ThePhoneHearsHowFarItsPrintIs) {
     EXPECT_EQ(status(true), "uploading");
     server_.fault("/api/oss/presign", "403");
     save("another print", 2);
-    EXPECT_TRUE(comes([&] { return status() == "failed"; }));
+    EXPECT_TRUE(waitFor([&] { return status() == "failed"; }));
     async::wait(booth_->config.change([](Settings &settings) { settings.vendorUploadKinds = QStringList{"beauty"}; }));
     EXPECT_EQ(status(), "disabled");
 }

@@ -9,6 +9,7 @@
 #include "guest_screens/start/guest_camera.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 #include "testing/wifi_camera.h"
 
 #include <gtest/gtest.h>
@@ -65,8 +66,8 @@ struct DevicesPage : testing::Test, ControlBooth {
 struct PhotosWay {
     TemplateService templates;
     FontCatalog fonts;
-    TemplateCompose engine{templates, fonts, [](const Template &) { return 0; }};
-    PrintComposer composer{engine, {}, [](const QString &) { return QUrl(); }};
+    TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
+    PrintComposer composer{compose, {}, [](const QString &) { return QUrl(); }};
     PrintHistoryStore history;
     InstantPrinter *paper = new InstantPrinter;
     PrinterList reachable{[this] {

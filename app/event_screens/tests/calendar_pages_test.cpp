@@ -49,6 +49,20 @@ TEST_F(CalendarPages, TheScheduleLeadsToEachEvent) {
     EXPECT_TRUE(page::savePicture(view, "schedule_event"));
     ASSERT_TRUE(page::click(view, "closeDetails"));
 
+    // Another booth adds an event that comes before it, then deletes the one that is looked at.
+    const QString shown = booth.events.events().first().id;
+    ASSERT_TRUE(page::click(view, "event-" + shown));
+    Event other = wish();
+    other.id = "evt-other";
+    other.updatedAt = 1;
+    async::wait(booth.events.merge({{toCloudJson(other)}, {}}));
+    EXPECT_TRUE(page::placeOf(view, "closeDetails"));
+    const qint64 later = QDateTime::currentMSecsSinceEpoch() + 1000;
+    async::wait(booth.events.merge({{}, {{shown, later}}}));
+    EXPECT_FALSE(model.details(shown).isValid());
+    const QObject *const details = view.rootObject()->findChild<QObject *>("eventDetails");
+    ASSERT_TRUE(details && waitFor([&] { return !details->property("visible").toBool(); }));
+
     const QDate today = QDate::currentDate();
     ASSERT_TRUE(page::click(view, "nextPeriod"));
     EXPECT_EQ(model.month(), today.month() % 12 + 1);
@@ -102,7 +116,7 @@ TEST_F(CalendarPages, TheWorkbenchGoesOnWithAnEvent) {
     ASSERT_TRUE(page::click(second, "newEvent"));
     EXPECT_TRUE(page::click(second, "eventNameInput"));
     EXPECT_TRUE(page::click(second, "cancelEditor"));
-    EXPECT_TRUE(waitFor([&] { return !model.editor(); }));
+    EXPECT_TRUE(waitFor([&] { return !model.editing()->editor(); }));
 }
 
 TEST(RecentEvents, TellHowLongAgoTheyWere) {

@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -133,6 +134,61 @@ TEST_F(EventListPageTest, ADeletedEventComesBackFromTheBin) {
     EXPECT_EQ(events.events().first().id, wedding);
     ASSERT_TRUE(page::click(view, "openBin"));
     EXPECT_TRUE(page::savePicture(view, "events_bin_empty"));
+}
+
+// Another booth adds, deletes and restores events while a menu is open here and files move: only what was tapped
+// changes.
+TEST_F(EventListPageTest, AMenuStaysWithItsEventWhateverOtherBoothsDo) {
+    std::mt19937 random(5);
+    for (int i = 0; i < 4; ++i)
+        add(QStringLiteral("婚礼 %1").arg(i));
+    open();
+    QMap<QString, Event> gone;
+    const auto changeElsewhere = [&] {
+        SharedEvents word;
+        const Event any = events.events()[qsizetype(random() % events.events().size())];
+        const qint64 later = nextStamp(any, QDateTime::currentMSecsSinceEpoch()) + 1000;
+        if (!gone.isEmpty() && random() % 2) {
+            Event event = gone.take(gone.firstKey());
+            event.updatedAt = events.deletedEvents()[event.id] + 1;
+            word.events << toCloudJson(event);
+        } else if (events.events().size() > 3 && random() % 2) {
+            gone[any.id] = any;
+            word.deleted[any.id] = later;
+        } else {
+            Event event = any;
+            event.id = QStringLiteral("evt-other-%1").arg(random());
+            event.name = "别处新建";
+            event.updatedAt = later;
+            word.events << toCloudJson(event);
+        }
+        async::wait(events.merge(word));
+    };
+    for (int step = 0; step < 12; ++step) {
+        const QString tapped = events.events().first().id; // it lies in sight
+        ASSERT_TRUE(page::click(view, "event-status-menu-" + tapped));
+        for (int change = 0; change < 3; ++change)
+            changeElsewhere();
+        QMap<QString, EventStatus> expected;
+        for (const Event &event : events.events())
+            expected[event.id] = event.status;
+        const QString wish = expected.value(tapped) == EventStatus::Ongoing ? "upcoming" : "ongoing";
+        if (expected.contains(tapped)) {
+            ASSERT_TRUE(page::click(view, "event-set-status-" + wish));
+            ASSERT_TRUE(waitFor([&] { return eventStatusKey(events.find(tapped)->status) == wish; }));
+            expected[tapped] = events.find(tapped)->status;
+        } else { // the menu has gone with it
+            const QObject *const menu = view.rootObject()->findChild<QObject *>("eventStatuses");
+            ASSERT_TRUE(menu && waitFor([&] { return !menu->property("visible").toBool(); }));
+        }
+        for (const Event &event : events.events())
+            EXPECT_EQ(event.status, expected.value(event.id)) << step << event.name.toStdString();
+        if (random() % 3 == 0)
+            async::detach(&booth.bin, discarded(booth.bin.remove(tapped, true)), [](const Problem &) {});
+    }
+    ASSERT_TRUE(async::finishAll(std::chrono::seconds(60)));
+    for (const RecycleRecord &record : async::wait(booth.bin.records()))
+        EXPECT_FALSE(events.find(record.event.id) && record.holdsFiles());
 }
 
 TEST_F(EventListPageTest, DressesTheWelcomePage) {

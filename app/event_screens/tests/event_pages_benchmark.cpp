@@ -102,7 +102,7 @@ void openEditor(benchmark::State &state) {
         pages.draw();
     };
     const auto close = [&] {
-        model.closeEditor();
+        model.editing()->close();
         pages.draw();
     };
     report(state, measured(open, close), 100);

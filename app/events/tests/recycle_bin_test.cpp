@@ -5,6 +5,7 @@
 #include "events/negative_folders.h"
 #include "photos/tests/booth.h"
 #include "testing/full_disk.h"
+#include "testing/wait.h"
 
 #include <QCryptographicHash>
 #include <QDirIterator>
@@ -169,17 +170,41 @@ TEST_F(RecycleBinTest, GuestsFinishWithTheirPhotos) {
     EXPECT_TRUE(QFile::exists(first) && QFile::exists(last));
 }
 
-TEST_F(RecycleBinTest, FollowsAnEventThatOtherBoothsRestore) {
-    booth->setRoot(folder.filePath("photos"));
-    const Event event = addWithPhotos();
-    const auto before = contentOf(folder.filePath("photos"));
-    booth->remove(event.id);
-    Event restored = event;
-    restored.updatedAt = booth->events.deletedEvents()[event.id] + 1;
-    async::wait(booth->events.merge({{toCloudJson(restored)}, {}}));
-    ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
-    EXPECT_EQ(contentOf(folder.filePath("photos")), before);
-    EXPECT_TRUE(booth->records().isEmpty());
+// At whatever moment: before the files move, while they do, when they are in the bin, or while this booth is off.
+TEST_F(RecycleBinTest, HoldsNothingOfAnEventThatOtherBoothsRestore) {
+    const QString root = folder.filePath("photos");
+    booth->setRoot(root);
+    const Event event = addWithPhotos(40);
+    const auto before = contentOf(root);
+    const auto restoreElsewhere = [&] {
+        Event restored = event;
+        restored.updatedAt = booth->events.deletedEvents()[event.id] + 1;
+        async::wait(booth->events.merge({{toCloudJson(restored)}, {}}));
+    };
+    enum Moment { Waiting, Moving, Moved, Off };
+    for (const Moment moment : {Waiting, Moving, Moved, Off}) {
+        bool isServing = moment == Waiting;
+        booth->bin.setServing([&] { return isServing; });
+        auto removing = booth->bin.remove(event.id, true);
+        const auto hasMoved = [&] { return contentOf(root).size() < before.size(); };
+        ASSERT_TRUE(waitFor([&] { return booth->events.isDeleted(event.id) && (moment != Moving || hasMoved()); }));
+        if (moment == Moved || moment == Off) async::wait(std::move(removing));
+        if (moment == Off) { // the files of a booth that was killed before it could bring them back
+            booth->bin.disconnect(&booth->events);
+            booth->events.disconnect(&booth->bin);
+        }
+        restoreElsewhere();
+        isServing = false;
+        if (moment == Waiting) EXPECT_TRUE(async::wait(std::move(removing)).hasReturned);
+        ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
+        if (moment == Off) {
+            EXPECT_NE(contentOf(root), before);
+            booth = std::make_unique<BoothWithBin>(folder.path());
+            async::wait(booth->bin.clearUp());
+        }
+        EXPECT_EQ(contentOf(root), before) << moment;
+        EXPECT_TRUE(booth->records().isEmpty());
+    }
 }
 
 // Whatever the moment of the kill, every photo lies whole at one of its places, and the event comes back with all.

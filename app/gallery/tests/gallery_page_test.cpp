@@ -3,6 +3,7 @@
 #include "gallery/tests/archive.h"
 #include "gallery/tests/gallery_booth.h"
 #include "testing/page.h"
+#include "testing/read_only_folder.h"
 #include "testing/wait.h"
 #include "ui/thumbnail_provider.h"
 
@@ -97,6 +98,13 @@ TEST_F(GalleryPageTest, CountsAreCorrectedAndFilledIn) {
     ASSERT_TRUE(page::click(*view, "gallery-backfill"));
     EXPECT_TRUE(waitFor([&] { return unprinted() == before - 3; }));
     EXPECT_TRUE(page::savePicture(*view, "gallery_wide"));
+    {
+        const ReadOnlyFolder full(model.list()->rows().front()->folder);
+        ASSERT_TRUE(page::click(*view, "gallery-backfill"));
+        const QString refused = booth.locale.text("gallery_backfill_refused", {{"count", 0}, {"total", 3}});
+        EXPECT_TRUE(waitFor([&] { return booth.notices.text() == refused; })) << booth.notices.text().toStdString();
+    }
+    EXPECT_EQ(unprinted(), before - 3);
     const QString path = model.list()->rows().front()->path();
     model.setPrintCount(path, " 12 ");
     EXPECT_TRUE(waitFor([&] { return booth.gallery.find(path)->printCount == 12; }));
@@ -126,6 +134,65 @@ TEST_F(GalleryPageTest, TheOpenBoothShowsThePhotosBehindAPrint) {
     view.reset();
 }
 
+// Guests use the booth, and its host stands at the gallery.
+TEST_F(GalleryPageTest, TheOpenBoothTellsAtOnceWhatCameOfATap) {
+    NoticeService &notices = booth.notices;
+    const auto text = [&](const char *key, const QVariantMap &values = {}) { return booth.locale.text(key, values); };
+    QStringList shown;
+    QObject::connect(&notices, &NoticeService::changed, &model, [&] { shown << notices.text(); });
+    const auto reads = [&](const QString &sentence) {
+        const auto saysSo = [&](const QString &text) { return text.startsWith(sentence); };
+        EXPECT_TRUE(waitFor([&] { return std::ranges::any_of(shown, saysSo); }))
+            << shown.join(" | ").toStdString() << " instead of " << sentence.toStdString();
+        shown.clear();
+    };
+    notices.setGuestsPresent(true);
+    notices.setPage(1);
+    open("Gallery/KioskGalleryPage", model);
+
+    const QString photo = folder.filePath("photo.jpg"), damaged = folder.filePath("damaged.jpg");
+    QFile::copy(model.list()->rows().front()->path(), photo);
+    QFile::copy(photo, damaged);
+    QFile::resize(damaged, QFileInfo(damaged).size() / 2);
+    model.import()->choosePhotos(ImportModel::Single, {damaged});
+    reads(text("import_unreadable", {{"photos", "damaged.jpg"}}));
+    async::wait(booth.templates.change([](TemplateLibrary &library) { library.templates.clear(); }));
+    model.import()->choosePhotos(ImportModel::Collage, {photo});
+    reads(text("import_no_template"));
+
+    ASSERT_TRUE(page::click(*view, "printPhoto-D0001.jpg"));
+    ASSERT_TRUE(page::click(*view, "gallery-fullscreen-print"));
+    ASSERT_TRUE(page::click(*view, "printer-picker-confirm"));
+    reads(text("gallery_print_submitted", {{"copies", 1}, {"printer", booth.printer->printers.first().name}}));
+    ASSERT_TRUE(waitFor([&] { return booth.history.history().records().front()->isOver(); }));
+    ASSERT_TRUE(page::click(*view, "closeViewer"));
+    const QString number = booth.history.history().records().front()->photoNumber;
+    const auto reprint = [&] {
+        model.reprint()->open();
+        ASSERT_TRUE(waitFor([&] { return model.reprint()->isReady(0); }));
+        model.reprint()->reprint(0);
+    };
+    reprint();
+    reads(text("told_reprint", {{"number", number}, {"count", 1}}));
+    booth.printer->printers.clear();
+    async::wait(booth.printerList.refresh());
+    reprint();
+    reads(text("told_reprint", {{"number", number}, {"count", 1}})); // it waits for one
+
+    // Whoever has left reads it at the console, and guests don't.
+    model.import()->choosePhotos(ImportModel::Single, {damaged});
+    notices.setPage(2);
+    ASSERT_TRUE(waitFor([&] { return model.import()->property("reading") == 0; }));
+    EXPECT_EQ(shown.join(""), "");
+    notices.setGuestsPresent(false);
+    reads(text("import_unreadable", {{"photos", "damaged.jpg"}}));
+
+    booth.shown.navigator.setRoutes({});
+    model.list()->setQuery("none");
+    ASSERT_TRUE(page::click(*view, "kioskShoot"));
+    EXPECT_EQ(booth.cameraReturns, 1);
+}
+
 TEST_F(GalleryPageTest, TheHistoryTellsWhatEachEventBrought) {
     SessionHistoryModel history(booth.booth.events, booth.templates, booth.shown.navigator);
     open("Gallery/SessionHistoryPage", history);
@@ -138,18 +205,20 @@ TEST_F(GalleryPageTest, ATapThatStopsTheFlyingListOpensNothing) {
     open("Gallery/GalleryPage", model);
     const QPoint card = page::placeOf(*view, "print-D0009.jpg").value_or(QPoint());
     QObject *const grid = view->rootObject()->findChild<QObject *>("prints");
-    QPointingDevice *const finger = QTest::createTouchDevice();
-    const auto tap = [&] {
-        QTest::touchEvent(&*view, finger).press(0, card, &*view);
-        QTest::touchEvent(&*view, finger).release(0, card, &*view);
+    const auto isFlying = [grid] {
+        return grid->property("flicking").toBool() && !grid->property("atYBeginning").toBool();
     };
-    for (int way : {-1, 1, -1, 1, -1, 1}) {
-        QMetaObject::invokeMethod(grid, "flick", Q_ARG(qreal, 0), Q_ARG(qreal, way * 2000));
-        ASSERT_TRUE(waitFor([&] { return grid->property("verticalVelocity").toReal() != 0; }));
-        tap();
+    for (int tap = 0; tap < 4; ++tap) {
+        QMetaObject::invokeMethod(grid, "positionViewAtBeginning");
+        ASSERT_TRUE(waitFor([&] {
+            if (!isFlying()) QMetaObject::invokeMethod(grid, "flick", Q_ARG(qreal, 0), Q_ARG(qreal, -2000));
+            return isFlying();
+        }));
+        page::tap(*view, card);
         EXPECT_FALSE(model.viewer());
         EXPECT_TRUE(waitFor([&] { return !grid->property("moving").toBool(); }));
     }
-    tap();
+    QMetaObject::invokeMethod(grid, "positionViewAtBeginning");
+    ASSERT_TRUE(page::click(*view, "print-D0001.jpg"));
     EXPECT_TRUE(model.viewer());
 }

@@ -113,7 +113,6 @@ void importPhotos() {
     if (chance(2)) import->choosePhotos(random.bounded(3), onCard(4)); // the wrong ones
     const QStringList chosen = onCard(kind == ImportModel::Single ? 1 : 1 + int(random.bounded(4)));
     import->choosePhotos(kind, chosen);
-    EXPECT_EQ(import->property("reading"), chosen.size()) << "it shows at once that something happens";
     if (chance(6)) return closePage();
     ASSERT_TRUE(waitFor([&] { return import->preview() != nullptr; }));
     ImportPreviewModel &preview = *import->preview();
@@ -228,6 +227,12 @@ TEST_F(GalleryWalk, AMovedPhotoIsPrintedWhereItLies) {
 }
 
 TEST_F(GalleryWalk, APageIsLeftWhileItsDiskHangs) {
+    const HangingFile slow(folder.filePath("card/slow.jpg"));
+    import->choosePhotos(ImportModel::Single, {folder.filePath("card/slow.jpg")});
+    EXPECT_EQ(import->property("reading"), 1) << "people see at once that something happens";
+    closePage();
+    slow.release();
+
     const HangingFile pulled(folder.filePath("card/pulled.jpg"));
     auto preview = std::make_unique<ImportPreviewModel>(booth.services().import.preview,
                                                         QList<QStringList>{{folder.filePath("card/pulled.jpg")}},

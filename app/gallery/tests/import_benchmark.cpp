@@ -1,6 +1,7 @@
 #include "gallery/tests/gallery_booth.h"
 #include "gallery/tests/large_photo.h"
 #include "gallery/tests/measures.h"
+#include "testing/wait.h"
 
 #include <benchmark/benchmark.h>
 

@@ -136,6 +136,24 @@ TEST_F(PhotoImportTest, ADamagedPhotoIsNamedBeforeAnythingIsMade) {
     EXPECT_FALSE(model.preview());
 }
 
+TEST_F(PhotoImportTest, ARetouchThatFailsIsToldAndNotReplacedByAPlainOne) {
+    const auto strong = [](BeautyChoices &choices) { choices.config.neutralGraySmoothing = 0.5; };
+    ASSERT_TRUE(async::wait(booth.looks.change(strong)));
+    EngineBinding broken = *async::wait(booth.beauty.engine());
+    broken.beauty_context_create = [](const BeautyEngineConfig *) { return uint64_t(0); };
+    BeautyService beauty(std::make_shared<EngineBinding>(broken), 1min);
+    const ImportPreviewModel::Services services{
+        {booth.composer, beauty, booth.looks}, booth.import, booth.prints, folder.path(), booth.styles()};
+    ImportPreviewModel preview(services, {photos(1)}, {}, wedding.id, "single");
+    preview.setBeauty(true);
+    EXPECT_TRUE(waitFor([&] { return !preview.problem().isEmpty(); }));
+    preview.import(0);
+    EXPECT_TRUE(isIdle());
+    preview.setBeauty(false);
+    EXPECT_TRUE(waitFor([&] { return !preview.isBusy(); }));
+    EXPECT_EQ(preview.problem(), "");
+}
+
 // The print never comes before its originals, and what is whole counts.
 TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     const QStringList paths = photos(4);
@@ -144,7 +162,7 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     for (const QString &path : paths)
         order.sheets << ImportSheet{{path}, path, {}};
     QFile::remove(paths[2]);
-    booth.import.start(order);
+    booth.import.start(order, booth.notices.answer());
     ASSERT_TRUE(waitFor([&] { return isIdle(); }));
     EXPECT_TRUE(booth.notices.text().contains("3 / 4")) << booth.notices.text().toStdString();
     async::wait(booth.gallery.refresh());
@@ -179,7 +197,6 @@ TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
         edit.start(print);
         chooseLook();
         ASSERT_TRUE(waitFor([&] { return int(booth.gallery.prints().size()) == edits + 1; }));
-        ASSERT_TRUE(waitFor([&] { return !edit.property("busy").toBool(); }));
         for (const GalleryItemRef &other : booth.gallery.prints())
             if (other->batch > print->batch) print = other;
         int retouched = 0;
@@ -201,7 +218,7 @@ TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
     async::wait(booth.templates.change([&](TemplateLibrary &library) { library.keep(design); }));
     const GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id,
                                        async::wait(booth.prints.choosePrinters(design.id, nullptr, {}))};
-    EXPECT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
+    EXPECT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
     EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
 }
 
@@ -215,7 +232,7 @@ TEST_F(PhotoImportTest, CopiesOfAReprintShareTheTemplatesPrinters) {
 
     GalleryPrinting::Order order{photos(1)[0], wedding.id, design.id, {}};
     order.printers = async::wait(booth.prints.choosePrinters(design.id, nullptr, {}));
-    ASSERT_EQ(async::wait(booth.prints.print(order)), GalleryPrinting::Ordered::Yes);
+    ASSERT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
     const auto &records = booth.history.history().records();
     ASSERT_TRUE(waitFor([&] { return records.back()->isOver(); }));
     const SubmissionReceipt reprint = async::wait(booth.printers.reprint(recordKey(*records.back()), 4));

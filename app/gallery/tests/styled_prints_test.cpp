@@ -160,6 +160,27 @@ TEST_F(StyledPrintsTest, AnOldPrintGetsItsStylesFrameByFrame) {
     EXPECT_EQ(stylesOf(styledPrint()), (QStringList{"charcoal_sketch", "retro_comic"}));
 }
 
+// Else it would print the picture without the style that was just applied there.
+TEST_F(StyledPrintsTest, TheLargeViewTurnsToThePrintInStyles) {
+    GalleryPageModel gallery(booth->services());
+    QQuickView view;
+    view.engine()->addImageProvider(ThumbnailProvider::name, new ThumbnailProvider(folder.filePath("thumbnails")));
+    ASSERT_TRUE(page::open(view, "Gallery/GalleryPage", gallery));
+    ASSERT_TRUE(page::click(view, "print-" + print->title));
+    ASSERT_TRUE(page::click(view, "viewerStyle"));
+    ASSERT_TRUE(waitFor([&] { return gallery.styles()->effect(); }));
+    gallery.styles()->effect()->choose(0, "retro_comic");
+    ASSERT_TRUE(page::click(view, "applyEffect"));
+    ASSERT_TRUE(waitFor([&] { return gallery.viewer()->property("current") == 1; }));
+    const QString title = styledPrint()->title;
+    EXPECT_TRUE(page::placeOf(view, "wholePhoto-" + title));
+    EXPECT_TRUE(page::savePicture(view, "viewer_with_style"));
+    ASSERT_TRUE(page::click(view, "gallery-fullscreen-print"));
+    ASSERT_TRUE(page::click(view, "printer-picker-confirm"));
+    EXPECT_TRUE(waitFor([&] { return styledPrint()->printCount == 1; }));
+    EXPECT_EQ(booth->gallery.find(print->path())->printCount, 0);
+}
+
 // Whoever doesn't wait goes back to the camera once, and the print is kept once, whatever is left of the page.
 TEST_F(StyledPrintsTest, APrintIsFinishedBehindTheCamera) {
     const StyledPrint opened = async::wait(booth->styled.open(*print, print->path()));
@@ -187,7 +208,8 @@ TEST_F(StyledPrintsTest, APrintIsFinishedBehindTheCamera) {
     dialog = std::make_unique<AiEffectModel>(booth->styles(), opened, keep);
     dialog->choose(0, "anime");
     ASSERT_TRUE(waitFor([&] { return !dialog->property("painting").toBool(); }));
-    EXPECT_EQ(booth->notices.text(), "ai_effect_failed");
+    const QString failed = booth->locale.text("ai_effect_failed", {{"reason", ""}});
+    EXPECT_TRUE(booth->notices.text().startsWith(failed)) << booth->notices.text().toStdString();
     EXPECT_FALSE(dialog->property("edited").toBool());
     EXPECT_EQ(dialog->print().jpeg, opened.jpeg);
     EXPECT_EQ(kept, 2);

@@ -10,6 +10,7 @@
 #include "session/tests/played_session.h"
 #include "testing/page.h"
 #include "testing/sound_server.h"
+#include "testing/wait.h"
 
 #include <QQuickItem>
 

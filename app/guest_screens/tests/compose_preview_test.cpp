@@ -5,6 +5,7 @@
 #include "pictures/jpeg_codec.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QRandomGenerator>
 

@@ -3,6 +3,7 @@
 #include "guest_screens/start/welcome_model.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 // All that the pages before the first shot need.
 struct GuestBooth : testing::Test, PlayedSession {

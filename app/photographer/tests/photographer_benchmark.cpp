@@ -2,6 +2,7 @@
 #include "gallery/tests/measures.h"
 #include "photographer/tests/photographer_booth.h"
 #include "printing/printer_choice.h"
+#include "testing/wait.h"
 
 #include <benchmark/benchmark.h>
 #include <sys/stat.h>

@@ -3,6 +3,7 @@
 #include "photographer/whole_photo.h"
 #include "photos/photo_search.h"
 #include "pictures/photo_codec.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QPainter>

@@ -2,19 +2,21 @@
 
 namespace {
 
-QCoro::Task<> tellFailure(PrintDesk desk, QFuture<DispatchOutcome> ending, QString number) {
+QCoro::Task<> tellFailure(PrintDesk desk, QFuture<DispatchOutcome> ending, QString number,
+                          NoticeService::Answer answer) {
     const DispatchOutcome outcome = co_await ending;
     if (!outcome.error.isEmpty())
-        desk.notices.problem(desk.text("told_reprint_refused", {{"number", number}, {"reason", outcome.error}}));
+        answer.problem(desk.text("told_reprint_refused", {{"number", number}, {"reason", outcome.error}}));
 }
 
 QCoro::Task<> tellOrdered(PrintDesk desk, QCoro::Task<SubmissionReceipt> ordering, QString number, int copies) {
+    const NoticeService::Answer answer = desk.notices.answer();
     try {
         const SubmissionReceipt receipt = co_await ordering;
-        desk.notices.success(desk.text("told_reprint", {{"number", number}, {"count", copies}}));
-        async::detach(&desk.notices, tellFailure(desk, receipt.outcome, number), [](const Problem &) {});
+        answer.success(desk.text("told_reprint", {{"number", number}, {"count", copies}}));
+        async::detach(&desk.notices, tellFailure(desk, receipt.outcome, number, answer), [](const Problem &) {});
     } catch (const std::exception &error) {
-        desk.notices.problem(desk.text("told_not_reprinted", {{"reason", Problem::of(error).text()}}));
+        answer.problem(desk.text("told_not_reprinted", {{"reason", Problem::of(error).text()}}));
     }
 }
 
@@ -29,6 +31,7 @@ QCoro::Task<> resubmitAndTell(PrintDesk desk, PrintJobRef job) {
 }
 
 QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, int copies) {
+    const NoticeService::Answer answer = desk.notices.answer();
     QStringList failed;
     for (const PrintJobRef &job : jobs) {
         try {
@@ -39,6 +42,6 @@ QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, i
         }
     }
     const int ordered = int(jobs.size()) - int(failed.size());
-    if (ordered > 0) desk.notices.success(desk.text("told_reprint_many", {{"photos", ordered}, {"count", copies}}));
-    if (!failed.isEmpty()) desk.notices.problem(desk.text("told_not_reprinted", {{"reason", failed.join("，")}}));
+    if (ordered > 0) answer.success(desk.text("told_reprint_many", {{"photos", ordered}, {"count", copies}}));
+    if (!failed.isEmpty()) answer.problem(desk.text("told_not_reprinted", {{"reason", failed.join("，")}}));
 }

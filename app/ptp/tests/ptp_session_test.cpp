@@ -83,6 +83,36 @@ TEST_P(PtpSessions, TakeTheJpegBesideARawFile) {
     EXPECT_EQ(imageOf(session->awaitPhoto(20s)).width(), 3000);
 }
 
+TEST_P(PtpSessions, GoOnAfterAProgramThatWasKilled) {
+    LibusbTransport killed(std::make_unique<ScriptedPipe>(camera_, isPlugged_));
+    killed.transact({.code = PtpCommand::OpenSession, .parameters = {1}}, {});
+    for (uint32_t id = 1; id < 9; ++id)
+        killed.transact({.code = PtpCommand::GetStorageIds, .transactionId = id}, {});
+    auto session = open();
+    session->settle();
+    session->fire();
+    EXPECT_TRUE(session->awaitPhoto(20s));
+    session.reset();
+    EXPECT_TRUE(camera_->isFree());
+}
+
+// Some PowerShots refuse everything after CloseSession until their cable is pulled.
+TEST(PtpSessionsOfDeafBodies, AreLeftOpenAndTakenAsTheyAre) {
+    struct Cable : ScriptedPipe {
+        using ScriptedPipe::ScriptedPipe;
+        PtpSessionRule sessionRule() const override { return {0x04A9, 0x329D}; }
+    };
+    const auto camera = makeScriptedCamera("powershot", {.pace = 0.1});
+    for (int booth = 0; booth < 2; ++booth) {
+        auto cable = std::make_unique<Cable>(camera, std::make_shared<std::atomic<bool>>(true));
+        const auto session = PtpSession::open(std::make_unique<LibusbTransport>(std::move(cable)), {});
+        session->settle();
+        session->fire();
+        EXPECT_TRUE(session->awaitPhoto(20s));
+    }
+    EXPECT_EQ(std::ranges::count(camera->trace(), PtpCommand::CloseSession), 0);
+}
+
 // What a body says of itself decides which numbers it gets.
 TEST(PtpSessionsOfEarlierBodies, ShowLivePicturesAndShoot) {
     const struct {

@@ -1,6 +1,7 @@
 #include "session/session_alarms.h"
 #include "session/session_gif.h"
 #include "session/tests/played_session.h"
+#include "testing/wait.h"
 
 #include <QBuffer>
 #include <QSignalSpy>

@@ -1,6 +1,7 @@
 #include "session/session_video.h"
 
 #include "session/tests/played_session.h"
+#include "testing/wait.h"
 
 #include <QSignalSpy>
 #include <random>

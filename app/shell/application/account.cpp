@@ -10,7 +10,7 @@ AccountRoom::AccountRoom(Core &core, EventsRoom &events)
       machine(api, account, core.secrets, core.config, core.preferences,
               [this, &events](const QString &store) { return boothReport(events.events.events(), owners, store); }),
       entry({account, machine, core.locale}) {
-    core.routes.setPage("/account-center", "Cloud/AccountCentrePage", [this, &core](PageHandle &) {
+    core.routes.setPage("/account-center", {"Cloud/AccountCentrePage", "account_center"}, [this, &core](PageHandle &) {
         return std::make_unique<AccountModel>(LoginModel::Services{account, machine, core.locale}, api, core.notices,
                                               core.navigator);
     });

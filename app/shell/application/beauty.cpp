@@ -24,7 +24,7 @@ BeautyRoom::BeautyRoom(Core &core, EventsRoom &events, TemplateRoom &templates)
         return service.warmUp();
     });
     for (const char *route : {"/beauty-filter", "/beauty"})
-        core.routes.setPage(route, "Beauty/BeautyPage",
+        core.routes.setPage(route, {"Beauty/BeautyPage", "beauty_title"},
                             [this, &core, &events](PageHandle &page) { return openPage(core, events, page); });
 }
 

@@ -52,6 +52,6 @@ CamerasRoom::CamerasRoom(Core &core, CaptureDevices &webcams, PtpPorts &usb, Bea
         logMemory();
         memoryLog.start(30s);
     });
-    core.routes.setPage("/capture", "Cameras/CameraTestPage",
+    core.routes.setPage("/capture", {"Cameras/CameraTestPage", "page_camera_test"},
                         [this](PageHandle &) { return std::make_unique<CameraTestModel>(live); });
 }

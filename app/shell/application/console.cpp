@@ -48,10 +48,10 @@ void ConsoleRoom::addPages(Core &core, const Rooms &rooms) {
     core.routes.setPage("/settings", "ConsoleScreens/SettingsPage", [&core](PageHandle &page) {
         return std::make_unique<SettingsModel>(core.navigator, core.settingsCards.open(page));
     });
-    core.routes.setPage("/screen-layout", "ConsoleScreens/ScreenLayoutPage", [&core](PageHandle &) {
+    core.routes.setPage("/screen-layout", {"ConsoleScreens/ScreenLayoutPage", "layout_title"}, [&core](PageHandle &) {
         return std::make_unique<ScreenLayoutModel>(core.screenLayout, core.locale, core.notices, core.navigator);
     });
-    core.routes.setPage("/app-log", "ConsoleScreens/RunningLogPage", [&core](PageHandle &) {
+    core.routes.setPage("/app-log", {"ConsoleScreens/RunningLogPage", "settings_logs"}, [&core](PageHandle &) {
         return std::make_unique<RunningLogModel>(core.log, core.locale, core.notices, core.navigator);
     });
 }
@@ -78,9 +78,8 @@ void ConsoleRoom::addWorkbench(Core &core, const Rooms &rooms) {
         QObject::connect(&printers, &PrinterList::changed, tile.get(), &StatusTileModel::changed);
         return tile;
     });
-    cards.add(WorkbenchPlace::QuickEntries, "ConsoleScreens/QuickEntries", [&core](PageHandle &) {
-        return std::make_unique<QuickEntriesModel>(core.navigator, core.routes.built());
-    });
+    cards.add(WorkbenchPlace::QuickEntries, "ConsoleScreens/QuickEntries",
+              [&core](PageHandle &) { return std::make_unique<QuickEntriesModel>(core.navigator); });
 }
 
 void ConsoleRoom::addSettings(Core &core, const Rooms &rooms) {

@@ -28,6 +28,7 @@
 //   - its constructor takes Core and the structs of the rooms it uses, and adds
 //         core.routes.setPage("/events", "EventScreens/EventListPage", [this](PageHandle &page) {
 //             return std::make_unique<EventListModel>(events); });        // a fresh model for each opened page
+//       whose name stands in app/ui/ConsolePages.qml if the menu shows it; else {FILE, key of its title, frame};
 //         core.settingsCards.add(SettingsPlace::Language, "ConsoleScreens/LanguageCard", …);  // and workbenchCards
 //         core.startup.add(StartupStep::EventStore, [this] { return events.load(); });
 //         core.exit.add([this] { return events.save(); });                // if something must be saved at the end

@@ -28,7 +28,21 @@ EventsRoom::EventsRoom(Core &core)
     core.startup.add(StartupStep::Screensaver, [this] { return carousel.load(); });
     core.factoryReset.add([this] { return carousel.reset(); });
     core.exit.add([this] { return events.saveCounts(); });
-    QObject::connect(&bin, &RecycleBin::filesReturned, &events, [this] { recount(); });
+    core.startup.add(StartupStep::PrintPath, [this] {
+        async::detach(&events, bin.clearUp(), [](const Problem &problem) {
+            qWarning().noquote() << "[RecycleBin] 未能检查回收站:" << problem.logged();
+        });
+    });
+    QObject::connect(&bin, &RecycleBin::filesReturned, &events, [this, &core](const QString &eventId) {
+        core.notices.warn("recycle bin " + eventId, {});
+        recount();
+    });
+    QObject::connect(&bin, &RecycleBin::filesStranded, &events,
+                     [this, &core](const QString &id, const QString &reason) {
+                         const Event *const event = events.find(id);
+                         const QVariantMap values{{"name", event ? event->name : id}, {"reason", reason}};
+                         core.notices.warn("recycle bin " + id, core.locale.text("event_files_stranded", values));
+                     });
     QObject::connect(&folders, &EventFolders::problemChanged, &core.notices,
                      [&core](const QString &problem, EventFolders::Place place) {
                          core.notices.warn("folders " + QString::number(place), problem);

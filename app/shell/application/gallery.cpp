@@ -40,13 +40,15 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
         styles};
     const auto makeModel = [services](PageHandle &) { return std::make_unique<GalleryPageModel>(services); };
     core.routes.setPage("/gallery", "Gallery/GalleryPage", makeModel);
-    core.routes.setPage("/kiosk-gallery", "Gallery/KioskGalleryPage", makeModel);
+    core.routes.setPage("/kiosk-gallery", {"Gallery/KioskGalleryPage", "gallery_title", RouteTable::Guests}, makeModel);
     core.workbenchCards.add(WorkbenchPlace::QuickStart, "Gallery/ImportPhotosButton", [services](PageHandle &) {
         return std::make_unique<ImportModel>(services.import, [] { return QString(); }); // into the active event
     });
-    core.routes.setPage("/photo-group", "Gallery/PhotoGroupPage", [this, &events, styles](PageHandle &page) {
-        return std::make_unique<PhotoGroupModel>(service, events.events, events.folders, prints, styles, page);
-    });
+    core.routes.setPage("/photo-group", {"Gallery/PhotoGroupPage", "group_detail_title", RouteTable::FullWindow},
+                        [this, &events, styles](PageHandle &page) {
+                            return std::make_unique<PhotoGroupModel>(service, events.events, events.folders, prints,
+                                                                     styles, page);
+                        });
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {
         return std::make_unique<SessionHistoryModel>(events.events, templates.templates, core.navigator);
     });

@@ -40,40 +40,45 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
-    core.routes.setPage("/session-flow", "GuestScreens/CaptureScreen", [&, this](PageHandle &page) {
-        const Event *event = events.events.activeEvent();
-        const Settings &settings = core.config.settings();
-        CaptureTools::ShowCode showCode;
-        if (settings.vendorCloudEnabled || settings.cloudAutoStart || codes.isAlbumRunning())
-            showCode = [&codes, this] { return showSession(&codes, folder.group(), &AlbumQrModel::showSession); };
-        const auto showVideoCode = [&codes, this] {
-            return showSession(&codes, folder.group(), &AlbumQrModel::showVideo);
-        };
-        const CaptureTools::Services services{
-            flow,        camera,       video,      control.control, templates.templates,
-            core.config, core.notices, animations, showVideoCode,   showCode};
-        auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
-        auto model =
-            std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
-                                                 event ? event->name : QString(), phoneSessionOf(page.arguments()));
-        phones.join(*model, page);
-        return model;
-    });
+    core.routes.setPage(
+        "/session-flow", {"GuestScreens/CaptureScreen", "nav_camera", RouteTable::Guests}, [&, this](PageHandle &page) {
+            const Event *event = events.events.activeEvent();
+            const Settings &settings = core.config.settings();
+            CaptureTools::ShowCode showCode;
+            if (settings.vendorCloudEnabled || settings.cloudAutoStart || codes.isAlbumRunning())
+                showCode = [&codes, this] { return showSession(&codes, folder.group(), &AlbumQrModel::showSession); };
+            const auto showVideoCode = [&codes, this] {
+                return showSession(&codes, folder.group(), &AlbumQrModel::showVideo);
+            };
+            const CaptureTools::Services services{
+                flow,        camera,       video,      control.control, templates.templates,
+                core.config, core.notices, animations, showVideoCode,   showCode};
+            auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
+            auto model =
+                std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
+                                                     event ? event->name : QString(), phoneSessionOf(page.arguments()));
+            phones.join(*model, page);
+            return model;
+        });
     QObject::connect(&flow, &SessionFlow::groupStarted, &flow, [&ai] { ai.styles.clear(); });
     addPrintPage(core, printing, ai.styles, beauty.latestGroup, codes, phones);
     printing.latestPrint = [&beauty] { return beauty.latestGroup.colouredPrint(); };
-    core.routes.setPage("/print-result", "PrintScreens/output/PrintOutputPage", [this, &core, &printing](PageHandle &) {
-        const auto say = [this](const QString &cue) { flow.cues().say(cue); };
-        return std::make_unique<PrintOutputModel>(
-            PrintOutputModel::Booth{{printing.service, printing.profiles, core.notices, core.locale},
-                                    core.navigator,
-                                    printing.latestPrint,
-                                    say});
-    });
+    // No button leads to this page or to the next: they are opened by their names alone.
+    core.routes.setPage("/print-result",
+                        {"PrintScreens/output/PrintOutputPage", "page_print_result", RouteTable::Guests},
+                        [this, &core, &printing](PageHandle &) {
+                            const auto say = [this](const QString &cue) { flow.cues().say(cue); };
+                            return std::make_unique<PrintOutputModel>(PrintOutputModel::Booth{
+                                {printing.service, printing.profiles, core.notices, core.locale},
+                                core.navigator,
+                                printing.latestPrint,
+                                say});
+                        });
     QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup, &FilterPageState::clearGroup);
-    core.routes.setPage("/enhance", "GuestScreens/enhance/EnhancePage", [&core, &beauty](PageHandle &) {
-        return std::make_unique<EnhanceModel>(beauty.latestGroup, beauty.filters, core.notices, core.navigator);
-    });
+    core.routes.setPage(
+        "/enhance", {"GuestScreens/enhance/EnhancePage", "enhance_title"}, [&core, &beauty](PageHandle &) {
+            return std::make_unique<EnhanceModel>(beauty.latestGroup, beauty.filters, core.notices, core.navigator);
+        });
 }
 
 // The print that a guest has just got, and the photos in it.
@@ -92,7 +97,7 @@ void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styl
     const auto showCode = [&codes](const PhotoGroup &group) {
         return codes.showSession(group.event.eventId, group.batch);
     };
-    core.routes.setPage("/compose", "GuestScreens/compose/ComposePreviewPage",
+    core.routes.setPage("/compose", {"GuestScreens/compose/ComposePreviewPage", "compose_title", RouteTable::Guests},
                         [this, &core, &styles, &latest, &phones, services, showCode](PageHandle &page) {
                             const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, styles,
                                                                             core.notices, core.locale);

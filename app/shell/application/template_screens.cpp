@@ -8,7 +8,7 @@
 TemplateScreensRoom::TemplateScreensRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
                                          PrintingRoom &printing)
     : aiJobs(account.api, account.machine) {
-    core.routes.setPage("/ai-template", "TemplateScreens/ai/AiTemplatePage",
+    core.routes.setPage("/ai-template", {"TemplateScreens/ai/AiTemplatePage", "ai_tpl_title", RouteTable::FullWindow},
                         [this, &core, &templates](PageHandle &page) {
                             return std::make_unique<AiTemplateModel>(aiJobs, templates.templates, core.locale, page);
                         });
@@ -28,8 +28,10 @@ TemplateScreensRoom::TemplateScreensRoom(Core &core, AccountRoom &account, Event
     };
     const EditorPrinting::Booth printers{
         {printing.service, printing.profiles, core.notices, core.locale}, templates.composer, eventCode};
+    // No button leads to the second name: it is for SK_ROUTE.
     for (const char *const route : {"/template-editor", "/template-full-editor"})
-        core.routes.setPage(route, "TemplateScreens/editor/TemplateEditorPage",
+        core.routes.setPage(route,
+                            {"TemplateScreens/editor/TemplateEditorPage", "home_edit_template", RouteTable::FullWindow},
                             [&core, &templates, printers](PageHandle &page) {
                                 return std::make_unique<TemplateEditorModel>(
                                     TemplateEditorModel::Services{templates.templates, templates.cloud,

@@ -106,6 +106,26 @@ TEST_F(ApplicationTest, ConsolePagesLeadOn) {
     end();
 }
 
+// Not those of all weddings that this booth ever saw.
+TEST_F(ApplicationTest, TheEmptyGalleryLeadsToTheEventsTemplates) {
+    const QStringList own{"tpl-001", "tpl-002"};
+    {
+        PreferencesStore preferences(folder.filePath("preferences.sqlite"));
+        EventService events(preferences, folder.path());
+        async::wait(events.load());
+        Event wedding;
+        wedding.name = "婚礼";
+        wedding.templateIds = own;
+        async::wait(events.activate(async::wait(events.create(wedding)).id));
+    }
+    Core &core = start();
+    core.navigator.openRoute("/kiosk-gallery");
+    ASSERT_TRUE(page::click(window, "kioskShoot"));
+    EXPECT_EQ(core.navigator.currentRoute(), "/template-select");
+    EXPECT_EQ(core.navigator.pages().last().arguments["templateIds"], own);
+    end();
+}
+
 TEST_F(ApplicationTest, KeepsTheOperatorsChoicesOverARestart) {
     start();
     ASSERT_TRUE(page::click(window, "consoleSettings"));

@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "base/wait.h"
 #include "testing/signed_packages.h"
+#include "testing/wait.h"
 
 #include <QCryptographicHash>
 #include <gtest/gtest.h>

@@ -1,4 +1,5 @@
 #include "eos_booth.h"
+#include "testing/wait.h"
 
 #include <iostream>
 #include <map>

@@ -4,8 +4,8 @@
 #include "base/wait.h"
 #include "platform/ptp_cameras/usb_ptp_camera_browser.h"
 #include "runner/eos/ic_ptp_live_view.h"
+#include "testing/wait.h"
 
-#include <QDeadlineTimer>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -17,10 +17,7 @@ TEST(EosOnTheCable, IsFoundShowsItsPictureShootsAndIsFreeAfterwards) {
         {.makeBrowser = [] { return std::make_unique<UsbPtpCameraBrowser>(); }, .dataFolder = folder.path()});
     int frames = 0;
     cameras.onFrame = [&](const QByteArray &jpeg) { frames += jpeg.startsWith("\xFF\xD8"); };
-    const QDeadlineTimer deadline(20000);
-    while (frames < 5 && !deadline.hasExpired())
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-    ASSERT_GE(frames, 5);
+    ASSERT_TRUE(waitFor([&] { return frames >= 5; }));
     EXPECT_EQ(cameras.getState()["deviceName"], "Canon EOS R100");
 
     const QVariantMap photo = async::wait(cameras.capturePhoto());
@@ -39,10 +36,7 @@ TEST(EosOnTheCable, SaysThatAnotherProgramHasTheCameraAndTakesItLater) {
     eos.set(&EosOnUsb::heldByAnother);
     ICPtpLiveView cameras(
         {.makeBrowser = [] { return std::make_unique<UsbPtpCameraBrowser>(); }, .dataFolder = folder.path()});
-    const QDeadlineTimer deadline(20000);
-    while (cameras.listDevices().isEmpty() && !deadline.hasExpired())
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-    ASSERT_EQ(cameras.listDevices().size(), 1);
+    ASSERT_TRUE(waitFor([&] { return cameras.listDevices().size() == 1; }));
     const QString id = cameras.listDevices()[0].toMap()["deviceId"].toString();
     std::string problem;
     try {
@@ -68,12 +62,6 @@ TEST(EosOnTheCable, ServesWhoeverComesAfterTheBooth) {
             {.makeBrowser = [] { return std::make_unique<UsbPtpCameraBrowser>(); }, .dataFolder = folder.path()});
         int frames = 0;
         cameras.onFrame = [&frames](const QByteArray &) { ++frames; };
-        const auto waitFor = [](const std::function<bool()> &condition) {
-            const QDeadlineTimer deadline(60000);
-            while (!condition() && !deadline.hasExpired())
-                QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-            return condition();
-        };
         const auto showsPictures = [&] {
             frames = 0;
             return waitFor([&frames] { return frames > 3; });

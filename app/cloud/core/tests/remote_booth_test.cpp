@@ -1,4 +1,5 @@
 #include "cloud/core/tests/steered_booth.h"
+#include "testing/wait.h"
 
 #include <QRandomGenerator>
 
