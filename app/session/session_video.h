@@ -26,6 +26,7 @@ public:
     Stage stage() const { return stage_; }
     bool isOf(const QObject &page) const { return page_ == &page; }                         // the latest one
     bool usesCamera() const { return stage_ == Stage::Starting || recorder_.usesCamera(); } // no photo can be taken
+    SessionFolder::Place place() const { return place_; } // where the latest one lies, or will
     int seconds() const { return seconds_; }
     double soundLevel() const { return soundLevel_; }
 
