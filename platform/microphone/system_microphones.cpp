@@ -101,12 +101,13 @@ private:
         const auto hasEnded = [&asked](auto time) {
             return asked.waitForFinished(int(time.count())) || asked.state() == QProcess::NotRunning;
         };
-        if (!comes(hasEnded, 2s)) {
+        const bool isAnswered = comes(hasEnded, 2s);
+        if (!isAnswered) {
             asked.kill();
             asked.waitForFinished();
         }
         const QByteArray answer = asked.readAllStandardOutput();
-        if (asked.exitCode() != 0 || answer.isEmpty())
+        if (!isAnswered || asked.exitCode() != 0 || answer.isEmpty())
             throw Problem("声音服务没有响应", {}, QString::fromUtf8(asked.readAllStandardError()).trimmed());
         return answer;
     }
