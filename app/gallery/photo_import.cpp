@@ -58,7 +58,7 @@ void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, 
         return answer.show(desk.text("import_unfinished", values), NoticeService::Problem, 15s);
     }
     if (!order.doneKey.isEmpty()) return answer.success(desk.text(order.doneKey));
-    if (!order.printers.isEmpty()) values["printer"] = order.printers.first().displayName;
+    if (!order.printers.isEmpty()) values["printer"] = printing_.printerOf(order.printers);
     const QString what = order.copies == 0 ? "import_done" : isWaiting ? "import_held" : "import_printed";
     answer.show(desk.text(wished > 1 ? what + "_many" : what, values),
                 isWaiting ? NoticeService::Info : NoticeService::Success, order.copies > 0 ? 6s : 3s);

@@ -284,7 +284,7 @@ TEST_F(ComposePreviewTest, WaitsForPaperBesideAnOfficePrinter) {
     ASSERT_TRUE(isReady());
     model->orderPrint();
     ASSERT_TRUE(waitFor([this] { return isHome(); }));
-    EXPECT_TRUE(notices.text() == "notice_print_held") << notices.text().toStdString();
+    EXPECT_TRUE(notices.text() == "notice_print_needs_staff") << notices.text().toStdString();
     printer->others[0].status = PrinterStatus::Ready;
     ASSERT_TRUE(waitFor([this] { return !printer->orders.isEmpty(); }));
     EXPECT_EQ(printer->orders[0].profile.printerId, "played:photos");
