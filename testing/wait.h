@@ -2,6 +2,7 @@
 
 #include <QDeadlineTimer>
 #include <QTest>
+#include <QTimer>
 
 // Waits for what will come, on a busy machine too. Where all is well that costs nothing: events are served as they
 // come, as in the program, and not every 10 ms as by QTest::qWaitFor(), which made what was measured look slow.

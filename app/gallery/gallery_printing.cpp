@@ -33,17 +33,14 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
 }
 
 QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order, NoticeService::Answer answer) {
-    PrintPlaceRef place;
     QString problem;
     try {
-        place = services_.desk.service.reservePlace(order.title, order.copies);
-        auto submitting = submit(order, place, answer);
+        auto submitting = submit(order, answer);
         co_return co_await submitting;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[Gallery] 打印失败:" << order.path << error.what();
         problem = Problem::of(error).text();
     }
-    services_.desk.service.releasePlace(place);
     tellFailure(problem, answer);
     co_return Ordered::No;
 }
@@ -51,17 +48,23 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order, Notice
 void GalleryPrinting::tellOrdered(const Order &order, Ordered how, const NoticeService::Answer &answer) const {
     if (how == Ordered::No) return;
     const bool isWaiting = how == Ordered::Waiting;
-    const QVariantMap values{{"copies", order.copies}, {"printer", order.printers.first().displayName}};
+    const QVariantMap values{{"copies", order.copies}, {"printer", printerOf(order.printers)}};
     answer.show(desk().text(isWaiting ? "gallery_print_held" : "gallery_print_submitted", values),
                 isWaiting ? NoticeService::Info : NoticeService::Success, 4s);
+}
+
+QString GalleryPrinting::printerOf(const QList<PrinterProfile> &printers) const {
+    return printers.size() == 1 ? printers.first().displayName : desk().text("gallery_any_printer");
 }
 
 void GalleryPrinting::tellFailure(const QString &reason, const NoticeService::Answer &answer) const {
     answer.show(desk().text("gallery_not_printed", {{"reason", reason}}), NoticeService::Problem, 10s);
 }
 
-QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, PrintPlaceRef place,
-                                                              NoticeService::Answer answer) {
+QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, NoticeService::Answer answer) {
+    PrinterService &service = services_.desk.service;
+    const PrintPlaceRef place = service.reservePlace(order.title, order.copies);
+    const auto leave = qScopeGuard([&service, place] { service.releasePlace(place); });
     const QString path = order.path;
     auto reading = async::withTimeout(async::inOwnThread([path] { return readPhoto(path); }), 30s, "磁盘没有响应");
     PrintRequest request;
@@ -79,20 +82,16 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Print
     request.place = place;
     auto submitting = services_.desk.service.submitPrint(request);
     const SubmissionReceipt receipt = co_await submitting;
-    async::detach(
-        &services_.desk.notices, follow(receipt.outcome, path, order.copies, answer),
-        [](const Problem &problem) { qWarning().noquote() << "[Gallery] 打印份数未能记录:" << problem.logged(); });
+    async::detach(&services_.desk.notices, follow(receipt.outcome, path, answer), [](const Problem &problem) {
+        qWarning().noquote() << "[Gallery] 打印份数未能记录:" << problem.logged();
+    });
     co_return receipt.isHeldUp ? Ordered::Waiting : Ordered::Yes;
 }
 
-QCoro::Task<> GalleryPrinting::follow(QFuture<DispatchOutcome> outcome, QString path, int copies,
-                                      NoticeService::Answer answer) {
+QCoro::Task<> GalleryPrinting::follow(QFuture<DispatchOutcome> outcome, QString path, NoticeService::Answer answer) {
     const DispatchOutcome result = co_await outcome;
-    if (result.cancelled) co_return;
-    if (!result.error.isEmpty()) {
-        tellFailure(result.error, answer);
-        co_return;
-    }
-    auto counting = services_.sidecars.addPrintedCount(path, copies);
+    if (!result.error.isEmpty()) tellFailure(result.error, answer);
+    if (result.copies == 0) co_return;
+    auto counting = services_.sidecars.addPrintedCount(path, result.copies);
     co_await counting;
 }

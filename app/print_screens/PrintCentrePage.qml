@@ -90,6 +90,7 @@ Rectangle {
             id: column
 
             objectName: "unified-print-settings-scroll"
+            clip: true
 
             GridLayout {
                 readonly property bool wide: column.width >= 1000

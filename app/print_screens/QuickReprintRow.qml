@@ -74,7 +74,7 @@ Rectangle {
         AppButton {
             objectName: "print-quick-result-" + row.photo
             enabled: row.readiness === QuickReprintModel.Ready
-            text: row.readiness === QuickReprintModel.Submitting ? Texts.get("reprint_submitting") : row.readiness === QuickReprintModel.Missing ? Texts.get("reprint_missing") : Texts.get("reprint_order", {
+            text: row.readiness === QuickReprintModel.Submitting ? Texts.get("reprint_submitting") : row.readiness === QuickReprintModel.Missing ? Texts.get("reprint_missing") : row.readiness === QuickReprintModel.Elsewhere ? Texts.get("reprint_elsewhere") : Texts.get("reprint_order", {
                 count: row.copies
             })
             onClicked: row.asked()

@@ -14,13 +14,20 @@ PrintCentreViewModel::PrintCentreViewModel(Booth booth, const PageHandle &page)
     : service_(booth.desk.service), booth_(booth), monitor_(booth.desk, booth.events), numberReprint_(booth.desk),
       photoReprint_(booth.desk), options_(booth.desk, booth.latestPrint), profiles_(booth.desk, booth.paper) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintCentreViewModel::printersChanged);
+    connect(&service_, &PrinterService::holdsChanged, this, &PrintCentreViewModel::printersChanged);
     connect(&monitor_, &PrintTaskMonitorModel::changed, this, &PrintCentreViewModel::jobsChanged); // at its pace
+    connect(&monitor_, &PrintTaskMonitorModel::changed, this, [this] { numberReprint_.setEvent(monitor_.eventId()); });
+    numberReprint_.setEvent(monitor_.eventId());
     page.repeat(*this, 10s, [this] { async::detach(this, refresh(false), logProblem); });
 }
 
 void PrintCentreViewModel::setSection(int section) {
     section_ = section;
-    if (section == Records && !records_) records_ = std::make_unique<PrintRecordsModel>(booth_.desk, booth_.events);
+    if (section == Records && !records_) {
+        records_ = std::make_unique<PrintRecordsModel>(booth_.desk, booth_.events);
+        connect(records_.get(), &PrintRecordsModel::changed, this,
+                [this] { photoReprint_.setEvent(records_->eventId()); });
+    }
     if (records_) records_->setShown(section == Records);
     emit sectionChanged();
 }

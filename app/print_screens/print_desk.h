@@ -13,10 +13,23 @@ struct PrintDesk {
     const LocaleService &locale;
 
     QString text(const QString &key, const QVariantMap &values = {}) const { return locale.text(key, values); }
+    QString text(Obstacle obstacle) const { // empty: none
+        static const char *const keys[]{"",
+                                        "obstacle_not_ready",
+                                        "obstacle_no_paper",
+                                        "obstacle_jam",
+                                        "obstacle_no_ink",
+                                        "obstacle_open",
+                                        "obstacle_paused",
+                                        "obstacle_sheet",
+                                        "obstacle_panorama"};
+        return obstacle == Obstacle::None ? QString() : text(QString(keys[int(obstacle)]));
+    }
     QString numberOf(const PrintJob &job) const { // of its photo, as people read it
         if (originOf(job.sessionRef) == PrintOrigin::TestPage) return text("job_test_page");
         return job.photoNumber.isEmpty() ? text("job_number_pending") : job.photoNumber;
     }
+    QString printerOf(const PrintJob &job) const { return printerNameOf(job, service.printers().printers()); }
     QString eventNameOf(const PrintJob &job) const {
         const QString name = job.eventName.trimmed();
         return name.isEmpty() ? text("job_event_none") : name;

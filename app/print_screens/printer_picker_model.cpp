@@ -1,7 +1,5 @@
 #include "print_screens/printer_picker_model.h"
 
-#include "printing/test_page.h"
-
 #include <QPointer>
 
 QCoro::Task<std::optional<PrinterProfile>> PrinterPickerModel::ask(QString message) {

@@ -49,6 +49,11 @@ void QuickReprintModel::search() {
         rows_ = numbersOnly_ ? photosNumbered(*photos_, query_) : searchPhotos(*photos_, query_, mostRows + 1);
     hasMore_ = rows_.size() > mostRows;
     if (hasMore_) rows_.resize(mostRows);
+    // Two booths may have given one number: what can be printed here comes first.
+    const QString wanted = query_.trimmed().toLower();
+    const auto others = std::find_if(rows_.begin(), rows_.end(), [&](auto photo) { return photo->number != wanted; });
+    std::stable_partition(rows_.begin(), others,
+                          [this](auto photo) { return sourceOf(service_.history(), *photo) != nullptr; });
     endResetModel();
     emit changed();
 }
@@ -82,8 +87,15 @@ QString QuickReprintModel::recordOf(int row) const {
 }
 
 void QuickReprintModel::setEvent(const QString &eventId) {
-    event_ = eventId;
+    if (std::exchange(event_, eventId) == eventId) return;
     emit changed();
+    if (!photos_->empty()) open();
+}
+
+QuickReprintModel::State QuickReprintModel::stateOf(const PrintedPhoto &photo) const {
+    if (submitting_.contains(photoKey(photo.newest()))) return Submitting;
+    if (sourceOf(service_.history(), photo)) return Ready;
+    return photo.newest().remote ? Elsewhere : Missing;
 }
 
 void QuickReprintModel::setNumbersOnly(bool numbersOnly) {
@@ -152,12 +164,14 @@ QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
         return desk_.eventNameOf(newest);
     case TemplateName:
         return newest.templateName;
-    case Label:
-        return QStringList{desk_.numberOf(newest), desk_.eventNameOf(newest), newest.templateName}.join(" · ");
+    case Label: {
+        QStringList label{desk_.numberOf(newest), desk_.eventNameOf(newest), newest.templateName};
+        if (const State state = stateOf(photo); state >= Missing)
+            label << desk_.text(state == Missing ? "reprint_missing" : "reprint_elsewhere");
+        return label.join(" · ");
+    }
     case Printer:
-        return newest.submittedProfile && !newest.submittedProfile->printerName.isEmpty()
-                   ? newest.submittedProfile->printerName
-                   : effectivePrinterId(newest);
+        return desk_.printerOf(newest);
     case Total:
         return photo.copies();
     case Thumbnail:
@@ -166,9 +180,7 @@ QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
                 return QUrl::fromLocalFile(path);
         return QUrl();
     case Readiness:
-        return submitting_.contains(photoKey(newest)) ? Submitting
-               : sourceOf(service_.history(), photo)  ? Ready
-                                                      : Missing;
+        return stateOf(photo);
     }
     return {};
 }

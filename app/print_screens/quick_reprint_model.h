@@ -23,7 +23,7 @@ class QuickReprintModel : public QAbstractListModel {
 
 public:
     enum Role { Photo = Qt::UserRole, Number, EventName, TemplateName, Label, Printer, Total, Thumbnail, Readiness };
-    enum State { Ready, Submitting, Missing }; // Missing: no stored picture is left on this machine
+    enum State { Ready, Submitting, Missing, Elsewhere }; // the last two have no stored picture on this machine
     Q_ENUM(State)
 
     explicit QuickReprintModel(const PrintDesk &desk) : desk_(desk), service_(desk.service) {}
@@ -55,6 +55,7 @@ private:
     QCoro::Task<> load();
     QCoro::Task<> order(PrintJobRef source, QString photo);
     void search();
+    State stateOf(const PrintedPhoto &photo) const;
 
     const PrintDesk desk_;
     PrinterService &service_;

@@ -57,26 +57,25 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
-// What keeps a job from its paper, in the operator's words.
-QString hindrance(const CupsJob &job) {
+// What keeps a printer from printing.
+Obstacle obstacleIn(const std::vector<std::string> &reasons) {
     static const struct {
-        const char *reason, *text;
-    } known[] = {{"media-empty", "打印机缺纸"},
-                 {"media-needed", "打印机缺纸"},
-                 {"media-jam", "打印机卡纸"},
-                 {"marker-supply-empty", "打印机的色带或墨水已用完"},
-                 {"cover-open", "打印机盖未合上"},
-                 {"door-open", "打印机盖未合上"},
-                 {"paused", "打印机已暂停"},
-                 {"offline", "打印机未连接或已关机"},
-                 {"connecting-to-device", "正在连接打印机"}};
-    for (const auto &[reason, text] : known)
-        for (const std::string &told : job.printerReasons)
-            if (told.starts_with(reason)) return text;
-    return {};
+        const char *reason;
+        Obstacle obstacle;
+    } known[] = {{"paused", Obstacle::Paused}, // more paper would not help
+                 {"media-empty", Obstacle::NoPaper}, {"media-needed", Obstacle::NoPaper},
+                 {"media-jam", Obstacle::Jam},       {"marker-supply-empty", Obstacle::NoInk},
+                 {"cover-open", Obstacle::Open},     {"door-open", Obstacle::Open},
+                 {"offline", Obstacle::NotReady},    {"connecting-to-device", Obstacle::NotReady}};
+    for (const auto &[reason, obstacle] : known)
+        for (const std::string &told : reasons)
+            if (told.starts_with(reason)) return obstacle;
+    return Obstacle::None;
 }
 
-DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+// How a job of the booth stands. One that could not be prepared would stay in the queue, and might print days later: it
+// is taken out.
+DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     switch (job.state) {
     case CupsJob::Completed:
@@ -85,11 +84,11 @@ DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob
         return {PrintJobStatus::Cancelled, "任务已在系统打印队列中取消"};
     case CupsJob::Aborted:
         return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};
-    case CupsJob::Stopped: // its picture could not be prepared; left there, it might print days later
+    case CupsJob::Stopped:
         cups.cancel(queue, job.number);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
-        return {PrintJobStatus::Printing, hindrance(job)};
+        return {.status = PrintJobStatus::Printing, .obstacle = obstacleIn(job.printerReasons)};
     }
 }
 
@@ -146,12 +145,15 @@ QVariantMap submission(const PrintOrder &order) {
 
 PrinterInfo describeQueue(const CupsQueue &queue) {
     const QString name = queue.description.empty() ? text(queue.name) : text(queue.description);
+    const PrinterStatus status = statusOf(queue);
+    const bool canPrint = PrinterInfo{.status = status}.canPrint();
     return {.id = "mac_cups:" + text(queue.name),
             .name = name,
             .manufacturer = brandOf(text(queue.uri).toLower()),
             .location = text(queue.location),
             .type = typeOf(name.toLower()),
-            .status = statusOf(queue)};
+            .status = status,
+            .told = canPrint ? Obstacle::None : obstacleIn(queue.reasons)};
 }
 
 QCoro::Task<QList<PrinterInfo>> CupsDriver::listPrinters() {
@@ -249,7 +251,7 @@ QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job)
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
-        DriverJobState state = stateOf(cups, queueName(cups, printerId), *known);
+        DriverJobState state = settledStateOf(cups, queueName(cups, printerId), *known);
         state.takenAt = QDateTime::fromSecsSinceEpoch(known->createdAt);
         return state;
     };
@@ -273,7 +275,7 @@ QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString 
         const std::string queue = queueName(cups, printerId);
         DriverJobState state{PrintJobStatus::Queued, {}};
         for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
-            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job);
+            if (state.status != PrintJobStatus::Printing) state = settledStateOf(cups, queue, job);
         return state;
     };
     co_return co_await answered(ask);

@@ -16,3 +16,16 @@ QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job) {
     const bool isOther = job->finishedAt >= job->createdAt && state.takenAt > job->finishedAt;
     co_return state.status == PrintJobStatus::Printing && !isOther;
 }
+
+Obstacle PrinterInfo::obstacle() const {
+    if (canPrint() || told != Obstacle::None) return told;
+    return status == PrinterStatus::PaperOut ? Obstacle::NoPaper
+           : status == PrinterStatus::Error  ? Obstacle::Paused
+                                             : Obstacle::NotReady;
+}
+
+QString printerTypeName(PrinterType type) { return QStringList{"Inkjet", "Dye-Sub", "Laser", "Thermal"}[int(type)]; }
+
+QString printerStatusName(PrinterStatus status) {
+    return QStringList{"Ready", "Printing", "Idle", "Paper Out", "Offline", "Error"}[int(status)];
+}

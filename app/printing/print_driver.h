@@ -1,10 +1,14 @@
 #pragma once
 
 #include "base/async.h"
+#include "printing/obstacle.h"
 #include "printing/print_job.h"
 
 enum class PrinterType { Inkjet, DyeSublimation, Laser, Thermal };
 enum class PrinterStatus { Ready, Printing, Idle, PaperOut, Offline, Error };
+
+QString printerTypeName(PrinterType type);
+QString printerStatusName(PrinterStatus status);
 
 // A printer as its driver lists it.
 struct PrinterInfo {
@@ -12,10 +16,12 @@ struct PrinterInfo {
     QString name, manufacturer, location;
     PrinterType type = PrinterType::Inkjet;
     PrinterStatus status = PrinterStatus::Ready;
+    Obstacle told = Obstacle::None; // by the printer, where it says more than its status
     bool operator==(const PrinterInfo &) const = default;
 
     bool isVirtual() const { return isVirtualPrinter(id); }
     bool canPrint() const { return status <= PrinterStatus::Idle; }
+    Obstacle obstacle() const; // why it can't
 };
 
 // One document on its way to a printer, with the settings of its profile.
@@ -46,7 +52,8 @@ struct DriverOffer {
 // How a job that a driver has taken stands.
 struct DriverJobState {
     PrintJobStatus status = PrintJobStatus::Printing;
-    QString message;                    // why it ended without a print, or does not go on
+    QString message;                    // why it ended without a print, or what it does
+    Obstacle obstacle = Obstacle::None; // why it doesn't go on
     QDateTime takenAt;                  // by the printer's side; unknown for most
     std::optional<int> completedCopies; // from printers that tell it
     int uncertainUnits = 0;             // sheets that may have been used for nothing

@@ -11,9 +11,6 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString autoPrinter = "auto"; // the key of "pending:auto"
-const QString waitingMessage = "等待打印机连接并就绪";
-const QString uncertainMessage = "打印机暂停分配，请先核对“需处理”中的任务";
-const QString reviewMessage = "请先核对上次全景出纸，后续任务已暂停";
 constexpr std::chrono::milliseconds slowAfter = 1h, slowPause = 30s;
 
 struct Cancelled {};
@@ -34,6 +31,7 @@ struct PrintSubmission::Run {
     QHash<QString, PrinterProfile> profiles; // by printer key
     bool turnToFit = false;
     bool cancelled = false, uncertain = false, refused = false;
+    Obstacle atPrinter = Obstacle::None, told = Obstacle::None;
     std::optional<PrinterGate::Place> place;
     QString printer, printerId, systemJob; // once it is assigned, and taken
     PrintDriver *driver = nullptr;
@@ -64,6 +62,7 @@ PrintSubmission::PrintSubmission(PrintHistoryStore &store, PrinterList &printers
     });
     connect(&printerTimer_, &QTimer::timeout, this, [this] { work(lookForPrinters()); });
     connect(&printers_, &PrinterList::changed, this, &PrintSubmission::applyPrinters);
+    connect(&holds_, &PrinterHolds::changed, this, &PrintSubmission::applyPrinters);
 }
 
 QFuture<DispatchOutcome> PrintSubmission::start(const PrintJob &job, const QList<PrinterProfile> &profiles,
@@ -96,16 +95,13 @@ std::optional<QFuture<DispatchOutcome>> PrintSubmission::outcomeOf(const QString
     return run == runs_.end() ? std::nullopt : std::optional(run->second->outcome.future());
 }
 
-bool PrintSubmission::isHeldUp(const QString &recordKey) const {
+Obstacle PrintSubmission::obstacleOf(const QString &recordKey) const {
     const auto run = runs_.find(recordKey);
-    return run != runs_.end() && dispatcher_.isWaiting(recordKey) && !hindrance(*run->second).isEmpty();
+    return run == runs_.end() ? Obstacle::None : obstacleOf(*run->second);
 }
 
-bool PrintSubmission::needsStaff(const QString &recordKey) const {
-    const auto run = runs_.find(recordKey);
-    if (run == runs_.end()) return false;
-    const QString reason = hindrance(*run->second);
-    return !reason.isEmpty() && reason != waitingMessage;
+bool PrintSubmission::isHeldUp(const QString &recordKey) const {
+    return dispatcher_.isWaiting(recordKey) && obstacleOf(recordKey) != Obstacle::None;
 }
 
 void PrintSubmission::work(QCoro::Task<> task) {
@@ -115,26 +111,27 @@ void PrintSubmission::work(QCoro::Task<> task) {
 
 QCoro::Task<> PrintSubmission::lookForPrinters() { co_await printers_.refresh(0ms); }
 
-// Why no printer takes the job for now; empty if one can.
-QString PrintSubmission::hindrance(const Run &run) const {
-    if (run.place) return holdOf(run.printer);
-    QStringList holds; // of those that could print it
-    for (const PrinterInfo &printer : printers_.printers())
-        if (canTakeJobs(printer) && run.profiles.contains(printerKey(printer.id)))
-            holds << holdOf(printerKey(printer.id));
-    if (holds.isEmpty()) return waitingMessage;
-    return holds.contains(QString()) ? QString() : holds.first();
-}
-
-bool PrintSubmission::canTakeJobs(const PrinterInfo &printer) const {
-    return printer.canPrint() && (reviewsKnown_ || !isDs620Printer(printer.id, printer.name));
+// Of a job that waits for any of several printers it is what the staff can change.
+Obstacle PrintSubmission::obstacleOf(const Run &run) const {
+    if (!run.systemJob.isEmpty()) return run.atPrinter;
+    if (run.place) return holds_.of(run.printer);
+    QList<PrinterInfo> candidates = printers_.printers();
+    candidates.removeIf([&](const PrinterInfo &printer) { return !run.profiles.contains(printerKey(printer.id)); });
+    if (candidates.isEmpty() && run.profiles.contains(autoPrinter)) candidates = photoPrinters(printers_.printers());
+    Obstacle reason = Obstacle::NotReady;
+    for (const PrinterInfo &printer : candidates) {
+        const Obstacle own = holds_.of(printer);
+        if (own == Obstacle::None) return own;
+        if (needsStaff(own)) reason = own;
+    }
+    return reason;
 }
 
 // Tells the dispatcher what can print, and the jobs that no printer has yet whether anything can.
 void PrintSubmission::applyPrinters() {
     QSet<QString> available;
     for (const PrinterInfo &printer : printers_.printers())
-        if (canTakeJobs(printer)) available << printerKey(printer.id);
+        if (holds_.of(printer) == Obstacle::None) available << printerKey(printer.id);
 
     const QStringList waiting = dispatcher_.waiting();
     for (const QString &key : waiting) {
@@ -150,18 +147,21 @@ void PrintSubmission::applyPrinters() {
         }
         dispatcher_.setPrinters(key, run->printers);
     }
-    for (const auto &[key, run] : runs_) {
-        if (run->uncertain || !run->systemJob.isEmpty()) continue;
-        const QString message = hindrance(*run);
-        const PrintJobRef job = store_.history().byKey(key);
-        if (job && job->outputMessage != message)
-            work(store_.change(key, [message](PrintJob &changed) { changed.outputMessage = message; }));
-    }
     dispatcher_.setAvailable(available);
     if (dispatcher_.waiting().isEmpty())
         printerTimer_.stop();
     else if (!printerTimer_.isActive() && !stopped_)
         printerTimer_.start();
+    tellObstacles();
+}
+
+void PrintSubmission::tellObstacles() {
+    bool isNews = false;
+    for (const auto &[key, run] : runs_) {
+        const Obstacle obstacle = obstacleOf(*run);
+        isNews = std::exchange(run->told, obstacle) != obstacle || isNews;
+    }
+    if (isNews) emit obstaclesChanged();
 }
 
 void PrintSubmission::begin(const QString &recordKey, const QString &printer) {
@@ -194,7 +194,7 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
         failure.status = PrintJobStatus::Cancelled;
     } catch (const UncertainPrintError &error) {
         run->uncertain = true;
-        hold(printer, uncertainMessage);
+        holds_.hold(printer, Obstacle::SheetInDoubt);
         failure.message = error.text();
     } catch (const std::exception &error) {
         const Problem problem = Problem::of(error);
@@ -225,7 +225,6 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
         job.assignmentConfirmed = false;
         job.awaitingDispatch = true;
         job.paperAttempted = false;
-        job.outputMessage = waitingMessage;
     };
     QCoro::Task<> saving = store_.change(run->key, wait);
     dispatcher_.takeBack(run->key);
@@ -278,7 +277,7 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
         job.paperAttempted = true;
     };
     const QString key = run->key, printerId = run->printerId;
-    run->answer({.jobId = systemJob, .error = {}, .cancelled = run->cancelled});
+    run->answer({.jobId = systemJob, .error = {}, .cancelled = run->cancelled, .copies = run->cancelled ? 0 : 1});
     QCoro::Task<> saving = store_.change(key, printing);
     if (const PrintJobRef job = store_.history().byKey(key)) emit taken(*job);
     if (run->cancelled) co_await run->driver->cancel(printerId, systemJob);
@@ -286,7 +285,8 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
 }
 
 QCoro::Task<> PrintSubmission::end(RunRef run, DriverJobState state) {
-    if (state.uncertainUnits > 0 && state.status != PrintJobStatus::Done) holdForReview(run->printer, state.message);
+    if (state.uncertainUnits > 0 && state.status != PrintJobStatus::Done)
+        holds_.holdForReview(run->printer, state.message);
     if (!run->uncertain) {
         runs_.erase(run->key);
         dispatcher_.finish(run->key);
@@ -339,6 +339,8 @@ QCoro::Task<> PrintSubmission::followOne(RunRef run) {
     DriverJobState state = co_await run->driver->jobState(run->printerId, run->systemJob);
     const QString key = run->key;
     if (state.status == PrintJobStatus::Printing) {
+        run->atPrinter = state.obstacle;
+        tellObstacles();
         const PrintJobRef job = store_.history().byKey(key);
         if (!job || run->cancelled) co_return;
         PrintJob told = *job;
@@ -392,39 +394,7 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     if (!std::exchange(run->uncertain, false)) co_return;
     runs_.erase(recordKey);
     dispatcher_.finish(recordKey);
-    release(run->printer, uncertainMessage);
-}
-
-void PrintSubmission::hold(const QString &printer, const QString &reason) {
-    holds_[printer] << reason;
-    gate_.hold(printer);
-    dispatcher_.block(printer);
-    applyPrinters();
-}
-
-void PrintSubmission::release(const QString &printer, const QString &reason) {
-    holds_[printer].removeOne(reason);
-    gate_.release(printer);
-    if (holdOf(printer).isEmpty()) dispatcher_.unblock(printer);
-    applyPrinters();
-}
-
-void PrintSubmission::holdForReview(const QString &printer, const QString &reason) {
-    endReview(printer); // an earlier one
-    reviews_[printer] = reason;
-    hold(printer, reviewMessage);
-    emit reviewNeeded(printer, reason);
-}
-
-void PrintSubmission::endReview(const QString &printer) {
-    if (!reviews_.remove(printer)) return;
-    release(printer, reviewMessage);
-    emit reviewNeeded(printer, {});
-}
-
-void PrintSubmission::setReviewsKnown(bool known) {
-    reviewsKnown_ = known;
-    applyPrinters();
+    holds_.release(run->printer, Obstacle::SheetInDoubt);
 }
 
 void PrintSubmission::stop() {

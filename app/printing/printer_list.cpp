@@ -1,11 +1,26 @@
 #include "printing/printer_list.h"
 
+QString printerNameOf(const PrintJob &job, const QList<PrinterInfo> &printers) {
+    const bool isNamed = job.submittedProfile && !job.submittedProfile->printerName.isEmpty();
+    const QString name = isNamed ? job.submittedProfile->printerName : job.printerName;
+    for (const PrinterInfo &known : printers) // one that nobody set up is recorded by its id
+        if (known.id == name) return known.name;
+    return name.contains(':') ? systemName(name) : name;
+}
+
 PrinterList::PrinterList(std::vector<std::unique_ptr<PrintDriver>> drivers) : drivers_(std::move(drivers)) {}
 
 PrintDriver *PrinterList::driverFor(const QString &printerId, const QString &printMode) const {
     for (const auto &driver : drivers_)
         if (driver->serves(printerId, printMode)) return driver.get();
     return nullptr;
+}
+
+QCoro::Task<PrinterProfile> PrinterList::resolvePage(PrinterProfile profile) const {
+    PrintDriver *driver = driverFor(profile.printerId, profile.printMode);
+    if (!driver) throw Problem("未找到打印机 " + profile.printerId + " 的驱动");
+    auto resolving = driver->resolvePage(profile);
+    co_return co_await resolving;
 }
 
 QCoro::Task<> PrinterList::refresh(std::chrono::milliseconds oldest) {

@@ -5,6 +5,9 @@
 #include <QElapsedTimer>
 #include <QObject>
 
+// The name that people have given to a recorded job's printer; empty if none is recorded.
+QString printerNameOf(const PrintJob &job, const QList<PrinterInfo> &printers);
+
 // Knows the drivers and the printers that they reach.
 class PrinterList : public QObject {
     Q_OBJECT
@@ -15,6 +18,9 @@ public:
 
     // The one that prints on a printer in this mode; null if there is none.
     PrintDriver *driverFor(const QString &printerId, const QString &printMode) const;
+
+    // The paper that a profile will print on, see PrintDriver::resolvePage(). Throws if nothing reaches its printer.
+    QCoro::Task<PrinterProfile> resolvePage(PrinterProfile profile) const;
 
     // The last answers stand for some seconds, unless they are too old for the caller. A driver that can't answer keeps
     // its printers on the list, as offline.

@@ -40,6 +40,7 @@ QCoro::Task<DispatchOutcome> joined(QList<QFuture<DispatchOutcome>> copies) {
         const DispatchOutcome one = co_await copy;
         if (outcome.jobId.isEmpty()) outcome.jobId = one.jobId;
         if (outcome.error.isEmpty()) outcome.error = one.error;
+        outcome.copies += one.copies;
         outcome.cancelled = outcome.cancelled || one.cancelled;
         outcome.uncertain = outcome.uncertain || one.uncertain;
     }
@@ -67,7 +68,10 @@ PrinterService::PrinterService(PrintHistoryStore &store, PrinterList &printers, 
     connect(&submission_, &PrintSubmission::taken, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::markSources);
     connect(&submission_, &PrintSubmission::ended, this, &PrinterService::jobEnded);
-    connect(&submission_, &PrintSubmission::reviewNeeded, this, &PrinterService::printerHeld);
+    connect(&places_, &PrintPlaces::changed, this, &PrinterService::jobsChanged);
+    connect(&submission_, &PrintSubmission::obstaclesChanged, this, &PrinterService::jobsChanged);
+    connect(&submission_.holds(), &PrinterHolds::reviewNeeded, this, &PrinterService::printerHeld);
+    connect(&submission_.holds(), &PrinterHolds::changed, this, &PrinterService::holdsChanged);
 }
 
 QString PrinterService::newJobId() {
@@ -85,30 +89,8 @@ PrintPlaceRef PrinterService::reservePlace(const QString &title, int copies, con
     place->title = title;
     place->createdAt = receivedAt;
     place->copies = copies;
-    places_.push_back(place);
-    emit jobsChanged();
+    places_.add(place);
     return place;
-}
-
-void PrinterService::releasePlace(const PrintPlaceRef &place) {
-    if (std::erase(places_, place) == 0) return;
-    emit jobsChanged();
-    forgetPhoto(*place);
-}
-
-void PrinterService::forgetPhoto(const PrintPlace &place) {
-    if (const QString picture = store_.thumbnailPath(place.thumbnail); !picture.isEmpty())
-        (void)QtConcurrent::run([picture] { QFile::remove(picture); });
-}
-
-QCoro::Task<> PrinterService::showPhoto(PrintPlaceRef place, QByteArray photo) {
-    co_await store_.load();
-    auto shrinking = store_.saveThumbnail(place->id + "-received", photo);
-    place->thumbnail = co_await shrinking;
-    if (std::find(places_.begin(), places_.end(), place) != places_.end())
-        emit jobsChanged();
-    else // it prints already
-        forgetPhoto(*place);
 }
 
 QCoro::Task<> PrinterService::warmUp() {
@@ -177,6 +159,9 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
         records << recordKey(job);
         if (isCancelled()) co_await submission_.cancel(records.last());
     }
+    if (request.place && request.place->toFront)
+        for (qsizetype i = 0; i < records.size(); ++i) // the first copy stays the first
+            move(records[*request.place->toFront ? records.size() - 1 - i : i], *request.place->toFront);
     async::detach(this, makePreview(records, order->firstId, request.image), [](const Problem &problem) {
         qWarning().noquote() << "[PrintHistoryStore] ⚠️ 生成缩略图失败(不影响打印):"
                              << problem.logged();
@@ -186,7 +171,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
     co_return SubmissionReceipt{.jobId = jobId,
                                 .outcome = outcome.future(),
                                 .isHeldUp = submission_.isHeldUp(records.first()),
-                                .needsStaff = submission_.needsStaff(records.first())};
+                                .needsStaff = needsStaff(submission_.obstacleOf(records.first()))};
 }
 
 // A print server that hangs holds up no order: its job waits for a printer like any other.
@@ -282,7 +267,6 @@ PrintJob PrinterService::describeCopy(const Order &order, int copy) {
     job.profileId = profile.id;
     job.submittedProfile = std::make_shared<PrinterProfile>(profile);
     job.awaitingDispatch = true;
-    job.outputMessage = "等待打印机连接并就绪";
     job.sourceRefs = request.sourceRefs;
     return job;
 }
@@ -319,28 +303,8 @@ void PrinterService::markSources(const PrintJob &job) {
     }
 }
 
-std::vector<PrintJobRef> PrinterService::placeRows() const {
-    std::vector<PrintJobRef> rows;
-    for (auto place = places_.rbegin(); place != places_.rend(); ++place) {
-        PrintJob row;
-        row.id = (*place)->id;
-        row.recordId = (*place)->recordId;
-        row.title = (*place)->title;
-        row.copies = (*place)->copies;
-        row.createdAt = (*place)->createdAt;
-        row.eventId = (*place)->eventId;
-        row.eventName = (*place)->eventName;
-        row.photoId = (*place)->photoId;
-        row.photoNumber = (*place)->photoNumber;
-        row.previewAsset = (*place)->thumbnail;
-        row.status = PrintJobStatus::Queued;
-        rows.push_back(std::make_shared<PrintJob>(row));
-    }
-    return rows;
-}
-
 std::vector<PrintJobRef> PrinterService::jobs() const {
-    std::vector<PrintJobRef> jobs = placeRows();
+    std::vector<PrintJobRef> jobs = places_.rows();
     const auto &records = store_.history().records();
     for (auto job = records.rbegin(); job != records.rend(); ++job)
         if (!store_.history().isDismissed(recordKey(**job))) jobs.push_back(*job);
@@ -348,14 +312,22 @@ std::vector<PrintJobRef> PrinterService::jobs() const {
 }
 
 std::vector<PrintJobRef> PrinterService::jobsOf(const QString &eventId) const {
-    std::vector<PrintJobRef> jobs = placeRows();
+    std::vector<PrintJobRef> jobs = places_.rows();
     std::erase_if(jobs, [&](const PrintJobRef &row) { return row->eventId != eventId; });
     for (const PrintJobRef &job : store_.history().of(PrintHistory::Subject::Event, eventId))
         if (!store_.history().isDismissed(recordKey(*job))) jobs.push_back(job);
     return jobs;
 }
 
+bool PrinterService::canMove(const QString &recordKey) const {
+    return places_.find(recordKey) || waiting().contains(recordKey);
+}
+
 bool PrinterService::move(const QString &recordKey, bool toFront) {
+    if (const PrintPlaceRef place = places_.find(recordKey)) {
+        place->toFront = toFront;
+        return true;
+    }
     const bool moved = toFront ? submission_.moveToFront(recordKey) : submission_.moveToBack(recordKey);
     if (moved) emit jobsChanged();
     return moved;
@@ -368,8 +340,7 @@ PrintJobRef PrinterService::jobOf(const QString &recordKey) const {
 }
 
 QCoro::Task<> PrinterService::cancelJob(QString recordKey) {
-    for (const PrintPlaceRef &place : places_) {
-        if (place->recordId != recordKey) continue;
+    if (const PrintPlaceRef place = places_.find(recordKey)) {
         place->cancelled = true;
         releasePlace(place);
         co_return;

@@ -2,18 +2,8 @@
 
 #include "photos/photo_number.h"
 #include "printing/icc/icc_profile_store.h"
+#include "printing/print_places.h"
 #include "printing/print_submission.h"
-
-// A photo's place in the queue while it is still being composed.
-struct PrintPlace {
-    QString id, recordId, title;             // ids of the job to come
-    QString photoId, photoNumber, thumbnail; // as soon as they are known
-    QString eventId, eventName;
-    QDateTime createdAt;
-    int copies = 1;
-    bool cancelled = false, used = false;
-};
-using PrintPlaceRef = std::shared_ptr<PrintPlace>;
 
 struct PrintRequest {
     QByteArray image;
@@ -72,8 +62,8 @@ public:
     // A photo that was received earlier, such as before a restart, goes before those that came after it.
     PrintPlaceRef reservePlace(const QString &title, int copies,
                                const QDateTime &receivedAt = QDateTime::currentDateTime());
-    void releasePlace(const PrintPlaceRef &place);
-    QCoro::Task<> showPhoto(PrintPlaceRef place, QByteArray photo); // which will be printed there
+    void releasePlace(const PrintPlaceRef &place) { places_.release(place); }
+    QCoro::Task<> showPhoto(PrintPlaceRef place, QByteArray photo) { return places_.showPhoto(place, photo); }
 
     // Makes the first print faster.
     QCoro::Task<> warmUp();
@@ -82,14 +72,18 @@ public:
     std::vector<PrintJobRef> jobs() const;
     std::vector<PrintJobRef> jobsOf(const QString &eventId) const;
 
-    // Jobs that no printer has yet, by record key, the next to print first. One that has gone to a printer keeps its
-    // place: then move() answers false.
+    // Jobs that no printer has yet, by record key, the next to print first. These may be moved, and photos that are
+    // still being prepared. One that has gone to a printer keeps its place: then move() answers false.
     QStringList waiting() const { return submission_.waiting(); }
+    bool canMove(const QString &recordKey) const;
     bool move(const QString &recordKey, bool toFront);
     bool isHeldUp(const QString &recordKey) const { return submission_.isHeldUp(recordKey); } // no printer can take it
 
-    // Why a printer gets no job, empty if it may get one, and how many it has.
-    QString holdOf(const QString &printerId) const { return submission_.holdOf(printerKey(printerId)); }
+    // Why a job that has not ended doesn't go on; by record key.
+    Obstacle obstacleOf(const QString &recordKey) const { return submission_.obstacleOf(recordKey); }
+
+    // Whether a printer is held, and how many jobs it has.
+    Obstacle holdOf(const QString &printerId) const { return submission_.holds().of(printerKey(printerId)); }
     int jobsAt(const QString &printerId) const { return submission_.jobsAt(printerKey(printerId)); }
 
     // These find a job by its record key, since its id changes when a printer takes it.
@@ -110,15 +104,15 @@ public:
     // After a panorama that may lie half printed its printer is held until somebody has looked. At the start no DS620
     // gets a job before it is known which ones are held since before.
     void hold(const QString &printerId, const QString &reason) {
-        submission_.holdForReview(printerKey(printerId), reason);
+        submission_.holds().holdForReview(printerKey(printerId), reason);
     }
-    QString doubtOf(const QString &printerId) const { return submission_.reviewOf(printerKey(printerId)); }
-    void resume(const QString &printerId) { submission_.endReview(printerKey(printerId)); }
-    void setHoldsKnown(bool known) { submission_.setReviewsKnown(known); }
+    QString doubtOf(const QString &printerId) const { return submission_.holds().reviewOf(printerKey(printerId)); }
+    void resume(const QString &printerId) { submission_.holds().endReview(printerKey(printerId)); }
+    void setHoldsKnown(bool known) { submission_.holds().setReviewsKnown(known); }
 
     // For a question to an idle printer: it gets no job until it is left. False if it has one.
-    bool occupy(const QString &printerId) { return submission_.occupy(printerKey(printerId)); }
-    void leave(const QString &printerId) { submission_.leave(printerKey(printerId)); }
+    bool occupy(const QString &printerId) { return submission_.holds().occupy(printerKey(printerId)); }
+    void leave(const QString &printerId) { submission_.holds().leave(printerKey(printerId)); }
 
     PrinterList &printers() { return printers_; }
     IccProfileStore iccProfiles() const { return IccProfileStore(surroundings_.iccFolder); }
@@ -130,7 +124,8 @@ public:
 signals:
     void jobsChanged();
     void jobEnded(const PrintJob &job);
-    void printerHeld(const QString &printerKey, const QString &reason); // empty: it goes on
+    void printerHeld(const QString &printerKey, const QString &reason); // for a look at its sheets; empty: it goes on
+    void holdsChanged();
     void sourcesMarked(const QStringList &sourceRefs, PrintMark mark, const QString &message);
 
 private:
@@ -145,8 +140,6 @@ private:
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
     void markSources(const PrintJob &job);
     PrintJobRef jobOf(const QString &recordKey) const; // throws if there is none
-    std::vector<PrintJobRef> placeRows() const;
-    void forgetPhoto(const PrintPlace &place);
     SubmissionReceipt knownReceipt(const std::vector<PrintJobRef> &known) const;
     QString newJobId();
 
@@ -163,6 +156,6 @@ private:
     } latestReprint_;
     const std::chrono::milliseconds secondTap_;
     async::Chain orders_; // recorded one after another, in the order in which they came
-    std::vector<PrintPlaceRef> places_;
+    PrintPlaces places_{store_};
     int jobCounter_ = 0;
 };

@@ -163,9 +163,3 @@ QByteArray renderPrinterTestPage(const PrinterInfo &printer, const QDateTime &ti
     image.save(&output, "JPEG", 92);
     return page;
 }
-
-QString printerTypeName(PrinterType type) { return QStringList{"Inkjet", "Dye-Sub", "Laser", "Thermal"}[int(type)]; }
-
-QString printerStatusName(PrinterStatus status) {
-    return QStringList{"Ready", "Printing", "Idle", "Paper Out", "Offline", "Error"}[int(status)];
-}

@@ -5,6 +5,3 @@
 // A 4R page with the printer's description, colours, greys and fine lines, as a JPEG. It needs no fonts, so that it
 // tests the printer alone.
 QByteArray renderPrinterTestPage(const PrinterInfo &printer, const QDateTime &time);
-
-QString printerTypeName(PrinterType type);
-QString printerStatusName(PrinterStatus status);

@@ -16,10 +16,8 @@ QCoro::Task<QString> printAndWait(PrinterService &service, PrintRequest request)
 }
 
 QCoro::Task<QString> printProfileTestPage(PrinterService &service, PrinterProfile profile) {
-    if (PrintDriver *driver = service.printers().driverFor(profile.printerId, profile.printMode)) {
-        auto resolving = driver->resolvePage(profile);
-        profile = co_await resolving;
-    }
+    auto resolving = service.printers().resolvePage(profile);
+    profile = co_await resolving;
     const auto render = [profile] { return renderProfileTestPage(profile, QDateTime::currentDateTime()); };
     PrintRequest request;
     request.image = co_await async::inWorker(render);

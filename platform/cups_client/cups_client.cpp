@@ -112,8 +112,8 @@ void readOptions(CupsSetup &setup, ppd_file_t *ppd, const ppd_group_t &group) {
     for (int i = 0; i < group.num_options; ++i) {
         const ppd_option_t &option = group.options[i];
         const ppd_choice_t *marked = ppdFindMarkedChoice(ppd, option.keyword);
-        CupsSetup::Option offered{
-            option.keyword, option.text, group.text, marked ? marked->choice : option.defchoice, {}};
+        // The description may name a default that it doesn't offer: then nothing is chosen.
+        CupsSetup::Option offered{option.keyword, option.text, group.text, marked ? marked->choice : "", {}};
         for (int k = 0; k < option.num_choices; ++k)
             offered.choices.push_back({option.choices[k].choice, option.choices[k].text});
         if (offered.name != "PageRegion") setup.options.push_back(std::move(offered)); // the same as the paper

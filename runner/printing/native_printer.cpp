@@ -78,7 +78,7 @@ QString text(const std::string &text) { return QString::fromStdString(text); }
 PrintSettings settingsFrom(const CupsSetup &setup) {
     PrintSettings settings;
     for (const CupsSetup::Option &option : setup.options)
-        settings.options[text(option.name)] = text(option.marked);
+        if (!option.marked.empty()) settings.options[text(option.name)] = text(option.marked);
     settings.paper = {text(setup.paper.name), {setup.paper.width, setup.paper.height}, setup.landscape};
     if (settings.paper.size.isEmpty()) throw invalid("无法读取目标打印机默认设置");
     return settings;
@@ -135,6 +135,14 @@ PrintSettings settingsOf(CupsClient &cups, const QString &queue, const QString &
 PrintSettings native_printer::settings(const QString &queue, const QString &ticket) {
     CupsClient cups = connect();
     return settingsOf(cups, queue, ticket);
+}
+
+QSizeF native_printer::paperSize(const QString &queue, const QString &paper) {
+    CupsClient cups = connect();
+    const CupsOptions choice{{"PageSize", paper.toStdString()}};
+    const CupsSetup setup = askQueue(cups, queue, [&](const std::string &name) { return cups.setup(name, choice); });
+    const bool isKnown = setup.offers("PageSize", paper.toStdString());
+    return isKnown ? QSizeF(setup.paper.width, setup.paper.height) : QSizeF();
 }
 
 native_printer::Offer native_printer::offer(const QString &queue, const QString &ticket, const Choice &changed) {

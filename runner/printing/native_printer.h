@@ -10,6 +10,9 @@ namespace native_printer {
 // The settings of a ticket, or the queue's own ones if there is none.
 PrintSettings settings(const QString &queue, const QString &ticket);
 
+// A named paper of a queue, upright, in points; empty if the driver has none of this name.
+QSizeF paperSize(const QString &queue, const QString &paper);
+
 // An option of a queue's driver, in the driver's own words.
 struct OfferedOption {
     QString name, label, group;

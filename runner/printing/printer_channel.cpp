@@ -64,6 +64,28 @@ void answerOffer(const QVariantMap &arguments, const ChannelAnswer &answer) {
     });
 }
 
+void answerPaper(const QStringList &arguments, const ChannelAnswer &answer) {
+    try {
+        if (arguments.size() < 2) throw PrintError(PrintError::Invalid, "找不到指定打印机");
+        const QSizeF points = native_printer::paperSize(arguments[0], arguments[1]);
+        answer.value(points.isEmpty()
+                         ? QVariant()
+                         : QVariantMap{{"widthPoints", points.width()}, {"heightPoints", points.height()}});
+    } catch (const std::exception &error) {
+        answer.error("printer_missing", QString::fromUtf8(error.what()));
+    }
+}
+
+// Nothing unless all of them are texts.
+QStringList textsIn(const QVariant &arguments) {
+    QStringList texts;
+    for (const QVariant &argument : arguments.toList()) {
+        if (argument.typeId() != QMetaType::QString) return {};
+        texts << argument.toString();
+    }
+    return texts;
+}
+
 void answerSubmission(const QVariantMap &arguments, const ChannelAnswer &answer) {
     try {
         answer.value(QVariantMap{{"jobId", native_printer::submit(native_printer::readRequest(arguments))}});
@@ -94,6 +116,8 @@ void PrinterChannel::handle(const QString &method, const QVariant &arguments, co
         questions_.post([arguments, answer] { answerPage(arguments.toMap(), answer); });
     } else if (method == "getPrinterOffer") {
         questions_.post([arguments, answer] { answerOffer(arguments.toMap(), answer); });
+    } else if (method == "getPrinterPaperDimensions") {
+        questions_.post([arguments, answer] { answerPaper(textsIn(arguments), answer); });
     } else if (method == "submitMacPrint" && !isMap) {
         answer.error("native_settings_invalid", "缺少打印参数");
     } else if (method == "submitMacPrint") {

@@ -1,7 +1,5 @@
 #include "console_screens/devices/devices_page_model.h"
 
-#include "printing/test_page.h"
-
 using namespace std::chrono_literals;
 using camera::LinkState;
 

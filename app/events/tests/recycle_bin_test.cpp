@@ -195,7 +195,9 @@ TEST_F(RecycleBinTest, HoldsNothingOfAnEventThatOtherBoothsRestore) {
         }
         restoreElsewhere();
         isServing = false;
-        if (moment == Waiting) EXPECT_TRUE(async::wait(std::move(removing)).hasReturned);
+        if (moment == Waiting) {
+            EXPECT_TRUE(async::wait(std::move(removing)).hasReturned);
+        }
         ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
         if (moment == Off) {
             EXPECT_NE(contentOf(root), before);

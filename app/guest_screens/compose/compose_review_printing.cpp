@@ -33,8 +33,8 @@ QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFutur
         services.notices.show(services.locale.text("compose_print_uncertain"), NoticeService::Problem, 10s);
     else if (!result.cancelled && !result.error.isEmpty())
         services.notices.show(services.locale.text("compose_print_failed"), NoticeService::Problem, 10s);
-    if (result.cancelled || !result.error.isEmpty()) co_return;
-    auto counting = services.variants.countCopies(recordId, stored, copies);
+    if (result.copies == 0) co_return;
+    auto counting = services.variants.countCopies(recordId, stored, result.copies);
     co_await counting;
 }
 

@@ -24,7 +24,8 @@ Dialog {
             asynchronous: true
             fillMode: Image.PreserveAspectFit
             source: dialog.model.picture
-            sourceSize.width: 880
+            sourceSize.width: width * Screen.devicePixelRatio
+            sourceSize.height: height * Screen.devicePixelRatio
         }
         AppText {
             Layout.fillWidth: true

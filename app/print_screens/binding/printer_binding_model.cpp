@@ -48,7 +48,7 @@ int PrinterBindingModel::printersOf(const QStringList &profileIds) const {
 }
 
 QString PrinterBindingModel::statusOf(const PrinterProfile &profile) const {
-    if (!booth_.service.holdOf(profile.printerId).isEmpty()) return booth_.text("printer_held");
+    if (booth_.service.holdOf(profile.printerId) != Obstacle::None) return booth_.text("printer_held");
     if (const int jobs = booth_.service.jobsAt(profile.printerId); jobs > 0)
         return booth_.text("printer_takes_jobs", {{"count", jobs}, {"places", PrintDispatcher::placesOfPrinter}});
     for (const PrinterInfo &printer : booth_.service.printers().printers()) {

@@ -2,7 +2,6 @@
 
 #include "print_screens/paper/ds620_model.h"
 #include "printing/printer_choice.h"
-#include "printing/test_page.h"
 #include "printing/test_prints.h"
 
 #include <QPointer>
@@ -49,7 +48,7 @@ QList<PrinterRow> printerRows(const PrintDesk &desk) {
         row.tags = tagsOf(printer, desk);
         row.status = printerStatusName(printer.status);
         row.condition = conditionOf(printer.status);
-        row.hold = desk.service.holdOf(printer.id);
+        row.hold = desk.text(desk.service.holdOf(printer.id));
         rows << row;
     }
     return rows;
@@ -59,6 +58,7 @@ PrintOptionsModel::PrintOptionsModel(const PrintDesk &desk, LatestPrint latestPr
     : desk_(desk), service_(desk.service), profiles_(desk.profiles), notices_(desk.notices),
       latestPrint_(std::move(latestPrint)) {
     connect(&service_.printers(), &PrinterList::changed, this, &PrintOptionsModel::keepChoices);
+    connect(&service_, &PrinterService::holdsChanged, this, &PrintOptionsModel::changed);
     connect(&profiles_, &PrinterProfileService::changed, this, &PrintOptionsModel::keepChoices);
     keepChoices();
 }

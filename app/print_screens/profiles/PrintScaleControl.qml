@@ -8,11 +8,14 @@ ColumnLayout {
 
     required property int value
 
-    readonly property bool valid: /^\d+$/.test(field.text) && Number(field.text) >= 50 && Number(field.text) <= 150
+    readonly property bool valid: isScale(field.text)
     readonly property int current: valid ? Number(field.text) : limited(value)
 
     signal changed(int value)
 
+    function isScale(text: string): bool {
+        return /^\d+$/.test(text) && Number(text) >= 50 && Number(text) <= 150;
+    }
     function limited(number): int {
         return Math.max(50, Math.min(Math.round(number), 150));
     }
@@ -44,8 +47,10 @@ ColumnLayout {
             maximumLength: 3
             inputMethodHints: Qt.ImhDigitsOnly
             problem: control.valid ? "" : "50–150"
-            onEdited: if (control.valid)
-                control.changed(Number(text))
+            onEdited: text => {
+                if (control.isScale(text))
+                    control.changed(Number(text));
+            }
         }
         AppText {
             text: "%"

@@ -94,6 +94,7 @@ Dialog {
             AppButton {
                 objectName: "testProfile"
                 enabled: !dialog.model.saving
+                busy: dialog.model.testing
                 kind: AppButton.Outlined
                 icon.name: "printer"
                 text: Texts.get("print_test_page")

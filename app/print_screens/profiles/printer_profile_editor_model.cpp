@@ -1,9 +1,7 @@
 #include "print_screens/profiles/printer_profile_editor_model.h"
 
-#include "base/worker.h"
 #include "printing/test_prints.h"
 
-#include <QFileInfo>
 #include <QPointer>
 
 namespace {
@@ -16,7 +14,26 @@ void logProblem(const Problem &problem) { qWarning().noquote() << "[PrinterProfi
 
 PrinterProfileEditorModel::PrinterProfileEditorModel(const PrintDesk &booth, const PrinterProfile &profile,
                                                      double photoAspect)
-    : PrinterProfile(profile), booth_(booth), photoAspect_(photoAspect) {
+    : PrinterProfile(profile), booth_(booth), photoAspect_(photoAspect), paper_(booth.service.printers()),
+      icc_(booth.service.iccProfiles()) {
+    connect(&paper_, &PaperQuestion::changed, this, &PrinterProfileEditorModel::changed);
+    connect(&paper_, &PaperQuestion::answered, this, [this](const PrinterProfile &page) {
+        driverPaper = page.driverPaper;
+        paperSize = page.paperSize;
+    });
+    connect(&icc_, &IccImport::changed, this, &PrinterProfileEditorModel::changed);
+    connect(&icc_, &IccImport::imported, this, [this](const QString &stored, const QString &name) {
+        iccEnabled = true;
+        iccFile = stored;
+        iccName = name;
+    });
+    connect(&icc_, &IccImport::failed, this, [this](const QString &reason) {
+        booth_.notices.problem(booth_.text("icc_failed", {{"reason", reason}}));
+    });
+    connect(&booth_.service.printers(), &PrinterList::changed, this, [this] { // it may have been plugged in
+        if (!driverPaper && !paper_.isAsking()) readPaper();
+        emit changed();
+    });
     if (printMode == "2x6x2") { // strips are a template's matter
         printMode = "standard";
         paperSize = "4x6";
@@ -69,9 +86,7 @@ void PrinterProfileEditorModel::setPanels(int panels) {
         if (mode.panels != panels) continue;
         printMode = mode.printMode;
         static_cast<PrinterProfile &>(*this) = panoramaProfile(*this);
-        ++request_;
-        readingPaper_ = false;
-        paperProblem_.clear();
+        paper_.forget();
         showMargins();
     }
     emit changed();
@@ -92,11 +107,9 @@ void PrinterProfileEditorModel::setPrinterIndex(int index) {
     ppdOverrides.clear();
     windowsDevmodeB64.clear();
     driverPaper.reset();
-    paperProblem_.clear();
+    paper_.forget();
     if (!isDs620()) printOrdinarily();
     followDriverPaper = hasRealPrinter() && printMode == "standard";
-    ++request_;
-    readingPaper_ = false;
     emit changed();
     readPaper();
 }
@@ -108,38 +121,11 @@ bool PrinterProfileEditorModel::isOffline() const {
 }
 
 void PrinterProfileEditorModel::readPaper() {
-    if (!followDriverPaper || isOffline()) return;
-    async::detach(this, readPaperNow(++request_), logProblem);
-}
-
-QCoro::Task<> PrinterProfileEditorModel::readPaperNow(int request) {
-    const QPointer self = this;
-    readingPaper_ = true;
-    paperProblem_.clear();
-    emit changed();
-    PrinterProfile page = *this;
-    QString problem;
-    try {
-        PrintDriver *driver = booth_.service.printers().driverFor(printerId, printMode);
-        if (!driver) throw Problem(booth_.text("profile_no_driver"));
-        auto reading = driver->resolvePage(page);
-        page = co_await reading;
-    } catch (const std::exception &error) {
-        problem = Problem::of(error).text();
-    }
-    if (!self || request != request_) co_return;
-    readingPaper_ = false;
-    paperProblem_ = problem;
-    if (problem.isEmpty()) {
-        driverPaper = page.driverPaper;
-        paperSize = page.paperSize;
-    }
-    emit changed();
+    if (followDriverPaper && !isOffline()) paper_.ask(*this);
 }
 
 void PrinterProfileEditorModel::openSettings() {
-    ++request_;
-    readingPaper_ = false;
+    paper_.forget();
     const PrinterInfo shown{.id = printerId, .name = printer()->name, .manufacturer = {}, .location = {}};
     settings_ = std::make_unique<PrinterSettingsModel>(booth_.service.printers(), shown,
                                                        ppdOverrides.value(reserved_option::ticket));
@@ -163,7 +149,7 @@ void PrinterProfileEditorModel::take(const DriverOffer &offer) {
     outputDpi = 0;
     driverPaper = offer.paper;
     paperSize = nearestPaperName(offer.paper);
-    paperProblem_.clear();
+    paper_.forget();
     emit changed();
     closeSettings();
     booth_.notices.info(booth_.text("profile_settings_read"));
@@ -201,33 +187,6 @@ void PrinterProfileEditorModel::setMargin(const QString &side, const QString &te
     emit changed();
 }
 
-void PrinterProfileEditorModel::importIcc(const QString &path) {
-    if (!importing_) async::detach(this, importNow(path), logProblem);
-}
-
-QCoro::Task<> PrinterProfileEditorModel::importNow(QString path) {
-    const QPointer self = this;
-    importing_ = true;
-    emit changed();
-    QString stored, problem;
-    try {
-        const auto import = [store = booth_.service.iccProfiles(), path] { return store.import(path); };
-        stored = co_await async::inWorker(import);
-    } catch (const std::exception &error) {
-        problem = Problem::of(error).text();
-    }
-    if (!self) co_return;
-    importing_ = false;
-    if (problem.isEmpty()) {
-        iccEnabled = true;
-        iccFile = stored;
-        iccName = QFileInfo(path).fileName();
-    } else {
-        booth_.notices.problem(booth_.text("icc_failed", {{"reason", problem}}));
-    }
-    emit changed();
-}
-
 void PrinterProfileEditorModel::removeIcc() {
     iccEnabled = false;
     iccFile.clear();
@@ -240,7 +199,7 @@ QString PrinterProfileEditorModel::hindrance() const {
     if (isPanorama()) return isDs620() ? QString() : booth_.text("panorama_needs_ds620");
     if (iccEnabled && iccFile.isEmpty()) return booth_.text("icc_missing");
     if (!marginsValid()) return booth_.text("margins_invalid");
-    if (followDriverPaper && !isOffline() && (readingPaper_ || !driverPaper || !paperProblem_.isEmpty()))
+    if (followDriverPaper && !isOffline() && (paper_.isAsking() || !driverPaper || !paper_.problem().isEmpty()))
         return booth_.text("profile_paper_first");
     const PaperSheet paper = sheet();
     return paper.isKnown() && !paper.marginsFit ? booth_.text("margins_overflow") : QString();
@@ -283,14 +242,14 @@ QCoro::Task<> PrinterProfileEditorModel::saveNow() {
 void PrinterProfileEditorModel::printTestPage() {
     const QString problem = hindrance();
     if (!problem.isEmpty()) return booth_.notices.info(problem);
-    if (!saving_) async::detach(this, test(), logProblem);
+    if (!saving_ && !testing_) async::detach(this, test(), logProblem);
 }
 
 QCoro::Task<> PrinterProfileEditorModel::test() {
     const QPointer self = this;
     const PrintDesk booth = booth_;
     const QString profileId = id;
-    saving_ = true;
+    testing_ = true;
     emit changed();
     try {
         co_await store();
@@ -303,6 +262,6 @@ QCoro::Task<> PrinterProfileEditorModel::test() {
         booth.notices.problem(booth.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }
     if (!self) co_return;
-    saving_ = false;
+    testing_ = false;
     emit changed();
 }

@@ -2,6 +2,8 @@
 
 #include "print_screens/paper/paper_drawing.h"
 #include "print_screens/print_desk.h"
+#include "print_screens/profiles/icc_import.h"
+#include "print_screens/profiles/paper_question.h"
 #include "print_screens/profiles/printer_settings_model.h"
 
 // What PrinterProfileEditor.qml shows and does: a working copy of one profile, until it is saved. What a printer
@@ -32,7 +34,7 @@ class PrinterProfileEditorModel : public QObject, private PrinterProfile {
     Q_PROPERTY(QString iccFile MEMBER iccFile NOTIFY changed)
     Q_PROPERTY(QString iccName MEMBER iccName NOTIFY changed)
     Q_PROPERTY(int iccIntent MEMBER iccIntent NOTIFY changed)
-    Q_PROPERTY(bool importing MEMBER importing_ NOTIFY changed)
+    Q_PROPERTY(bool importing READ isImporting NOTIFY changed)
 
     Q_PROPERTY(QStringList printerNames READ printerNames CONSTANT)
     Q_PROPERTY(int printerIndex READ printerIndex WRITE setPrinterIndex NOTIFY changed)
@@ -44,12 +46,13 @@ class PrinterProfileEditorModel : public QObject, private PrinterProfile {
     Q_PROPERTY(QString driverPaperName READ driverPaperName NOTIFY changed)
     Q_PROPERTY(int driverOrientation READ driverOrientation NOTIFY changed)
     Q_PROPERTY(QSizeF driverPaperMm READ driverPaperMm NOTIFY changed)
-    Q_PROPERTY(QString paperProblem MEMBER paperProblem_ NOTIFY changed)
-    Q_PROPERTY(bool readingPaper MEMBER readingPaper_ NOTIFY changed)
+    Q_PROPERTY(QString paperProblem READ paperProblem NOTIFY changed)
+    Q_PROPERTY(bool readingPaper READ isReadingPaper NOTIFY changed)
     Q_PROPERTY(PaperSheet sheet READ sheet NOTIFY changed)
     Q_PROPERTY(QVariantMap margins READ margins NOTIFY changed) // as typed, by side
     Q_PROPERTY(bool marginsValid READ marginsValid NOTIFY changed)
     Q_PROPERTY(bool saving MEMBER saving_ NOTIFY changed)
+    Q_PROPERTY(bool testing MEMBER testing_ NOTIFY changed) // until the printer has the test page
     Q_PROPERTY(PrinterSettingsModel *settings READ settings NOTIFY settingsChanged) // while their dialog is open
 
 public:
@@ -76,6 +79,9 @@ public:
     PaperSheet sheet() const { return sheetOf(*this, photoAspect_); }
     QVariantMap margins() const { return margins_; }
     bool marginsValid() const;
+    bool isImporting() const { return icc_.isRunning(); }
+    bool isReadingPaper() const { return paper_.isAsking(); }
+    QString paperProblem() const { return paper_.problem(); }
     PrinterSettingsModel *settings() const { return settings_.get(); }
 
     Q_INVOKABLE static bool isMargin(const QString &text);
@@ -85,7 +91,7 @@ public:
     Q_INVOKABLE void closeSettings();
     Q_INVOKABLE void followSystem(); // forgets the settings of its own
     Q_INVOKABLE void forgetCalibration();
-    Q_INVOKABLE void importIcc(const QString &path);
+    Q_INVOKABLE void importIcc(const QString &path) { icc_.start(path); }
     Q_INVOKABLE void removeIcc();
     Q_INVOKABLE void save();
     Q_INVOKABLE void printTestPage();
@@ -105,9 +111,7 @@ private:
     void printOrdinarily();
     void showMargins();
     QString hindrance() const; // why it can't be saved; empty if it can
-    QCoro::Task<> readPaperNow(int request);
-    QCoro::Task<> importNow(QString path);
-    QCoro::Task<> store(); // what is shown, into the list
+    QCoro::Task<> store();     // what is shown, into the list
     QCoro::Task<> saveNow();
     QCoro::Task<> test();
 
@@ -115,8 +119,8 @@ private:
     const double photoAspect_;
     QList<Printer> choices_;
     QVariantMap margins_;
-    QString paperProblem_;
-    bool readingPaper_ = false, saving_ = false, importing_ = false;
-    int request_ = 0; // the latest question to a printer
+    PaperQuestion paper_;
+    IccImport icc_;
+    bool saving_ = false, testing_ = false;
     std::unique_ptr<PrinterSettingsModel> settings_;
 };

@@ -60,7 +60,13 @@ ColumnLayout {
                 autoTransform: true
                 fillMode: Image.PreserveAspectFit
                 source: pane.job.picture != "" && !unreadable ? pane.job.picture : pane.job.thumbnail
-                sourceSize.width: 2048
+                // Thin lines would vanish in a picture that is made much smaller afterwards.
+                function sideOf(length: real): int {
+                    return closer.zoom > 1 ? 2048 : Math.max(320, Math.min(2048, Math.ceil(length * Screen.devicePixelRatio)));
+                }
+                sourceSize.width: sideOf(closer.width)
+                sourceSize.height: sideOf(closer.height)
+                mipmap: true
                 onStatusChanged: if (status === Image.Error)
                     unreadable = true
             }

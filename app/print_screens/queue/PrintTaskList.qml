@@ -81,7 +81,7 @@ ColumnLayout {
         T.ScrollBar.vertical: ScrollHandle {}
 
         delegate: PrintJobRow {
-            width: list.width
+            width: list.width - (list.contentHeight > list.height ? 12 : 0) // beside the handle
             canTick: pane.printed
             onClicked: pane.model.select(recordKey)
             onTickAsked: pane.model.tick(recordKey)

@@ -20,16 +20,8 @@ QString jobStatusLabel(const PrintJob &job) {
     }
 }
 
-QString printerNameOf(const PrintJob &job, const PrintDesk &desk) {
-    const bool isNamed = job.submittedProfile && !job.submittedProfile->printerName.isEmpty();
-    const QString name = isNamed ? job.submittedProfile->printerName : job.printerName;
-    for (const PrinterInfo &known : desk.service.printers().printers()) // one that nobody set up is recorded by its id
-        if (known.id == name) return known.name;
-    return name;
-}
-
 QString printerAssignmentLabel(const PrintJob &job, const PrintDesk &desk) {
-    QStringList label{printerNameOf(job, desk)};
+    QStringList label{desk.printerOf(job)};
     if (job.assignmentConfirmed == false || label.first().isEmpty()) {
         label = {desk.text("job_no_printer")};
     } else {
@@ -82,7 +74,10 @@ QVariant PrintJobList::data(const QModelIndex &index, int role) const {
     case Title:
         return job.title;
     case Assignment:
-        return job.status == PrintJobStatus::Done ? QString() : printerAssignmentLabel(job, desk_);
+        if (job.status == PrintJobStatus::Done) return QString();
+        // Of one that waited when the booth ended, what is known is more than where it would have printed.
+        return job.status == PrintJobStatus::Unprinted && job.submittedProfile ? job.outputMessage
+                                                                               : printerAssignmentLabel(job, desk_);
     case Details: {
         const QDateTime time = (job.finishedAt.isValid() ? job.finishedAt : job.createdAt).toLocalTime();
         return desk_.numberOf(job) + " · " + time.toString("M/d HH:mm");

@@ -46,6 +46,5 @@ private:
     Marks marks_;
 };
 
-QString jobStatusLabel(const PrintJob &job);                       // the key of its text
-QString printerNameOf(const PrintJob &job, const PrintDesk &desk); // empty: none is recorded
+QString jobStatusLabel(const PrintJob &job); // the key of its text
 QString printerAssignmentLabel(const PrintJob &job, const PrintDesk &desk);

@@ -185,7 +185,7 @@ ShownPrintJob PrintTaskMonitorModel::shown() const {
     describe(*job, shown);
     shown.picture = urlOf(service_.history().sourcePath(job->srcAsset));
     shown.thumbnail = urlOf(service_.history().thumbnailPath(job->previewAsset));
-    shown.isWaiting = !isBusy && service_.waiting().contains(selected_);
+    shown.isWaiting = !isBusy && service_.canMove(selected_);
     shown.canCancel = !isBusy && !job->isOver() && !job->remote;
     shown.canRemove = !isBusy && (job->isOver() || shown.isWaiting);
     const PrintHistoryStore &history = service_.history();
@@ -211,7 +211,7 @@ void PrintTaskMonitorModel::describe(const PrintJob &job, ShownPrintJob &shown) 
     case PrintJobStatus::Done: {
         shown.good = true;
         shown.state = desk_.text("job_done", {{"count", completedCount(job)}});
-        const QString printer = printerNameOf(job, desk_);
+        const QString printer = desk_.printerOf(job);
         QStringList details{job.templateName, event, printer.isEmpty() ? desk_.text("job_printer_unknown") : printer};
         details.removeAll(QString());
         shown.details = details.join(" · ");
@@ -219,12 +219,13 @@ void PrintTaskMonitorModel::describe(const PrintJob &job, ShownPrintJob &shown) 
     }
     case PrintJobStatus::Unprinted:
         shown.state = desk_.text("job_unprinted");
-        shown.details = desk_.text("job_received", values);
+        shown.details = job.submittedProfile ? event + " · " + job.outputMessage : desk_.text("job_received", values);
         break;
     case PrintJobStatus::Queued:
     case PrintJobStatus::Printing:
         shown.state = desk_.text(job.status == PrintJobStatus::Queued ? "job_waiting" : "job_printing", values);
         shown.details = job.outputMessage.isEmpty() ? printerAssignmentLabel(job, desk_) : job.outputMessage;
+        shown.message = desk_.text(service_.obstacleOf(recordKey(job)));
         break;
     default:
         shown.state = desk_.text(jobStatusLabel(job));

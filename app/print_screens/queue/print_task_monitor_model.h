@@ -60,6 +60,7 @@ public:
 
     int eventIndex() const;
     void setEventIndex(int index);
+    QString eventId() const { return event_.id; }
     int tab() const { return tab_; }
     void setTab(int tab);
     QList<int> counts() const;

@@ -40,8 +40,8 @@ QString PrintRecordsModel::stateOf(const PrintJob &job) const {
 }
 
 QString PrintRecordsModel::printerOf(const PrintJob &job) const {
-    const QString name = job.submittedProfile ? job.submittedProfile->printerName : QString();
-    return !name.isEmpty() ? name : !job.printerName.isEmpty() ? job.printerName : effectivePrinterId(job);
+    const QString name = desk_.printerOf(job);
+    return name.isEmpty() ? desk_.text("job_printer_unknown") : name;
 }
 
 QString PrintRecordsModel::describe(const PrintJob &job) const {
@@ -124,7 +124,7 @@ PrintRecordsModel::Row PrintRecordsModel::rowOf(const QString &eventId) const {
     row.name = desk_.eventNameOf(*row.jobs.front());
     int done = row.before, waiting = 0;
     QStringList printers;
-    for (const PrinterTotal &printer : printerTotals(row.jobs)) {
+    for (const PrinterTotal &printer : printerTotals(row.jobs, service_.printers().printers())) {
         done += printer.copies;
         const QString copies = desk_.text("copies_of", {{"count", printer.copies}});
         printers << (printer.name.isEmpty() ? printer.key : printer.name) + " · " + copies;
@@ -252,9 +252,8 @@ QCoro::Task<> PrintRecordsModel::exportNow(QString folder, QStringList events) {
     for (const Event &event : eventService_.events())
         shots[event.id] = event.shotCount;
     const QString path = folder + QString("/打印数据_%1.csv").arg(QDateTime::currentMSecsSinceEpoch());
-    const auto write = [history = service_.history().history(), events, shots, path] {
-        replaceFile(path, printDataCsv(history, events, shots));
-    };
+    const auto write = [history = service_.history().history(), printers = service_.printers().printers(), events,
+                        shots, path] { replaceFile(path, printDataCsv(history, printers, events, shots)); };
     exporting_ = true;
     emit changed();
     try {

@@ -49,6 +49,7 @@ public:
 
     int filter() const { return filter_; }
     void setFilter(int filter);
+    QString eventId() const { return eventIds_.value(filter_ - 1); } // that passes the filter; empty: all
     int ticked() const { return int(ticked_.size()); }
     bool isAnyOpen() const { return !open_.isEmpty(); }
     bool hasMore() const { return shown().size() > visible_; }

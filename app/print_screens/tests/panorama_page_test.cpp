@@ -56,7 +56,7 @@ TEST(PanoramaPage, SetsADs620UpAndLooksAfterIt) {
 
     EXPECT_TRUE(page::savePicture(view, "panorama_in_doubt"));
     ASSERT_TRUE(page::click(view, "resumePrinter"));
-    EXPECT_TRUE(waitFor([&] { return booth.service.holdOf(ds620).isEmpty(); })) << notices.text().toStdString();
+    EXPECT_TRUE(waitFor([&] { return booth.service.holdOf(ds620) == Obstacle::None; })) << notices.text().toStdString();
     EXPECT_EQ(booth.paper.book().find(ds620, "6x8")->remaining, 200);
     booth.service.stop();
     EXPECT_TRUE(async::finishAll(30s));

@@ -45,6 +45,12 @@ QCoro::Task<QByteArray> answer(QByteArray print) {
     co_return print;
 }
 
+QCoro::Task<QList<PrinterProfile>> onSlowPrinter(PrintJobRef, int) {
+    PrinterProfile profile;
+    profile.printerId = "slow:DS620";
+    co_return QList{profile};
+}
+
 QByteArray smallPhoto(const QColor &colour = Qt::darkCyan) {
     QImage photo(600, 400, QImage::Format_RGB32);
     photo.fill(colour);
@@ -64,7 +70,7 @@ struct PrintCentrePageTest : testing::Test {
         drivers.push_back(std::make_unique<VirtualPrintDriver>(folder.path() + "/prints"));
         return drivers;
     }()};
-    PrinterService service{store, printers, {}, {.jobs = 20ms, .printers = 50ms}};
+    PrinterService service{store, printers, {}, {.jobs = 20ms, .printers = 50ms, .secondTap = 0ms}};
     PreferencesStore preferences{folder.filePath("preferences.sqlite")};
     EventService events{preferences, folder.path()};
     PrinterProfileService profiles{preferences};
@@ -89,6 +95,15 @@ struct PrintCentrePageTest : testing::Test {
     bool sees(PrintTaskMonitorModel::Tab tab, int jobs) const {
         return waitFor([&] { return monitor.counts()[tab] == jobs; });
     }
+    // At the end of what has to be scrolled.
+    bool clickInSettings(const char *button) {
+        const auto column = [this] {
+            return view->contentItem()->findChild<QQuickItem *>("unified-print-settings-scroll");
+        };
+        if (!waitFor([&] { return column() && column()->property("contentHeight").toDouble() > 0; })) return false;
+        column()->setProperty("contentY", column()->property("contentHeight").toDouble() - column()->height());
+        return page::click(*view, button);
+    }
     // The printer's own test page, as the operator orders it.
     bool printTestPage(int printer) {
         const auto isReady = [&] {
@@ -97,7 +112,7 @@ struct PrintCentrePageTest : testing::Test {
         if (!waitFor(isReady)) return false;
         model.setProperty("section", PrintCentreViewModel::Settings);
         model.options()->setPrinterIndex(printer);
-        const bool clicked = page::click(*view, "printTestPage");
+        const bool clicked = clickInSettings("printTestPage");
         model.setProperty("section", PrintCentreViewModel::Queue);
         return clicked;
     }
@@ -118,11 +133,12 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
         ASSERT_TRUE(sees(PrintTaskMonitorModel::Waiting, waiting));
     }
     slow->printer.status = PrinterStatus::PaperOut;
-    slow->state.message = "缺纸";
+    slow->state.obstacle = Obstacle::NoPaper;
     EXPECT_TRUE(waitFor([&] { return model.printers().first().status == "Paper Out"; }));
 
     ASSERT_TRUE(page::click(*view, "print-task-row-2"));
     EXPECT_TRUE(monitor.shown().isWaiting);
+    EXPECT_EQ(monitor.shown().message, "打印机缺纸");
     EXPECT_TRUE(page::savePicture(*view, "print_centre"));
     ASSERT_TRUE(page::click(*view, "print-task-cancel"));
     ASSERT_TRUE(sees(PrintTaskMonitorModel::Attention, 1));
@@ -154,13 +170,13 @@ TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
     options.setProfileIndex(int(profiles.profiles().size()) - 1);
     EXPECT_EQ(options.printerIndex(), 0); // the profile's
     model.setProperty("section", PrintCentreViewModel::Settings);
-    ASSERT_TRUE(page::click(*view, "printNow"));
+    ASSERT_TRUE(clickInSettings("printNow"));
     EXPECT_TRUE(waitFor([&] { return notices.text() == "当前没有可打印的照片"; }));
     EXPECT_TRUE(store.history().records().empty());
     EXPECT_TRUE(page::savePicture(*view, "print_options"));
 
     latestPrint = smallPhoto();
-    ASSERT_TRUE(page::click(*view, "printNow"));
+    ASSERT_TRUE(clickInSettings("printNow"));
     ASSERT_TRUE(waitFor([&] { return notices.text() == "打印任务已提交: DS620-1"; }));
     const PrintJobRef job = store.history().records().front();
     EXPECT_EQ(job->submittedProfile->displayName, "迎宾区 4x6");
@@ -243,6 +259,30 @@ TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {
     monitor.select(failed);
     EXPECT_TRUE(monitor.shown().resubmitted);
     EXPECT_TRUE(page::savePicture(*view, "print_centre_failed"));
+}
+
+// A photographer's photo waits for somebody who wants it printed. Then its print stands for it.
+TEST_F(PrintCentrePageTest, ListsAReceivedPhotoOnceWhenItHasPrinted) {
+    slow->state.status = PrintJobStatus::Done;
+    service.setReprintRoute(onSlowPrinter);
+    PrintJob received{.id = "received-1", .photoId = "1", .photoNumber = "1", .title = "婚礼", .sessionRef = "pho_1"};
+    received.copies = 0;
+    received.status = PrintJobStatus::Unprinted;
+    received.createdAt = QDateTime::currentDateTime();
+    received.srcAsset = async::wait(store.saveSource("received", smallPhoto()));
+    async::wait(store.add(received));
+    ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, 1));
+    ASSERT_TRUE(page::click(*view, "print-tab-1"));
+    EXPECT_EQ(monitor.shown().reprint, "print_again_first");
+    ASSERT_TRUE(page::click(*view, "print-task-reprint"));
+    ASSERT_TRUE(waitFor([&] { return store.history().records().back()->status == PrintJobStatus::Done; }));
+    EXPECT_TRUE(waitFor([&] { return monitor.shown().reprint == "print_one_more"; }));
+    EXPECT_EQ(monitor.counts(), QList({0, 1, 0}));
+    EXPECT_TRUE(page::savePicture(*view, "print_centre_printed"));
+    ASSERT_TRUE(page::click(*view, "print-task-reprint"));
+    ASSERT_TRUE(sees(PrintTaskMonitorModel::Printed, 2));
+    monitor.tickAll(true);
+    EXPECT_EQ(monitor.ticked(), 1); // photos
 }
 
 TEST_F(PrintCentrePageTest, TellsWhyTheJobsCannotBeRead) {

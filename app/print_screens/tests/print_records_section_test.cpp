@@ -50,7 +50,7 @@ PrintHistory evening() {
 } // namespace
 
 TEST(PrintDataCsv, AddsUpAndHoldsNoFormulas) {
-    const QByteArray table = printDataCsv(evening(), {"a", "b", "gone"}, {{"a", 40}});
+    const QByteArray table = printDataCsv(evening(), {}, {"a", "b", "gone"}, {{"a", 40}});
     EXPECT_TRUE(table.startsWith("\xEF\xBB\xBF\"")); // or spreadsheets read no Chinese
     const QStringList lines = QString::fromUtf8(table).split("\r\n");
     ASSERT_EQ(lines.size(), 12); // the last is empty
@@ -89,6 +89,7 @@ TEST(PrintRecordsSection, ShowsAndExportsThePrintsOfEachEvent) {
         for (QChar sign : text)
             QTest::sendKeyEvent(QTest::Click, &view, Qt::Key_unknown, sign, {});
     };
+    model.monitor()->find("a-25"); // the field searches the event that is shown
     ASSERT_TRUE(page::click(view, "print-inline-numberInput"));
     type("25");
     EXPECT_TRUE(waitFor([&] { return model.numberReprint()->count() == 1; }));
@@ -109,7 +110,7 @@ TEST(PrintRecordsSection, ShowsAndExportsThePrintsOfEachEvent) {
     ASSERT_TRUE(waitFor([&] { return notices.text().startsWith("打印数据已导出："); }));
     const QStringList tables = QDir(folder.path()).entryList({"打印数据_*.csv"});
     ASSERT_EQ(tables.size(), 1);
-    EXPECT_EQ(readFile(folder.filePath(tables.first())), printDataCsv(store.history(), {"a", "b"}, {}));
+    EXPECT_EQ(readFile(folder.filePath(tables.first())), printDataCsv(store.history(), {}, {"a", "b"}, {}));
     qunsetenv("BOOTH_CHOOSE");
 
     service.stop();

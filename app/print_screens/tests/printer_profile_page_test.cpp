@@ -1,5 +1,6 @@
 #include "print_screens/print_centre_view_model.h"
 
+#include "base/files.h"
 #include "base/wait.h"
 #include "core/tests/shown_page.h"
 #include "platform/app_paths/app_paths.h"
@@ -93,10 +94,26 @@ TEST_F(PrinterProfilePageTest, WhatIsSetReachesThePrinter) {
     EXPECT_TRUE(told.contains("PageSize=T4X6FULL")) << told.toStdString();
     EXPECT_TRUE(told.contains("Duplex=None")) << told.toStdString();
 
-    ASSERT_TRUE(waitFor([&] { return !editor()->property("saving").toBool(); }));
+    // The paper ends. The test page waits, and the dialog doesn't.
+    const QString paperOut = server.folder("EP-10VA") + "/paper-out";
+    replaceFile(paperOut, {});
+    for (int waiting = 0; waiting < PrintDispatcher::placesOfPrinter; ++waiting) {
+        ASSERT_TRUE(waitFor([&] { return !editor()->property("testing").toBool(); }));
+        editor()->printTestPage();
+    }
+    ASSERT_TRUE(waitFor([&] { return !editor()->property("testing").toBool(); }));
+    editor()->printTestPage();
+    ASSERT_TRUE(waitFor([&] { return !booth.service.waiting().isEmpty(); }));
+    ASSERT_TRUE(page::click(view, "profileTab-0"));
+    ASSERT_TRUE(page::click(view, "print-profile-scale-inputInput"));
+    QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
+    for (const char digit : {'1', '0', '0'})
+        QTest::keyClick(&view, digit);
+    EXPECT_EQ(editor()->property("scalePercent"), 100);
     ASSERT_TRUE(page::click(view, "saveProfile"));
     ASSERT_TRUE(waitFor([&] { return !editor(); }));
     EXPECT_TRUE(page::savePicture(view, "print_settings"));
+    QFile::remove(paperOut);
 }
 
 } // namespace

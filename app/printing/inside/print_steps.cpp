@@ -17,13 +17,17 @@ struct Place {
 
 struct PrintStep {
     const char *name; // also of its file
-    bool (*isNeeded)(const PrintOrder &order, const PrintDriver &driver);
+    bool (*isNeeded)(const PrintOrder &order, bool driverLaysOut);
     // Makes the result from the order's file, and notes in the order what is settled by that.
     void (*apply)(PrintOrder &order, const Place &place);
 };
 
-bool isStripSheet(const PrintOrder &order, const PrintDriver &driver) {
-    return order.profile.printMode == stripMode && driver.laysOutItself();
+bool isStripSheet(const PrintOrder &order, bool driverLaysOut) {
+    return order.profile.printMode == stripMode && driverLaysOut;
+}
+
+bool hasOwnColours(const PrintOrder &order, bool) {
+    return order.profile.iccEnabled && !isPanoramaMode(order.profile.printMode);
 }
 
 // It holds its colours, its strips and its layout.
@@ -33,7 +37,7 @@ bool isFinished(const PrintOrder &order) {
 }
 
 // Print servers know no HEIC.
-bool isPhonePhoto(const PrintOrder &order, const PrintDriver &) {
+bool isPhonePhoto(const PrintOrder &order, bool) {
     QFile file(order.file);
     const QByteArray format = file.open(QIODevice::ReadOnly) ? photoFormat(file.read(64)) : QByteArray();
     return format == "heic" || format == "heif" || format == "avif";
@@ -44,10 +48,7 @@ const PrintStep steps[] = {
      [](PrintOrder &order, const Place &place) {
          replaceFile(place.result, compressJpeg(decodePhoto(readFile(order.file)), 97));
      }},
-    {"colours",
-     [](const PrintOrder &order, const PrintDriver &) {
-         return order.profile.iccEnabled && !isPanoramaMode(order.profile.printMode);
-     },
+    {"colours", hasOwnColours,
      [](PrintOrder &order, const Place &place) {
          const QByteArray printer = IccProfileStore(place.iccFolder).load(order.profile.iccFile);
          replaceFile(place.result, convertForPrinter(readFile(order.file), printer, order.profile.iccIntent));
@@ -58,30 +59,33 @@ const PrintStep steps[] = {
          replaceFile(place.result, renderStripSheet(readFile(order.file), order.profile));
          order.options = stripOptions(order.profile);
      }},
-    {"layout", [](const PrintOrder &, const PrintDriver &driver) { return !driver.laysOutItself(); },
+    {"layout", [](const PrintOrder &, bool driverLaysOut) { return !driverLaysOut; },
      [](PrintOrder &order, const Place &place) {
          replaceFile(place.result, preparePrintImage(readFile(order.file), order.profile, order.autoRotate));
      }},
 };
 
+PrintOrder prepared(PrintOrder order, bool driverLaysOut, const QString &iccFolder, const QString &folder) {
+    if (isFinished(order)) {
+        if (isStripSheet(order, driverLaysOut)) order.options = stripOptions(order.profile);
+        if (hasOwnColours(order, driverLaysOut)) order.profile.ppdOverrides[reserved_option::iccManaged] = "true";
+        return order;
+    }
+    for (const PrintStep &step : steps) {
+        if (!step.isNeeded(order, driverLaysOut)) continue;
+        const Place place{folder + "/" + step.name, iccFolder};
+        step.apply(order, place);
+        order.file = place.result;
+    }
+    return order;
+}
+
 } // namespace
 
 QCoro::Task<PrintOrder> prepareForPrinter(PrintOrder order, const PrintDriver *driver, QString iccFolder,
                                           QString folder) {
-    if (isFinished(order)) {
-        if (isStripSheet(order, *driver)) order.options = stripOptions(order.profile);
-        co_return order;
-    }
-    for (const PrintStep &step : steps) {
-        if (!step.isNeeded(order, *driver)) continue;
-        const Place place{folder + "/" + step.name, iccFolder};
-        const auto work = [apply = step.apply, order, place] {
-            PrintOrder prepared = order;
-            apply(prepared, place);
-            prepared.file = place.result;
-            return prepared;
-        };
-        order = co_await async::inWorker(work);
-    }
-    co_return order;
+    const auto work = [order, driverLaysOut = driver->laysOutItself(), iccFolder, folder] {
+        return prepared(order, driverLaysOut, iccFolder, folder);
+    };
+    co_return co_await async::inWorker(work);
 }

@@ -78,6 +78,7 @@ QCoro::Task<> Ds620PanoramaService::start(JobRef job, QStringList arguments) {
     connect(job->run.get(), &TintpressRun::said, this,
             [this, job = job.get()](const QByteArray &line) { hear(*job, line); });
     connect(job->run.get(), &TintpressRun::ended, this, [this, job = job.get()] { conclude(*job); });
+    job->run->start();
 }
 
 // A line that makes no sense ends no print: the last one decides.
@@ -170,6 +171,7 @@ QCoro::Task<PaperReading> Ds620PanoramaService::readPaper(QString printerId) {
     connect(&run, &TintpressRun::ended, &run, [&end] { end.finish(); });
     connect(qApp, &QCoreApplication::aboutToQuit, &run, &QProcess::kill);
     QTimer::singleShot(20s, &run, &QProcess::kill);
+    run.start();
     const QFuture<void> ended = end.future();
     co_await ended;
 

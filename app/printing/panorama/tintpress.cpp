@@ -64,7 +64,6 @@ TintpressRun::TintpressRun(const Tintpress &tintpress, const QStringList &argume
     connect(&watch_, &QTimer::timeout, this, &TintpressRun::watch);
     sinceLine_.start();
     watch_.start(5s);
-    start();
 }
 
 TintpressRun::~TintpressRun() {

@@ -15,8 +15,8 @@ struct Tintpress {
     QStringList arguments(const QString &operation, const QString &printerId) const;
 };
 
-// One run of it. A sheet that has begun is finished, even if the booth ends or dies meanwhile; before that the program
-// stops when nobody listens any more.
+// One run of it, from start() on. A sheet that has begun is finished, even if the booth ends or dies meanwhile; before
+// that the program stops when nobody listens any more.
 class TintpressRun : public QProcess {
     Q_OBJECT
 

@@ -183,7 +183,8 @@ TEST(PrintRoad, PrintsStripsInThePrintersColours) {
     }));
     EXPECT_EQ(outcomeOf(async::wait(booth.service.reprint(record))).error, "");
     ASSERT_TRUE(waitFor([&] { return server.pages("dyesub").size() == 3; }));
-    EXPECT_TRUE(server.pages("dyesub").last().contains("Cutter=2Inch"));
+    for (const char *option : {"Cutter=2Inch", "cm-calibration"}) // its colours are the printer's already
+        EXPECT_TRUE(server.pages("dyesub").last().contains(option)) << option;
     EXPECT_EQ(first, page(server.folder("dyesub") + "/" +
                           QDir(server.folder("dyesub")).entryList({"*.pdf"}, QDir::Files, QDir::Time).first()));
     replaceFile(kept, "damaged");

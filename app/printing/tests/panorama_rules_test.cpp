@@ -2,10 +2,12 @@
 #include "base/json.h"
 #include "printing/panorama/panorama_status.h"
 #include "printing/panorama/tintpress.h"
+#include "testing/wait.h"
 
 #include <QCryptographicHash>
 #include <QDir>
 #include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -100,4 +102,13 @@ TEST(Tintpress, RunsOnlyAsItWasBuilt) {
     manifest["files"] = files;
     write();
     EXPECT_EQ(verify(), "DNP SDK 文件清单路径无效");
+}
+
+// Its printer would be taken until the booth starts again.
+TEST(Tintpress, SaysWhenItCannotStart) {
+    TintpressRun run({"/not/there", "", {}}, {});
+    bool hasEnded = false;
+    QObject::connect(&run, &TintpressRun::ended, [&] { hasEnded = true; });
+    run.start();
+    EXPECT_TRUE(waitFor([&] { return hasEnded; }));
 }

@@ -62,7 +62,7 @@ TEST_F(PanoramaTest, HoldsThePrinterAfterASheetInDoubt) {
     const auto learning = async::Shared(learnHolds(booth.service, booth.paper));
     photo = booth.order("standard", picture); // before anybody knows
     EXPECT_TRUE(waitFor([&] { return learning.future().isFinished(); }));
-    EXPECT_NE(booth.service.holdOf(ds620), "");
+    EXPECT_EQ(booth.service.holdOf(ds620), Obstacle::PanoramaInDoubt);
     put("clear", "x");
     async::wait(resumeDs620(booth.service, booth.paper, ds620));
     EXPECT_EQ(booth.end(photo).status, PrintJobStatus::Done);
@@ -95,7 +95,7 @@ TEST_F(PanoramaTest, IsAloneOnItsPrinter) {
         return std::all_of(jobs.begin(), jobs.end(),
                            [&](const QString &key) { return booth.store.history().byKey(key)->isOver(); });
     };
-    EXPECT_TRUE(QTest::qWaitFor(areOver, 120'000));
+    EXPECT_TRUE(waitFor(areOver));
     for (const QString &key : jobs)
         EXPECT_EQ(booth.end(key).status, PrintJobStatus::Done) << booth.end(key).outputMessage.toStdString();
     EXPECT_GT(refusals, 0);
@@ -163,7 +163,7 @@ TEST_F(PanoramaTest, AgreesWithTheTrayWhateverGoesWrong) {
             restart();
         }
         const PrintJob job = booth->end(key);
-        ASSERT_TRUE(QTest::qWaitFor(isRested, 120'000));
+        ASSERT_TRUE(waitFor(isRested));
         const int sheets = count("sheet-*.png") - whole, pieces = count("torn-*.png") - torn;
         EXPECT_LE(sheets + pieces, 1);
         if (job.status == PrintJobStatus::Done) {

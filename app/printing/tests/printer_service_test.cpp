@@ -165,7 +165,13 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     ASSERT_TRUE(async::finishAll(5s));
 
     PrintBooth next(folder.path());
+    std::map<PrintJobStatus, int> told; // the operator is told of both
+    QObject::connect(&next.store, &PrintHistoryStore::interrupted, [&](const std::vector<PrintJobRef> &jobs) {
+        for (const PrintJobRef &job : jobs)
+            ++told[job->status];
+    });
     async::wait(next.service.warmUp());
+    EXPECT_EQ(told, (std::map<PrintJobStatus, int>{{PrintJobStatus::Unprinted, 1}, {PrintJobStatus::Error, 1}}));
     const SubmissionReceipt again = async::wait(next.service.submitPrint(request("never-sent", {"not-there-yet"})));
     EXPECT_TRUE(again.orderedBefore);
     EXPECT_NE(again.outcome.result().error, "");
@@ -346,10 +352,15 @@ TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
     for (const char *other : {"a", "b", "c"})
         submit(request(other));
     const QString behind = recordKey(newest());
+    PrintRequest urgent = request("moved-while-composed");
+    urgent.place = service.reservePlace("照片", 1);
+    EXPECT_TRUE(service.move(urgent.place->recordId, true));
+    submit(urgent);
+    EXPECT_EQ(service.waiting().value(0), urgent.place->recordId);
     PrintRequest first = request("with-place");
     first.place = place;
     EXPECT_EQ(submit(first).jobId, place->id);
-    EXPECT_EQ(service.jobs().size(), 4u);
+    EXPECT_EQ(service.jobs().size(), 5u);
     const QString key = recordKey(newest());
     PrintRequest received = request("received-an-hour-ago");
     received.place = service.reservePlace("照片", 1, QDateTime::currentDateTime().addSecs(-3600));
@@ -394,7 +405,8 @@ TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
         EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
     EXPECT_TRUE(std::any_of(printers.printers().begin(), printers.printers().end(),
                             [](const PrinterInfo &printer) { return printer.status == PrinterStatus::PaperOut; }));
-    EXPECT_EQ(store.history().byKey(stuck[0])->outputMessage, "打印机缺纸");
+    EXPECT_EQ(service.obstacleOf(stuck[0]), Obstacle::NoPaper); // the printer has it
+    EXPECT_EQ(service.obstacleOf(stuck[3]), Obstacle::NoPaper); // it waits for the printer
 
     // The operator takes one out that waits and one that the printer has, and puts paper in for the others.
     async::wait(service.cancelJob(stuck[3]));
@@ -412,24 +424,25 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     PrintRequest order = request("paper-ends");
     order.profiles.first().copies = 5;
     order.eventId = "evening";
-    submit(order);
+    const SubmissionReceipt receipt = submit(order);
     const auto statuses = [&](PrintJobStatus status) {
         const auto &records = store.history().records();
         return std::count_if(records.begin(), records.end(),
                              [status](const PrintJobRef &job) { return job->status == status; });
     };
-    ASSERT_TRUE(
-        waitFor([&] { return statuses(PrintJobStatus::Done) == 2 && statuses(PrintJobStatus::Printing) == 2; }));
-    ASSERT_TRUE(waitFor([&] { return QFile::exists(server.folder("photo") + "/paper-out"); }));
+    const auto isOut = [&] { return QFile::exists(server.folder("photo") + "/paper-out"); };
+    ASSERT_TRUE(waitFor([&] { return isOut() && statuses(PrintJobStatus::Done) == 2; }));
+    ASSERT_TRUE(waitFor([&] { return statuses(PrintJobStatus::Printing) > 0; }));
     QProcess queue;
     queue.start("lpstat", {"-W", "not-completed", "-o", "photo"});
     ASSERT_TRUE(queue.waitForFinished());
-    EXPECT_EQ(queue.readAllStandardOutput().count('\n'), 2);
+    EXPECT_LE(queue.readAllStandardOutput().count('\n'), 2);
     EXPECT_EQ(store.history().printedCopies("evening"), 2);
 
     for (const PrintJobRef &copy : std::vector(store.history().records()))
         if (!copy->isOver()) async::wait(service.cancelJob(recordKey(*copy)));
     EXPECT_TRUE(waitFor([&] { return statuses(PrintJobStatus::Cancelled) == 3; }));
+    EXPECT_GT(outcomeOf(receipt).copies, 2); // the printer had one or two of them
     for (const char *trouble : {"sheets", "paper-out"})
         QFile::remove(server.folder("photo") + "/" + trouble);
     submit(request("new-paper"));
@@ -460,7 +473,7 @@ TEST_F(PrinterServiceTest, WaitsForAQueueThatTakesNoJobs) {
     ASSERT_EQ(QProcess::execute("cupsreject", {"photo"}), 0); // unseen by the booth
     submit(request("rejected"));
     const QString key = recordKey(newest());
-    const auto waits = [&] { return store.history().byKey(key)->outputMessage == "等待打印机连接并就绪"; };
+    const auto waits = [&] { return service.obstacleOf(key) == Obstacle::NotReady; };
     EXPECT_TRUE(waitFor(waits));
     ASSERT_EQ(QProcess::execute("cupsaccept", {"photo"}), 0);
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Done);
@@ -506,7 +519,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     ASSERT_TRUE(waitFor([&] { return lost && store.history().byKey(next)->assignmentConfirmed == true; }));
     lost.reset();
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Error);
-    EXPECT_TRUE(store.history().byKey(next)->outputMessage.contains("请先核对"));
+    EXPECT_EQ(service.obstacleOf(next), Obstacle::SheetInDoubt);
     EXPECT_TRUE(outcomeOf(receipt).uncertain);
 
     // Its printer waits for the operator, others go on.
@@ -515,7 +528,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
     EXPECT_FALSE(submit(request("elsewhere", {"photo", "second"})).isHeldUp);
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
     EXPECT_EQ(store.history().byKey(behind)->status, PrintJobStatus::Queued);
-    EXPECT_TRUE(store.history().byKey(behind)->outputMessage.contains("请先核对"));
+    EXPECT_EQ(service.obstacleOf(behind), Obstacle::SheetInDoubt);
 
     ASSERT_TRUE(waitFor([&] { return server.pagesTitled("photo", reference) == 1; }));
     EXPECT_TRUE(waitFor([&] {

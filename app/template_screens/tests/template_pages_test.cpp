@@ -47,11 +47,11 @@ struct TemplatePages : testing::Test, TemplateBooth {
         const auto *const item = view.contentItem()->findChild<QQuickItem *>(name);
         return item ? item->mapRectToScene(item->boundingRect()).toAlignedRect() : QRect();
     }
-    // With a finger; without a way it is a tap.
-    void drag(QPoint from, QPoint by = {}) {
+    // With a finger.
+    void drag(QPoint from, QPoint by) {
         static QPointingDevice *const finger = QTest::createTouchDevice();
         QTest::touchEvent(&view, finger).press(0, from, &view);
-        for (int i = 1; i <= 4 && !by.isNull(); ++i)
+        for (int i = 1; i <= 4; ++i)
             QTest::touchEvent(&view, finger).move(0, from + by * i / 4, &view);
         QTest::touchEvent(&view, finger).release(0, from + by, &view);
     }
@@ -106,14 +106,20 @@ TEST_F(TemplatePages, QuickFingersReachWhatTheyMean) {
     const QString above = editor->document()->selectedId();
     const std::optional<QPoint> middle = page::placeOf(view, "canvas");
     ASSERT_TRUE(middle);
-    editor->select({});
-    for (const QString &reached : {above, below, above, below}) {
-        drag(*middle);
-        EXPECT_EQ(editor->document()->selectedId(), reached);
-    }
+    const QPoint beside = placeIn(view, "canvas").topLeft() + QPoint(5, 5); // a tap on nothing
+    const auto selectedBy = [&](int taps) {
+        page::tap(view, beside);
+        for (int i = 0; i < taps; ++i)
+            page::tap(view, *middle);
+        return editor->document()->selectedId();
+    };
+    EXPECT_EQ(selectedBy(0), QString());
+    EXPECT_EQ(selectedBy(1), above);
+    EXPECT_TRUE(waitFor([&] { return selectedBy(2) == below; })); // on a busy machine they may be too slow
+    EXPECT_EQ(selectedBy(1), above);
     const double before = editor->document()->selected()->x;
     drag(*middle, {60, 0});
-    EXPECT_EQ(editor->document()->selectedId(), below);
+    EXPECT_EQ(editor->document()->selectedId(), above);
     EXPECT_GT(editor->document()->selected()->x, before + 0.05);
 }
 
@@ -264,8 +270,7 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     ASSERT_TRUE(page::click(view, "closeLarge"));
     const std::optional<QPoint> place = page::placeOf(view, card);
     ASSERT_TRUE(place);
-    drag(*place);
-    drag(*place);
+    page::doubleTap(view, *place);
     ASSERT_TRUE(waitFor([&] { return navigator.currentRoute() == "/template-editor"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateId"], templates.templates().last().id);
     navigator.close(navigator.pages().last().id);

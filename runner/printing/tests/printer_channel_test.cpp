@@ -1,5 +1,6 @@
 #include "runner/printing/printer_channel.h"
 
+#include "base/files.h"
 #include "base/wait.h"
 #include "testing/print_server.h"
 #include "testing/wait.h"
@@ -103,6 +104,24 @@ TEST_F(PrinterChannelTest, OffersWhatTheDriverDoesWithoutContradictions) {
               "native_settings_invalid 原生打印失败：invalid(\"打印机驱动没有此纸张：dnp6x8，请重新选择打印设置\")");
 }
 
+// Some driverless printers' descriptions name a medium that they don't have.
+TEST_F(PrinterChannelTest, PrintsWhereTheDriversDefaultIsNotOffered) {
+    QFile plain(server.folder("photo") + "/../photo.ppd");
+    ASSERT_TRUE(plain.open(QIODevice::ReadOnly));
+    const QString odd = folder.filePath("odd.ppd");
+    replaceFile(odd, plain.readAll() + "*OpenUI *MediaType/Media: PickOne\n*DefaultMediaType: Unknown\n"
+                                       "*MediaType Glossy/Glossy: \"\"\n*MediaType Matte/Matte: \"\"\n"
+                                       "*CloseUI: *MediaType\n");
+    ASSERT_TRUE(PrintServer::running().addQueue("odd", odd));
+    QVariantMap order = request("odd default");
+    order["printer"] = "odd";
+    order["ticket"] = call("getMacPrinterPage", QVariantMap{{"printer", "odd"}}).toMap()["nativeTicket"];
+    EXPECT_EQ(failure("submitMacPrint", order), "");
+    EXPECT_TRUE(waitFor([&] { return server.pages("odd").size() == 1; }));
+    const QVariantMap choice{{"printer", "odd"}, {"option", "MediaType"}, {"choice", "Matte"}};
+    EXPECT_EQ(call("getPrinterOffer", choice).toMap()["options"].toMap()["MediaType"], "Matte");
+}
+
 // The system would turn the page once more.
 TEST_F(PrinterChannelTest, KeepsThePageOfAQueueThatPrintsAcross) {
     const auto turnQueue = [](const char *orientation) {
@@ -122,6 +141,15 @@ TEST_F(PrinterChannelTest, KeepsThePageOfAQueueThatPrintsAcross) {
     EXPECT_TRUE(waitFor(isWhole));
     EXPECT_EQ(call("getMacPrinterPage", QVariantMap{{"printer", "second"}}).toMap()["orientation"], 4);
     EXPECT_EQ(turnQueue("3"), 0);
+}
+
+TEST_F(PrinterChannelTest, TellsAPapersLengths) {
+    const auto lengths = [&](const QVariantList &question) { return call("getPrinterPaperDimensions", question); };
+    EXPECT_EQ(lengths({"photo", "w432h576"}), (QVariantMap{{"widthPoints", 432.0}, {"heightPoints", 576.0}}));
+    EXPECT_TRUE(lengths({"photo", "A0"}).isNull());
+    EXPECT_EQ(failure("getPrinterPaperDimensions", QVariantList{"photo", 4}), "printer_missing 找不到指定打印机");
+    EXPECT_EQ(failure("getPrinterPaperDimensions", QVariantList{"gone", "A4"}),
+              "printer_missing 找不到系统打印机：gone");
 }
 
 TEST_F(PrinterChannelTest, SaysWhyNothingPrints) {
