@@ -14,22 +14,22 @@ Dialog {
 
     function ask(eventId: string): void {
         event = eventId;
-        update();
-        if (details)
+        if (update())
             open();
     }
-    function update(): void {
-        details = schedule.details(event);
-        if (!details) // another booth has deleted it
-            close();
+    function update(): bool {
+        const now = schedule.details(event);
+        if (now)
+            details = now;
+        return now !== undefined;
     }
 
     Connections {
         target: dialog.schedule
 
         function onChanged(): void {
-            if (dialog.opened)
-                dialog.update();
+            if (dialog.opened && !dialog.update())
+                dialog.close(); // another booth has deleted it
         }
     }
 

@@ -183,8 +183,10 @@ TEST_F(EventListPageTest, AMenuStaysWithItsEventWhateverOtherBoothsDo) {
         }
         for (const Event &event : events.events())
             EXPECT_EQ(event.status, expected.value(event.id)) << step << event.name.toStdString();
-        if (random() % 3 == 0)
+        if (random() % 3 == 0 && events.find(tapped)) { // whose files move while the next one is tapped
             async::detach(&booth.bin, discarded(booth.bin.remove(tapped, true)), [](const Problem &) {});
+            ASSERT_TRUE(waitFor([&] { return events.isDeleted(tapped); }));
+        }
     }
     ASSERT_TRUE(async::finishAll(std::chrono::seconds(60)));
     for (const RecycleRecord &record : async::wait(booth.bin.records()))

@@ -195,8 +195,9 @@ TEST_F(RecycleBinTest, HoldsNothingOfAnEventThatOtherBoothsRestore) {
         }
         restoreElsewhere();
         isServing = false;
-        if (moment == Waiting) {
-            EXPECT_TRUE(async::wait(std::move(removing)).hasReturned);
+        if (moment == Waiting || moment == Moving) {
+            const bool hasReturned = async::wait(std::move(removing)).hasReturned;
+            EXPECT_TRUE(hasReturned || moment == Moving); // which may be over sooner
         }
         ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
         if (moment == Off) {
