@@ -199,9 +199,11 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
 // More copies of a photo are first of all those that it lacks.
 QStringList PrinterService::replacedBy(const PrintRequest &request) const {
     if (request.takesItsPlace) return {recordKey(*request.reprintOf)};
+    const QString own = recordKey(*request.reprintOf);
     QStringList keys;
     for (const PrintJobRef &record : photoOf(store_.history(), *request.reprintOf).records)
         if (lacksPrint(store_.history(), *record)) keys.prepend(recordKey(*record));
+    if (keys.removeOne(own)) keys.prepend(own); // the one that somebody has pressed
     return keys;
 }
 

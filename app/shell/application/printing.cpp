@@ -28,13 +28,15 @@ PrinterService::Event eventOf(const EventService &events, const QString &id) {
     return {event->id, event->name, int(event->printedCount)};
 }
 
-// The numbers of many photos, as far as a notice has room for them.
-QString listed(QStringList numbers) {
-    numbers.removeDuplicates();
+// The numbers of the photos, as far as a notice has room for them: "12, 13 ×3 …".
+QString listed(const QStringList &numbers) {
     constexpr int most = 8;
-    const QString count = QString::number(numbers.size());
-    return count +
-           (numbers.size() > most ? "（" + numbers.mid(0, most).join("、") + " …）" : "（" + numbers.join("、") + "）");
+    QStringList photos = numbers;
+    photos.removeDuplicates();
+    QStringList shown = photos.mid(0, most);
+    for (QString &number : shown)
+        if (const qsizetype copies = numbers.count(number); copies > 1) number += " ×" + QString::number(copies);
+    return shown.join(", ") + (photos.size() > most ? " …" : "");
 }
 
 } // namespace
