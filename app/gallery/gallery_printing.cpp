@@ -33,17 +33,14 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
 }
 
 QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order, NoticeService::Answer answer) {
-    PrintPlaceRef place;
     QString problem;
     try {
-        place = services_.desk.service.reservePlace(order.title, order.copies);
-        auto submitting = submit(order, place, answer);
+        auto submitting = submit(order, answer);
         co_return co_await submitting;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[Gallery] 打印失败:" << order.path << error.what();
         problem = Problem::of(error).text();
     }
-    services_.desk.service.releasePlace(place);
     tellFailure(problem, answer);
     co_return Ordered::No;
 }
@@ -64,8 +61,10 @@ void GalleryPrinting::tellFailure(const QString &reason, const NoticeService::An
     answer.show(desk().text("gallery_not_printed", {{"reason", reason}}), NoticeService::Problem, 10s);
 }
 
-QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, PrintPlaceRef place,
-                                                              NoticeService::Answer answer) {
+QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, NoticeService::Answer answer) {
+    PrinterService &service = services_.desk.service;
+    const PrintPlaceRef place = service.reservePlace(order.title, order.copies);
+    const auto leave = qScopeGuard([&service, place] { service.releasePlace(place); });
     const QString path = order.path;
     auto reading = async::withTimeout(async::inOwnThread([path] { return readPhoto(path); }), 30s, "磁盘没有响应");
     PrintRequest request;

@@ -41,11 +41,11 @@ public:
     // Waiting: the order is safe, but no printer is ready for it. The answer tells about a failure, at once or later.
     enum class Ordered { No, Waiting, Yes };
     QCoro::Task<Ordered> print(Order order, NoticeService::Answer answer);
+    QCoro::Task<Ordered> submit(Order order, NoticeService::Answer answer); // throws instead, if it fails at once
     void tellOrdered(const Order &order, Ordered how, const NoticeService::Answer &answer) const;
     QString printerOf(const QList<PrinterProfile> &printers) const; // for notices: which of several takes it is open
 
 private:
-    QCoro::Task<Ordered> submit(Order order, PrintPlaceRef place, NoticeService::Answer answer);
     QCoro::Task<> follow(QFuture<DispatchOutcome> outcome, QString path, NoticeService::Answer answer);
     void tellFailure(const QString &reason, const NoticeService::Answer &answer) const;
 

@@ -11,11 +11,11 @@ void PhotoImport::start(ImportOrder order, NoticeService::Answer answer) {
 }
 
 QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) {
-    using Ordered = GalleryPrinting::Ordered;
     int stored = 0;
     bool isWaiting = false;
     QString problem;
     for (const ImportSheet &sheet : order.sheets) {
+        QString path;
         try {
             if (order.eventId.isEmpty()) {
                 auto finding = archive_.eventOfToday();
@@ -24,18 +24,19 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
             const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
                                                sheet.frames};
             auto storing = archive_.store(import);
-            const QString path = co_await storing;
-            Ordered ordered = Ordered::Yes;
+            path = co_await storing;
             if (order.copies > 0) {
                 const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId, order.printers,
                                                     order.copies, "导入照片待打印", "import"};
-                auto printing = printing_.print(prints, answer);
-                ordered = co_await printing;
+                auto printing = printing_.submit(prints, answer);
+                const GalleryPrinting::Ordered ordered = co_await printing;
+                isWaiting |= ordered == GalleryPrinting::Ordered::Waiting;
             }
-            stored += ordered != Ordered::No;
-            isWaiting |= ordered == Ordered::Waiting;
+            ++stored;
         } catch (const std::exception &error) {
-            qWarning().noquote() << "[导入] ⚠️ 写入拍摄记录失败:" << error.what();
+            qWarning().noquote() << (path.isEmpty() ? "[导入] ⚠️ 写入拍摄记录失败:"
+                                                    : "[导入] ⚠️ 打印失败:")
+                                 << error.what();
             problem = Problem::of(error).text();
         }
         ++done_;
@@ -53,7 +54,7 @@ void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, 
     const int wished = int(order.sheets.size());
     QVariantMap values{{"done", stored}, {"total", wished}, {"name", order.subject}, {"copies", order.copies}};
     if (stored < wished) {
-        values["reason"] = problem.isEmpty() ? desk.text("gallery_print_failed") : problem;
+        values["reason"] = problem;
         return answer.show(desk.text("import_unfinished", values), NoticeService::Problem, 15s);
     }
     if (!order.doneKey.isEmpty()) return answer.success(desk.text(order.doneKey));

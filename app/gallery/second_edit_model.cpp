@@ -5,22 +5,22 @@
 using namespace std::chrono_literals;
 
 // It goes on when its page has gone, and its failure is told all the same.
-void SecondEditModel::work(QCoro::Task<> task) {
-    async::detach(&services_.desk.notices, std::move(task),
-                  [desk = services_.desk, answer = services_.desk.notices.answer()](const Problem &problem) {
-                      qWarning().noquote() << "[Gallery] 二次美颜失败:" << problem.logged();
-                      answer.show(desk.text("edit_failed", {{"reason", problem.text()}}), NoticeService::Problem, 10s);
-                  });
+void SecondEditModel::work(QCoro::Task<> task, const NoticeService::Answer &answer) {
+    async::detach(&services_.desk.notices, std::move(task), [desk = services_.desk, answer](const Problem &problem) {
+        qWarning().noquote() << "[Gallery] 二次美颜失败:" << problem.logged();
+        answer.show(desk.text("edit_failed", {{"reason", problem.text()}}), NoticeService::Problem, 10s);
+    });
 }
 
 void SecondEditModel::start(const GalleryItemRef &print) {
-    if (print && !std::exchange(isSearching_, true)) work(prepare(*print));
+    if (!print || std::exchange(isSearching_, true)) return;
+    const NoticeService::Answer answer = services_.desk.notices.answer();
+    work(prepare(*print, answer), answer);
 }
 
-QCoro::Task<> SecondEditModel::prepare(GalleryItem print) {
+QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer answer) {
     const QPointer self = this;
     const Services services = services_;
-    const NoticeService::Answer answer = services.desk.notices.answer();
     const auto end = qScopeGuard([self] {
         if (self) self->isSearching_ = false;
     });
@@ -51,11 +51,11 @@ void SecondEditModel::chooseTemplate(const QString &id) {
     Rebeauty::Edit wish = std::exchange(asking_, {}); // a second tap finds none
     if (!design || wish.originals.isEmpty()) return;
     wish.design = *design;
-    work(edit(services_, wish));
+    const NoticeService::Answer answer = services_.desk.notices.answer();
+    work(edit(services_, wish, answer), answer);
 }
 
-QCoro::Task<> SecondEditModel::edit(Services services, Rebeauty::Edit edit) {
-    const NoticeService::Answer answer = services.desk.notices.answer();
+QCoro::Task<> SecondEditModel::edit(Services services, Rebeauty::Edit edit, NoticeService::Answer answer) {
     const QVariantMap photo{{"photo", edit.originals.first()}};
     auto asking = services.navigator.askRoute("/beauty", photo);
     const QVariant chosen = co_await asking;

@@ -36,9 +36,9 @@ signals:
     void templateWanted();
 
 private:
-    void work(QCoro::Task<> task);
-    QCoro::Task<> prepare(GalleryItem print);
-    static QCoro::Task<> edit(Services services, Rebeauty::Edit edit);
+    void work(QCoro::Task<> task, const NoticeService::Answer &answer);
+    QCoro::Task<> prepare(GalleryItem print, NoticeService::Answer answer);
+    static QCoro::Task<> edit(Services services, Rebeauty::Edit edit, NoticeService::Answer answer);
 
     const Services services_;
     bool isSearching_ = false;

@@ -7,6 +7,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <deque>
 
 using namespace std::chrono_literals;
 
@@ -139,14 +140,19 @@ QCoro::Task<> PhotographerWatcher::takeFrom(QString folder, QStringList photos) 
         co_await taking;
         co_return;
     }
+    std::deque<QCoro::Task<>> takes; // two at once: each mostly waits for the disk
     for (int i = 0; i < photos.size(); ++i) {
         const QString &photo = photos[i];
         if (!coming_.isSettled(photo)) continue; // somebody has written to it meanwhile
         PhotographerJob job = seen.manifest ? listedJob(*seen.manifest, photo) : looseJob(photo, seen.sizes[i]);
         job.photos = {photo};
-        auto taking = takeOne(job);
-        co_await taking;
+        takes.push_back(takeOne(job));
+        if (takes.size() < 2) continue;
+        co_await takes.front();
+        takes.pop_front();
     }
+    for (auto &taking : takes)
+        co_await taking;
 }
 
 QCoro::Task<> PhotographerWatcher::takeOne(PhotographerJob job) {

@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/problem.h"
-#include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 
 #include <QFile>
@@ -41,6 +40,5 @@ QByteArray readWholePhoto(const QString &path) {
 }
 
 QByteArray readableEverywhere(const QByteArray &photo) {
-    const QString format = photoFormat(photo);
-    return format == "jpeg" || format == "png" ? photo : compressJpeg(decodePhoto(photo), 97);
+    return photoFormat(photo) == "png" ? photo : asJpeg(photo);
 }

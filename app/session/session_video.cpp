@@ -83,7 +83,8 @@ QCoro::Task<> SessionVideo::startRecorder(QString cameraId, VideoRecorderClient:
 
 void SessionVideo::tick() {
     seconds_ = int(recording_.elapsed() / 1000);
-    if (seconds_ >= longest || recorder_.isStalled()) return stop();
+    const bool wasStalled = std::exchange(isStalled_, recorder_.isStalled()); // once may be this program's own hiccup
+    if (seconds_ >= longest || (wasStalled && isStalled_)) return stop();
     if (wantsSound_ && !std::exchange(isPolling_, true))
         async::detach(this, pollSound(), [this](const Problem &) { isPolling_ = false; });
     emit changed();

@@ -26,6 +26,7 @@ public:
     Stage stage() const { return stage_; }
     bool isOf(const QObject &page) const { return page_ == &page; }                         // the latest one
     bool usesCamera() const { return stage_ == Stage::Starting || recorder_.usesCamera(); } // no photo can be taken
+    SessionFolder::Place place() const { return place_; } // where the latest one lies, or will
     int seconds() const { return seconds_; }
     double soundLevel() const { return soundLevel_; }
 
@@ -67,7 +68,7 @@ private:
     Stage stage_ = Stage::Idle;
     QPointer<const QObject> page_;
     bool isUnwanted_ = false; // its guest has gone while it started
-    bool wantsSound_ = true, isPolling_ = false;
+    bool wantsSound_ = true, isPolling_ = false, isStalled_ = false;
     QElapsedTimer recording_, waiting_; // the guest waits for its start, or until it is saved
     int seconds_ = 0;
     double soundLevel_ = 0;

@@ -122,6 +122,8 @@ Item {
                 }
 
                 AppText {
+                    id: label
+
                     anchors.fill: parent
                     anchors.margins: 3
                     role: AppText.Label
@@ -132,11 +134,31 @@ Item {
                     fontSizeMode: Text.Fit
                     minimumPixelSize: 6
                     color: box.text < 0 ? Theme.brand : Theme.text
-                    style: Text.Outline // whatever lies below
-                    styleColor: "white"
                     horizontalAlignment: Text.AlignHCenter
                     verticalAlignment: Text.AlignVCenter
                     elide: Text.ElideRight
+
+                    Repeater { // a white outline, whatever lies below; not a `style`: see ShadowText
+                        model: [Qt.point(-1, 0), Qt.point(1, 0), Qt.point(0, -1), Qt.point(0, 1)]
+
+                        AppText {
+                            required property point modelData
+
+                            z: -1
+                            x: modelData.x
+                            y: modelData.y
+                            width: label.width
+                            height: label.height
+                            text: label.text
+                            font: label.font
+                            fontSizeMode: label.fontSizeMode
+                            minimumPixelSize: label.minimumPixelSize
+                            color: "white"
+                            horizontalAlignment: label.horizontalAlignment
+                            verticalAlignment: label.verticalAlignment
+                            elide: label.elide
+                        }
+                    }
                 }
                 Grip {
                     objectName: "regionBox-" + box.index

@@ -11,7 +11,8 @@ GridLayout {
     property Component leading
     default property alias actions: actionRow.data
 
-    readonly property bool wide: width >= 1050
+    property real wideFrom: 1050 // a page with few buttons has room for them earlier
+    readonly property bool wide: width >= wideFrom
 
     width: parent?.width ?? 0
     Layout.fillWidth: true

@@ -2,6 +2,8 @@
 #include "base/problem.h"
 #include "platform/microphone/microphones.h"
 
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QProcess>
 #include <future>
 #include <thread>
@@ -11,23 +13,6 @@ using namespace std::chrono_literals;
 // The sound server may hang, and each of its own libraries then waits without a limit. So programs ask it, which can be
 // killed: nobody here waits longer than a few seconds.
 namespace {
-
-QByteArray ask(const QStringList &question) {
-    constexpr int patience = 2000;
-    QProcess asked;
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("LC_ALL", "C.UTF-8"); // else its numbers are written as people do
-    asked.setProcessEnvironment(environment);
-    asked.start("pactl", question, QProcess::ReadOnly);
-    const bool isAnswered = asked.waitForFinished(patience);
-    if (!isAnswered) {
-        asked.kill();
-        asked.waitForFinished();
-    }
-    if (!isAnswered || asked.exitStatus() != QProcess::NormalExit || asked.exitCode() != 0)
-        throw Problem("声音服务没有响应", {}, QString::fromUtf8(asked.readAllStandardError()).trimmed());
-    return asked.readAllStandardOutput();
-}
 
 // Gives the samples their time. They come late, by a different time each time, but never early: the earliest moment is
 // the true one.
@@ -75,6 +60,11 @@ void record(const std::stop_token &end, const QString &source, const Microphones
 
 class SystemMicrophones : public Microphones {
 public:
+    SystemMicrophones() {
+        end_ = QObject::connect(qApp, &QCoreApplication::aboutToQuit, [this] { isEnding_ = true; });
+    }
+    ~SystemMicrophones() override { QObject::disconnect(end_); }
+
     std::vector<Device> devices() override {
         std::vector<Device> all;
         const auto sources = json::parseArray(ask({"--format=json", "list", "sources"}));
@@ -85,16 +75,43 @@ public:
     }
 
     std::shared_ptr<void> listen(const QString &id, Hear hear) override {
-        constexpr auto patience = 3s;
         std::promise<bool> promise;
         std::future<bool> isHeard = promise.get_future();
         const auto listening = std::make_shared<std::jthread>(record, find(id), std::move(hear), std::move(promise));
-        if (isHeard.wait_for(patience) != std::future_status::ready || !isHeard.get())
-            throw Problem("无法打开所选麦克风，请关闭占用它的其他程序");
+        const auto isKnown = [&](auto time) { return isHeard.wait_for(time) == std::future_status::ready; };
+        if (!comes(isKnown, 3s) || !isHeard.get()) throw Problem("无法打开所选麦克风，请关闭占用它的其他程序");
         return listening;
     }
 
 private:
+    // At the program's end nobody waits any more.
+    template <class Wait>
+    bool comes(Wait wait, std::chrono::milliseconds limit) const {
+        for (const QDeadlineTimer end(limit); !end.hasExpired() && !isEnding_;)
+            if (wait(50ms)) return true;
+        return false;
+    }
+
+    QByteArray ask(const QStringList &question) const {
+        QProcess asked;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("LC_ALL", "C.UTF-8"); // else its numbers are written as people do
+        asked.setProcessEnvironment(environment);
+        asked.start("pactl", question, QProcess::ReadOnly);
+        const auto hasEnded = [&asked](auto time) {
+            return asked.waitForFinished(int(time.count())) || asked.state() == QProcess::NotRunning;
+        };
+        const bool isAnswered = comes(hasEnded, 2s);
+        if (!isAnswered) {
+            asked.kill();
+            asked.waitForFinished();
+        }
+        const QByteArray answer = asked.readAllStandardOutput();
+        if (!isAnswered || asked.exitCode() != 0 || answer.isEmpty())
+            throw Problem("声音服务没有响应", {}, QString::fromUtf8(asked.readAllStandardError()).trimmed());
+        return answer;
+    }
+
     QString find(const QString &id) {
         const std::vector<Device> all = devices();
         const QString wanted = id.isEmpty() ? QString::fromUtf8(ask({"get-default-source"})).trimmed() : id;
@@ -103,6 +120,9 @@ private:
         if (!id.isEmpty() || all.empty()) failForNone();
         return all.front().id; // the system would record what this machine plays
     }
+
+    std::atomic<bool> isEnding_ = false;
+    QMetaObject::Connection end_;
 };
 
 } // namespace

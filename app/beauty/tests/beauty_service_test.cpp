@@ -27,7 +27,10 @@ struct BeautyServiceTest : testing::Test {
 TEST_F(BeautyServiceTest, RetouchesAPhotoAndLeavesANeutralOneAlone) {
     EXPECT_EQ(async::wait(beauty.processImage({}, photo)), photo);
     const QImage before = QImage::fromData(photo);
-    const QImage after = QImage::fromData(async::wait(beauty.processImage(natural, photo)));
+    auto retouching = beauty.processImage(natural, photo);
+    EXPECT_TRUE(beauty.isAtWork()); // live pictures rest
+    const QImage after = QImage::fromData(async::wait(std::move(retouching)));
+    EXPECT_FALSE(beauty.isAtWork());
     EXPECT_EQ(after.size(), before.size());
     EXPECT_NE(after, before);
     EXPECT_THROW(async::wait(beauty.processImage(natural, "no photo")), std::runtime_error);

@@ -11,7 +11,8 @@ PageColumn {
     widest: 840
 
     PageHeader {
-        width: page.width // its buttons stand at the top right of the screen, as the first card says
+        width: page.width // its buttons stand at the top right of any screen, as the first card says
+        wideFrom: 600
         title: Texts.get("nav_cloud_album")
         subtitle: Texts.get("album_subtitle")
         leading: BackButton {

@@ -4,7 +4,7 @@
 #include "cloud/album_summaries.h"
 #include "cloud/codes/event_code_print_model.h"
 #include "cloud/core/album_links.h"
-#include "cloud/live_page.h"
+#include "cloud/uploads/live_page.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
 

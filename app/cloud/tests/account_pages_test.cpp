@@ -1,6 +1,6 @@
-#include "cloud/account_model.h"
+#include "cloud/account/account_model.h"
+#include "cloud/account/entry_model.h"
 #include "cloud/core/tests/booth.h"
-#include "cloud/entry_model.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
 #include "testing/wait.h"
@@ -50,7 +50,7 @@ protected:
 
 TEST_F(AccountPagesTest, ANewBoothOpensWhenSomebodySignsIn) {
     EntryModel &entry = keep(std::make_unique<EntryModel>(services_));
-    ASSERT_TRUE(page::open(view_, "Cloud/EntryPage", entry, {1280, 800}));
+    ASSERT_TRUE(page::open(view_, "Cloud/account/EntryPage", entry, {1280, 800}));
     entry.load();
     ASSERT_TRUE(waitFor([&] { return entry.state() == EntryModel::SignIn; }));
     EXPECT_TRUE(page::savePicture(view_, "entry"));
@@ -80,7 +80,7 @@ TEST_F(AccountPagesTest, ANewBoothOpensWhenSomebodySignsIn) {
 
 TEST_F(AccountPagesTest, TheAccountPageTellsWhichStoreIsSignedIn) {
     AccountModel &model = keep(std::make_unique<AccountModel>(services_, booth_.api, notices_, navigator_));
-    ASSERT_TRUE(page::open(view_, "Cloud/AccountCentrePage", model, {1280, 800}));
+    ASSERT_TRUE(page::open(view_, "Cloud/account/AccountCentrePage", model, {1280, 800}));
     EXPECT_TRUE(page::savePicture(view_, "account_nobody"));
     ASSERT_TRUE(page::click(view_, "accountSignIn"));
     type("loginPhone", server_->phone());

@@ -208,7 +208,7 @@ void besidePhones(benchmark::State &state) {
     const QList<QByteArray> photos(4, photo(1));
 
     double longestHold = 0;
-    const auto compose = [&] {
+    const auto timeToCompose = [&] {
         std::vector<double> times;
         for (int i = 0; i < 9; ++i) {
             const auto start = Clock::now();
@@ -219,8 +219,8 @@ void besidePhones(benchmark::State &state) {
         return times[4];
     };
     for (auto _ : state) {
-        if (!isGui) compose(); // the first ones take longer
-        const double before = isGui ? 0 : compose();
+        if (!isGui) timeToCompose(); // the first ones take longer
+        const double before = isGui ? 0 : timeToCompose();
         std::atomic<bool> isOver = false;
         std::vector<std::thread> phones;
         for (int i = 0; i < 100; ++i)
@@ -243,14 +243,14 @@ void besidePhones(benchmark::State &state) {
             while (ticks.isActive())
                 QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         }
-        const double beside = isGui ? 0 : compose();
+        const double beside = isGui ? 0 : timeToCompose();
         isOver = true;
         for (std::thread &phone : phones)
             phone.join();
         if (isGui)
             state.SetIterationTime(longestHold);
         else
-            state.SetIterationTime((2 * beside / (before + compose()) - 1) / 10);
+            state.SetIterationTime((2 * beside / (before + timeToCompose()) - 1) / 10);
     }
     if (!isGui) state.SetLabel("%");
     state.counters["goal"] = isGui ? 8 : 10;

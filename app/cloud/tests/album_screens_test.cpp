@@ -169,6 +169,7 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     ASSERT_TRUE(waitFor([this] { return codes_.isShown(); }));
     const auto hasCloud = [this] { return codes_.options().value(0).way == "cloud"; };
     EXPECT_FALSE(hasCloud()); // nothing is there yet
+    ASSERT_TRUE(page::savePicture(view, "album_code_venue"));
     live_.begin(group);
     ASSERT_TRUE(waitFor(hasCloud));
     EXPECT_EQ(cues_, QStringList("qrcodeShow"));

@@ -1,5 +1,6 @@
 #include "cloud/album/album_zip.h"
 #include "cloud/tests/album_booth.h"
+#include "testing/wait.h"
 
 #include <QJsonDocument>
 #include <QProcess>
@@ -171,13 +172,15 @@ TEST(CloudAlbum, GivesOutThirtyArchivesAtATime) {
     const HttpAnswer refused = booth.get("/z/" + wedding.id);
     EXPECT_EQ(refused.status, 503);
     EXPECT_FALSE(refused.header("Retry-After").isEmpty());
-    int open = 0;
-    for (const QFileInfo &handle : QDir("/proc/self/fd").entryInfoList(QDir::Files | QDir::System)) {
-        if (handle.symLinkTarget() != QFileInfo(print.path).canonicalFilePath()) continue;
-        ++open;
-        EXPECT_GE(handle.fileName().toInt(), 1024) << "the booth needs those";
-    }
-    EXPECT_EQ(open, 30);
+    const auto handles = [file = QFileInfo(print.path).canonicalFilePath()] {
+        QList<int> open;
+        for (const QFileInfo &handle : QDir("/proc/self/fd").entryInfoList(QDir::Files | QDir::System))
+            if (handle.symLinkTarget() == file) open << handle.fileName().toInt();
+        return open;
+    };
+    ASSERT_TRUE(waitFor([&] { return handles().size() == 30; }));
+    for (const int handle : handles())
+        EXPECT_GE(handle, 1024) << "the booth needs those below";
     phones.clear(); // and the next one gets it
     QByteArray answer;
     while (answer != "HTTP/1.1 200 OK")

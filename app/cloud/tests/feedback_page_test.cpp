@@ -1,4 +1,4 @@
-#include "cloud/feedback_model.h"
+#include "cloud/feedback/feedback_model.h"
 #include "cloud/tests/store_booth.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
@@ -26,7 +26,7 @@ TEST(FeedbackPage, AQuestionArrivesOnceAndIsAnswered) {
     Navigator navigator(mode);
     FeedbackModel model(booth.account, booth.api, locale, navigator, someLogs);
     QQuickView view;
-    ASSERT_TRUE(page::open(view, "Cloud/FeedbackPage", model, {1015, 1500}));
+    ASSERT_TRUE(page::open(view, "Cloud/feedback/FeedbackPage", model, {1015, 1500}));
     const auto type = [&](const QString &field, const QString &text) {
         ASSERT_TRUE(page::click(view, field + "Input"));
         for (const QChar letter : text)

@@ -1,5 +1,5 @@
-#include "cloud/live_page.h"
 #include "cloud/tests/upload_booth.h"
+#include "cloud/uploads/live_page.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/wait.h"
 

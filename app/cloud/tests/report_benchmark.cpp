@@ -48,5 +48,3 @@ BENCHMARK(reportOneChange)
     ->Iterations(10);
 
 } // namespace
-
-BENCHMARK_MAIN(); // the tests' library has another one

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "cloud/core/tests/booth.h"
-#include "cloud/event_reports.h"
-#include "cloud/event_sync.h"
+#include "cloud/sync/event_reports.h"
+#include "cloud/sync/event_sync.h"
 
 #include <QTemporaryDir>
 

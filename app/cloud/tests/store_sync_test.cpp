@@ -1,3 +1,4 @@
+#include "cloud/sync/booth_report.h"
 #include "cloud/tests/store_booth.h"
 
 #include <gtest/gtest.h>
@@ -81,6 +82,21 @@ TEST_F(StoreSyncTest, AnotherStoreSeesNothingOfIt) {
     other_->share();
     EXPECT_EQ(stranger.events.events().size(), 0);
     EXPECT_EQ(other_->events.events().size(), 1);
+}
+
+TEST_F(StoreSyncTest, TheHeartbeatTellsOfTheStoresOwnEvents) {
+    Event wedding, gala, party;
+    wedding.id = "of another store";
+    gala.id = "of this one";
+    party.id = "of nobody yet";
+    gala.equipmentList = party.equipmentList = {"DS620"};
+    async::wait(one_->owners.claim({wedding.id}, "another"));
+    async::wait(one_->owners.claim({gala.id}, one_->api.storeId()));
+    const QJsonObject told = boothReport({wedding, gala, party}, one_->owners, one_->api.storeId());
+    EXPECT_EQ(told["eventCount"], 2);
+    EXPECT_EQ(told["scheduleData"][0]["eventId"], gala.id);
+    EXPECT_EQ(told["scheduleData"][1]["eventId"], party.id);
+    EXPECT_EQ(told["equipment"], QJsonArray({"DS620"}));
 }
 
 TEST_F(StoreSyncTest, ABoothKeepsItsStoresApart) {

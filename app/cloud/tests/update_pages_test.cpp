@@ -1,5 +1,5 @@
 #include "cloud/tests/store_booth.h"
-#include "cloud/update_model.h"
+#include "cloud/updates/update_model.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/page.h"
 #include "testing/signed_packages.h"
@@ -36,7 +36,7 @@ protected:
 };
 
 TEST_F(UpdatePagesTest, TheOperatorFetchesAReleaseFromItsNotice) {
-    ASSERT_TRUE(page::open(view_, "Cloud/UpdateNotice", model_, {1015, 744}));
+    ASSERT_TRUE(page::open(view_, "Cloud/updates/UpdateNotice", model_, {1015, 744}));
     EXPECT_EQ(model_.notice(), "");
     server_.call({"publish", maker_.make("4.7.150-1046", false), "打印更快，预览更稳定。\n修复了相机断开后的问题。"});
     async::wait(checker_.check());
@@ -55,7 +55,7 @@ TEST_F(UpdatePagesTest, TheOperatorFetchesAReleaseFromItsNotice) {
 }
 
 TEST_F(UpdatePagesTest, TheSettingsTellWhetherTheBoothIsCurrent) {
-    ASSERT_TRUE(page::open(view_, "Cloud/UpdateCard", model_, {840, 400}));
+    ASSERT_TRUE(page::open(view_, "Cloud/updates/UpdateCard", model_, {840, 400}));
     ASSERT_TRUE(page::click(view_, "updateCheck"));
     EXPECT_TRUE(waitFor([&] { return checker_.state() == UpdateChecker::Failed; }));
     server_.call({"publish", maker_.make("4.7.149-1045", false)});

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "cloud/core/machine_service.h"
-#include "cloud/event_reports.h"
+#include "cloud/sync/event_reports.h"
 #include "cloud/uploads/cloud_upload.h"
 #include "cloud/vendor_cloud/workspace_album_model.h"
 #include "core/navigator.h"

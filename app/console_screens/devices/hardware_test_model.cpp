@@ -114,9 +114,9 @@ std::vector<std::pair<const char *, HardwareTestModel::Step>> HardwareTestModel:
 }
 
 QCoro::Task<QString> HardwareTestModel::print(Chain chain, std::shared_ptr<Results> results) {
-    auto looking = chain.printing.printers().refresh();
+    auto looking = chain.desk.service.printers().refresh();
     co_await looking;
-    const QList<PrinterInfo> &printers = chain.printing.printers().printers();
+    const QList<PrinterInfo> &printers = chain.desk.service.printers().printers();
     const auto printer = std::ranges::find_if(printers, [](const PrinterInfo &one) { return !one.isVirtual(); });
     if (printer == printers.end()) throw Problem("未检测到可用打印机，请先在系统设置中连接打印机");
     PrintRequest request;
@@ -125,15 +125,15 @@ QCoro::Task<QString> HardwareTestModel::print(Chain chain, std::shared_ptr<Resul
     request.templateName = "照片待打印";
     request.sessionRef = testPageRef;
     const QString title = request.templateName;
-    request.place = chain.printing.reservePlace(title, 1);
+    request.place = chain.desk.service.reservePlace(title, 1);
     const QString record = request.place->recordId;
-    auto ordering = chain.printing.submitPrint(request);
+    auto ordering = chain.desk.service.submitPrint(request);
     const SubmissionReceipt receipt = co_await ordering;
     QFuture<DispatchOutcome> ending = receipt.outcome;
     while (!ending.isFinished()) {
-        if (chain.printing.isHeldUp(record)) { // or the sheet would come out hours later, when nobody expects it
-            const QString reason = chain.printing.history().history().byKey(record)->outputMessage;
-            auto takingBack = chain.printing.removeJob(record);
+        if (chain.desk.service.isHeldUp(record)) { // or the sheet would come out hours later, when nobody expects it
+            const QString reason = chain.desk.text(chain.desk.service.obstacleOf(record));
+            auto takingBack = chain.desk.service.removeJob(record);
             co_await takingBack;
             throw Problem(reason);
         }

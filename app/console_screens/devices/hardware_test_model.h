@@ -3,7 +3,7 @@
 #include "cameras/camera_hub.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
-#include "printing/printer_service.h"
+#include "print_screens/print_desk.h"
 #include "templates/print_composer.h"
 
 #include <QPointer>
@@ -57,7 +57,7 @@ public:
         CameraHub &hub;
         PrintComposer &composer;
         std::function<QCoro::Task<Template>()> design; // in which guests' photos are laid now
-        PrinterService &printing;
+        PrintDesk desk;
     };
     HardwareTestModel(const Chain &chain, Navigator &navigator, const LocaleService &locale);
 

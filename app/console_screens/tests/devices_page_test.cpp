@@ -77,8 +77,12 @@ struct PhotosWay {
     }()};
     PrinterService printing{history, reachable, {}, {.jobs = 20ms, .printers = 50ms}};
 
+    PrinterProfileService profiles;
+    const PrintDesk desk;
+
     explicit PhotosWay(DevicesPage &booth)
-        : templates(booth.preferences, booth.folder.filePath("pictures")), history(booth.folder.path()) {
+        : templates(booth.preferences, booth.folder.filePath("pictures")), history(booth.folder.path()),
+          profiles(booth.preferences), desk{printing, profiles, booth.notices, booth.locale} {
         async::wait(templates.ensureLoaded());
     }
     ~PhotosWay() {
@@ -86,7 +90,7 @@ struct PhotosWay {
         async::finishAll(30s);
     }
     HardwareTestModel::Chain chain(CameraHub &hub) {
-        return {hub, composer, [this] { return firstOf(&templates); }, printing};
+        return {hub, composer, [this] { return firstOf(&templates); }, desk};
     }
 };
 

@@ -1,3 +1,4 @@
+#include "cloud/core/tests/steered_booth.h"
 #include "console_screens/current_event_model.h"
 #include "console_screens/home_model.h"
 #include "console_screens/status_tile_model.h"
@@ -6,6 +7,7 @@
 
 #include <QImage>
 #include <QPainter>
+#include <QQuickItem>
 
 namespace {
 
@@ -22,14 +24,15 @@ struct KioskHomePage : GuestBooth {
     VendorApi api{http, config};
     RemoteBooth remote{api, config, mode, [] { return std::nullopt; }, {}};
 
-    std::unique_ptr<HomeModel> home() {
+    std::unique_ptr<HomeModel> home() { return home(remote); }
+    std::unique_ptr<HomeModel> home(RemoteBooth &phones) {
         return std::make_unique<HomeModel>(
             navigator, mode, windowService, [] {},
             HomeModel::Parts{std::make_unique<WelcomeModel>(events, carousel, live, camera, navigator),
                              std::make_unique<DeviceSummary>(hub, printers, page),
                              std::make_unique<DisplayModel>(display, locale, notices),
                              [] { return std::make_unique<CardList>(); },
-                             std::make_unique<PhoneCardModel>(remote, events)});
+                             std::make_unique<PhoneCardModel>(phones, events)});
     }
 };
 
@@ -62,17 +65,30 @@ TEST_F(KioskHomePage, ShowsTheHostsOwnPicture) {
     wedding.welcome.sloganZh = "留下今天的笑容";
     wedding.welcome.remoteControlEnabled = true;
     start(wedding);
-    const auto model = home();
+    const SteeredBooth phones({std::chrono::milliseconds(30), std::chrono::milliseconds(200)});
+    const auto model = home(*phones.remote_);
     savePictures("ConsoleScreens/HomePage", *model, "home_host", showsGuests);
+    {
+        QQuickView view;
+        ASSERT_TRUE(page::open(view, "ConsoleScreens/HomePage", *model, {3840, 2160}));
+        const auto *code = view.rootObject()->findChild<QQuickItem *>("phoneCode");
+        const auto isAsLargeAsOnSmallScreens = [code] {
+            return code->isVisible() && code->mapRectToScene(code->boundingRect()).width() == 2 * 146;
+        };
+        EXPECT_TRUE(waitFor(isAsLargeAsOnSmallScreens));
+        EXPECT_TRUE(waitFor([&] { return showsGuests(view); }));
+        EXPECT_TRUE(page::savePicture(view, "home_3840"));
+    }
     QFile::remove(picture);
     EXPECT_TRUE(model->welcome()->picture().isEmpty());
     EXPECT_TRUE(model->welcome()->hasTitle());
 }
 
 TEST_F(KioskHomePage, WaitsForACamera) {
-    played.plugged = false;
+    played.plug(false);
     const auto model = home();
     ASSERT_TRUE(waitFor([&] { return !model->welcome()->camera()->isSearching(); }));
+    EXPECT_EQ(model->welcome()->camera()->cameraId(), QString());
     savePictures("ConsoleScreens/HomePage", *model, "home_no_camera", [](QQuickView &) { return true; });
 }
 

@@ -131,6 +131,9 @@ TEST_F(GalleryPageTest, TheOpenBoothShowsThePhotosBehindAPrint) {
     ASSERT_EQ(group.property("sections").value<QList<GroupSection>>().size(), 2);
     EXPECT_EQ(group.property("sections").value<QList<GroupSection>>()[0].photos.size(), 1);
     EXPECT_EQ(group.property("sections").value<QList<GroupSection>>()[1].photos.size(), 4);
+    group.view(1);
+    group.view(2); // by a second finger
+    ASSERT_TRUE(page::click(*view, "closeViewer"));
     view.reset();
 }
 

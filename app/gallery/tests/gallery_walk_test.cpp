@@ -226,6 +226,27 @@ TEST_F(GalleryWalk, AMovedPhotoIsPrintedWhereItLies) {
     EXPECT_EQ(reds, 1);
 }
 
+// After trouble with a disk it lies there twice.
+TEST_F(GalleryWalk, AShotThatWasTakenAgainShiftsNoOther) {
+    const EventManifest event{events[0].id, events[0].name};
+    const PhotoGroup group = booth.booth.start(events[0]);
+    for (int shot = 1; shot <= 3; ++shot)
+        booth.booth.save(group, jpegOf(shot), shot);
+    QDir(folder.path()).mkdir("other-disk");
+    booth.booth.setRoot(folder.filePath("other-disk"));
+    const PhotoGroup elsewhere = async::wait(booth.booth.archive.openGroup(event, group.batch, group.source));
+    ASSERT_NE(elsewhere.folder, group.folder);
+    booth.booth.save(elsewhere, jpegOf(9), 2);
+    GalleryItem print;
+    print.eventId = event.eventId;
+    print.groupFolder = group.folder;
+    print.batch = group.batch;
+    QList<QByteArray> photos;
+    for (const Shot &shot : shotsBehind(print, booth.booth.folders.roots()))
+        photos << readFile(shot.original);
+    EXPECT_EQ(photos, (QList{jpegOf(1), jpegOf(9), jpegOf(3)}));
+}
+
 TEST_F(GalleryWalk, APageIsLeftWhileItsDiskHangs) {
     const HangingFile slow(folder.filePath("card/slow.jpg"));
     import->choosePhotos(ImportModel::Single, {folder.filePath("card/slow.jpg")});

@@ -154,6 +154,14 @@ TEST_F(PhotoImportTest, ARetouchThatFailsIsToldAndNotReplacedByAPlainOne) {
     EXPECT_EQ(preview.problem(), "");
 }
 
+TEST_F(PhotoImportTest, WhyAnImportedPhotoDoesNotPrintIsTold) {
+    ImportOrder order{.sheets = {{photos(1), photos(1)[0], {}}}, .eventId = wedding.id, .copies = 1000};
+    order.printers = {PrinterProfile()};
+    booth.import.start(order, booth.notices.answer());
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    EXPECT_TRUE(booth.notices.text().contains("999")) << booth.notices.text().toStdString();
+}
+
 // The print never comes before its originals, and what is whole counts.
 TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     const QStringList paths = photos(4);
@@ -174,7 +182,9 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     QFile::remove(print->path() + ".groupdir");
     EXPECT_EQ(async::wait(booth.archive.repair()), 1);
     EXPECT_EQ(GallerySidecars::readGroupReference(print->path()), link);
+    booth.booth.setRoot(folder.filePath("newer"));
     EXPECT_EQ(async::wait(booth.archive.repair()), 0);
+    EXPECT_FALSE(QDir(folder.filePath("newer")).exists()) << "the event's photos lie where they were";
 }
 
 TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {

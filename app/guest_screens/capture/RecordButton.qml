@@ -28,7 +28,7 @@ RowLayout {
         implicitHeight: 116
         room: row.width
         visible: row.overPicture
-        enabled: !row.recording.busy
+        enabled: row.recording.ready
         icon.name: row.recording.recording ? "stop" : "video"
         trailingIcon: row.recording.recording ? "stop" : "arrow-right"
         text: row.label
@@ -46,7 +46,7 @@ RowLayout {
         visible: !row.overPicture
         danger: true
         busy: row.recording.busy && !row.recording.held
-        enabled: !row.recording.busy && row.recording.available
+        enabled: row.recording.recording || (row.recording.ready && row.recording.available)
         icon.name: narrow ? "" : row.recording.recording ? "stop" : "record"
         text: row.label
         onClicked: row.recording.press()

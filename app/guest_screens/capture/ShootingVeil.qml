@@ -30,11 +30,10 @@ Rectangle {
             size: 48
             color: Theme.gold
         }
-        AppText {
+        ShadowText {
             anchors.horizontalCenter: parent.horizontalCenter
             role: AppText.Title
             text: "拍摄中..."
-            color: Theme.guestText
         }
         Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter

@@ -48,8 +48,8 @@ void RecordingModel::followCamera() {
 }
 
 void RecordingModel::press() {
+    if (!isReady()) return;
     if (isRecording()) return video_.stop();
-    if (!isChosen_ || !isFree_() || isBusy()) return;
     if (camera_.key().isEmpty()) return notices_.tellGuests("notice_video_no_camera", NoticeService::Info, 4s);
     flow_.cues().silence();
     const QString microphone = microphone_ > 0 ? microphones_[microphone_ - 1].id : QString();

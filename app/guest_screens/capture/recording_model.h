@@ -15,8 +15,9 @@ class RecordingModel : public QObject {
     Q_PROPERTY(bool chosen READ isChosen NOTIFY changed)       // in place of photos
     Q_PROPERTY(bool available READ isAvailable NOTIFY changed) // there is a camera for it
     Q_PROPERTY(bool recording READ isRecording NOTIFY changed)
-    Q_PROPERTY(bool busy READ isBusy NOTIFY changed) // it starts, or is being saved
-    Q_PROPERTY(bool held READ isHeld NOTIFY changed) // no disk takes the last one now
+    Q_PROPERTY(bool busy READ isBusy NOTIFY changed)   // it starts, or is being saved
+    Q_PROPERTY(bool held READ isHeld NOTIFY changed)   // no disk takes the last one now
+    Q_PROPERTY(bool ready READ isReady NOTIFY changed) // for press()
     Q_PROPERTY(QString time READ time NOTIFY changed)
     Q_PROPERTY(bool sound READ hasSound WRITE setSound NOTIFY changed)
     Q_PROPERTY(double soundLevel READ soundLevel NOTIFY changed)
@@ -37,6 +38,7 @@ public:
     bool isRecording() const { return isOurs() && video_.stage() == SessionVideo::Stage::Recording; }
     bool isBusy() const { return !isRecording() && video_.stage() != SessionVideo::Stage::Idle; }
     bool isHeld() const { return video_.stage() == SessionVideo::Stage::Held; }
+    bool isReady() const { return isRecording() || (isChosen_ && isFree_() && !isBusy()); }
     QString time() const; // 01:15
     bool hasSound() const { return hasSound_; }
     void setSound(bool sound);

@@ -122,7 +122,7 @@ ColumnLayout {
         Layout.preferredWidth: 1
         implicitHeight: 56
         horizontalPadding: 8
-        font.pixelSize: 20
+        font.pixelSize: 18
         font.weight: Font.DemiBold
     }
     component GuestAction: AppButton {

@@ -80,7 +80,8 @@ Item {
         anchors.bottom: parent.bottom
         width: parent.width
         visible: list.vertical
-        role: AppText.Secondary
+        font.pixelSize: 16
+        color: Theme.textSecondary
         wrapMode: Text.Wrap
         text: Texts.get("compose_print_hint")
     }

@@ -243,5 +243,3 @@ const bool areAdded = [] {
 }();
 
 } // namespace
-
-BENCHMARK_MAIN(); // the tests' library has another one

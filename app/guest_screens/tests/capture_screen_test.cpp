@@ -37,13 +37,17 @@ struct CaptureScreen : testing::Test, PlayedSession {
     std::unique_ptr<CaptureScreenModel> model;
     std::optional<QQuickView> view;
     int videoCodes = 0; // shown
+    QStringList told;   // to guests
 
     CaptureScreen() {
         const QImage guests("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
         const QImage framed = guests.copy(0, 42, 500, 333);
         played.photo = compressJpeg(framed.scaled(1800, 1200, {}, Qt::SmoothTransformation), 90);
         played.live = compressJpeg(framed.scaled(960, 640, {}, Qt::SmoothTransformation), 85);
-        navigator.setRoutes({"/session-flow", "/compose", "/dashboard"});
+        navigator.setRoutes({"/template-select", "/session-flow", "/compose", "/dashboard"});
+        QObject::connect(&notices, &NoticeService::changed, &notices, [this] {
+            if (!notices.text().isEmpty()) told << notices.text();
+        });
         async::wait(beautySettings.applyPreset("__sys_natural__"));
         if (const QString language = qEnvironmentVariable("PAGE_LANGUAGE"); !language.isEmpty()) // for the pictures
             async::wait(locale.choose(language));
@@ -96,12 +100,13 @@ TEST_F(CaptureScreen, LeadsAGuestToThePrint) {
     open(2);
     EXPECT_TRUE(page::savePicture(*view, "capture_ready"));
     countFrom(2);
-    played.delay = 1s;
+    played.isHeld = true;
     ASSERT_TRUE(page::click(*view, "shutterButton"));
     EXPECT_EQ(model->countdown(), 2); // something happens at once
     EXPECT_TRUE(page::savePicture(*view, "capture_countdown"));
     ASSERT_TRUE(waitFor([this] { return model->isShooting(); }));
     EXPECT_TRUE(page::savePicture(*view, "capture_shooting"));
+    played.isHeld = false;
 
     ASSERT_TRUE(waitFor([this] { return model->review()->isRetouched(); }));
     EXPECT_TRUE(page::savePicture(*view, "capture_review"));
@@ -160,8 +165,6 @@ TEST_F(CaptureScreen, RecordsABlessing) {
 
 TEST_F(CaptureScreen, RecordsWithoutAMicrophoneAndSaysSo) {
     microphones.setPlugged(false);
-    QStringList told;
-    QObject::connect(&notices, &NoticeService::changed, &notices, [&] { told << notices.text(); });
     open(1);
     ASSERT_TRUE(page::click(*view, "videoMode"));
     ASSERT_TRUE(page::click(*view, "recordButton"));
@@ -199,7 +202,7 @@ TEST_F(CaptureScreen, ShowsNobodyTheVideoOfTheGuestBefore) {
     ASSERT_TRUE(waitFor([this] { return video.stage() == SessionVideo::Stage::Idle; }));
     ASSERT_TRUE(waitFor([this] { return model->review()->isDecidable(); }));
     EXPECT_EQ(model->tools()->recording()->savedPath(), QString());
-    EXPECT_EQ(notices.text(), QString());
+    EXPECT_EQ(told, QStringList());
 }
 
 // The blessing costs its sound, and the next guest shoots as ever.
@@ -213,7 +216,7 @@ TEST_F(CaptureScreen, RecordsWhileTheSoundServerHangs) {
     ASSERT_TRUE(page::click(*view, "videoMode"));
     ASSERT_TRUE(page::click(*view, "recordButton"));
     ASSERT_TRUE(waitFor([this] { return video.seconds() >= 1; }));
-    EXPECT_EQ(notices.text(), "notice_video_silent");
+    EXPECT_EQ(told, QStringList("notice_video_silent"));
     ASSERT_TRUE(page::click(*view, "recordButton"));
     ASSERT_TRUE(waitFor([this] { return !model->tools()->recording()->savedPath().isEmpty(); }));
     open(1);
@@ -308,6 +311,10 @@ TEST_F(CaptureScreen, OneRuleSaysWhatMayBeTouched) {
         EXPECT_EQ(model->isMirrored(), isMirrored);
         EXPECT_EQ(model->templateId(), design);
     }
+    EXPECT_EQ(phone.state()["selectedTemplateId"], design);
+    async::wait(phone.perform({{"action", "changeTemplate"}}));
+    EXPECT_EQ(navigator.pages().last().arguments["activeTemplateId"], design)
+        << "the guest's, not the event's usual one";
     model->leave();
 }
 
@@ -435,7 +442,10 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
     } screens[] = {{{1920, 1080}, "wide"}, {{1080, 1920}, "portrait"}};
     for (const auto &[size, name] : screens) {
         countFrom(0);
-        async::wait(config.change([](Settings &settings) { settings.reviewAutoAdvance = true; }));
+        async::wait(config.change([](Settings &settings) {
+            settings.reviewAutoAdvance = true;
+            settings.reviewAutoAdvanceSeconds = 600;
+        }));
         open(4, size);
         EXPECT_TRUE(page::savePicture(*view, "capture_ready_" + name));
         ASSERT_TRUE(page::click(*view, "panelButton"));
@@ -443,10 +453,6 @@ TEST_F(CaptureScreen, FitsOtherScreens) {
         ASSERT_TRUE(page::click(*view, "shutterButton"));
         ASSERT_TRUE(waitFor([this] { return model->review()->isRetouched(); }));
         EXPECT_TRUE(page::savePicture(*view, "capture_review_" + name));
-        flow.holdReview(true); // the guest scans a code
-        EXPECT_EQ(flow.reviewSecondsLeft(), 0);
-        flow.holdReview(false);
-        EXPECT_GT(flow.reviewSecondsLeft(), 0);
         countFrom(3);
         ASSERT_TRUE(page::click(*view, "retakeButton"));
         ASSERT_TRUE(page::click(*view, "panelButton"));

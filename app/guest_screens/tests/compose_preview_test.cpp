@@ -80,6 +80,7 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     Navigator navigator{mode};
     std::unique_ptr<ComposePreviewModel> model;
     AiStyle *styles = &ai;
+    std::weak_ptr<GuestPrint> print_; // of the latest page
 
     ComposePreviewTest() { navigator.setRoutes({"/session-flow", "/compose", "/dashboard"}); }
     ~ComposePreviewTest() override {
@@ -107,11 +108,13 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     ComposePreviewModel &openPage(std::chrono::milliseconds patience = 1min) {
         const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices,
                                                         locale, patience);
+        print_ = print;
         const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
         navigator.openRoute("/compose");
-        model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
+        model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator, &showNoCode);
         return *model;
     }
+    static QCoro::Task<> showNoCode(PhotoGroup) { co_return; }
     bool isHome() const { return navigator.pages().size() == 1 && navigator.currentRoute() == "/dashboard"; }
     bool isReady() {
         return waitFor([this] { return !model->isComposing() && model->canPrint(); });
@@ -359,8 +362,10 @@ TEST_F(ComposePreviewTest, FinishesThePrintOfAGuestWhoHasLeft) {
     ASSERT_TRUE(page::click(*view, "leaveButton"));
     EXPECT_TRUE(isHome());
     EXPECT_EQ(notices.text(), "notice_composing_behind");
+    EXPECT_TRUE(print_.lock()->isLatest());
 
     takePhotos(weddingTemplate(2));
+    EXPECT_FALSE(print_.lock()->isLatest()) << "the operator's print at once is the next guest's";
     view.reset();
     model.reset();
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Ready);
@@ -445,6 +450,11 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     EXPECT_EQ(notices.text(), "notice_ai_failed");
     EXPECT_EQ(model->print().value<QImage>(), plain);
     EXPECT_EQ(server.requests("/api/ai/stylize").size(), asked + 2);
+    model->chooseStyle("anime"); // once more
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_NE(model->print().value<QImage>(), plain);
+    model->chooseStyle("childlike_crayon"); // the longest name
+    picture("print-long-style");
     model.reset();
 }
 

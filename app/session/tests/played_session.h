@@ -39,7 +39,9 @@ public:
     QCoro::Task<QByteArray> capture(QString, ShotWish wish) override {
         ++shots;
         shotId = wish.id;
-        co_await QCoro::sleepFor(delay);
+        do
+            co_await QCoro::sleepFor(delay);
+        while (isHeld);
         if (failures-- > 0) throw Problem("相机忙");
         const QByteArray taken = photo; // co_return would empty the member
         co_return taken;
@@ -63,6 +65,7 @@ public:
     QByteArray photo = readFile("/usr/share/doc/libdlib19.1/examples/faces/2008_001322.jpg");
     QByteArray live = photo;
     std::chrono::milliseconds delay{1}, searchTime{0};
+    bool isHeld = false; // no photo comes as long as this is so
     int shots = 0, failures = 0;
     QString shotId; // of the last one
     bool plugged = true;

@@ -10,10 +10,11 @@ AccountRoom::AccountRoom(Core &core, EventsRoom &events)
       machine(api, account, core.secrets, core.config, core.preferences,
               [this, &events](const QString &store) { return boothReport(events.events.events(), owners, store); }),
       entry({account, machine, core.locale}) {
-    core.routes.setPage("/account-center", {"Cloud/AccountCentrePage", "account_center"}, [this, &core](PageHandle &) {
-        return std::make_unique<AccountModel>(LoginModel::Services{account, machine, core.locale}, api, core.notices,
-                                              core.navigator);
-    });
+    core.routes.setPage("/account-center", {"Cloud/account/AccountCentrePage", "account_center"},
+                        [this, &core](PageHandle &) {
+                            return std::make_unique<AccountModel>(LoginModel::Services{account, machine, core.locale},
+                                                                  api, core.notices, core.navigator);
+                        });
     core.startup.add(StartupStep::SessionMarker, [this] {
         if (qEnvironmentVariableIsSet("BOOTH_SERVER"))
             qInfo().noquote() << "[VendorApi] 本次运行使用服务器" << api.base() << "证书颁发机构"

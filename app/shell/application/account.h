@@ -1,8 +1,8 @@
 #pragma once
 
-#include "cloud/account_model.h"
+#include "cloud/account/account_model.h"
+#include "cloud/account/entry_model.h"
 #include "cloud/core/event_owners.h"
-#include "cloud/entry_model.h"
 #include "shell/application/events.h"
 
 // The maker's server as this booth knows it: the store's account, the booth's own name there, and the way in.

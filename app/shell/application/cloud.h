@@ -1,8 +1,8 @@
 #pragma once
 
-#include "cloud/event_reports.h"
-#include "cloud/event_sync.h"
-#include "cloud/live_page.h"
+#include "cloud/sync/event_reports.h"
+#include "cloud/sync/event_sync.h"
+#include "cloud/uploads/live_page.h"
 #include "cloud/uploads/upload_backfill.h"
 #include "cloud/uploads/upload_marks.h"
 #include "cloud/uploads/upload_watch.h"

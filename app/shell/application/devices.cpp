@@ -19,11 +19,13 @@ DevicesRoom::DevicesRoom(Core &core, EventsRoom &events, TemplateRoom &templates
         return std::make_unique<DevicesPageModel>(cameras.control, cameras.wifi, printing.printers, core.notices,
                                                   core.navigator, page);
     });
-    core.routes.setPage(
-        "/hardware-test", {"ConsoleScreens/devices/HardwareTestPage", "page_hardware_test"}, [&](PageHandle &) {
-            const HardwareTestModel::Chain chain{
-                cameras.center.hub(), templates.composer,
-                [&events, &templates] { return presentDesign(&events, &templates.templates); }, printing.service};
-            return std::make_unique<HardwareTestModel>(chain, core.navigator, core.locale);
-        });
+    core.routes.setPage("/hardware-test", {"ConsoleScreens/devices/HardwareTestPage", "page_hardware_test"},
+                        [&](PageHandle &) {
+                            const HardwareTestModel::Chain chain{
+                                cameras.center.hub(),
+                                templates.composer,
+                                [&events, &templates] { return presentDesign(&events, &templates.templates); },
+                                {printing.service, printing.profiles, core.notices, core.locale}};
+                            return std::make_unique<HardwareTestModel>(chain, core.navigator, core.locale);
+                        });
 }

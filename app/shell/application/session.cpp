@@ -48,7 +48,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
             if (settings.vendorCloudEnabled || settings.cloudAutoStart || codes.isAlbumRunning())
                 showCode = [&codes, this] { return showSession(&codes, folder.group(), &AlbumQrModel::showSession); };
             const auto showVideoCode = [&codes, this] {
-                return showSession(&codes, folder.group(), &AlbumQrModel::showVideo);
+                return showSession(&codes, folder.groupAt(video.place()), &AlbumQrModel::showVideo);
             };
             const CaptureTools::Services services{
                 flow,        camera,       video,      control.control, templates.templates,

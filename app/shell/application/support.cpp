@@ -1,7 +1,7 @@
 #include "shell/application/support.h"
 
 #include "cloud/feedback/diagnostics.h"
-#include "cloud/feedback_model.h"
+#include "cloud/feedback/feedback_model.h"
 #include "core/log_report.h"
 
 static QCoro::Task<QString> gatherLogs(Core *core, AccountRoom *account, BeautyRoom *beauty) {
@@ -13,7 +13,7 @@ static QCoro::Task<QString> gatherLogs(Core *core, AccountRoom *account, BeautyR
 }
 
 SupportRoom::SupportRoom(Core &core, AccountRoom &account, BeautyRoom &beauty) {
-    core.routes.setPage("/support", "Cloud/FeedbackPage", [&](PageHandle &) {
+    core.routes.setPage("/support", "Cloud/feedback/FeedbackPage", [&](PageHandle &) {
         return std::make_unique<FeedbackModel>(account.account, account.api, core.locale, core.navigator,
                                                [&] { return gatherLogs(&core, &account, &beauty); });
     });

@@ -15,7 +15,7 @@ UpdatesRoom::UpdatesRoom(Core &core, AccountRoom &account)
       notice({checker, installer, core.locale, core.navigator, core.mode}) {
     core.startup.add(StartupStep::ReleaseChecker, [this, &core] { return start(&core); });
     QObject::connect(&core.window, &WindowService::focusGained, &checker, &UpdateChecker::checkIfDue);
-    core.settingsCards.add(SettingsPlace::About, "Cloud/UpdateCard", [this, &core](PageHandle &) {
+    core.settingsCards.add(SettingsPlace::About, "Cloud/updates/UpdateCard", [this, &core](PageHandle &) {
         return std::make_unique<UpdateModel>(
             UpdateServices{checker, installer, core.locale, core.navigator, core.mode});
     });

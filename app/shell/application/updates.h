@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cloud/update_model.h"
+#include "cloud/updates/update_model.h"
 #include "shell/application/account.h"
 
 // New releases of this program, from their announcement to their installation.

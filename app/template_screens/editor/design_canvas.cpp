@@ -16,7 +16,6 @@ DesignCanvas::DesignCanvas() : sheet_(new QQuickItem(this)) {
     setAcceptedMouseButtons(Qt::LeftButton); // and with it the first finger; others are ignored
     setKeepMouseGrab(true);
     sheet_->setClip(true);
-    clock_.start();
     connect(&pictures_, &PreviewPictures::changed, this, &DesignCanvas::showElements);
 }
 
@@ -124,7 +123,7 @@ void DesignCanvas::mouseMoveEvent(QMouseEvent *event) {
 void DesignCanvas::mouseReleaseEvent(QMouseEvent *event) {
     if (drag_ && drag_->hasMoved) return endDrag();
     drag_.reset();
-    tap(event->position(), event->modifiers() & Qt::AltModifier);
+    tap(*event);
 }
 
 void DesignCanvas::mouseUngrabEvent() {
@@ -139,14 +138,18 @@ void DesignCanvas::endDrag() {
         showElements();
 }
 
-void DesignCanvas::tap(const QPointF &point, bool below) {
+void DesignCanvas::tap(const QMouseEvent &event) {
     if (!document_) return;
+    const QPointF point = event.position();
     const TemplateElement *selected = document_->selected();
     if (selected && selected->locked && isInFrame(point)) emit lockedTapped();
     const QStringList hits = boundingRect().contains(point) ? elementsAt(document_->current().elements,
                                                                          {point.x() / width(), point.y() / height()})
                                                             : QStringList();
-    if (!hits.isEmpty()) return document_->select(taps_.choose(hits, point, clock_.elapsed(), below));
+    if (!hits.isEmpty()) {
+        const bool below = event.modifiers() & Qt::AltModifier;
+        return document_->select(taps_.choose(hits, point, qint64(event.timestamp()), below));
+    }
     if (isInFrame(point)) return;
     taps_.forget();
     document_->select({});

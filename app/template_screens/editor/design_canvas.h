@@ -5,7 +5,6 @@
 #include "templates/element_painter.h"
 #include "templates/preview_pictures.h"
 
-#include <QElapsedTimer>
 #include <QQuickItem>
 
 class ElementItem;
@@ -56,7 +55,7 @@ private:
     void showElements();
     ElementContent contentOf(int index) const;
     bool isInFrame(const QPointF &point) const;
-    void tap(const QPointF &point, bool below);
+    void tap(const QMouseEvent &event);
     void endDrag();
 
     EditorState *document_ = nullptr;
@@ -68,5 +67,4 @@ private:
     std::optional<Drag> drag_;
     QPointF pressed_;
     TapCycle taps_;
-    QElapsedTimer clock_;
 };

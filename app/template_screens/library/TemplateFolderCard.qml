@@ -51,7 +51,7 @@ T.AbstractButton {
                 anchors.centerIn: parent
                 role: AppText.Small
                 color: "white"
-                text: Texts.get("template_shots", {
+                text: Texts.get("lib_folder_count", {
                     count: item.folder.count
                 })
             }

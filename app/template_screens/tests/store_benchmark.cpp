@@ -195,5 +195,3 @@ BENCHMARK(scroll)->Name("templates/store_scroll_memory")->Arg(0)->Apply(once);
 BENCHMARK(scroll)->Name("templates/store_scroll_hold")->Arg(1)->Apply(once);
 
 } // namespace
-
-BENCHMARK_MAIN(); // the tests' library has another one

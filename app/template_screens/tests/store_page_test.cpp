@@ -49,8 +49,7 @@ TEST_F(StorePage, AnOperatorFindsTonightsTemplate) {
     EXPECT_TRUE(page::savePicture(view, "store_folder"));
     const auto place = page::placeOf(view, "store-" + id);
     ASSERT_TRUE(place);
-    for (int tap = 0; tap < 2; ++tap)
-        page::tap(view, *place - QPoint(0, 60));
+    page::doubleTap(view, *place - QPoint(0, 60));
     EXPECT_TRUE(page::placeOf(view, "dialogConfirm")); // whether it shall be fetched
     EXPECT_TRUE(page::savePicture(view, "store_not_here"));
     ASSERT_TRUE(page::click(view, "dialogCancel"));
@@ -68,8 +67,7 @@ TEST_F(StorePage, AnOperatorFindsTonightsTemplate) {
 
     const auto again = page::placeOf(view, "store-" + id);
     ASSERT_TRUE(again);
-    for (int tap = 0; tap < 2; ++tap)
-        page::tap(view, *again - QPoint(0, 60));
+    page::doubleTap(view, *again - QPoint(0, 60));
     EXPECT_TRUE(waitFor([&] { return navigator.currentRoute() == "/template-editor"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateId"], id);
 

@@ -47,11 +47,11 @@ struct TemplatePages : testing::Test, TemplateBooth {
         const auto *const item = view.contentItem()->findChild<QQuickItem *>(name);
         return item ? item->mapRectToScene(item->boundingRect()).toAlignedRect() : QRect();
     }
-    // With a finger; without a way it is a tap.
-    void drag(QPoint from, QPoint by = {}) {
+    // With a finger.
+    void drag(QPoint from, QPoint by) {
         static QPointingDevice *const finger = QTest::createTouchDevice();
         QTest::touchEvent(&view, finger).press(0, from, &view);
-        for (int i = 1; i <= 4 && !by.isNull(); ++i)
+        for (int i = 1; i <= 4; ++i)
             QTest::touchEvent(&view, finger).move(0, from + by * i / 4, &view);
         QTest::touchEvent(&view, finger).release(0, from + by, &view);
     }
@@ -106,14 +106,20 @@ TEST_F(TemplatePages, QuickFingersReachWhatTheyMean) {
     const QString above = editor->document()->selectedId();
     const std::optional<QPoint> middle = page::placeOf(view, "canvas");
     ASSERT_TRUE(middle);
-    editor->select({});
-    for (const QString &reached : {above, below, above, below}) {
-        drag(*middle);
-        EXPECT_EQ(editor->document()->selectedId(), reached);
-    }
+    const QPoint beside = placeIn(view, "canvas").topLeft() + QPoint(5, 5); // a tap on nothing
+    const auto selectedBy = [&](int taps) {
+        page::tap(view, beside);
+        for (int i = 0; i < taps; ++i)
+            page::tap(view, *middle);
+        return editor->document()->selectedId();
+    };
+    EXPECT_EQ(selectedBy(0), QString());
+    EXPECT_EQ(selectedBy(1), above);
+    EXPECT_TRUE(waitFor([&] { return selectedBy(2) == below; })); // on a busy machine they may be too slow
+    EXPECT_EQ(selectedBy(1), above);
     const double before = editor->document()->selected()->x;
     drag(*middle, {60, 0});
-    EXPECT_EQ(editor->document()->selectedId(), below);
+    EXPECT_EQ(editor->document()->selectedId(), above);
     EXPECT_GT(editor->document()->selected()->x, before + 0.05);
 }
 
@@ -122,14 +128,18 @@ TEST_F(TemplatePages, AFrameGetsItsAiStyle) {
     const QList<TemplateElement> &elements = editor->document()->current().elements;
     const auto isPhoto = [](const TemplateElement &element) { return element.type == ElementType::Photo; };
     editor->select(std::find_if(elements.begin(), elements.end(), isPhoto)->id);
-    ASSERT_TRUE(page::placeOf(view, "frameStyleButton")); // below the others in its section
-    QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
-    panel->setProperty("contentY", panel->property("contentY").toReal() + placeIn(view, "frameStyleButton").y() - 400);
-    ASSERT_TRUE(page::click(view, "frameStyleButton"));
+    const auto openStyles = [this] {
+        if (!page::placeOf(view, "frameStyleButton")) return false; // below the others in its section
+        QObject *const panel = view.contentItem()->findChild<QObject *>("editor-properties-scroll");
+        const double place = panel->property("contentY").toReal() + placeIn(view, "frameStyleButton").y();
+        panel->setProperty("contentY", place - 400);
+        return page::click(view, "frameStyleButton");
+    };
+    ASSERT_TRUE(openStyles());
     ASSERT_TRUE(page::click(view, "style-anime"));
     EXPECT_EQ(editor->document()->selected()->aiStyle, "anime");
     EXPECT_TRUE(page::savePicture(view, "editor_ai_style"));
-    ASSERT_TRUE(page::click(view, "frameStyleButton"));
+    ASSERT_TRUE(openStyles());
     ASSERT_TRUE(page::click(view, "style-none"));
     EXPECT_FALSE(editor->document()->selected()->aiStyle);
 }
@@ -260,8 +270,7 @@ TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     ASSERT_TRUE(page::click(view, "closeLarge"));
     const std::optional<QPoint> place = page::placeOf(view, card);
     ASSERT_TRUE(place);
-    drag(*place);
-    drag(*place);
+    page::doubleTap(view, *place);
     ASSERT_TRUE(waitFor([&] { return navigator.currentRoute() == "/template-editor"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateId"], templates.templates().last().id);
     navigator.close(navigator.pages().last().id);

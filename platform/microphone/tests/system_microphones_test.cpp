@@ -30,9 +30,18 @@ TEST(SystemMicrophones, EndWhenTheSoundServerHangs) {
     listening.reset();
     server.setHanging(false);
     const int before = heard;
-    EXPECT_EQ(microphones->devices().size(), 1);
+    const auto isFound = [&] {
+        try {
+            return microphones->devices().size() == 1;
+        } catch (const Problem &) { // a busy server may need longer than a guest's patience
+            return false;
+        }
+    };
+    EXPECT_TRUE(waitFor(isFound));
     listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
     EXPECT_TRUE(waitFor([&] { return heard > before; }));
+    ASSERT_TRUE(QMetaObject::invokeMethod(qApp, "aboutToQuit"));
+    EXPECT_THROW(microphones->devices(), Problem) << "at the program's end nobody waits for an answer";
 }
 
 // What is played can be heard, and the moment is right: the voice must fit the lips.

@@ -1,4 +1,4 @@
-#include "cloud/entry_model.h"
+#include "cloud/account/entry_model.h"
 
 #include "platform/app_paths/app_paths.h"
 

@@ -1,4 +1,4 @@
-#include "cloud/feedback_model.h"
+#include "cloud/feedback/feedback_model.h"
 
 #include "core/log_redaction.h"
 

@@ -1,4 +1,4 @@
-#include "cloud/event_reports.h"
+#include "cloud/sync/event_reports.h"
 
 #include "base/json.h"
 #include "base/worker.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cloud/login_model.h"
+#include "cloud/account/login_model.h"
 
 // The way into a new booth: somebody signs in once. From then on it opens by itself, with or without the net.
 class EntryModel : public QObject {

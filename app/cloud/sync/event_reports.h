@@ -2,7 +2,7 @@
 
 #include "cloud/core/event_owners.h"
 #include "cloud/core/vendor_api.h"
-#include "cloud/print_comparison.h"
+#include "cloud/sync/print_comparison.h"
 #include "events/event_service.h"
 #include "printing/print_history_store.h"
 

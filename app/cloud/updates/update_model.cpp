@@ -1,4 +1,4 @@
-#include "cloud/update_model.h"
+#include "cloud/updates/update_model.h"
 
 #include "core/build_info.h"
 #include "platform/system_open/system_open.h"

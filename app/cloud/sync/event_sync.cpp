@@ -1,4 +1,4 @@
-#include "cloud/event_sync.h"
+#include "cloud/sync/event_sync.h"
 
 #include "base/json.h"
 

@@ -1,4 +1,4 @@
-#include "cloud/account_model.h"
+#include "cloud/account/account_model.h"
 
 #include <QClipboard>
 #include <QGuiApplication>

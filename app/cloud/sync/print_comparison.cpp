@@ -1,4 +1,4 @@
-#include "cloud/print_comparison.h"
+#include "cloud/sync/print_comparison.h"
 
 #include "base/files.h"
 #include "base/json.h"

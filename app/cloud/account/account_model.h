@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cloud/login_model.h"
+#include "cloud/account/login_model.h"
 #include "core/navigator.h"
 #include "ui/notice_service.h"
 

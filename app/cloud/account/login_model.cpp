@@ -1,4 +1,4 @@
-#include "cloud/login_model.h"
+#include "cloud/account/login_model.h"
 
 #include "core/legal_documents.h"
 

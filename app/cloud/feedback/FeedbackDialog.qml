@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Layouts
+import Kiosk.Cloud
 import Kiosk.Ui
 
 // One question to the support with all that was answered.

@@ -1,4 +1,4 @@
-#include "cloud/live_page.h"
+#include "cloud/uploads/live_page.h"
 
 #include "base/json.h"
 #include "cloud/album/web_page.h"
