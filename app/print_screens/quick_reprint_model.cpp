@@ -29,7 +29,7 @@ QCoro::Task<> QuickReprintModel::load() {
         std::vector<PrintJobRef> wanted;
         for (const PrintJobRef &record : records)
             if (isOfPhoto(*record) && (event.isEmpty() || record->eventId == event)) wanted.push_back(record);
-        return std::make_shared<const Photos>(printedPhotos(wanted));
+        return std::make_shared<const Photos>(searchablePhotos(wanted));
     };
     auto grouping = async::inWorker(group);
     const std::shared_ptr<const Photos> photos = co_await grouping;

@@ -61,13 +61,19 @@ std::vector<PrintedPhoto> printedPhotos(const std::vector<PrintJobRef> &records)
         const auto known = places.constFind(key);
         if (known == places.constEnd()) {
             places.insert(key, photos.size());
-            PrintedPhoto photo;
-            photo.number = numberText(*record).trimmed().toLower();
-            photo.text =
-                QStringList{photo.number, record->eventName, record->templateName, record->title}.join(' ').toLower();
-            photos.push_back(std::move(photo));
+            photos.emplace_back();
         }
         photos[known == places.constEnd() ? photos.size() - 1 : *known].records.push_back(record);
+    }
+    return photos;
+}
+
+std::vector<PrintedPhoto> searchablePhotos(const std::vector<PrintJobRef> &records) {
+    std::vector<PrintedPhoto> photos = printedPhotos(records);
+    for (PrintedPhoto &photo : photos) {
+        const PrintJob &newest = photo.newest();
+        photo.number = numberText(newest).trimmed().toLower();
+        photo.text = QStringList{photo.number, newest.eventName, newest.templateName, newest.title}.join(' ').toLower();
     }
     return photos;
 }

@@ -5,8 +5,7 @@
 // All prints of one photo, newest first. What a list shows of a photo and what a button prints of it comes from here.
 struct PrintedPhoto {
     std::vector<PrintJobRef> records;
-    QString number; // as people type it: lower case
-    QString text;   // all that a search looks at
+    QString number, text; // for a search: as people type it, and all that it looks at; in lower case
 
     const PrintJob &newest() const { return *records.front(); }
     int copies() const;     // on paper
@@ -30,6 +29,7 @@ bool canPrintFrom(const PrintHistoryStore &store, const PrintJob &record);
 
 // The photos of these records, newest first.
 std::vector<PrintedPhoto> printedPhotos(const std::vector<PrintJobRef> &records);
+std::vector<PrintedPhoto> searchablePhotos(const std::vector<PrintJobRef> &records); // with their texts
 
 // By number, event or template; those that have exactly this number come first.
 std::vector<const PrintedPhoto *> searchPhotos(const std::vector<PrintedPhoto> &photos, const QString &query,

@@ -124,10 +124,12 @@ void PrintTaskMonitorModel::sortJobs() {
                      [](const auto &one, const auto &other) { return endOf(one) > endOf(other); });
     std::stable_partition(sorted_[Attention].begin(), sorted_[Attention].end(),
                           [](const PrintJobRef &job) { return job->status == PrintJobStatus::Error; });
-    QSet<QString> printed;
-    for (const PrintJobRef &job : sorted_[Printed])
-        printed << recordKey(*job);
-    ticked_.intersect(printed);
+    if (!ticked_.isEmpty()) { // what has gone is no longer meant
+        QSet<QString> printed;
+        for (const PrintJobRef &job : sorted_[Printed])
+            printed << recordKey(*job);
+        ticked_.intersect(printed);
+    }
     if (counts() != before) emit countsChanged();
     showPage();
 }

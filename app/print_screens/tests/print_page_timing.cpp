@@ -159,7 +159,7 @@ int main(int argc, char **argv) {
         const async::Shared<void> changing(page.booth.store.change(record, edit));
         tell(name, workUntil([&] { return changing.future().isFinished(); }), 2);
     }
-    tell("csv_50000", median([&] { printDataCsv(history, history.events(), {}); }), 1000);
+    tell("csv_50000", median([&] { printDataCsv(history, {}, history.events(), {}); }), 1000);
     tell("driver_dialog", driverDialog(page), 100);
 
     QFile photo(application.arguments().value(2));
@@ -168,7 +168,7 @@ int main(int argc, char **argv) {
     page.open();
     PrintTaskMonitorModel &monitor = *page.model->monitor();
     monitor.find(recordKey(*history.records().back()));
-    monitor.tickAll();
+    monitor.tickAll(true);
     if (monitor.ticked() != reprints) qFatal("%d photos to print again", monitor.ticked());
     const size_t before = history.records().size();
     double longest = 0;
