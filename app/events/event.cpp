@@ -5,7 +5,6 @@
 namespace {
 
 constexpr const char *statusKeys[] = {"upcoming", "ongoing", "completed", "cancelled"};
-constexpr const char *statusLabels[] = {"待开始", "进行中", "已结束", "已取消"};
 
 template <class Welcome, class Visitor>
 void visitTexts(Welcome &welcome, Visitor &&visit) {
@@ -110,7 +109,6 @@ void readShared(Event &event, const RecordReader &read) {
 } // namespace
 
 QString eventStatusKey(EventStatus status) { return statusKeys[int(status)]; }
-QString eventStatusLabel(EventStatus status) { return QString::fromUtf8(statusLabels[int(status)]); }
 
 std::optional<EventStatus> eventStatusFromKey(const QString &key) {
     for (int i = 0; i < int(std::size(statusKeys)); ++i)

@@ -6,8 +6,7 @@
 #include <optional>
 
 enum class EventStatus { Upcoming, Ongoing, Completed, Cancelled };
-QString eventStatusKey(EventStatus status);   // "ongoing": in files
-QString eventStatusLabel(EventStatus status); // "进行中"
+QString eventStatusKey(EventStatus status); // "ongoing": in files
 std::optional<EventStatus> eventStatusFromKey(const QString &key);
 
 // Guests can be served. An event that is no longer open has ended or was cancelled.

@@ -28,13 +28,6 @@ bool isNewer(const Event &event, const Event &present) {
 
 } // namespace
 
-SharedEvents toShared(const EventList &list) {
-    SharedEvents shared{{}, list.deleted};
-    for (const Event &event : list.events)
-        shared.events << toCloudJson(event);
-    return shared;
-}
-
 EventList mergeEvents(EventList own, const SharedEvents &others) {
     QHash<QString, qsizetype> rows;
     for (const Event &event : own.events)

@@ -17,7 +17,6 @@ struct SharedEvents {
     QList<QJsonObject> events; // as toCloudJson() makes them
     QMap<QString, qint64> deleted;
 };
-SharedEvents toShared(const EventList &list);
 
 // When an event changes: later than before, even if another booth's clock runs ahead of ours. Else that one's word
 // would count for ever.

@@ -291,11 +291,3 @@ bool CaptureTaskStore::isProcessedForUpload(const QString &taskId) const {
     const CaptureTask *const task = find(taskId);
     return task && task->mainStatus() >= Status::BeautyProcessed;
 }
-
-bool CaptureTaskStore::acceptsUploadTarget(const QString &taskId, CaptureTaskStatus target) const {
-    const CaptureTask *const task = find(taskId);
-    if (!task) return true;
-    const auto status = task->laneStatus(CaptureTaskLane::Upload);
-    if (status == Status::UploadPartial) return target != Status::UploadPending;
-    return status != Status::UploadCompleted;
-}

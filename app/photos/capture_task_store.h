@@ -43,7 +43,6 @@ public:
     QList<CaptureTask> tasksOfEvent(const QString &eventId) const;
     const CaptureTask *find(const QString &taskId) const;
     bool isProcessedForUpload(const QString &taskId) const;
-    bool acceptsUploadTarget(const QString &taskId, CaptureTaskStatus target) const;
 
 private:
     QCoro::Task<> load();

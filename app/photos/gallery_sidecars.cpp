@@ -31,15 +31,6 @@ QJsonValue orNull(const QString &text) { return text.isEmpty() ? QJsonValue() : 
 
 } // namespace
 
-QCoro::Task<QList<qint64>> GallerySidecars::printedCounts(QStringList photos) {
-    return async::inOwnThread([photos] {
-        QList<qint64> counts;
-        for (const QString &photo : photos)
-            counts << readCount(photo);
-        return counts;
-    });
-}
-
 QCoro::Task<> GallerySidecars::addPrintedCount(QString photo, qint64 copies) {
     const QString owed = QString::number(copies) + " " + photo;
     auto noting = changeOwed([owed](QStringList &all) { all << owed; });

@@ -29,7 +29,6 @@ public:
 
     // How many copies of each photo were printed. Two additions at once never lose one, and what a disk doesn't take
     // before the program ends is added by countOwed() at the next start.
-    QCoro::Task<QList<qint64>> printedCounts(QStringList photos);
     QCoro::Task<> addPrintedCount(QString photo, qint64 copies);
     QCoro::Task<> countOwed();
     QCoro::Task<bool> setPrintedCount(QString photo, qint64 count); // 0 removes the file. False: its disk refuses

@@ -123,29 +123,6 @@ QList<FoundPhoto> photosOfBatch(const QStringList &folders, const BatchId &batch
     return inOrder.values();
 }
 
-QString originalOf(const QString &photo, const QStringList &roots) {
-    const auto info = readPhotoInfo(photo);
-    const auto batch = batchOfPhoto(photo);
-    const QString ownFolder = QFileInfo(QFileInfo(photo).path()).path();
-    const QString folder = info && !info->groupFolder.isEmpty() ? info->groupFolder : ownFolder;
-    if (!batch) {
-        const QString sameName = directKindFolder(folder, PhotoKind::Original) + "/" + QFileInfo(photo).fileName();
-        return QFileInfo(sameName).isFile() ? sameName : QString();
-    }
-    QStringList folders{folder};
-    if (const auto event = eventOfFile(photo)) folders += findEventFolders(event->eventId, roots);
-    folders.removeDuplicates();
-
-    const int index = info && info->index > 0 ? info->index : 1;
-    QFileInfo newest; // a shot that was taken again may have gone elsewhere
-    for (const FoundPhoto &original : photosOfBatch(folders, *batch, {PhotoKind::Original})) {
-        if (originalIndexInBatch(original.path, *batch) != index) continue;
-        const QFileInfo file(original.path);
-        if (!newest.isFile() || file.lastModified() > newest.lastModified()) newest = file;
-    }
-    return newest.filePath();
-}
-
 std::optional<EventManifest> eventOfFile(const QString &path) {
     QString folder = QFileInfo(path).absolutePath();
     for (int level = 0; level < 5 && folder != "/"; ++level, folder = QFileInfo(folder).path())

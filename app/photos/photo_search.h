@@ -23,10 +23,6 @@ QList<FoundPhoto> photosIn(const QString &folder, const QList<PhotoKind> &kinds)
 // In the order in which they were taken. After trouble with a disk a batch lies in several of its event's folders.
 QList<FoundPhoto> photosOfBatch(const QStringList &folders, const BatchId &batch, const QList<PhotoKind> &kinds);
 
-// The camera's photo that this one was made from; empty if it is gone. Numbers repeat in every event, so it goes by
-// batch and place, within the photo's own event, whose folders lie below the roots.
-QString originalOf(const QString &photo, const QStringList &roots);
-
 // The event of the nearest manifest above the file.
 std::optional<EventManifest> eventOfFile(const QString &path);
 

@@ -25,9 +25,8 @@ QCoro::Task<PrinterProfile> PrinterList::resolvePage(PrinterProfile profile) con
 
 QCoro::Task<> PrinterList::refresh(std::chrono::milliseconds oldest) {
     if (sinceAnswer_.isValid() && !sinceAnswer_.hasExpired(oldest.count())) co_return;
-    if (!asking_ || asking_->future().isFinished()) asking_.emplace(ask());
-    const QFuture<void> answer = asking_->future();
-    co_await answer;
+    auto asking = asking_.run([this] { return ask(); });
+    co_await asking;
 }
 
 QCoro::Task<> PrinterList::ask() {

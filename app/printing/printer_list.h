@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/single_flight.h"
 #include "printing/print_driver.h"
 
 #include <QElapsedTimer>
@@ -38,5 +39,5 @@ private:
     QList<PrinterInfo> printers_;
     QElapsedTimer sinceAnswer_;
     QString problem_;
-    std::optional<async::Shared<void>> asking_;
+    SingleFlight<void> asking_;
 };

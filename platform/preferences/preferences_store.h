@@ -50,7 +50,6 @@ public:
     QCoro::Task<bool> writeText(QString key, QString value) { return write(key, std::move(value)); }
     QCoro::Task<bool> writeBool(QString key, bool value) { return write(key, value); }
     QCoro::Task<bool> writeInt(QString key, qint64 value) { return write(key, value); }
-    QCoro::Task<bool> writeDouble(QString key, double value) { return write(key, value); }
     QCoro::Task<bool> writeTextList(QString key, QStringList value) { return write(key, std::move(value)); }
     QCoro::Task<bool> removeKey(QString key) { return writeAll({{key, std::nullopt}}); }
 

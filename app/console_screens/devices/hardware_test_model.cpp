@@ -5,6 +5,14 @@
 
 using namespace std::chrono_literals;
 
+// In which guests' photos are laid now: the active event's usual template, else the booth's first one.
+static Template presentDesign(const TemplateService &templates, const EventService &events) {
+    const Event *const event = events.activeEvent();
+    const Template *const design = event ? templates.findTemplate(event->activeTemplateId) : nullptr;
+    if (!design && templates.templates().isEmpty()) throw Problem("没有可用的模板");
+    return design ? *design : templates.templates().first();
+}
+
 struct HardwareTestModel::Results {
     QByteArray print;
     QString photoPath, printPath, jobId;
@@ -93,8 +101,8 @@ std::vector<std::pair<const char *, HardwareTestModel::Step>> HardwareTestModel:
     const auto compose = [](Chain chain, QString camera, std::shared_ptr<Results> results) -> QCoro::Task<QString> {
         auto shooting = chain.hub.takeTestShot(camera);
         const QByteArray photo = co_await shooting;
-        auto choosing = chain.design();
-        const Template design = co_await choosing;
+        co_await chain.templates.ensureLoaded();
+        const Template design = presentDesign(chain.templates, chain.events);
         const QList<QByteArray> photos(std::max(1, photoSlotCount(design.elements)), photo);
         const PrintOptions options{.reserveNumber = false, .previewMode = true};
         auto composing = chain.composer.composeWithCodes(design, photos, options);

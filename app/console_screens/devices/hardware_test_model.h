@@ -3,6 +3,7 @@
 #include "cameras/camera_hub.h"
 #include "core/locale_service.h"
 #include "core/navigator.h"
+#include "events/event_service.h"
 #include "print_screens/print_desk.h"
 #include "templates/print_composer.h"
 
@@ -56,7 +57,8 @@ public:
     struct Chain {
         CameraHub &hub;
         PrintComposer &composer;
-        std::function<QCoro::Task<Template>()> design; // in which guests' photos are laid now
+        TemplateService &templates;
+        EventService &events;
         PrintDesk desk;
     };
     HardwareTestModel(const Chain &chain, Navigator &navigator, const LocaleService &locale);

@@ -42,8 +42,6 @@ struct InstantPrinter : PrintDriver {
     QCoro::Task<> cancel(QString, QString) override { co_return; }
 };
 
-QCoro::Task<Template> firstOf(TemplateService *templates) { co_return Template(templates->templates().first()); }
-
 struct DevicesPage : testing::Test, ControlBooth {
     AppModeHolder mode;
     Navigator navigator{mode};
@@ -64,6 +62,7 @@ struct DevicesPage : testing::Test, ControlBooth {
 
 // All that a photo passes from the shutter to the paper.
 struct PhotosWay {
+    EventService events;
     TemplateService templates;
     FontCatalog fonts;
     TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
@@ -81,7 +80,8 @@ struct PhotosWay {
     const PrintDesk desk;
 
     explicit PhotosWay(DevicesPage &booth)
-        : templates(booth.preferences, booth.folder.filePath("pictures")), history(booth.folder.path()),
+        : events(booth.preferences, booth.folder.path()),
+          templates(booth.preferences, booth.folder.filePath("pictures")), history(booth.folder.path()),
           profiles(booth.preferences), desk{printing, profiles, booth.notices, booth.locale} {
         async::wait(templates.ensureLoaded());
     }
@@ -89,9 +89,7 @@ struct PhotosWay {
         printing.stop();
         async::finishAll(30s);
     }
-    HardwareTestModel::Chain chain(CameraHub &hub) {
-        return {hub, composer, [this] { return firstOf(&templates); }, desk};
-    }
+    HardwareTestModel::Chain chain(CameraHub &hub) { return {hub, composer, templates, events, desk}; }
 };
 
 } // namespace

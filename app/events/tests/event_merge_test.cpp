@@ -11,6 +11,13 @@ struct Booth {
     QHash<QString, Event> bin = {};
 };
 
+SharedEvents toShared(const EventList &list) {
+    SharedEvents shared{{}, list.deleted};
+    for (const Event &event : list.events)
+        shared.events << toCloudJson(event);
+    return shared;
+}
+
 void sync(EventList &list, const EventList &others) { list = mergeEvents(list, toShared(others)); }
 
 QMap<QString, QString> namesIn(const EventList &list) {

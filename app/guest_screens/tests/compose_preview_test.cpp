@@ -224,7 +224,7 @@ TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     EXPECT_TRUE(isHome());
     EXPECT_EQ(records.records()[0].status, SessionStatus::Completed);
     const QString path = records.records()[0].compositePath;
-    EXPECT_EQ(async::wait(sidecars.printedCounts({path})), QList<qint64>{2});
+    EXPECT_EQ(readFile(path + ".printed"), "2");
 }
 
 TEST_F(ComposePreviewTest, NeitherPrintsNorCountsAPhotoAgain) {

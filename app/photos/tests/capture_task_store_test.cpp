@@ -56,9 +56,6 @@ TEST_F(CaptureTaskStoreTest, FollowsAShotOverARestart) {
     async::wait(store->ensureLoaded());
     EXPECT_EQ(*store->find(task), before);
     EXPECT_TRUE(store->isProcessedForUpload(task));
-    EXPECT_TRUE(store->acceptsUploadTarget(task, Status::UploadPending));
-    EXPECT_TRUE(go(task, Status::UploadPartial));
-    EXPECT_FALSE(store->acceptsUploadTarget(task, Status::UploadPending)); // it would go backwards
 }
 
 TEST_F(CaptureTaskStoreTest, KeepsTheNewest500) {

@@ -80,7 +80,6 @@ TEST_F(PhotoArchiveTest, AGuestsPhotosAreFoundAgainAfterARestart) {
     EXPECT_EQ(readFile(found[1].path), "two again");
     EXPECT_EQ(batchOfPhoto(found[1].path), guest.batch);
     EXPECT_EQ(photosOfBatch({guest.folder}, guest.batch, {PhotoKind::Original}).size(), 2);
-    EXPECT_EQ(originalOf(beauty, booth->folders.roots()), found[1].path);
     EXPECT_EQ(eventOfFile(beauty)->eventId, event.id);
     async::wait(booth->shots.recount());
     EXPECT_EQ(booth->events.find(event.id)->shotCount, 3);
@@ -151,8 +150,6 @@ TEST_F(PhotoArchiveTest, APulledDiskCostsNoPhoto) {
     EXPECT_EQ(booth->start(event).folder, guest.folder);
     EXPECT_EQ(booth->folders.problems(), QStringList());
     EXPECT_EQ(async::wait(booth->folders.photosOf(event.id, {PhotoKind::Original})).size(), 3);
-    const QString pretty = booth->save(guest, "pretty", 2, PhotoKind::Beauty).path;
-    EXPECT_EQ(originalOf(pretty, booth->folders.roots()), second.path) << "which lies in the other folder";
 
     // The operator has taken all photos away; the disk is there.
     ASSERT_TRUE(QDir(stick.path()).rename("photos", "last year"));
@@ -406,7 +403,6 @@ TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {
     EXPECT_EQ(QFileInfo(first).fileName(), "D0001.jpg");
     EXPECT_EQ(readPhotoNumber(readFile(first))->number, "D0001");
     EXPECT_EQ(readPhotoInfo(first)->groupFolder, guest.folder);
-    EXPECT_EQ(originalOf(first, booth->folders.roots()), photo);
 
     print.variant = "ai";
     print.content = readFile(first); // already carries its number
@@ -462,7 +458,7 @@ TEST(GallerySidecars, CountsAtTheNextStartWhatNoDiskTook) {
     for (int start = 0; start < 2; ++start) {
         GallerySidecars sidecars(preferences);
         async::wait(sidecars.countOwed());
-        EXPECT_EQ(async::wait(sidecars.printedCounts({photo})), QList<qint64>{4});
+        EXPECT_EQ(readFile(photo + ".printed"), "4");
     }
 }
 
@@ -475,7 +471,8 @@ TEST(GallerySidecars, CountsEveryCopy) {
     async::wait(std::move(second));
     EXPECT_EQ(readFile(photo + ".printed"), "3");
     replaceFile(photo + ".printed", " 5\n");
-    EXPECT_EQ(async::wait(sidecars.printedCounts({photo, "/no/photo"})), (QList<qint64>{5, 0}));
+    async::wait(sidecars.addPrintedCount(photo, 1));
+    EXPECT_EQ(readFile(photo + ".printed"), "6");
     replaceFile(photo + ".printed", "x");
     async::wait(sidecars.addPrintedCount(photo, 1));
     EXPECT_EQ(readFile(photo + ".printed"), "1");

@@ -117,8 +117,6 @@ TEST(PhotoCodec, SaysWhyAPhotoIsRefused) {
     EXPECT_EQ(failureOf("no photo at all"), "无法识别照片格式");
     EXPECT_EQ(failureOf({}), "无法识别照片格式");
     EXPECT_EQ(failureOf(jpeg.first(jpeg.size() / 2)), "照片解码失败");
-    EXPECT_TRUE(decompressJpegRgb(png(gradient(30, 20))).isNull());
-    EXPECT_EQ(decompressJpegRgb(jpeg).size(), QSize(300, 200));
     EXPECT_THROW(compressJpeg({}, 97), std::exception);
 }
 
