@@ -314,13 +314,12 @@ TEST(PublicTunnel, LeadsFromOutsideToTheRunningEventOnly) {
     QFile::link(QCoreApplication::applicationDirPath() + "/../../testing/tunnel", folder.filePath("tools"));
     const QString entrance = folder.filePath("entrance");
     qputenv("TUNNEL_ENTRANCE", entrance.toUtf8());
-    const auto waitFor = [&](TunnelStatus status) {
-        while (booth.album.tunnelStatus() != status)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const auto comes = [&](TunnelStatus status) {
+        return waitFor([&] { return booth.album.tunnelStatus() == status; });
     };
     async::wait(booth.album.startTunnel());
     EXPECT_EQ(booth.album.tunnelStatus(), TunnelStatus::Starting);
-    waitFor(TunnelStatus::On);
+    ASSERT_TRUE(comes(TunnelStatus::On));
     EXPECT_EQ(booth.album.publicUrl(), "https://four-quiet-test-words.trycloudflare.com");
 
     HttpRequest request;
@@ -334,7 +333,7 @@ TEST(PublicTunnel, LeadsFromOutsideToTheRunningEventOnly) {
     for (const char *fault : {"refused", "short"}) {
         qputenv("TUNNEL_FAULT", fault);
         async::wait(booth.album.startTunnel());
-        waitFor(TunnelStatus::Error);
+        EXPECT_TRUE(comes(TunnelStatus::Error));
         EXPECT_TRUE(booth.album.publicUrl().isEmpty() && !booth.album.tunnelMessage().key.isEmpty()) << fault;
     }
     qunsetenv("TUNNEL_FAULT");

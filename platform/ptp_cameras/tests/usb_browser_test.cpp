@@ -1,9 +1,8 @@
 #include "platform/usb_bus/tests/usb_testbed.h" // before Qt, whose keywords are names in GLib
 
 #include "platform/ptp_cameras/usb_ptp_camera_browser.h"
+#include "testing/wait.h"
 
-#include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <gtest/gtest.h>
 
 TEST(UsbPtpCameraBrowser, SeesCanonCamerasComeAndGo) {
@@ -13,10 +12,8 @@ TEST(UsbPtpCameraBrowser, SeesCanonCamerasComeAndGo) {
     const auto tell = [&events](const QString &what) {
         return [&events, what](const PtpCamera &camera) { events << what + ' ' + camera->name(); };
     };
-    const auto waitFor = [&events](qsizetype count) {
-        const QDeadlineTimer deadline(20000);
-        while (events.size() < count && !deadline.hasExpired())
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    const auto first = [&events](qsizetype count) {
+        EXPECT_TRUE(waitFor([&] { return events.size() >= count; }));
         return events.join("; ").toStdString();
     };
     browser.start(
@@ -25,18 +22,18 @@ TEST(UsbPtpCameraBrowser, SeesCanonCamerasComeAndGo) {
          }});
     bed.plug("1-1", "054c");
     const std::string canon = bed.plug("1-2", "04a9");
-    EXPECT_EQ(waitFor(2), "enumerated; added Canon EOS R100") << "by its USB name, since nobody answers there";
+    EXPECT_EQ(first(2), "enumerated; added Canon EOS R100") << "by its USB name, since nobody answers there";
     ASSERT_EQ(browser.devices().size(), 1u);
     const QString uuid = browser.devices()[0]->uuid();
 
     bed.unplug(canon);
-    EXPECT_EQ(waitFor(3), "enumerated; added Canon EOS R100; left Canon EOS R100");
+    EXPECT_EQ(first(3), "enumerated; added Canon EOS R100; left Canon EOS R100");
     bed.plug("1-2", "04a9");
-    waitFor(4);
+    first(4);
     ASSERT_EQ(browser.devices().size(), 1u);
     EXPECT_EQ(browser.devices()[0]->uuid(), uuid);
 
     bed.plug("1-3", "04a9", "PowerShot A520");
-    EXPECT_TRUE(waitFor(5).ends_with("added Canon PowerShot A520")) << "the system knows better than its USB name";
+    EXPECT_TRUE(first(5).ends_with("added Canon PowerShot A520")) << "the system knows better than its USB name";
     browser.stop();
 }
