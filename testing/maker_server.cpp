@@ -16,7 +16,7 @@ void MakerServer::start() {
     QStringList arguments{"--folder", folder_.path(), "--quiet"};
     if (network_ == Breakable) arguments << "--faults";
     server_.start(script, arguments + QStringList{"--run", "sh", "-c", tell});
-    while (!server_.canReadLine() && server_.waitForReadyRead()) {
+    while (!server_.canReadLine() && server_.waitForReadyRead(60'000)) {
     }
     learn(QString::fromUtf8(server_.readLine()).trimmed().split(' '));
 }
@@ -44,7 +44,7 @@ QJsonValue MakerServer::call(const QStringList &command) {
     QLocalSocket control;
     control.connectToServer(folder_.filePath("control"));
     control.write(QJsonDocument(QJsonArray::fromStringList(command)).toJson(QJsonDocument::Compact) + "\n");
-    while (!control.canReadLine() && control.waitForReadyRead()) {
+    while (!control.canReadLine() && control.waitForReadyRead(60'000)) {
     }
     const QJsonObject answer = QJsonDocument::fromJson(control.readLine()).object();
     if (!answer.contains("result")) qFatal("the maker's server refuses: %s", qPrintable(answer["problem"].toString()));

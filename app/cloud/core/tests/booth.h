@@ -16,9 +16,11 @@ struct Booth {
     }
     ~Booth() { end(); }
 
-    // Whatever is on its way ends. Whoever adds to the booth calls it before that dies.
+    // Whatever is on its way ends, and so does what a page has left behind, which could begin something new in the next
+    // booth. Whoever adds to the booth calls it before that dies.
     void end() {
         http.close();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         EXPECT_TRUE(async::finishAll(std::chrono::minutes(1)));
     }
 
