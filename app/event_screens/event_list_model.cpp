@@ -245,7 +245,7 @@ QCoro::Task<> EventListModel::removeNow(QString eventId, bool movesFiles) {
     const QPointer<EventListModel> self = this;
     auto removing = services_.bin.remove(eventId, movesFiles);
     const RecycleBin::Deletion deletion = co_await removing;
-    if (!self) co_return;
+    if (!self || deletion.isStranded) co_return;
     if (deletion.hasReturned)
         tell("event_came_back", NoticeService::Info);
     else if (!deletion.kept.isEmpty())
