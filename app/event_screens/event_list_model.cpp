@@ -236,6 +236,7 @@ void EventListModel::edit(const QString &eventId) {
 }
 
 void EventListModel::remove(const QString &eventId, bool movesFiles) {
+    if (!events_.find(eventId)) return tell("event_gone", NoticeService::Problem); // another booth was faster
     async::detach(this, removeNow(eventId, movesFiles), [this](const Problem &problem) {
         tell("event_not_deleted", NoticeService::Problem, {{"reason", problem.text()}});
     });
