@@ -143,6 +143,8 @@ TEST_F(EventListPageTest, ADeletedEventComesBackFromTheBin) {
     ASSERT_TRUE(page::click(view, "deleteEvent"));
     EXPECT_TRUE(hears("活动已删除并从相册隐藏，照片已移入本软件回收站。"));
     EXPECT_EQ(model->shown(), 1);
+    model->remove(wedding, true); // its files are in the bin, but not by this
+    EXPECT_EQ(notices.text(), "活动不存在或已删除");
     ASSERT_TRUE(page::click(view, "openBin"));
     EXPECT_TRUE(page::savePicture(view, "events_bin"));
     ASSERT_TRUE(page::click(view, "restore-0"));
