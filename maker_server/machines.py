@@ -38,4 +38,7 @@ def add(server):
         server.run("INSERT OR REPLACE INTO machines VALUES (?, ?, ?, ?, ?, ?)", machine, digest(secret),
                    digest(token) if store else None, store, report, time.time())
         answer = {"publicBaseUrl": server.public_address}
-        return answer | {"machineToken": token, **store_record(server, store)} if store else answer
+        if not store:
+            return answer
+        booths = [row["id"] for row in server.all("SELECT id FROM machines WHERE store = ?", store)]
+        return answer | {"machineToken": token, "machines": booths, **store_record(server, store)}

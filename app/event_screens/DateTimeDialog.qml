@@ -15,7 +15,7 @@ Dialog {
     readonly property int thisYear: new Date().getFullYear()
     readonly property var hints: Qt.styleHints
 
-    // The last press anywhere in here.
+    // The last press on a day or on the clock.
     property point pressedAt
     property real pressTime: 0
 
@@ -42,8 +42,13 @@ Dialog {
         part = DateTimeDialog.Hour;
     }
 
+    // Takes note of a press, and says whether it is the second one of a double tap.
     function isSecondTap(place: point): bool {
-        return Date.now() - pressTime < hints.mouseDoubleClickInterval && Math.hypot(place.x - pressedAt.x, place.y - pressedAt.y) < 20;
+        const now = Date.now();
+        const isSecond = now - pressTime < hints.mouseDoubleClickInterval && Math.hypot(place.x - pressedAt.x, place.y - pressedAt.y) < 20;
+        pressedAt = place;
+        pressTime = now;
+        return isSecond;
     }
 
     widest: 380
@@ -77,12 +82,6 @@ Dialog {
     contentItem: ColumnLayout {
         spacing: 12
 
-        PointHandler {
-            onActiveChanged: if (active) { // after what was pressed has heard of it
-                dialog.pressedAt = point.scenePosition;
-                dialog.pressTime = Date.now();
-            }
-        }
         RowLayout {
             spacing: 0
 
@@ -184,6 +183,7 @@ Dialog {
                     height: 40
                     enabled: date >= new Date(dialog.thisYear - 1, 0, 1) && date <= new Date(dialog.thisYear + 5, 0, 1)
                     text: model.day
+                    onPressed: dialog.isSecondTap(mapToItem(null, pressX, pressY))
                     onClicked: dialog.setDay(model.year, model.month, model.day)
 
                     background: Rectangle {

@@ -25,6 +25,7 @@ Rectangle {
     required property int templateCount
     required property var templates // EventTag
     required property var printers
+    required property bool isNarrow
 
     signal editAsked
     signal deleteAsked
@@ -242,9 +243,11 @@ Rectangle {
         }
     }
     Rectangle {
+        id: counts
+
         x: 12
-        anchors.bottom: actions.top
-        anchors.bottomMargin: 6
+        anchors.bottom: parent.bottom
+        anchors.bottomMargin: card.isNarrow ? 110 : 60 // two rows of buttons, or one
         width: parent.width - 24
         height: 116
         radius: Theme.radius
@@ -287,16 +290,42 @@ Rectangle {
             model: card.printers
         }
     }
-    Flow { // from the right: on a narrow card the first ones go below
-        id: actions
-
-        x: 12
-        anchors.bottom: parent.bottom
-        anchors.bottomMargin: 12
-        width: parent.width - 24
-        layoutDirection: Qt.RightToLeft
+    Grid { // on a narrow card the main button goes below the others
+        anchors.right: parent.right
+        anchors.rightMargin: 12
+        anchors.top: counts.bottom
+        anchors.topMargin: 6
+        columns: card.isNarrow ? 1 : 2
+        horizontalItemAlignment: Grid.AlignRight
         spacing: 8
 
+        Row {
+            spacing: 8
+
+            AppButton {
+                objectName: "album-code-" + card.eventId
+                kind: AppButton.Plain
+                icon.name: "qrcode"
+                text: Texts.get("event_album_code")
+                onClicked: card.codeAsked()
+            }
+            AppButton {
+                objectName: "edit-" + card.eventId
+                kind: AppButton.Plain
+                icon.name: "pencil"
+                text: Texts.get("event_edit")
+                onClicked: card.editAsked()
+            }
+            AppButton {
+                objectName: "delete-" + card.eventId
+                kind: AppButton.Plain
+                danger: true
+                enabled: !card.isBusy
+                icon.name: "delete"
+                text: Texts.get("event_delete")
+                onClicked: card.deleteAsked()
+            }
+        }
         AppButton {
             objectName: "start-" + card.eventId
             visible: card.isOpen
@@ -304,29 +333,6 @@ Rectangle {
             icon.name: "play"
             text: Texts.get("event_start")
             onClicked: card.startAsked()
-        }
-        AppButton {
-            objectName: "delete-" + card.eventId
-            kind: AppButton.Plain
-            danger: true
-            enabled: !card.isBusy
-            icon.name: "delete"
-            text: Texts.get("event_delete")
-            onClicked: card.deleteAsked()
-        }
-        AppButton {
-            objectName: "edit-" + card.eventId
-            kind: AppButton.Plain
-            icon.name: "pencil"
-            text: Texts.get("event_edit")
-            onClicked: card.editAsked()
-        }
-        AppButton {
-            objectName: "album-code-" + card.eventId
-            kind: AppButton.Plain
-            icon.name: "qrcode"
-            text: Texts.get("event_album_code")
-            onClicked: card.codeAsked()
         }
     }
 }

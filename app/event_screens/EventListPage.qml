@@ -69,6 +69,7 @@ Rectangle {
             id: grid
 
             readonly property int columns: page.width < 600 ? 1 : page.width < 1040 ? 2 : 3
+            readonly property bool hasNarrowCards: cellWidth < 480 // whose buttons need two rows
 
             objectName: "events"
             Layout.fillWidth: true
@@ -79,12 +80,13 @@ Rectangle {
             boundsBehavior: Flickable.StopAtBounds
             T.ScrollBar.vertical: ScrollHandle {}
             cellWidth: Math.floor(width / columns)
-            cellHeight: cellWidth < 460 ? 610 : 560 // the buttons need two rows
+            cellHeight: hasNarrowCards ? 610 : 560
             cacheBuffer: 0 // the next row comes soon enough
             model: page.model
             delegate: EventCard {
                 width: grid.cellWidth - 20
                 height: grid.cellHeight - 20
+                isNarrow: grid.hasNarrowCards
                 onEditAsked: page.model.edit(eventId)
                 onDeleteAsked: deleteDialog.ask(this)
                 onStartAsked: page.model.start(eventId)

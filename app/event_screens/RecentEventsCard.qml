@@ -123,7 +123,7 @@ PlainCard {
                     }
                     AppButton {
                         objectName: "goOn-" + row.modelData.id
-                        anchors.right: parent.right
+                        x: parent.width - Math.max(width, table.columnWidth(4))
                         anchors.verticalCenter: parent.verticalCenter
                         implicitHeight: 40
                         kind: AppButton.Outlined

@@ -236,6 +236,7 @@ void EventListModel::edit(const QString &eventId) {
 }
 
 void EventListModel::remove(const QString &eventId, bool movesFiles) {
+    if (!events_.find(eventId)) return tell("event_gone", NoticeService::Problem); // another booth was faster
     async::detach(this, removeNow(eventId, movesFiles), [this](const Problem &problem) {
         tell("event_not_deleted", NoticeService::Problem, {{"reason", problem.text()}});
     });
@@ -245,7 +246,7 @@ QCoro::Task<> EventListModel::removeNow(QString eventId, bool movesFiles) {
     const QPointer<EventListModel> self = this;
     auto removing = services_.bin.remove(eventId, movesFiles);
     const RecycleBin::Deletion deletion = co_await removing;
-    if (!self) co_return;
+    if (!self || deletion.isStranded) co_return;
     if (deletion.hasReturned)
         tell("event_came_back", NoticeService::Info);
     else if (!deletion.kept.isEmpty())

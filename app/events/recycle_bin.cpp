@@ -122,8 +122,8 @@ QCoro::Task<RecycleBin::Deletion> RecycleBin::remove(QString eventId, bool moves
     }
     if (!events_.isDeleted(eventId)) {
         auto bringing = bringBack(eventId);
-        co_await bringing;
-        co_return Deletion{.hasReturned = true};
+        const bool areBack = co_await bringing;
+        co_return Deletion{.hasReturned = true, .isStranded = !areBack};
     }
     for (const FileMoveProblem &problem : std::as_const(deletion.kept))
         qWarning().noquote() << "[RecycleBin] 未能移入回收站:" << problem.file << problem.text;
@@ -197,7 +197,7 @@ QCoro::Task<QStringList> RecycleBin::restore(RecycleRecord record) {
     };
     auto moving = async::inOwnThread(move);
     const QStringList missing = co_await moving;
-    if (isDeleted) {
+    if (events_.isDeleted(eventId)) { // another booth may have restored it meanwhile
         auto restoring = events_.restore(record.event);
         co_await restoring;
     }
@@ -214,8 +214,8 @@ QCoro::Task<> RecycleBin::followReturn(QString eventId) {
     co_await bringing;
 }
 
-// Never throws: the operator hears of it, and the next start tries again.
-QCoro::Task<> RecycleBin::bringBack(QString eventId) {
+// False: the operator hears of it, and the next start tries again.
+QCoro::Task<bool> RecycleBin::bringBack(QString eventId) {
     const auto move = [bin = bin_, eventId, roots = folders_.knownRoots()] {
         for (const RecycleRecord &record : readRecycleRecords(bin, eventId)) {
             moveBack(record, roots);
@@ -225,12 +225,14 @@ QCoro::Task<> RecycleBin::bringBack(QString eventId) {
     auto moving = async::inOwnThread(move);
     try {
         co_await moving;
-        emit filesReturned(eventId);
     } catch (const std::exception &error) {
         const Problem problem = Problem::of(error);
         qWarning().noquote() << "[RecycleBin] 活动" << eventId << "已恢复，但文件仍在回收站:" << problem.logged();
         emit filesStranded(eventId, problem.text());
+        co_return false;
     }
+    emit filesReturned(eventId);
+    co_return true;
 }
 
 QCoro::Task<> RecycleBin::clearUp() {

@@ -22,6 +22,7 @@ public:
         QList<FileMoveProblem> kept; // files that stay where they were, and why
         bool isDiskAway = false;     // and so do the photos on it
         bool hasReturned = false;    // another booth has restored the event meanwhile
+        bool isStranded = false;     // without its files, as filesStranded() has told
     };
     QCoro::Task<Deletion> remove(QString eventId, bool movesFiles);
 
@@ -49,7 +50,7 @@ private:
     };
     QCoro::Task<Found> filesOf(Event event);
     QCoro::Task<> followReturn(QString eventId);
-    QCoro::Task<> bringBack(QString eventId);
+    QCoro::Task<bool> bringBack(QString eventId);
 
     EventService &events_;
     EventFolders &folders_;

@@ -17,6 +17,9 @@ T.Popup {
     focus: true
     padding: 0
 
+    T.Overlay.modal: Item {
+        objectName: "veil" // as a dialog's: notices leave its buttons free
+    }
     background: Rectangle {
         color: Theme.guestPage
     }

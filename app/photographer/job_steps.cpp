@@ -1,6 +1,7 @@
 #include "photographer/job_steps.h"
 
 #include "base/background.h"
+#include "base/json.h"
 #include "photographer/job_settings.h"
 #include "photographer/whole_photo.h"
 #include "photos/gallery_sidecars.h"
@@ -106,7 +107,7 @@ QCoro::Task<> JobSteps::letGuestsPass() {
 }
 
 QCoro::Task<> JobSteps::retouch(JobRef job) {
-    const QString mode = job->job.settings["mode"].toString();
+    const QString mode = json::text(job->job.settings, u"mode");
     if (mode == "thirdParty") {
         const std::optional<Event> event = eventOf(*job);
         if (!event) throw Problem("第三方修图任务缺少活动");
@@ -254,7 +255,7 @@ QCoro::Task<> JobSteps::keep(JobRef job, Event event) {
         const QByteArray print = co_await reading;
         const NewComposite composite{.content = print,
                                      .eventId = event.id,
-                                     .templateId = job->design["id"].toString(),
+                                     .templateId = json::text(job->design, u"id"),
                                      .folder = job->folder,
                                      .batch = job->batch,
                                      .extension = "." + QFileInfo(job->composite).suffix(),

@@ -17,6 +17,14 @@ bool PrintedPhoto::isOrdered() const {
     });
 }
 
+// Whether a printer had one of the jobs in this one's place, also if it failed: the sheet may have come out.
+static bool mayHavePrinted(const PrintHistory &history, const PrintJob &job) {
+    const auto others = history.ofRequest(recordKey(job));
+    return std::any_of(others.begin(), others.end(), [&](const PrintJobRef &other) {
+        return other->paperAttempted || mayHavePrinted(history, *other);
+    });
+}
+
 PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record) {
     std::vector<PrintJobRef> records = history.of(PrintHistory::Subject::Photo, photoKey(record));
     std::erase_if(records, [&](const PrintJobRef &other) { return other->eventId != record.eventId; });
@@ -34,7 +42,7 @@ bool canResubmit(const PrintHistory &history, const PrintJob &job) {
 
 bool lacksPrint(const PrintHistory &history, const PrintJob &job) {
     const bool wasOrdered = job.submittedProfile != nullptr;
-    return job.status == PrintJobStatus::Unprinted && canResubmit(history, job) &&
+    return job.status == PrintJobStatus::Unprinted && canResubmit(history, job) && !mayHavePrinted(history, job) &&
            (wasOrdered || !photoOf(history, job).isOrdered());
 }
 

@@ -19,8 +19,8 @@ PrintedPhoto photoOf(const PrintHistory &history, const PrintJob &record);
 // failed one that the operator has taken off the list gives the place back.
 bool canResubmit(const PrintHistory &history, const PrintJob &job);
 
-// Whether it never reached a printer and nobody has ordered it since: a photo that was only received, or one that
-// waited when the booth ended.
+// Whether no printer ever had it: a photo that was only received, or one that waited when the booth ended, and that
+// nobody has ordered since.
 bool lacksPrint(const PrintHistory &history, const PrintJob &job);
 
 // The newest record from which more copies can be printed: its picture is on this machine. Null if there is none.

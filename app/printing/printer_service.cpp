@@ -353,6 +353,11 @@ QCoro::Task<> PrinterService::cancelJob(QString recordKey) {
 }
 
 QCoro::Task<> PrinterService::removeJob(QString recordKey) {
+    if (places_.find(recordKey)) { // there is no record yet
+        auto cancelling = cancelJob(recordKey);
+        co_await cancelling;
+        co_return;
+    }
     const PrintJobRef job = jobOf(recordKey);
     if (job->remote) { // only the list is ours
         co_await store_.dismiss(recordKey);

@@ -68,6 +68,7 @@ Rectangle {
         z: 2000000 // above the dialogs
         service: root.notices
         large: root.view.forGuests
+        buttonsAbove: root.view.route === "/kiosk-gallery"
         barBelow: frame.barBelow
     }
     ConfirmDialog {

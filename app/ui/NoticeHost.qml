@@ -2,13 +2,14 @@ import QtQuick
 import QtQuick.Templates as T
 import Kiosk.Ui
 
-// Shows the latest notice of the service; a new one takes its place. It floats near the bottom; on guest pages and over a
-// dialog at the top: their buttons are below.
+// Shows the latest notice of the service; a new one takes its place. It floats near the bottom; on most guest pages and
+// over a dialog at the top: their buttons are below.
 Item {
     id: host
 
     required property NoticeService service
     property bool large: false // for guests, who stand two metres away
+    property bool buttonsAbove: false // on this page for guests
     property real barBelow: 0 // the height of what it doesn't cover
 
     readonly property bool overDialog: Array.from(T.Overlay.overlay?.children ?? []).some(item => item.objectName === "veil")
@@ -31,7 +32,7 @@ Item {
         objectName: "notice"
         visible: host.service.text !== ""
         anchors.horizontalCenter: parent.horizontalCenter
-        y: host.large || host.overDialog ? 24 : parent.height - host.barBelow - height - 20
+        y: host.overDialog || (host.large && !host.buttonsAbove) ? 24 : parent.height - host.barBelow - height - 20
         width: Math.min(row.implicitWidth + 32, parent.width - 40)
         height: row.height + 24
         radius: 10

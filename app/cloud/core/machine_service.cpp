@@ -12,6 +12,9 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString idKey = "cfg.vendorDeviceId";
+const QString storeMachinesKey = "cfg.vendorStoreMachines";
+
+QSet<QString> setOf(const QStringList &ids) { return {ids.begin(), ids.end()}; }
 
 // Each server has keys of its own. Those of the maker's have plain names.
 QString keyFor(const QString &name, const QString &base) { return isMakerServerBase(base) ? name : name + "@" + base; }
@@ -61,6 +64,7 @@ QCoro::Task<> MachineService::loadId() {
         const bool isSaved = co_await preferences_.writeText(idKey, keys_.id);
         qInfo().noquote() << "[VendorApi] 已生成本机机器 ID:" << keys_.id << (isSaved ? "" : "（未能保存）");
     }
+    storeMachines_ = setOf(preferences_.readTextList(storeMachinesKey).value_or(QStringList()));
     api_.setMachine(keys_);
     emit named();
 }
@@ -136,6 +140,12 @@ QCoro::Task<> MachineService::learn(QJsonObject answer, QString asked) {
         auto keeping = secrets_.write(tokenKey(asked), token);
         const bool isKept = co_await keeping;
         if (!isKept) qWarning("[VendorApi] 没有密钥环，设备凭证只保留到程序退出");
+    }
+    const QStringList machines = json::texts(answer, u"machines");
+    if (!machines.isEmpty() && setOf(machines) != storeMachines_) {
+        storeMachines_ = setOf(machines);
+        auto keeping = preferences_.writeTextList(storeMachinesKey, machines); // the party may have no line
+        co_await keeping;
     }
     const auto take = [answer](Settings &settings) {
         if (answer.contains(u"publicBaseUrl")) settings.vendorPublicBase = json::text(answer, u"publicBaseUrl");

@@ -20,6 +20,9 @@ public:
     QCoro::Task<> heartbeat();     // whoever asks while one runs waits for that one
     QCoro::Task<> heartbeatAnew(); // after a sign-in or with an open keyring: one that began before doesn't count
 
+    // The store's booths, by their machines' ids, as the server has last named them; empty if it never has.
+    const QSet<QString> &storeMachines() const { return storeMachines_; }
+
     // The booth's keys lie in a closed keyring: until somebody opens it, nothing reaches the store's cloud.
     bool waitsForKeyring() const { return waitsForKeyring_; }
 
@@ -43,6 +46,7 @@ private:
     async::Once loading_;
     SingleFlight<void> beating_;
     MachineKeys keys_;
+    QSet<QString> storeMachines_;
     bool waitsForKeyring_ = false;
     QTimer everyMinute_;
 };

@@ -99,6 +99,20 @@ TEST_F(StoreSyncTest, TheHeartbeatTellsOfTheStoresOwnEvents) {
     EXPECT_EQ(told["equipment"], QJsonArray({"DS620"}));
 }
 
+// So that they keep their guests apart from the first one on, also where a party has no line.
+TEST_F(StoreSyncTest, TheBoothsOfAStoreKnowEachOther) {
+    const QSet<QString> both{one_->api.machineId(), other_->api.machineId()};
+    EXPECT_EQ(other_->machine.storeMachines(), both);
+    async::wait(one_->machine.heartbeat());
+    EXPECT_EQ(one_->machine.storeMachines(), both);
+
+    server_.stop();
+    one_ = std::make_unique<StoreBooth>(server_, QString(one_->folder), QString(), QString());
+    async::wait(one_->machine.heartbeat());
+    EXPECT_EQ(one_->machine.storeMachines(), both);
+    server_.start();
+}
+
 TEST_F(StoreSyncTest, ABoothKeepsItsStoresApart) {
     const Event wedding = one_->add("婚礼"), deleted = one_->add("取消的婚礼");
     async::wait(one_->events.remove(deleted.id));
@@ -143,6 +157,7 @@ TEST_F(StoreSyncTest, BothCountThePrintsOfBoth) {
     ASSERT_TRUE(seen);
     EXPECT_TRUE(seen->remote);
     EXPECT_EQ(seen->sourceMachineId, one_->api.machineId());
+    EXPECT_EQ(other_->history.history().otherBooths(), QSet<QString>{one_->api.machineId()});
     EXPECT_EQ(seen->previewAsset, "");
 
     // Only what changed is sent.

@@ -49,7 +49,7 @@ struct UploadBooth : StoreBooth {
 
 private:
     void start() {
-        archive.setStoreBooths([this] { return StoreBooths{api.machineId(), history.history().otherBooths()}; });
+        archive.setStoreBooths([this] { return StoreBooths{api.machineId(), machine.storeMachines()}; });
         async::wait(config.change([this](Settings &settings) { settings.storageRoot = folder + "/photos"; }));
         archive.setUploadSink(&uploads);
         async::wait(uploads.restore());

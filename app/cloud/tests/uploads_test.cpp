@@ -138,10 +138,7 @@ TEST_F(UploadsTest, TwoBoothsNeverShareAPlace) {
     UploadBooth other(server_, folder.path());
     booth_->share();
     other.share();
-    for (UploadBooth *booth : {booth_.get(), &other}) // from its first print on the others know it
-        booth->print(event.id, 1);
-    for (UploadBooth *booth : {booth_.get(), &other, booth_.get()})
-        ASSERT_TRUE(async::wait(booth->reports.report(event.id)));
+    async::wait(booth_->machine.heartbeat()); // hears of the other one
 
     QSet<BatchId> places;
     QMap<QString, QString> expected;

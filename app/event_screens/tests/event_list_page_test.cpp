@@ -3,6 +3,8 @@
 #include "testing/page.h"
 #include "testing/wait.h"
 
+#include <QGuiApplication>
+#include <QStyleHints>
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -58,7 +60,21 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     ASSERT_TRUE(page::click(view, "nextMonth"));
     EXPECT_TRUE(page::savePicture(view, "events_calendar"));
     const QDate nextMonth = QDate::currentDate().addDays(1).addMonths(1);
-    ASSERT_TRUE(page::click(view, QStringLiteral("day-%1-15").arg(nextMonth.month() - 1)));
+    QDate party(nextMonth.year(), nextMonth.month(), 8);
+    while (party.dayOfWeek() != Qt::Wednesday) // in the middle, where the clock comes
+        party = party.addDays(1);
+    const auto day = page::placeOf(view, QStringLiteral("day-%1-%2").arg(party.month() - 1).arg(party.day()));
+    const QObject *const hour = view.rootObject()->findChild<QObject *>("partHour");
+    ASSERT_TRUE(day && hour);
+    const QString before = hour->property("text").toString();
+    QStyleHints &hints = *QGuiApplication::styleHints();
+    const int interval = hints.mouseDoubleClickInterval();
+    hints.setMouseDoubleClickInterval(60'000); // on a busy machine, too
+    page::tap(view, *day);
+    ASSERT_TRUE(page::placeOf(view, "clock"));
+    page::tap(view, *day); // lands on the clock, and wasn't meant for it
+    EXPECT_EQ(hour->property("text").toString(), before);
+    hints.setMouseDoubleClickInterval(interval);
     EXPECT_TRUE(page::savePicture(view, "events_clock"));
     ASSERT_TRUE(page::click(view, "clock-18"));
     ASSERT_TRUE(page::click(view, "clock-30"));
@@ -75,7 +91,7 @@ TEST_F(EventListPageTest, APersonCreatesAndStartsAnEvent) {
     const Event *const event = events.activeEvent();
     ASSERT_TRUE(event);
     EXPECT_EQ(event->name, "小满的婚礼");
-    EXPECT_EQ(event->date, QDateTime({nextMonth.year(), nextMonth.month(), 15}, {18, 30}));
+    EXPECT_EQ(event->date, QDateTime(party, {18, 30}));
     EXPECT_EQ(event->templateIds, (QStringList{"tpl-002", "tpl-001"}));
     EXPECT_EQ(event->activeTemplateId, "tpl-002");
     ASSERT_TRUE(page::click(view, "start-" + event->id));
@@ -127,6 +143,8 @@ TEST_F(EventListPageTest, ADeletedEventComesBackFromTheBin) {
     ASSERT_TRUE(page::click(view, "deleteEvent"));
     EXPECT_TRUE(hears("活动已删除并从相册隐藏，照片已移入本软件回收站。"));
     EXPECT_EQ(model->shown(), 1);
+    model->remove(wedding, true); // its files are in the bin, but not by this
+    EXPECT_EQ(notices.text(), "活动不存在或已删除");
     ASSERT_TRUE(page::click(view, "openBin"));
     EXPECT_TRUE(page::savePicture(view, "events_bin"));
     ASSERT_TRUE(page::click(view, "restore-0"));

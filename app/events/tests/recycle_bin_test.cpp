@@ -51,6 +51,11 @@ struct RecycleBinTest : testing::Test {
         EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
         return event;
     }
+
+    void returnFromElsewhere(Event event) { // another booth has restored it
+        event.updatedAt = booth->events.deletedEvents()[event.id] + 1;
+        async::wait(booth->events.merge({{toCloudJson(event)}, {}}));
+    }
 };
 
 // What lies below a folder, by its path in there.
@@ -176,11 +181,6 @@ TEST_F(RecycleBinTest, HoldsNothingOfAnEventThatOtherBoothsRestore) {
     booth->setRoot(root);
     const Event event = addWithPhotos(40);
     const auto before = contentOf(root);
-    const auto restoreElsewhere = [&] {
-        Event restored = event;
-        restored.updatedAt = booth->events.deletedEvents()[event.id] + 1;
-        async::wait(booth->events.merge({{toCloudJson(restored)}, {}}));
-    };
     enum Moment { Waiting, Moving, Moved, Off };
     for (const Moment moment : {Waiting, Moving, Moved, Off}) {
         bool isServing = moment == Waiting;
@@ -193,7 +193,7 @@ TEST_F(RecycleBinTest, HoldsNothingOfAnEventThatOtherBoothsRestore) {
             booth->bin.disconnect(&booth->events);
             booth->events.disconnect(&booth->bin);
         }
-        restoreElsewhere();
+        returnFromElsewhere(event);
         isServing = false;
         if (moment == Waiting || moment == Moving) {
             const bool hasReturned = async::wait(std::move(removing)).hasReturned;
@@ -208,6 +208,25 @@ TEST_F(RecycleBinTest, HoldsNothingOfAnEventThatOtherBoothsRestore) {
         EXPECT_EQ(contentOf(root), before) << moment;
         EXPECT_TRUE(booth->records().isEmpty());
     }
+}
+
+TEST_F(RecycleBinTest, TellsWhichFilesCantFollowTheirEvent) {
+    booth->setRoot(folder.filePath("photos"));
+    const Event event = addWithPhotos();
+    const auto before = contentOf(folder.filePath("photos"));
+    booth->remove(event.id);
+    const QString photo = booth->records().first().files.last().original;
+    replaceFile(photo, "another one");
+    QStringList told;
+    QObject::connect(&booth->bin, &RecycleBin::filesStranded, &booth->bin,
+                     [&](const QString &id, const QString &reason) { told << id << reason; });
+    returnFromElsewhere(event);
+    ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
+    ASSERT_EQ(told.value(0), event.id);
+    EXPECT_TRUE(told.value(1).contains(photo));
+    QFile::remove(photo);
+    async::wait(booth->bin.clearUp()); // at the next start
+    EXPECT_EQ(contentOf(folder.filePath("photos")), before);
 }
 
 // Whatever the moment of the kill, every photo lies whole at one of its places, and the event comes back with all.

@@ -142,6 +142,17 @@ TEST_F(PhotographerTest, TheSamePhotoAgainIsTheSameJob) {
     EXPECT_EQ(async::wait(booth->booth.composites.compositesOf(party.id)).size(), 1);
 }
 
+TEST_F(PhotographerTest, WithoutATemplateThePhotoItselfPrints) {
+    async::wait(booth->booth.events.edit(party.id, [](Event &event) { event.photographerTemplateIds.clear(); }));
+    async::wait(booth->ingest.take(upload("phone-1", 1)));
+    async::wait(booth->ingest.take(upload("phone-2", 2, 0)));
+    ASSERT_TRUE(waitFor([&] { return isDone("phone-1") && isDone("phone-2"); }));
+    for (const char *id : {"phone-1", "phone-2"})
+        EXPECT_TRUE(booth->job(party, id).design.isEmpty()) << id;
+    for (const PrintJobRef &print : booth->history.history().records())
+        EXPECT_EQ(print->templateName, "摄影师照片");
+}
+
 // Its event has ended and is deleted, the next one is there, and the booth can't move the file.
 TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
     const auto idOf = [&](const QString &name, int number) {

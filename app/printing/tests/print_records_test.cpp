@@ -2,6 +2,7 @@
 #include "base/json.h"
 #include "base/wait.h"
 #include "printing/print_history_store.h"
+#include "printing/printed_photo.h"
 #include "printing/printer_profile_service.h"
 
 #include <QDir>
@@ -236,6 +237,24 @@ TEST(PrintHistory, MakesRoomOnTheDisk) {
     EXPECT_EQ(left(), "1.jpg 30.jpg");
     removeOldPrints(folder.path(), history, now, [] { return 1'000'000'000; });
     EXPECT_EQ(left(), "30.jpg");
+}
+
+// It waited when the power went, was ordered again, and the operator has taken what came of that off the list.
+TEST(PrintHistory, CallsNoPhotoUnprintedThatMayLieInTheTray) {
+    for (const bool paperAttempted : {false, true}) {
+        PrintJob first = job("first", PrintJobStatus::Unprinted), again = job("again", PrintJobStatus::Error);
+        first.submittedProfile = std::make_shared<PrinterProfile>();
+        first.photoId = again.photoId = "photo";
+        again.requestKey = recordKey(first);
+        again.paperAttempted = paperAttempted;
+        PrintHistory history;
+        history.put(std::make_shared<PrintJob>(first));
+        EXPECT_TRUE(lacksPrint(history, first));
+        history.put(std::make_shared<PrintJob>(again));
+        EXPECT_FALSE(lacksPrint(history, first));
+        history.dismiss(recordKey(again));
+        EXPECT_EQ(lacksPrint(history, first), !paperAttempted);
+    }
 }
 
 TEST(PrintHistory, RefusesWhatItCannotKeep) {

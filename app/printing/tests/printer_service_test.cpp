@@ -333,12 +333,14 @@ TEST_F(PrinterServiceTest, TakesOldJobsOutWithoutTouchingNewOnes) {
 }
 
 TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
-    const PrintPlaceRef place = service.reservePlace("婚礼", 1), given = service.reservePlace("照片", 1);
-    ASSERT_EQ(service.jobs().size(), 2u);
-    async::wait(service.cancelJob(given->recordId));
-    PrintRequest late = request("cancelled-place");
-    late.place = given;
-    EXPECT_THROW(submit(late), PrintCancelled);
+    const PrintPlaceRef place = service.reservePlace("婚礼", 1);
+    for (const auto takeOut : {&PrinterService::cancelJob, &PrinterService::removeJob}) {
+        PrintRequest late = request("cancelled-place");
+        late.place = service.reservePlace("照片", 1);
+        ASSERT_EQ(service.jobs().size(), 2u);
+        async::wait((service.*takeOut)(late.place->recordId));
+        EXPECT_THROW(submit(late), PrintCancelled);
+    }
 
     PrintRequest regretted = request("cancelled-while-ordering");
     regretted.place = service.reservePlace("照片", 1);

@@ -137,6 +137,24 @@ TEST_F(SessionFlowTest, AnAlbumThatTakesNothingLosesNoPrint) {
     EXPECT_EQ(readFile(records.records()[0].compositePath), "a print");
 }
 
+TEST_F(SessionFlowTest, APrintComesBackWithItsEvent) {
+    begin(1);
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    const QString id = group.event.eventId;
+    Event event = *events.find(id);
+    const qint64 later = QDateTime::currentMSecsSinceEpoch() + 1000;
+    async::wait(events.merge({{}, {{id, later}}})); // by another booth, under the guests' hands
+    ASSERT_TRUE(events.isDeleted(id));
+    const QString path = async::wait(variants.store({played.photo, group, {}, {}, flow.recordId()}));
+    EXPECT_TRUE(path.startsWith(group.folder)) << path.toStdString();
+    EXPECT_EQ(records.records()[0].compositePath, path);
+    event.updatedAt = later + 1;
+    async::wait(events.merge({{toCloudJson(event)}, {}}));
+    const QList<FoundPhoto> prints = async::wait(folders.photosOf(id, {PhotoKind::Composed}));
+    ASSERT_EQ(prints.size(), 1);
+    EXPECT_EQ(prints[0].path, path);
+}
+
 TEST_F(SessionFlowTest, GoesOnAfterAFailedShot) {
     begin(2);
     flow.shoot();

@@ -11,7 +11,9 @@ CloudRoom::CloudRoom(Core &core, AccountRoom &account, EventsRoom &events, Print
       livePage(uploads, storage, account.api, core.config, events.events, core.preferences) {
     addUploads(core, account, events);
     events.archive.setStoreBooths([&account, &printing] {
-        return StoreBooths{account.api.machineId(), printing.history.history().otherBooths()};
+        // The server names them all, or else their first prints do.
+        return StoreBooths{account.api.machineId(),
+                           account.machine.storeMachines() | printing.history.history().otherBooths()};
     });
     QObject::connect(&account.machine, &MachineService::cloudReady, &sync, [this] {
         async::detach(&sync, sync.sync(), [](const Problem &) {});
