@@ -25,7 +25,7 @@ void SessionVideo::setStage(Stage stage) {
 void SessionVideo::start(const QObject &page, const QString &cameraId, const Template &design, const Sound &sound) {
     if (stage_ != Stage::Idle) return;
     page_ = &page;
-    isUnwanted_ = false;
+    isUnwanted_ = isStalled_ = false;
     wantsSound_ = sound.isOn;
     place_ = folder_.place();
     seconds_ = 0;

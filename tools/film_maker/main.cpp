@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/wait.h"
+#include "looks/filter.h"
 #include "looks/table_renderer.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
@@ -37,17 +38,6 @@ std::string problemsOf(const QList<MadeFilm> &films) {
     return problems;
 }
 
-QJsonArray rowsOf(const ColorMatrix &matrix) {
-    QJsonArray rows;
-    for (size_t row = 0; row < 4; ++row) {
-        QJsonArray values;
-        for (size_t column = 0; column < 5; ++column)
-            values << matrix[5 * row + column];
-        rows << values;
-    }
-    return rows;
-}
-
 void writeFilms(const QString &portrait, const QString &folder) {
     const Observer observer("/usr/share/colord");
     const QList<MadeFilm> films = QtConcurrent::blockingMapped<QList<MadeFilm>>(
@@ -65,7 +55,7 @@ void writeFilms(const QString &portrait, const QString &folder) {
         entries << QJsonObject{{"id", id},
                                {"offset", tables.size()},
                                {"length", films[i].table.size()},
-                               {"matrix", rowsOf(films[i].matrix)},
+                               {"matrix", toJson(films[i].matrix)},
                                {"displayName", text(design.name)},
                                {"brand", "Qinglan"},
                                {"name", text(design.englishName)},

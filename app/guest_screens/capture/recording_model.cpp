@@ -49,7 +49,10 @@ void RecordingModel::followCamera() {
 
 void RecordingModel::press() {
     if (!isReady()) return;
-    if (isRecording()) return video_.stop();
+    if (isRecording()) {
+        if (video_.seconds() > 0) video_.stop(); // else it is the second tap on the button that began it
+        return;
+    }
     if (camera_.key().isEmpty()) return notices_.tellGuests("notice_video_no_camera", NoticeService::Info, 4s);
     flow_.cues().silence();
     const QString microphone = microphone_ > 0 ? microphones_[microphone_ - 1].id : QString();

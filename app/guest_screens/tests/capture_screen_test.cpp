@@ -129,6 +129,11 @@ TEST_F(CaptureScreen, RecordsABlessing) {
         QSize size;
         QString name;
     } screens[] = {{{1280, 800}, ""}, {{1920, 1080}, "_wide"}, {{1080, 1920}, "_portrait"}};
+    QObject secondTap; // many people tap everything twice
+    QObject::connect(&video, &SessionVideo::changed, &secondTap, [this] {
+        if (video.stage() == SessionVideo::Stage::Recording && video.seconds() == 0)
+            model->tools()->recording()->press();
+    });
     int guest = 0;
     for (const auto &[size, name] : screens) {
         ++guest;
@@ -258,7 +263,8 @@ TEST_F(CaptureScreen, OneRuleSaysWhatMayBeTouched) {
         {"photos", [] {}, is(Idle), true, true, "", all},
         {"videos", [&] { recording.choose(true); }, is(Idle), false, true, "", ""},
         {"a video begins", [&] { recording.press(); }, is(Recording), false, false, "", ""},
-        {"a video", [] {}, [&] { return recording.isRecording(); }, false, false, "capture_exit_video", ""},
+        {"a video", [] {}, [&] { return recording.isRecording() && video.seconds() > 0; }, false, false,
+         "capture_exit_video", ""},
         {"a saved video", [&] { recording.press(); }, is(Watching), false, false, "", ""},
         {"videos again", [&] { recording.closeSaved(); }, is(Idle), false, true, "", ""},
         {"a kept photo", [&] { review.view(0); }, is(Viewing), false, false, "capture_exit_review", "confirm retake"},
