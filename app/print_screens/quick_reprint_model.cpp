@@ -166,6 +166,7 @@ QVariant QuickReprintModel::data(const QModelIndex &index, int role) const {
         return newest.templateName;
     case Label: {
         QStringList label{desk_.numberOf(newest), desk_.eventNameOf(newest), newest.templateName};
+        label.removeAll(QString()); // a photo without a template
         if (const State state = stateOf(photo); state >= Missing)
             label << desk_.text(state == Missing ? "reprint_missing" : "reprint_elsewhere");
         return label.join(" · ");
