@@ -39,6 +39,4 @@ QByteArray readWholePhoto(const QString &path) {
     return photo;
 }
 
-QByteArray readableEverywhere(const QByteArray &photo) {
-    return photoFormat(photo) == "png" ? photo : asJpeg(photo);
-}
+QByteArray readableEverywhere(const QByteArray &photo) { return photoFormat(photo) == "png" ? photo : asJpeg(photo); }

@@ -93,7 +93,7 @@ TEST_F(FilterServiceTest, KeepsWhatWasBroughtIn) {
     async::wait(again.custom().load());
     ASSERT_EQ(again.custom().filters().size(), 2);
     EXPECT_EQ(again.find(warm)->matrix, service.find(warm)->matrix);
-    EXPECT_FALSE(again.look(warm, 1).table); // not before it is used
+    EXPECT_FALSE(again.look(warm, 1).table);                            // not before it is used
     const QJsonObject words = async::wait(again.describe(warm, 1, {})); // which uses it
     EXPECT_EQ(parseCube(words["lutSource"].toString().toUtf8()).values[3], 0.5f);
     EXPECT_EQ(again.look(warm, 1).table->strength, 0.75);
