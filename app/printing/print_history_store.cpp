@@ -50,6 +50,7 @@ QByteArray makeThumbnail(const QByteArray &image) {
 
 void removeOldPrints(const QString &folder, const PrintHistory &history, const QDateTime &now,
                      const std::function<qint64()> &freeBytes) {
+    if (freeBytes() >= spareBytes) return; // as at most starts: nobody looks through a season's pictures then
     QSet<QString> needed;
     for (const PrintJobRef &job : history.records()) {
         const bool mayPrint =
