@@ -104,10 +104,10 @@ TEST_F(PhotographerTest, WhatIsCopiedIntoTheInboxPrintsAsOftenAsAsked) {
     const JobDocument job = booth->job(party, loose);
     EXPECT_EQ(job.design["orientation"].toString(), "portrait");
     EXPECT_EQ(async::wait(booth->booth.composites.compositesOf(party.id)).size(), 5);
-    put("cut.jpg", photo(1)); // the copy goes on
-    const QString late = "sd_cut_jpg_" + QString::number(photo(1).size());
-    ASSERT_TRUE(waitFor([&] { return isDone(late); }));
-    EXPECT_EQ(booth->ordered(late), 1);
+    const auto orders = [&] { return booth->history.history().records().size(); };
+    const auto before = orders();
+    put("cut.jpg", photo(1)); // the copy goes on, and the booth may be looking just now
+    EXPECT_TRUE(waitFor([&] { return orders() == before + 1 && originals().contains(photo(1)); }));
 }
 
 TEST_F(PhotographerTest, TheSamePhotoAgainIsTheSameJob) {

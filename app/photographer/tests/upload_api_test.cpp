@@ -50,6 +50,9 @@ struct UploadApiTest : testing::Test {
         answer["status"] = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         return answer;
     }
+    bool leavesNothing() { // a file goes after its answer
+        return waitFor([this] { return QDir(booth.jobs.incomingFolder()).isEmpty(); });
+    }
     QString upload(const QString &id, const QString &more = {}) const {
         return "upload?eventId=" + party.id + "&id=" + id + "&filename=IMG_1.JPG" + more;
     }
@@ -75,7 +78,7 @@ TEST_F(UploadApiTest, APhoneReadsTheNumberOfItsPhoto) {
     const int first = answerOf(one)["status"].toInt(), second = answerOf(other)["status"].toInt();
     EXPECT_EQ(std::min(first, second), 200);
     EXPECT_EQ(std::max(first, second), 409);
-    EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
+    EXPECT_TRUE(leavesNothing());
 }
 
 // Some camera programs send while they still read the card.
@@ -95,7 +98,7 @@ TEST_F(UploadApiTest, TakesPhotosThatDontSayTheirLength) {
     EXPECT_EQ(statusOf("task-2", {}), "400");
     EXPECT_EQ(statusOf("task-3", QByteArray(20'971'521, 'x')), "413");
     EXPECT_TRUE(waitFor([&] { return booth.job(party, "task-1").phase == JobPhase::Done; }));
-    EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
+    EXPECT_TRUE(leavesNothing());
 }
 
 TEST_F(UploadApiTest, RefusesWhatItCantPrint) {
@@ -120,7 +123,7 @@ TEST_F(UploadApiTest, RefusesWhatItCantPrint) {
         EXPECT_EQ(answerOf(send(upload("task-1"), photo(1)))["status"], 500);
     }
     EXPECT_TRUE(async::wait(booth.jobs.inHand()).open.isEmpty());
-    EXPECT_TRUE(QDir(booth.jobs.incomingFolder()).isEmpty());
+    EXPECT_TRUE(leavesNothing());
     EXPECT_EQ(answerOf(send("config"))["event"].toObject()["id"], party.id);
 
     const QNetworkRequest stranger(

@@ -334,11 +334,12 @@ TEST_F(PrinterServiceTest, TakesOldJobsOutWithoutTouchingNewOnes) {
 
 TEST_F(PrinterServiceTest, KeepsThePlaceOfAPhotoThatIsStillComposed) {
     const PrintPlaceRef place = service.reservePlace("婚礼", 1);
-    for (const auto takeOut : {&PrinterService::cancelJob, &PrinterService::removeJob}) {
+    for (const bool isCancelled : {true, false}) {
         PrintRequest late = request("cancelled-place");
         late.place = service.reservePlace("照片", 1);
         ASSERT_EQ(service.jobs().size(), 2u);
-        async::wait((service.*takeOut)(late.place->recordId));
+        const QString &id = late.place->recordId;
+        async::wait(isCancelled ? service.cancelJob(id) : service.removeJob(id));
         EXPECT_THROW(submit(late), PrintCancelled);
     }
 
