@@ -59,7 +59,7 @@ PhotographerWatcher::PhotographerWatcher(AppConfig &config, EventFolders &folder
     : config_(config), folders_(folders), ingest_(ingest),
       coming_(pace, [this](QString folder, QStringList photos) { return takeFrom(folder, photos); }) {
     connect(&config_, &AppConfig::changed, this, [this] {
-        if (!watches_.empty() && inbox() != watched_) follow();
+        if (!watched_.isEmpty() && inbox() != watched_) follow();
     });
 }
 
@@ -68,11 +68,26 @@ QCoro::Task<> PhotographerWatcher::start() {
     follow();
 }
 
-// Photos also come into the booth's own inbox, when the disk of the other one is away.
 void PhotographerWatcher::follow() {
     watched_ = inbox();
+    async::detach(this, watch(watched_), [](const Problem &problem) {
+        qWarning().noquote() << "[PhotographerWatcher]" << problem.logged();
+    });
+    emit inboxChanged();
+}
+
+// The folder is made first: one that isn't there is only looked for now and then.
+QCoro::Task<> PhotographerWatcher::watch(QString wanted) {
+    auto opening = openInbox();
+    try {
+        co_await opening;
+    } catch (const std::exception &error) {
+        qWarning().noquote() << "[PhotographerWatcher] 启动失败:" << error.what();
+    }
+    if (wanted != watched_) co_return; // it is another one by now
     watches_.clear();
-    QStringList inboxes{watched_, folders_.fallback() + "/" + inboxName};
+    // Photos also come into the booth's own inbox, when the disk of the other one is away.
+    QStringList inboxes{wanted, folders_.fallback() + "/" + inboxName};
     inboxes.removeDuplicates();
     for (const QString &folder : inboxes) {
         watches_.push_back(std::make_unique<FolderWatch>(folder, QStringList{"done", "failed"}));
@@ -81,11 +96,7 @@ void PhotographerWatcher::follow() {
             coming_.add(files);
         });
     }
-    qInfo().noquote() << "[PhotographerWatcher] 已监听" << watched_;
-    async::detach(this, discarded(openInbox()), [](const Problem &problem) {
-        qWarning().noquote() << "[PhotographerWatcher] 启动失败:" << problem.logged();
-    });
-    emit inboxChanged();
+    qInfo().noquote() << "[PhotographerWatcher] 已监听" << wanted;
 }
 
 QCoro::Task<QString> PhotographerWatcher::openInbox() {

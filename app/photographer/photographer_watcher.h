@@ -28,6 +28,7 @@ signals:
 
 private:
     void follow();
+    QCoro::Task<> watch(QString wanted);
     QCoro::Task<> takeFrom(QString folder, QStringList photos);
     QCoro::Task<> takeOne(PhotographerJob job);
     void postpone(const QStringList &photos, const QString &reason);

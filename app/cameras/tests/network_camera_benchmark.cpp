@@ -1,11 +1,10 @@
 #include "base/wait.h"
 #include "cameras/ccapi_driver.h"
 #include "ptp/ptpip_driver.h"
+#include "testing/wait.h"
 #include "testing/wifi_camera.h"
 
-#include <QDeadlineTimer>
 #include <QElapsedTimer>
-#include <QTest>
 #include <benchmark/benchmark.h>
 
 using namespace std::chrono_literals;
@@ -34,13 +33,6 @@ void report(benchmark::State &state, double value, double goal) {
     for (auto _ : state)
         state.SetIterationTime(value / 1000);
     state.counters["goal"] = goal;
-}
-void waitFor(const std::function<bool()> &condition) {
-    QDeadlineTimer patience(60'000);
-    while (!condition()) { // QTest's waiting sleeps in between
-        if (patience.hasExpired()) qFatal("the camera is not there");
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    }
 }
 
 // From the question to the camera in the list.

@@ -4,20 +4,15 @@
 
 #include <QElapsedTimer>
 #include <QFile>
-#include <QGuiApplication>
 #include <functional>
 #include <malloc.h>
 
-// A program without a window that uses memory as the booth does.
+// Uses memory as the booth does.
 inline void becomeBooth() {
     constexpr int large = 4 << 20;
     ::mallopt(M_MMAP_THRESHOLD, large);
     ::mallopt(M_TRIM_THRESHOLD, 2 * large);
     ::mallopt(M_ARENA_MAX, 4);
-    static int count = 1;
-    static char name[] = "benchmark", *arguments[] = {name};
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    if (!qApp) new QGuiApplication(count, arguments);
 }
 
 inline double secondsOf(const std::function<void()> &work) {
@@ -25,11 +20,6 @@ inline double secondsOf(const std::function<void()> &work) {
     timer.start();
     work();
     return double(timer.nsecsElapsed()) / 1e9;
-}
-
-inline void waitFor(const std::function<bool()> &isDone) {
-    while (!isDone())
-        QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 5);
 }
 
 // MB that this process has held at most, since the last call of forget().

@@ -4,6 +4,7 @@
 #include "platform/http_server/http_server.h"
 #include "session/tests/played_session.h"
 #include "testing/page.h"
+#include "testing/wait.h"
 
 #include <QQuickItem>
 #include <benchmark/benchmark.h>
@@ -167,11 +168,6 @@ struct Figures {
     }
 
 private:
-    static void waitFor(const std::function<bool()> &isDone) {
-        while (!isDone())
-            QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 5);
-    }
-
     static double openPicker(PlayedSession &session, NoticeService &notices, const std::shared_ptr<GuestPrint> &print) {
         PrintHistoryStore history(session.folder.filePath("history"));
         PrinterList printers({});

@@ -132,11 +132,13 @@ PrintRecordsModel::Row PrintRecordsModel::rowOf(const QString &eventId) const {
     for (const PrintJobRef &job : row.jobs)
         if (!job->isOver()) waiting += job->copies;
     std::vector<PrintedPhoto> photos = printedPhotos(row.jobs);
-    std::sort(photos.begin(), photos.end(), [](const PrintedPhoto &one, const PrintedPhoto &other) {
-        return placeByNumber(*one.records.back()) < placeByNumber(*other.records.back());
-    });
     row.photoCount = int(photos.size());
-    for (int i = 0; i < std::min(row.photoCount, open_.value(eventId)); ++i)
+    const int open = std::min(row.photoCount, open_.value(eventId));
+    std::partial_sort(photos.begin(), photos.begin() + open, photos.end(),
+                      [](const PrintedPhoto &one, const PrintedPhoto &other) {
+                          return placeByNumber(*one.records.back()) < placeByNumber(*other.records.back());
+                      });
+    for (int i = 0; i < open; ++i)
         row.photos << recordOf(photos[size_t(i)]);
     row.counts = desk_.text("records_counts",
                             {{"shots", row.shots}, {"prints", row.photoCount}, {"done", done}, {"waiting", waiting}});

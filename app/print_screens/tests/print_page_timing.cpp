@@ -10,6 +10,7 @@
 #include "printing/tests/busy_year.h"
 #include "printing/tests/print_booth.h"
 #include "printing/tests/timing.h"
+#include "testing/wait.h"
 
 #include <QGuiApplication>
 #include <QQmlComponent>
@@ -22,11 +23,6 @@ namespace {
 constexpr int reprints = 200;
 
 void process() { QCoreApplication::processEvents(QEventLoop::AllEvents); }
-
-void waitFor(const std::function<bool()> &condition) {
-    while (!condition())
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
-}
 
 // How long the GUI thread works until this has happened and the page has shown it.
 double workUntil(const std::function<bool()> &condition) {
@@ -156,8 +152,12 @@ int main(int argc, char **argv) {
         page.show(section);
         workUntil([] { return true; });
         const auto edit = [](PrintJob &job) { job.pageProgress++; };
-        const async::Shared<void> changing(page.booth.store.change(record, edit));
-        tell(name, workUntil([&] { return changing.future().isFinished(); }), 2);
+        std::array<double, 5> work;
+        for (double &one : work) {
+            const async::Shared<void> changing(page.booth.store.change(record, edit));
+            one = workUntil([&] { return changing.future().isFinished(); });
+        }
+        tell(name, median(work), 2);
     }
     tell("csv_50000", median([&] { printDataCsv(history, {}, history.events(), {}); }), 1000);
     tell("driver_dialog", driverDialog(page), 100);

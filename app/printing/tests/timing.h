@@ -14,12 +14,15 @@ inline double timeOf(const std::function<void()> &work) {
     return double(timer.nsecsElapsed()) / 1e6;
 }
 
+inline double median(std::array<double, 5> times) {
+    std::sort(times.begin(), times.end());
+    return times[2];
+}
 inline double median(const std::function<void()> &work) {
     std::array<double, 5> times;
     for (double &time : times)
         time = timeOf(work);
-    std::sort(times.begin(), times.end());
-    return times[2];
+    return median(times);
 }
 
 // As all benchmarks tell their figures.
