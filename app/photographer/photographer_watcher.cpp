@@ -70,9 +70,8 @@ QCoro::Task<> PhotographerWatcher::start() {
 
 void PhotographerWatcher::follow() {
     watched_ = inbox();
-    async::detach(this, watch(watched_), [](const Problem &problem) {
-        qWarning().noquote() << "[PhotographerWatcher]" << problem.logged();
-    });
+    async::detach(this, watch(watched_),
+                  [](const Problem &problem) { qWarning().noquote() << "[PhotographerWatcher]" << problem.logged(); });
     emit inboxChanged();
 }
 
