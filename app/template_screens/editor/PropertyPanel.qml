@@ -23,10 +23,10 @@ Flickable {
     onSelectedChanged: if (selected !== "")
         selection.start()
 
-    Timer { // shows what only this kind of element has, or else its place and size, once they are there
+    Timer { // shows what only this kind of element has, or else its place and size, once all have their heights
         id: selection
 
-        interval: 0
+        interval: 20
         onTriggered: {
             const sections = {
                 "text": textSection,
