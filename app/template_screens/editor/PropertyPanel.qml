@@ -14,20 +14,19 @@ Flickable {
     readonly property string type: model.element.type ?? ""
     readonly property var printing: model.printing // whose parts have types of another module
     readonly property string selected: model.element.id ?? ""
+    property bool isSelectionNew: false
 
     objectName: "editor-properties-scroll"
     contentHeight: column.height + 48
     clip: true
     boundsBehavior: Flickable.StopAtBounds
     T.ScrollBar.vertical: ScrollHandle {}
-    onSelectedChanged: if (selected !== "")
-        selection.start()
+    onSelectedChanged: isSelectionNew = selected !== ""
 
-    Timer { // shows what only this kind of element has, or else its place and size, once all have their heights
-        id: selection
+    Connections { // shows what only this kind of element has, or else its place and size, once all have their heights
+        target: panel.isSelectionNew ? panel.Window.window : null
 
-        interval: 20
-        onTriggered: {
+        function onAfterAnimating(): void {
             const sections = {
                 "text": textSection,
                 "photo": slotSection,
@@ -35,8 +34,8 @@ Flickable {
                 "image": pictureSection
             };
             const section = sections[panel.type] ?? geometry;
-            column.forceLayout();
             panel.contentY = Math.max(0, Math.min(section.y, panel.contentHeight - panel.height));
+            panel.isSelectionNew = false;
         }
     }
     component Section: Loader {
