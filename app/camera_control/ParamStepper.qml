@@ -61,7 +61,7 @@ ColumnLayout {
             snapMode: ValueSlider.SnapAlways
             value: stepper.index
             onMoved: stepper.pending = Math.round(value)
-            onPressedChanged: if (!pressed && stepper.pending >= 0)
+            onSettled: if (stepper.pending >= 0)
                 stepper.commit(stepper.pending)
         }
         IconButton {

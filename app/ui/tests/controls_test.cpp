@@ -200,6 +200,30 @@ TEST_F(ControlTest, KeysReachWhatFingersReach) {
     }
 }
 
+TEST_F(ControlTest, ASliderTakesNoValueFromAFingerThatPassesOverIt) {
+    QQuickItem *item = make(R"(Item { id: item; property real owned: 50; property int settled
+                                      ValueSlider { objectName: "slider"; x: 100; y: 100; width: 312; height: 44; to: 100; stepSize: 1
+                                                    value: item.owned; onMoved: item.owned = value; onSettled: ++item.settled } })");
+    ASSERT_TRUE(page::placeOf(view, "slider"));
+    auto *const finger = QTest::createTouchDevice();
+    const auto drag = [&](QPoint from, QPoint by) {
+        QTest::touchEvent(&view, finger).press(0, from, &view);
+        for (int step = 1; step <= 5; ++step)
+            QTest::touchEvent(&view, finger).move(0, from + by * step / 5, &view);
+        QTest::touchEvent(&view, finger).release(0, from + by, &view);
+    };
+    drag({306, 110}, {10, 30}); // it ends over the slider, which is as high as a finger
+    EXPECT_EQ(item->property("owned"), 50);
+    EXPECT_EQ(item->property("settled"), 0);
+    page::tap(view, {306, 120});
+    EXPECT_EQ(item->property("owned"), 67);
+    drag({306, 120}, {-100, 90});
+    EXPECT_EQ(item->property("owned"), 33);
+    EXPECT_EQ(item->property("settled"), 2);
+    item->setProperty("owned", 80);
+    EXPECT_EQ(item->findChild<QObject *>("slider")->property("value"), 80);
+}
+
 TEST_F(ControlTest, DialogsAreAsSmallAsTheirPage) {
     QQuickItem *item = make(R"(LayoutScaler { width: 600; height: 400; portrait: true
                                               ConfirmDialog { objectName: "question"; title: "?" } })");
