@@ -224,6 +224,24 @@ TEST_F(ControlTest, ASliderTakesNoValueFromAFingerThatPassesOverIt) {
     EXPECT_EQ(item->findChild<QObject *>("slider")->property("value"), 80);
 }
 
+TEST_F(ControlTest, AnyColourCanBeChosen) {
+    QQuickItem *item = make(R"(Item { id: item; property string taken
+                                      ColorPickerDialog { objectName: "colours"; onChosen: colour => item.taken = colour } })");
+    QMetaObject::invokeMethod(item->findChild<QObject *>("colours"), "ask", Q_ARG(QString, "#80FF6B35"));
+    const auto shown = [this] { return page::placeOf(view, "colourTextInput").has_value(); };
+    ASSERT_TRUE(shown());
+    ASSERT_TRUE(page::click(view, "takeColour"));
+    EXPECT_EQ(item->property("taken"), "#80FF6B35");
+    QMetaObject::invokeMethod(item->findChild<QObject *>("colours"), "ask", Q_ARG(QString, "#FFFDF3"));
+    ASSERT_TRUE(page::click(view, "colourTextInput"));
+    QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
+    for (const char key : {'1', 'e', '3', 'a', '5', 'f'})
+        QTest::keyClick(&view, key);
+    QTest::keyClick(&view, Qt::Key_Return);
+    ASSERT_TRUE(page::click(view, "takeColour"));
+    EXPECT_EQ(item->property("taken"), "#FF1E3A5F");
+}
+
 TEST_F(ControlTest, DialogsAreAsSmallAsTheirPage) {
     QQuickItem *item = make(R"(LayoutScaler { width: 600; height: 400; portrait: true
                                               ConfirmDialog { objectName: "question"; title: "?" } })");
