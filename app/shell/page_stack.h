@@ -52,11 +52,14 @@ private:
         QPointF place;
         quint64 time = 0;
         QPointer<const QQuickItem> target; // that took it
+        bool isNeedless = false;
     };
 
     void update();
     void showPages(QList<Navigator::Page> pages);
     const QQuickItem *targetAt(QPointF place) const;
+    const QQuickItem *onceAt(QPointF place) const;
+    bool isNeedless(QPointF place, quint64 time, bool isSecond);
 
     Navigator *navigator_ = nullptr;
     const RouteTable *routes_ = nullptr;

@@ -11,6 +11,7 @@ T.Button {
     property int kind: AppButton.Filled
     property bool danger: false
     property bool busy: false
+    property bool once: true // two quick taps are one; where people tap on and on, as at +, they are two
     property int minimumWidth: kind === AppButton.Plain ? 40 : 96
 
     readonly property color accent: danger ? Theme.danger : Theme.brand

@@ -115,6 +115,7 @@ ColumnLayout {
                 }
                 IconButton {
                     objectName: "unbind-" + row.index
+                    once: true
                     icon.name: "link-variant-off"
                     text: Texts.get("binding_remove")
                     onClicked: panel.model.toggle(row.modelData.id)
