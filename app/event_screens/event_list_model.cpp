@@ -1,5 +1,7 @@
 #include "event_screens/event_list_model.h"
 
+#include "core/still_here.h"
+
 #include <QPointer>
 #include <QScopeGuard>
 
@@ -266,8 +268,9 @@ void EventListModel::start(const QString &eventId) {
 
 QCoro::Task<> EventListModel::startNow(QString eventId) {
     const QPointer<EventListModel> self = this;
+    const auto isHere = stillHere(services_.navigator);
     co_await events_.activate(eventId);
-    if (self) services_.navigator.enterKioskHome();
+    if (self && isHere()) services_.navigator.enterKioskHome();
 }
 
 bool EventListModel::isEnd(const QString &statusKey) {

@@ -1,5 +1,7 @@
 #include "gallery/second_edit_model.h"
 
+#include "core/still_here.h"
+
 #include <QPointer>
 
 using namespace std::chrono_literals;
@@ -24,6 +26,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
     const auto end = qScopeGuard([self] {
         if (self) self->isSearching_ = false;
     });
+    const auto isHere = stillHere(services.navigator);
     auto searching = services.rebeauty.originalsOf(print);
     const QStringList originals = co_await searching;
     if (!self) co_return;
@@ -32,7 +35,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
         co_return;
     }
     co_await services.templates.ensureLoaded();
-    if (!self) co_return;
+    if (!self || !isHere()) co_return;
     const Event *const event = services.events.find(print.eventId);
     const Rebeauty::Edit wish{print, event ? event->name : QString(), originals, {}, {}};
     templates_ = offerTemplates(services.templates, event, true).templates;

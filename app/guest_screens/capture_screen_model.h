@@ -82,6 +82,7 @@ public:
 signals:
     void changed();
     void photosChanged();
+    void steered(); // by a phone
 
 private:
     void update();

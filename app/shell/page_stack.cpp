@@ -27,6 +27,18 @@ static QQuickItem *itemAt(QQuickItem &item, QPointF place, bool resting = false)
     return isInside && item.acceptedMouseButtons() ? &item : nullptr;
 }
 
+// Whether a dialog, menu or list was declared in this item, though it stands above all pages. One popup may lie in
+// another.
+static bool isOf(const QObject *popup, const QQuickItem *owner) {
+    while (popup && popup != owner) {
+        const auto *const item = qobject_cast<const QQuickItem *>(popup);
+        const QObject *const parent = popup->parent();
+        const bool isWindow = parent && parent->inherits("QQuickPopup");
+        popup = item && item->parentItem() && !isWindow ? item->parentItem() : parent;
+    }
+    return popup;
+}
+
 OpenPage::~OpenPage() { delete item_; }
 
 void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
@@ -79,6 +91,7 @@ void PageStack::showPages(const QList<Navigator::Page> pages) {
     }
     for (const auto &open : open_)
         open->item()->setVisible(open == open_.back());
+    closeDialogs(false);
     if (!open_.empty()) open_.back()->item()->forceActiveFocus();
 
     // The click that closes a page comes from the page itself, so it must live on for a moment.
@@ -86,6 +99,23 @@ void PageStack::showPages(const QList<Navigator::Page> pages) {
         if (!closed) continue;
         closed->item()->setVisible(false);
         closed.release()->deleteLater();
+    }
+}
+
+// Dialogs and menus stand over their own page only. What hangs on the window, such as the question before the end, was
+// asked for on the page before. Closing is their "no".
+void PageStack::closeDialogs(bool coveredOnly) {
+    const QQuickItem *const front = open_.empty() ? nullptr : open_.back()->item();
+    for (QQuickItem *overlay : window() ? window()->contentItem()->childItems() : QList<QQuickItem *>()) {
+        if (!overlay->inherits("QQuickOverlay")) continue;
+        connect(overlay, &QQuickItem::childrenChanged, this, &PageStack::closeLateDialogs,
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+        QList<QPointer<QObject>> popups; // one may take others along
+        for (const QQuickItem *item : overlay->childItems())
+            if (item->parent() && item->parent()->inherits("QQuickPopup")) popups << item->parent();
+        for (const QPointer<QObject> &popup : popups)
+            if (popup && !isOf(popup, front) && (!coveredOnly || isOf(popup, this)))
+                QMetaObject::invokeMethod(popup, "close");
     }
 }
 

@@ -115,6 +115,7 @@ QString CaptureOnPhones::perform(const QJsonObject &command) {
     CaptureTools &tools = *model_.tools();
     ShotReviewModel &review = *model_.review();
     model_.stay();
+    emit model_.steered();
     if (tools.settings()) return "正在调节相机参数，请完成后再操作";
     if (action == "capture") {
         model_.shoot(nullptr);

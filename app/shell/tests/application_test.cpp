@@ -57,6 +57,7 @@ struct ApplicationTest : testing::Test {
             QCoreApplication::sendEvent(&window, &event);
         }
     }
+    bool reads(const QString &text) const;
 };
 
 void collectTexts(const QQuickItem &item, QStringList &texts) {
@@ -64,6 +65,12 @@ void collectTexts(const QQuickItem &item, QStringList &texts) {
     if (item.inherits("QQuickText")) texts << item.property("text").toString();
     for (const QQuickItem *child : item.childItems())
         collectTexts(*child, texts);
+}
+
+bool ApplicationTest::reads(const QString &text) const {
+    QStringList texts;
+    collectTexts(*window.contentItem(), texts);
+    return texts.contains(text);
 }
 
 } // namespace
@@ -339,6 +346,29 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
     tap(order, time + 1000);
     EXPECT_EQ(row->property("orders"), 11);
     EXPECT_EQ(row->property("steps"), 19);
+    end();
+}
+
+TEST_F(ApplicationTest, DialogsStandOverTheirOwnPageOnly) {
+    Core &core = start();
+    const QString question = core.locale.text("exit_question");
+    ASSERT_TRUE(page::click(window, "windowExit"));
+    EXPECT_TRUE(reads(question));
+    core.navigator.openRoute("/template-select"); // by the next guest's phone
+    EXPECT_FALSE(reads(question));
+
+    core.navigator.enterKioskHome();
+    QQuickItem *const page = pagesBelow(*window.contentItem())->childItems().last();
+    QQmlComponent component(qmlEngine(page));
+    component.setData("import QtQuick; import Kiosk.Ui\nItem { ConfirmDialog { objectName: 'late'; title: 'x' } }", {});
+    const std::unique_ptr<QObject> item(component.create());
+    item->setProperty("parent", QVariant::fromValue(page));
+    for (const bool isCovered : {false, true}) { // an answer that comes late
+        if (isCovered) core.navigator.openRoute("/template-select");
+        QMetaObject::invokeMethod(item->findChild<QObject *>("late"), "open");
+        QCoreApplication::processEvents();
+        EXPECT_EQ(reads("x"), !isCovered);
+    }
     end();
 }
 

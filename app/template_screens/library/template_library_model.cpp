@@ -1,5 +1,6 @@
 #include "template_screens/library/template_library_model.h"
 
+#include "core/still_here.h"
 #include "template_screens/library_change.h"
 #include "templates/built_in_templates.h"
 #include "templates/template_json.h"
@@ -167,9 +168,9 @@ void TemplateLibraryModel::create(const QString &name) {
     design.updatedAt = QDateTime::currentDateTime();
     design.elements = gridFourPreset();
     change([design](TemplateLibrary &library) { library.templates << design; },
-           [this, design] {
+           [this, design, isHere = stillHere(navigator_)] {
                notices_.success("模板已创建: " + design.name);
-               edit(design.id);
+               if (isHere()) edit(design.id);
            });
 }
 
