@@ -122,3 +122,7 @@ QString systemName(const QString &printerId);
 // Printers are matched by name, however a profile or another machine writes it: without the driver, case, "_" and
 // extra blanks.
 QString printerKey(const QString &printerId);
+
+// The printer that a profile means. People have also written what the system says of a printer, or words of its name.
+// Null if it isn't there.
+const PrinterInfo *findPrinter(const QString &printerId, const QList<PrinterInfo> &printers);

@@ -143,16 +143,24 @@ void PrintSubmission::applyPrinters() {
     const QStringList waiting = dispatcher_.waiting();
     for (const QString &key : waiting) {
         const RunRef run = runs_.at(key);
-        if (!run->profiles.contains(autoPrinter)) continue;
+        const QStringList named = run->printers;
+        for (const QString &name : named) { // as people write it
+            const PrinterInfo *const meant = printers_.find(name);
+            if (!meant || run->profiles.contains(printerKey(meant->id))) continue;
+            PrinterProfile profile = run->profiles[name];
+            profile.printerId = meant->id;
+            run->add(profile);
+        }
+        const bool isForAny = run->profiles.contains(autoPrinter);
         for (const PrinterInfo &printer : photoPrinters(printers_.printers())) {
-            if (!printer.canPrint()) continue;
+            if (!isForAny || !printer.canPrint()) continue;
             PrinterProfile profile = run->profiles[autoPrinter];
             profile.id = "auto-" + printer.id;
             profile.printerId = printer.id;
             profile.displayName = profile.printerName = printer.name;
             run->add(profile);
         }
-        dispatcher_.setPrinters(key, run->printers);
+        if (run->printers != named) dispatcher_.setPrinters(key, run->printers);
     }
     dispatcher_.setAvailable(available);
     if (dispatcher_.waiting().isEmpty())

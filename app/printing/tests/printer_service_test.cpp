@@ -107,10 +107,25 @@ TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
 }
 
 TEST_F(PrinterServiceTest, FindsAPrinterByTheNameThatPeopleWrite) {
-    submit(request("old profile", {" Photo"}));
-    const PrintJob job = waitForEnd(recordKey(newest()));
-    EXPECT_EQ(job.status, PrintJobStatus::Done) << job.outputMessage.toStdString();
-    EXPECT_EQ(job.printerId, "mac_cups:photo");
+    const QList<PrinterInfo> printers{{.id = "mac_cups:DNP_DS620_2", .name = "吧台"}, {.id = "mac_cups:photo"}};
+    const auto found = [&](const char *written) {
+        const PrinterInfo *const printer = findPrinter(written, printers);
+        return printer ? printer->id.section(':', 1) : "none";
+    };
+    for (const char *written : {"mac_cups:dnp ds620 2", "吧台", "mac_cups:吧台", "mac_cups:DS620 DNP"})
+        EXPECT_EQ(found(written), "DNP_DS620_2") << written;
+    EXPECT_EQ(found("PHOTO"), "photo");
+    for (const char *gone : {"", "mac_cups:DS620", "mac_cups:DNP photo"})
+        EXPECT_EQ(found(gone), "none") << gone;
+
+    ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-D", "Front desk"}), 0);
+    for (const char *written : {" Photo", "front desk"}) {
+        submit(request(written, {written}));
+        const PrintJob job = waitForEnd(recordKey(newest()));
+        EXPECT_EQ(job.status, PrintJobStatus::Done) << job.outputMessage.toStdString();
+        EXPECT_EQ(job.printerId, "mac_cups:photo");
+    }
+    EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-D", "photo"}), 0);
 }
 
 TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
