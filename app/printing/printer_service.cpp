@@ -407,7 +407,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.storedPicture = job->srcAsset;
     if (reprintRoute_) {
-        auto choosing = reprintRoute_(job, copies);
+        auto choosing = reprintRoute_(job, copies, request.image);
         request.profiles = co_await choosing;
     } else if (job->submittedProfile) {
         request.profiles = {*job->submittedProfile};

@@ -98,7 +98,7 @@ public:
     QCoro::Task<SubmissionReceipt> resubmit(QString recordKey);
 
     // Who prints more copies of a record, see printersForReprint(); without this its own printer.
-    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies)>;
+    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies, QByteArray picture)>;
     void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
 
     // After a panorama that may lie half printed its printer is held until somebody has looked. At the start no DS620
