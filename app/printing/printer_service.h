@@ -68,6 +68,10 @@ public:
     // Makes the first print faster.
     QCoro::Task<> warmUp();
 
+    // For the start: what has waited in the print server for hours would come out at the next party. After a short stop
+    // it stays.
+    QCoro::Task<> takeOutForgotten();
+
     // The queue's list, newest first: places, then jobs that the operator has not removed. Of one event, or of all.
     std::vector<PrintJobRef> jobs() const;
     std::vector<PrintJobRef> jobsOf(const QString &eventId) const;
