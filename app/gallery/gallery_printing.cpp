@@ -18,7 +18,7 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
     try {
         co_await services_.templates.ensureLoaded();
         if (const Template *known = services_.templates.findTemplate(templateId)) design = *known;
-        auto choosing = printersFor(services_.desk.profiles, services_.desk.service.printers(), design, IfGone::Refuse,
+        auto choosing = printersFor(services_.desk.profiles, services_.desk.service, design, IfGone::Refuse,
                                     IfUnbound::AskSomebody);
         const QList<PrinterProfile> route = co_await choosing;
         if (!route.isEmpty()) co_return route;
@@ -73,6 +73,9 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
 
     const Template *const design = services_.templates.findTemplate(order.templateId);
+    if (!design)
+        for (const PrinterProfile &printer : order.printers)
+            checkLength(printer, request.image);
     request.profiles = order.printers;
     request.profiles.first().copies = order.copies;
     request.templateName = design ? design->name : QString();

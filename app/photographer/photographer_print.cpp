@@ -5,7 +5,7 @@
 static QString nameOf(const std::optional<Template> &design) { return design ? design->name : "摄影师照片"; }
 
 QCoro::Task<QString> PhotographerPrint::order(Print print, PrintPlaceRef place) {
-    auto choosing = printersFor(profiles_, printers_.printers(), print.design, IfGone::Skip, IfUnbound::Wait);
+    auto choosing = printersFor(profiles_, printers_, print.design, IfGone::Skip, IfUnbound::Wait);
     PrintRequest request;
     request.profiles = co_await choosing;
     request.image = print.picture;

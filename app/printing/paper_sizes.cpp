@@ -128,6 +128,17 @@ QString panoramaPaperOf(const QSizeF &inches) {
     return {};
 }
 
+QString panoramaShapedLike(const QSize &picture) {
+    constexpr double rounding = 0.001; // a long photo from a phone is no panorama
+    const auto [shortSide, longSide] = std::minmax({picture.width(), picture.height()});
+    for (const PanoramaMode &mode : panoramaModes()) {
+        const QSizeF paper = nominalPaperInches(mode.paperSize);
+        const double fitting = shortSide * paper.width() / paper.height();
+        if (std::abs(longSide - fitting) < fitting * rounding) return mode.paperSize;
+    }
+    return {};
+}
+
 bool isDs620Printer(const QString &printerId, const QString &printerName) {
     static const QRegularExpression name(R"((^|[^a-z0-9])(?:dp[\s_-]*)?ds[\s_-]*620(?:\(a\))?($|[^a-z0-9]))",
                                          QRegularExpression::CaseInsensitiveOption);

@@ -46,7 +46,8 @@ const PanoramaMode *panoramaMode(const QString &printMode); // null for ordinary
 int panelsPerPrint(const QString &printMode);               // 1 for these
 bool isPanoramaMode(const QString &printMode);              // also one that only a later version knows
 bool isPanoramaPaper(const QString &paperSize);
-QString panoramaPaperOf(const QSizeF &inches); // upright or lying; empty for all other sizes
+QString panoramaPaperOf(const QSizeF &inches);    // upright or lying; empty for all other sizes
+QString panoramaShapedLike(const QSize &picture); // the same by its sides' proportion
 
 // By the name that the system or people have given to it.
 bool isDs620Printer(const QString &printerId, const QString &printerName);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "printing/panorama/panorama_doors.h"
 #include "printing/print_history_store.h"
 #include "printing/printer_holds.h"
 #include "printing/printer_list.h"
@@ -71,7 +72,8 @@ private:
     void begin(const QString &recordKey, const QString &printer);
     QCoro::Task<> submit(RunRef run, QString printer);
     QCoro::Task<QString> handOver(RunRef run, PrinterProfile profile, QCoro::Task<> recorded);
-    QCoro::Task<bool> returnToQueue(RunRef run);
+    QCoro::Task<bool> returnToQueue(RunRef run, bool isReady = true);
+    QCoro::Task<> giveBack(RunRef run, DriverJobState refusal);
     QCoro::Task<> accepted(RunRef run, QString systemJob);
     QCoro::Task<> end(RunRef run, DriverJobState state);
     QCoro::Task<> follow();
@@ -88,6 +90,7 @@ private:
     PrintDispatcher dispatcher_;
     PrinterGate gate_;
     PrinterHolds holds_{dispatcher_, gate_};
+    PanoramaDoors doors_{dispatcher_, holds_};
     std::map<QString, RunRef> runs_; // by record key
     QTimer jobTimer_, printerTimer_;
     bool following_ = false, stopped_ = false;

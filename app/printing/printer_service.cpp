@@ -98,6 +98,23 @@ QCoro::Task<> PrinterService::warmUp() {
     co_await printers_.refresh();
 }
 
+QCoro::Task<> PrinterService::takeOutForgotten() {
+    constexpr std::chrono::seconds patience = 3h;
+    const QDateTime latest = QDateTime::currentDateTime().addDuration(-patience);
+    co_await store_.load();
+    const std::vector<PrintJobRef> records = store_.history().records();
+    for (const PrintJobRef &job : records) {
+        const QString key = recordKey(*job);
+        const bool mayWait = job->status == PrintJobStatus::Error && !job->remote && !store_.history().isDismissed(key);
+        if (!mayWait || job->createdAt > latest) continue;
+        try {
+            co_await submission_.settle(key);
+        } catch (const std::exception &error) {
+            qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << job->id + ":" << Problem::of(error).logged();
+        }
+    }
+}
+
 QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request) {
     const int copies = request.profiles.isEmpty() ? 0 : request.profiles.first().copies;
     if (copies < 1 || copies > 999) throw Problem("打印份数须为1–999");
@@ -407,7 +424,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.storedPicture = job->srcAsset;
     if (reprintRoute_) {
-        auto choosing = reprintRoute_(job, copies);
+        auto choosing = reprintRoute_(job, copies, request.image);
         request.profiles = co_await choosing;
     } else if (job->submittedProfile) {
         request.profiles = {*job->submittedProfile};

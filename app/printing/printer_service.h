@@ -68,6 +68,10 @@ public:
     // Makes the first print faster.
     QCoro::Task<> warmUp();
 
+    // For the start: what has waited in the print server for hours would come out at the next party. After a short stop
+    // it stays.
+    QCoro::Task<> takeOutForgotten();
+
     // The queue's list, newest first: places, then jobs that the operator has not removed. Of one event, or of all.
     std::vector<PrintJobRef> jobs() const;
     std::vector<PrintJobRef> jobsOf(const QString &eventId) const;
@@ -98,7 +102,7 @@ public:
     QCoro::Task<SubmissionReceipt> resubmit(QString recordKey);
 
     // Who prints more copies of a record, see printersForReprint(); without this its own printer.
-    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies)>;
+    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies, QByteArray picture)>;
     void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
 
     // After a panorama that may lie half printed its printer is held until somebody has looked. At the start no DS620

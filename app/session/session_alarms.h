@@ -15,7 +15,8 @@ public:
     void hearOfVideo(const QString &reason); // why it is held; empty: it is saved now
     void hearOfLostVideo(const Problem &problem, bool atStart);
 
-    // "Sent" is not "printed": a guest may be waiting at the printer.
+    // "Sent" is not "printed". The operator hears of it whoever ordered, a guest who may be waiting at the printer,
+    // too.
     void hearOfPrint(const PrintJob &job);
 
 private:

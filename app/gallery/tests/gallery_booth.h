@@ -31,8 +31,8 @@ struct GalleryBooth {
         booth.setRoot(folder + "/photos");
         async::wait(templates.ensureLoaded());
         async::wait(locale.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
-        printers.setReprintRoute([this](const PrintJobRef &record, int copies) {
-            return printersForReprint(profiles, printerList, templates, record, copies);
+        printers.setReprintRoute([this](const PrintJobRef &record, int copies, const QByteArray &picture) {
+            return printersForReprint(profiles, printers, templates, record, copies, picture);
         });
         QObject::connect(&printers, &PrinterService::jobEnded, &gallery, [this](const PrintJob &job) {
             if (!job.reprintOf.isEmpty()) async::detach(&gallery, gallery.countReprint(job), [](const Problem &) {});

@@ -58,8 +58,7 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
     QList<PrinterProfile> profiles;
     QString problem;
     try {
-        auto finding =
-            printersFor(services_.profiles, services_.printers.printers(), design_, IfGone::Refuse, IfUnbound::TakeAny);
+        auto finding = printersFor(services_.profiles, services_.printers, design_, IfGone::Refuse, IfUnbound::TakeAny);
         profiles = co_await finding;
     } catch (const std::exception &error) {
         problem = Problem::of(error).text();

@@ -28,7 +28,7 @@ QCoro::Task<> TemplateTestPrintModel::load() {
 }
 
 QCoro::Task<QList<PrinterProfile>> TemplateTestPrintModel::boundPrinters() const {
-    return printersFor(desk_.profiles, desk_.service.printers(), design_, IfGone::Skip, IfUnbound::AskSomebody);
+    return printersFor(desk_.profiles, desk_.service, design_, IfGone::Skip, IfUnbound::AskSomebody);
 }
 
 QStringList TemplateTestPrintModel::printers() const {

@@ -62,6 +62,7 @@ QCoro::Task<> PrintOutputModel::printOn(QPointer<PrintOutputModel> self, Printer
     request.profiles = {plainProfile(printer)};
     QString job, error;
     try {
+        checkLength(request.profiles.first(), request.image);
         auto printing = printAndWait(self->booth_.desk.service, request);
         job = co_await printing;
     } catch (const std::exception &problem) {

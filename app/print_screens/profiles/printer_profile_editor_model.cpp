@@ -40,6 +40,8 @@ PrinterProfileEditorModel::PrinterProfileEditorModel(const PrintDesk &booth, con
         duplex = false;
     }
     if (iccIntent != 0) iccIntent = 1;
+    const PrinterInfo *const meant = booth_.service.printers().find(printerId);
+    if (meant && hasRealPrinter()) printerId = meant->id;
     bool isListed = false;
     for (const PrinterInfo &known : booth_.service.printers().printers()) {
         if (known.isVirtual()) continue;
@@ -115,9 +117,8 @@ void PrinterProfileEditorModel::setPrinterIndex(int index) {
 }
 
 bool PrinterProfileEditorModel::isOffline() const {
-    for (const PrinterInfo &known : booth_.service.printers().printers())
-        if (printerKey(known.id) == printerKey(printerId)) return known.status == PrinterStatus::Offline;
-    return hasRealPrinter();
+    const PrinterInfo *const known = booth_.service.printers().find(printerId);
+    return known ? known->status == PrinterStatus::Offline : hasRealPrinter();
 }
 
 void PrinterProfileEditorModel::readPaper() {

@@ -51,7 +51,7 @@ void PrinterProfilesModel::listPapers() {
     for (const PrinterInfo &printer : booth_.service.printers().printers())
         add(printer.id, printer.name);
     for (const PrinterProfile &profile : rows_)
-        add(profile.printerId, profile.printerName);
+        if (!booth_.service.printers().find(profile.printerId)) add(profile.printerId, profile.printerName);
     const auto isShown = [](const auto &card, const auto &printer) { return card->is(printer.first); };
     if (std::equal(papers_.begin(), papers_.end(), printers.begin(), printers.end(), isShown)) return;
     const auto gone = std::exchange(papers_, {}); // until the page has let them go
@@ -158,8 +158,7 @@ QVariant PrinterProfilesModel::data(const QModelIndex &index, int role) const {
         return profile.isDefault;
     case Details: {
         QString printer = profile.printerName;
-        for (const PrinterInfo &known : booth_.service.printers().printers())
-            if (known.id == profile.printerId) printer = known.name;
+        if (const PrinterInfo *known = booth_.service.printers().find(profile.printerId)) printer = known->name;
         const QString panorama = panoramaName(booth_, profile);
         const QString colour = booth_.text(profile.colorPrint ? "colour_full" : "colour_grey");
         return QStringList{printer, profile.paperSize, booth_.text("copies_of", {{"count", profile.copies}}),

@@ -36,7 +36,9 @@ QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, i
     for (const PrintJobRef &job : jobs) {
         try {
             auto ordering = desk.service.reprint(recordKey(*job), copies);
-            co_await ordering;
+            const SubmissionReceipt receipt = co_await ordering;
+            async::detach(&desk.notices, tellFailure(desk, receipt.outcome, desk.numberOf(*job), answer),
+                          [](const Problem &) {});
         } catch (const std::exception &error) {
             failed << desk.numberOf(*job) + "（" + Problem::of(error).text() + "）";
         }

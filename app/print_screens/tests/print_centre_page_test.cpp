@@ -45,7 +45,7 @@ QCoro::Task<QByteArray> answer(QByteArray print) {
     co_return print;
 }
 
-QCoro::Task<QList<PrinterProfile>> onSlowPrinter(PrintJobRef, int) {
+QCoro::Task<QList<PrinterProfile>> onSlowPrinter(PrintJobRef, int, QByteArray) {
     PrinterProfile profile;
     profile.printerId = "slow:DS620";
     co_return QList{profile};

@@ -442,6 +442,13 @@ TEST_F(SessionFlowTest, GuestsReadWhatHelpsThemAndTheOperatorTheReason) {
         EXPECT_TRUE(notices.isForGuests()) << notices.text().toStdString();
         EXPECT_FALSE(notices.text().contains(reason));
     }
+    notices.setGuestsPresent(false);
+    for (const char *order : {"import", "gallery-D0007", "pho_1"}) {
+        notices.info("earlier news");
+        attempted.sessionRef = order;
+        alarms.hearOfPrint(attempted);
+        EXPECT_TRUE(notices.text().endsWith("卡纸")) << order;
+    }
 }
 
 TEST_F(SessionFlowTest, GivesUpOnlyTheOldestPhotoAndTriesTheOthersOnceMoreAtTheEnd) {

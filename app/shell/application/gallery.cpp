@@ -52,8 +52,8 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {
         return std::make_unique<SessionHistoryModel>(events.events, templates.templates, core.navigator);
     });
-    printing.service.setReprintRoute([&](const PrintJobRef &record, int copies) {
-        return printersForReprint(printing.profiles, printing.printers, templates.templates, record, copies);
+    printing.service.setReprintRoute([&](const PrintJobRef &record, int copies, const QByteArray &picture) {
+        return printersForReprint(printing.profiles, printing.service, templates.templates, record, copies, picture);
     });
     // First prints are counted by whoever ordered them; a reprint may be ordered anywhere.
     QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {

@@ -63,6 +63,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
     service.setHoldsKnown(false);
     core.startup.add(StartupStep::PrintPath, [this] {
         async::detach(&paper, learnHolds(service, paper), [](const Problem &) {}); // only a DS620 waits for it
+        async::detach(&history, service.takeOutForgotten(), [](const Problem &) {});
         return service.warmUp();
     });
     core.exit.add([this] {

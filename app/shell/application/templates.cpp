@@ -4,7 +4,7 @@ TemplateRoom::TemplateRoom(Core &core, AccountRoom &account, EventsRoom &events,
                            CloudRoom &cloudRoom)
     : templates(core.preferences, core.paths.dataFolder() + "/template_pictures"),
       cloud({account.api, account.machine, cloudRoom.storage}, core.config, templates,
-            core.paths.dataFolder() + "/cloud_templates", [&printing] { return printing.profiles.ids(); }),
+            core.paths.dataFolder() + "/cloud_templates", [&printing] { return printing.profiles.bindableIds(); }),
       fonts(core.paths.dataFolder() + "/imported_fonts"),
       compose(templates, fonts,
               [&printing](const Template &design) {

@@ -88,7 +88,7 @@ QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templat
     TemplateBundle bundle = co_await async::inWorker(read);
     bundle.design.name += " (Imported)";
     bundle.design.updatedAt = QDateTime::currentDateTime();
-    bundle.design.printerProfileIds = knownPrinterProfileIds(bundle.design, printers.ids());
+    bundle.design.printerProfileIds = knownPrinterProfileIds(bundle.design, printers.bindableIds());
     const auto add = [bundle](TemplateLibrary &library) {
         library.templates << bundle.design;
         library.assets << bundle.assets;

@@ -193,7 +193,7 @@ TEST_F(TemplatePages, WhatComesFromElsewherePrintsTheSame) {
     QImage::fromData(print).save("from_elsewhere.jpg");
 
     Template foreign = made.design;
-    foreign.printerProfileIds = {"of-another-booth", own};
+    foreign.printerProfileIds = {"of-another-booth", "pp-default-4r", own}; // which has no printer here
     replaceFile(folder.filePath("tpl.json"), json::compact(bundleOf(foreign, {made.picture})));
     editor->files()->importTemplate(folder.filePath("tpl.json"));
     ASSERT_TRUE(waitFor([&] { return editor->document()->current().id != "tpl-old"; }));
