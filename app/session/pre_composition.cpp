@@ -11,6 +11,7 @@ namespace {
 QCoro::Task<QByteArray> wait(QFuture<QByteArray> photo) { co_return co_await photo; }
 
 } // namespace
+    const SessionFolder::Writing writing = folder_.startWriting(); // of the print's number
 
 QCoro::Task<QByteArray> PreComposition::composeAhead(Template design, Shots shots, PhotoLook look) {
     auto ready = folder_.group();

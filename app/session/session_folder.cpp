@@ -75,6 +75,7 @@ QCoro::Task<PhotoGroup> SessionFolder::startNow(int guest) {
 }
 
 QCoro::Task<QString> SessionFolder::registerShot(PhotoGroup group, int number, QString cameraKey) {
+    const Writing writing = startWriting();
     try {
         co_await tasks_.ensureLoaded();
         const QString base = QStringLiteral("%1_shot%2").arg(group.batch).arg(number, 2, 10, QChar('0'));

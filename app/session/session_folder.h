@@ -37,6 +37,11 @@ public:
     // taken again gets a task of its own.
     void deliver(const Delivery &delivery);
 
+    // Whoever writes a guest's photos holds one of these to the end, also when the guest has gone.
+    using Writing = std::shared_ptr<const int>;
+    Writing startWriting() const { return writings_; }
+    bool isWriting() const { return writings_.use_count() > 1; }
+
     QCoro::Task<> saveHeld(); // tries each of them once more; never fails
 
 signals:
@@ -65,4 +70,5 @@ private:
     QList<Delivery> held_;            // the oldest first
     SingleFlight<void> trying_;
     QTimer pause_;
+    const Writing writings_ = std::make_shared<const int>();
 };

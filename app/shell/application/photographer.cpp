@@ -39,6 +39,7 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
         removeOldPictures(folder, isShort);
     });
     core.installGuard.add([this] { return QString(pipeline.isBusy() ? "update_busy_photos" : ""); });
+    events.bin.addWriter([this](const QString &eventId) { return pipeline.isWorkingFor(eventId); });
     core.startup.add(StartupStep::PhotographerJobs, [this] { return pipeline.resume(); });
     core.startup.add(StartupStep::PhotographerJobs, [this] { return retouching.start(); });
     core.startup.add(StartupStep::PhotographerInbox, [this] { return watcher.start(); });

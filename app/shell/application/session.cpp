@@ -37,7 +37,8 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     video.setBeforeStart([&core] { core.installGuard.refuseWork(); });
     core.installGuard.add(
         [this] { return QString(video.stage() == SessionVideo::Stage::Idle ? "" : "update_busy_shooting"); });
-    events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
+    events.bin.addWriter(
+        [this](const QString &) { return flow.stage() != SessionFlow::Stage::Closed || folder.isWriting(); });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage(
