@@ -135,27 +135,6 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     co_return path;
 }
 
-QCoro::Task<QString> ImportArchive::eventOfToday() {
-    return todays_.run([this] { return startToday(); });
-}
-
-QCoro::Task<QString> ImportArchive::startToday() {
-    if (const Event *active = events_.activeEvent()) co_return QString(active->id);
-    const QString name = QDate::currentDate().toString("yyyy-MM-dd") + " 活动";
-    QString id;
-    for (const Event &event : events_.events())
-        if (event.name == name) id = event.id;
-    if (id.isEmpty()) {
-        Event wish;
-        wish.name = name;
-        auto creating = events_.create(wish);
-        const Event created = co_await creating;
-        id = created.id;
-    }
-    co_await events_.activate(id);
-    co_return id;
-}
-
 QCoro::Task<int> ImportArchive::repair() {
     co_await events_.load();
     int repaired = 0;

@@ -19,7 +19,8 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
         try {
             if (order.eventId.isEmpty()) {
                 auto finding = archive_.eventOfToday();
-                order.eventId = co_await finding;
+                const EventManifest today = co_await finding;
+                order.eventId = today.eventId;
             }
             const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
                                                sheet.frames};

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/single_flight.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "photos/capture_task_store.h"
 #include "photos/photo_archive.h"
 #include "session/session_shot.h"
@@ -17,10 +17,10 @@ class SessionFolder : public QObject {
 public:
     using Place = std::shared_ptr<async::Shared<PhotoGroup>>; // one for each guest
 
-    SessionFolder(EventService &events, PhotoArchive &archive, CaptureTaskStore &tasks,
+    SessionFolder(EventOfToday &today, PhotoArchive &archive, CaptureTaskStore &tasks,
                   std::chrono::milliseconds pause = std::chrono::seconds(5));
 
-    // A new guest. Without an active event one of today is made, so that no photo is without a place.
+    // A new guest.
     QCoro::Task<> start();
     Place place() const { return starting_; }
     Place newPlace() { return placeOf(noGuest); } // for photos of no known guest
@@ -61,7 +61,7 @@ private:
     void hold(const Delivery &delivery, const QString &reason);
     QCoro::Task<> tryHeld();
 
-    EventService &events_;
+    EventOfToday &today_;
     PhotoArchive &archive_;
     CaptureTaskStore &tasks_;
     Place starting_;

@@ -14,7 +14,7 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
               templates.templates,
               events.events,
               events.sidecars}),
-      imports(events.events, events.archive, events.numbering, events.composites, events.folders),
+      imports(events.events, events.today, events.archive, events.numbering, events.composites, events.folders),
       import(imports, prints), rebeauty({events.archive, events.numbering, events.composites, events.folders,
                                          events.events, beauty.service, templates.composer}),
       styled({ai.styles, templates.composer, templates.templates, events.events, events.folders, session.variants}) {
