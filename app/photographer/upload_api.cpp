@@ -241,7 +241,7 @@ QCoro::Task<WebAnswer> PhotographerUploadApi::configuration(QString eventId) {
     for (const QString &id : event ? event->photographerTemplateIds : QStringList()) {
         const Template *const design = services_.templates.findTemplate(id);
         if (!design || photoSlotCount(design->elements) != 1) continue;
-        const bool isLandscape = design->orientation == CanvasOrientation::Landscape;
+        const bool isLandscape = canvasAspect(*design) > 1;
         templates << QJsonObject{
             {"id", id}, {"name", design->name}, {"orientation", isLandscape ? "landscape" : "portrait"}};
     }
