@@ -125,6 +125,7 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     auto saving = composites_.save(composite);
     const QString path = co_await saving;
     const AiFrames frames = import.templateId.isEmpty() ? AiFrames() : import.frames;
+                                 .isImported = true,
     auto marking = async::inOwnThread([path, copy = copied.path, frames] {
         markImported(path);
         markImported(copy);
@@ -206,10 +207,10 @@ QCoro::Task<bool> ImportArchive::repairOne(EventManifest event, QStringList fold
         }
         if (!link.isEmpty() && linked != batch && !QFile::exists(print + ".groupdir.before-repair"))
             QFile::copy(print + ".groupdir", print + ".groupdir.before-repair");
-        const bool hasCopy =
-            isImportBatch({folder, batch}, proven) && !photosOfBatch({folder}, batch, {PhotoKind::Composed}).isEmpty();
+        const bool isImport = isImportBatch({folder, batch}, proven);
+        if (isImport && linked == batch) return {}; // if its copy is gone, somebody has deleted it
+        const bool hasCopy = isImport && !photosOfBatch({folder}, batch, {PhotoKind::Composed}).isEmpty();
         if (!hasCopy) return {Store, batch, readPhoto(print)};
-        if (linked == batch) return {};
         GallerySidecars::writeGroupReference(print, {folder, batch});
         return {Link, batch, {}};
     };
