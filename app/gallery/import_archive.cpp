@@ -4,6 +4,7 @@
 #include "base/worker.h"
 #include "gallery/photos_behind.h"
 #include "photos/gallery_sidecars.h"
+#include "photos/photo_number_mark.h"
 #include "photos/shared_file.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
@@ -79,13 +80,16 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     const QDateTime now = QDateTime::currentDateTime();
     const QString key = QUuid::createUuid().toString(QUuid::WithoutBraces);
     const BatchId batch = photoIdFor("import:" + event.eventId + ":" + key);
-    const auto read = [path = import.print] { return printFile(readPhoto(path)); };
+    const auto read = [path = import.print, isComposed = !import.templateId.isEmpty()] {
+        const QByteArray photo = readPhoto(path);
+        return printFile(isComposed ? photo : withoutPhotoNumber(photo)); // which may be an earlier print
+    };
     auto reading = async::inOwnThread(read);
     const PrintFile print = co_await reading;
 
     auto opening = archive_.openGroup(event, batch, PhotoSource::Composed);
     const PhotoGroup group = co_await opening;
-    // Before the photos have theirs: the print's number stands on it already.
+    // Before the photos have theirs: the number of a composed print stands on it already.
     auto numbering = numbering_.numberOfPrint({group.folder, import.eventId, batch, 1, group.source}, print.content);
     co_await numbering;
     auto describing = archive_.addFacts(group, factsOf(now));

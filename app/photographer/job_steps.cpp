@@ -33,9 +33,8 @@ QList<QByteArray> readAll(const QStringList &paths) {
 
 // The photo itself as its print.
 QByteArray printOf(const QByteArray &photo, const std::optional<PhotoNumber> &number) {
-    const QByteArray print = readableEverywhere(photo);
-    const bool needsMark = number && photoFormat(print) == "jpeg" && !readPhotoNumber(print);
-    return needsMark ? embedPhotoNumber(*number, print) : print;
+    const QByteArray print = withoutPhotoNumber(readableEverywhere(photo));
+    return number && photoFormat(print) == "jpeg" ? embedPhotoNumber(*number, print) : print;
 }
 
 } // namespace

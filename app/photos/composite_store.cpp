@@ -94,6 +94,8 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
                                   present->templateId == info.templateId;
         if (isSameImport) return {path, {}, {}, true};
     }
+                            const auto info = readPhotoInfo(present);
+                            if (info && !info->batch.isEmpty()) return info->batch == composite.batch;
     const bool isFree = choosePath(path, unnumbered, [&](const QString &present) {
                             const auto owner = readPhotoNumber(readFile(present));
                             return !owner || !numbers.print || owner->id == numbers.print->id;
