@@ -29,10 +29,10 @@ PrintFile printFile(const QByteArray &photo) {
     return {compressJpeg(decodePhoto(photo), 95), ".jpg"};
 }
 
-// Older releases look for it.
-void markImported(const QString &path) {
+// Its copy beside the photos, for older releases. The print has its mark by now.
+void markCopy(const QString &path) {
     try {
-        replaceFile(path + ".imported", QDateTime::currentDateTime().toString(Qt::ISODateWithMs).toUtf8());
+        GallerySidecars::markImported(path);
     } catch (const std::exception &error) {
         log(QStringLiteral("⚠️ 写 imported sidecar 失败: ") + error.what());
     }
@@ -125,14 +125,13 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
                                  .batch = batch,
                                  .extension = print.extension,
                                  .identityKey = key,
+                                 .isImported = true,
                                  .capturedAt = now.toMSecsSinceEpoch()};
     auto saving = composites_.save(composite);
     const QString path = co_await saving;
     const AiFrames frames = import.templateId.isEmpty() ? AiFrames() : import.frames;
-                                 .isImported = true,
     auto marking = async::inOwnThread([path, copy = copied.path, frames] {
-        markImported(path);
-        markImported(copy);
+        markCopy(copy);
         keepFrames(path, frames);
     });
     co_await marking;
