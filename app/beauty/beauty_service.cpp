@@ -26,6 +26,7 @@ QCoro::Task<QByteArray> BeautyService::processImage(PhotoLook look, QByteArray j
 
 QCoro::Task<QByteArray> BeautyService::processByEngine(PhotoLook look, QByteArray jpeg) {
     if (!look.changesPhotos()) co_return jpeg;
+    const auto end = countAsAtWork();
     auto processing = engine_.process(look, jpeg);
     co_return co_await processing;
 }

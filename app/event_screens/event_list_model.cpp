@@ -110,7 +110,7 @@ QVariant EventListModel::data(const QModelIndex &index, int role) const {
     case Design:
         return designOf(event);
     case TemplateCount:
-        return event.templateIds.size();
+        return templatesOf(event).size();
     case TemplateTags:
         return QVariant::fromValue(templateTags(event));
     case PrinterTags:

@@ -42,12 +42,12 @@ public:
     enum class Ordered { No, Waiting, Yes };
     QCoro::Task<Ordered> print(Order order, NoticeService::Answer answer);
     QCoro::Task<Ordered> submit(Order order, NoticeService::Answer answer); // throws instead, if it fails at once
+    void tellFailure(const QString &reason, const NoticeService::Answer &answer) const;
     void tellOrdered(const Order &order, Ordered how, const NoticeService::Answer &answer) const;
     QString printerOf(const QList<PrinterProfile> &printers) const; // for notices: which of several takes it is open
 
 private:
     QCoro::Task<> follow(QFuture<DispatchOutcome> outcome, QString path, NoticeService::Answer answer);
-    void tellFailure(const QString &reason, const NoticeService::Answer &answer) const;
 
     const Services services_;
 };

@@ -22,9 +22,14 @@ struct Difference {
 // `touched` are the prints that may have changed since `now` was read.
 Difference differenceOf(const GalleryItems &before, GalleryItems now, const QSet<QString> &touched) {
     if (!touched.isEmpty()) {
-        std::erase_if(now, [&](const GalleryItemRef &print) { return touched.contains(print->path()); });
+        QHash<QString, GalleryItemRef> scanned;
+        std::erase_if(now, [&](const GalleryItemRef &print) {
+            if (!touched.contains(print->path())) return false;
+            scanned[print->path()] = print;
+            return true;
+        });
         for (const QString &path : touched)
-            if (const GalleryItemRef print = readPrint(path)) now.push_back(print);
+            if (const GalleryItemRef print = readPrint(path, scanned.value(path))) now.push_back(print);
     }
     QHash<std::pair<QString, QString>, GalleryItemRef> left;
     left.reserve(qsizetype(before.size()));
@@ -176,7 +181,7 @@ void GalleryService::followPrint(const QString &path) {
 }
 
 QCoro::Task<> GalleryService::follow(QString path) {
-    const auto read = [path] { return readPrint(path); };
+    const auto read = [path, before = find(path)] { return readPrint(path, before); };
     auto reading = follows_.run(path, [read] { return async::inOwnThread(read); });
     const GalleryItemRef now = co_await reading;
     const auto place = std::find_if(prints_.begin(), prints_.end(),

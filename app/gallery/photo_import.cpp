@@ -13,18 +13,20 @@ void PhotoImport::start(ImportOrder order, NoticeService::Answer answer) {
 QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) {
     int stored = 0;
     bool isWaiting = false;
-    QString problem;
+    QString problem, printProblem;
     for (const ImportSheet &sheet : order.sheets) {
         QString path;
         try {
             if (order.eventId.isEmpty()) {
                 auto finding = archive_.eventOfToday();
-                order.eventId = co_await finding;
+                const EventManifest today = co_await finding;
+                order.eventId = today.eventId;
             }
             const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
                                                sheet.frames};
             auto storing = archive_.store(import);
             path = co_await storing;
+            ++stored;
             if (order.copies > 0) {
                 const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId, order.printers,
                                                     order.copies, "导入照片待打印", "import"};
@@ -32,12 +34,11 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
                 const GalleryPrinting::Ordered ordered = co_await printing;
                 isWaiting |= ordered == GalleryPrinting::Ordered::Waiting;
             }
-            ++stored;
         } catch (const std::exception &error) {
             qWarning().noquote() << (path.isEmpty() ? "[导入] ⚠️ 写入拍摄记录失败:"
                                                     : "[导入] ⚠️ 打印失败:")
                                  << error.what();
-            problem = Problem::of(error).text();
+            (path.isEmpty() ? problem : printProblem) = Problem::of(error).text();
         }
         ++done_;
         emit changed();
@@ -45,7 +46,10 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
     if (done_ == total_) done_ = total_ = 0;
     emit changed();
 
-    tellEnd(order, stored, isWaiting, problem, answer);
+    if (stored == int(order.sheets.size()) && !printProblem.isEmpty())
+        printing_.tellFailure(printProblem, answer);
+    else
+        tellEnd(order, stored, isWaiting, problem, answer);
 }
 
 void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem,

@@ -52,7 +52,8 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
 void SecondEditModel::chooseTemplate(const QString &id) {
     const Template *const design = services_.templates.findTemplate(id);
     Rebeauty::Edit wish = std::exchange(asking_, {}); // a second tap finds none
-    if (!design || wish.originals.isEmpty()) return;
+    if (wish.originals.isEmpty()) return;
+    if (!design) return services_.desk.notices.answer().info(services_.desk.text("edit_no_choice"));
     wish.design = *design;
     const NoticeService::Answer answer = services_.desk.notices.answer();
     work(edit(services_, wish, answer), answer);

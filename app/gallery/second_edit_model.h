@@ -29,7 +29,7 @@ public:
     bool isPossible() const { return services_.lookOf != nullptr; }
     void start(const GalleryItemRef &print); // nothing while the photos of another one are looked for
 
-    Q_INVOKABLE void chooseTemplate(const QString &id);
+    Q_INVOKABLE void chooseTemplate(const QString &id); // empty: none was chosen
 
 signals:
     void changed();

@@ -50,9 +50,10 @@ PhotoInfo describe(const PhotoGroup &group, const NewPhoto &photo, const PhotoNu
 
 const QString incomingName = QStringLiteral(".incoming-"); // begins the name of a photo that is being written
 
-// What crashes left behind. A photo that is still being written is younger.
-void removeOldIncoming(const QString &folder) {
-    const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
+// What crashes left behind. A photo that is still being written is younger, by the disk's clock, which may be another
+// than the booth's: it has just written this batch's record.
+void removeOldIncoming(const QString &folder, const BatchId &batch) {
+    const QDateTime hourAgo = QFileInfo(batchRecordFile(folder, batch)).lastModified().addSecs(-3600);
     for (const QFileInfo &file : QDir(folder).entryInfoList({incomingName + "*"}, QDir::Files | QDir::Hidden))
         if (file.lastModified() < hourAgo) QFile::remove(file.filePath());
 }
@@ -124,15 +125,17 @@ QCoro::Task<PhotoGroup> PhotoArchive::openGroup(EventManifest event, BatchId bat
 
 QCoro::Task<PhotoGroup> PhotoArchive::startIn(PhotoGroup group) {
     QDateTime time = QDateTime::currentDateTime();
-    if (lastBatch_.isValid()) time = std::max(time, lastBatch_.addSecs(1));
+    const bool wasAhead = time.secsTo(lastBatch_) > 60; // the clock, which has been set right since
+    if (lastBatch_.isValid() && !wasAhead) time = std::max(time, lastBatch_.addSecs(1));
     lastBatch_ = time;
     const auto reserve = [group, time, booths = storeBooths_()]() mutable {
-        removeOldIncoming(group.folder);
         for (;; time = time.addSecs(1)) {
             group.batch = batchIdOf(time);
             // No other process of this booth gets it, either.
-            if (isOwnSecond(group.batch, booths) && makeBatch(group)) return std::pair(group, time);
+            if (isOwnSecond(group.batch, booths) && makeBatch(group)) break;
         }
+        removeOldIncoming(group.folder, group.batch);
+        return std::pair(group, time);
     };
     auto reserving = async::inOwnThread(reserve);
     const auto [started, reserved] = co_await reserving;

@@ -83,6 +83,7 @@ QStringList GuestPrint::taskIds() const {
 }
 
 QCoro::Task<> GuestPrint::run(Self self, int run) {
+    const SessionFolder::Writing writing = self->folder_.startWriting();
     QString problem;
     auto making = makeFor(self, run);
     try {
@@ -177,6 +178,7 @@ void GuestPrint::take(const Made &made) {
 }
 
 QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> plain) {
+    const SessionFolder::Writing writing = self->folder_.startWriting();
     const bool isLate = self->state_ == State::Left;
     QString path;
     try {

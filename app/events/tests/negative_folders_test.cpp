@@ -23,7 +23,7 @@ struct NegativeFoldersTest : testing::Test {
 
 TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
     QStringList problems;
     QObject::connect(&booth->folders, &EventFolders::problemChanged, [&](const QString &problem) {
         if (!problem.isEmpty()) problems << problem;
@@ -76,7 +76,11 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
 
 TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     start(std::chrono::milliseconds(50));
-    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    const auto begin = [this] {
+        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive,
+                                                 folder.path());
+    };
+    auto negatives = begin();
     const QTemporaryDir media;
     const QDir away(media.filePath("stick/negatives"));
     const Event event = booth->add("婚礼"), other = booth->add("生日");
@@ -89,6 +93,10 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
     EXPECT_TRUE(isTold());
 
+    negatives.reset();
+    start(std::chrono::milliseconds(50)); // the booth was switched off meanwhile
+    negatives = begin();
+    EXPECT_TRUE(waitFor(isTold));
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
     EXPECT_EQ(away.entryList(QDir::Files).size(), 2);

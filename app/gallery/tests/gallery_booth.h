@@ -77,7 +77,7 @@ struct GalleryBooth {
                            sidecars,     history,       booth.folder + "/cache/list"};
     LocaleService locale{booth.preferences, AppPaths::shipped("lib/l10n")};
     GalleryPrinting prints{{{printers, profiles, notices, locale}, templates, booth.events, sidecars}};
-    ImportArchive archive{booth.events, booth.archive, booth.numbering, booth.composites, booth.folders};
+    ImportArchive archive{booth.events, booth.today, booth.archive, booth.numbering, booth.composites, booth.folders};
     PhotoImport import{archive, prints};
     Rebeauty rebeauty{
         {booth.archive, booth.numbering, booth.composites, booth.folders, booth.events, beauty, composer}};

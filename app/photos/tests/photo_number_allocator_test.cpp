@@ -51,6 +51,8 @@ TEST_F(PhotoNumberAllocatorTest, TakesTheCamerasDigitsWhileTheyAreFree) {
     EXPECT_EQ(numbers->allocate(prefixed("c", "9999")).number, "D9999");
     EXPECT_EQ(numbers->allocate(prefixed("d")).number, "D10000");
     EXPECT_EQ(numbers->allocate(prefixed("e", "0001")).number, "D0001");
+    EXPECT_EQ(numbers->allocate(prefixed("f", "999999999")).number, "D999999999");
+    EXPECT_EQ(numbers->allocate(prefixed("g")).number, "D0002"); // more digits would be no number
 }
 
 TEST_F(PhotoNumberAllocatorTest, ConfirmsANumberThatAPictureBrings) {

@@ -455,7 +455,7 @@ TEST_F(SessionFlowTest, GivesUpOnlyTheOldestPhotoAndTriesTheOthersOnceMoreAtTheE
     const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
     for (const QString &root : roots)
         replaceFile(root, "in the way");
-    SessionFolder album{events, archive, tasks, 1h};
+    SessionFolder album{today, archive, tasks, 1h};
     QSignalSpy held(&album, &SessionFolder::heldChanged), lost(&album, &SessionFolder::photoLost);
     EXPECT_THROW(async::wait(album.start()), std::exception);
     std::vector<SessionShotPtr> shots;

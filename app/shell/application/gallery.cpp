@@ -14,7 +14,7 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
               templates.templates,
               events.events,
               events.sidecars}),
-      imports(events.events, events.archive, events.numbering, events.composites, events.folders),
+      imports(events.events, events.today, events.archive, events.numbering, events.composites, events.folders),
       import(imports, prints), rebeauty({events.archive, events.numbering, events.composites, events.folders,
                                          events.events, beauty.service, templates.composer}),
       styled({ai.styles, templates.composer, templates.templates, events.events, events.folders, session.variants}) {
@@ -59,9 +59,9 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {
         if (!job.reprintOf.isEmpty()) async::detach(&service, service.countReprint(job), logProblem);
     });
-    core.installGuard.add([this] {
-        return QString(import.total() > 0 || rebeauty.isRunning() || styled.isRunning() ? "update_busy_photos" : "");
-    });
+    const auto isWriting = [this] { return import.total() > 0 || rebeauty.isRunning() || styled.isRunning(); };
+    core.installGuard.add([isWriting] { return QString(isWriting() ? "update_busy_photos" : ""); });
+    events.bin.addWriter([isWriting](const QString &) { return isWriting(); });
     core.startup.add(StartupStep::PrintPath,
                      [this] { async::detach(&service, discarded(imports.repair()), logProblem); });
 }

@@ -17,7 +17,7 @@ static QCoro::Task<> showSession(AlbumQrModel *codes, QCoro::Task<PhotoGroup> fi
 SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
                          CamerasRoom &cameras, CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai,
                          PrintingRoom &printing, AlbumQrModel &codes, PhoneRoom &phones)
-    : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
+    : folder(events.today, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
       variants(events.archive, events.composites, events.tasks, records, events.sidecars,
                core.paths.dataFolder() + "/prints"),
@@ -37,7 +37,8 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     video.setBeforeStart([&core] { core.installGuard.refuseWork(); });
     core.installGuard.add(
         [this] { return QString(video.stage() == SessionVideo::Stage::Idle ? "" : "update_busy_shooting"); });
-    events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
+    events.bin.addWriter(
+        [this](const QString &) { return flow.stage() != SessionFlow::Stage::Closed || folder.isWriting(); });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage(
