@@ -63,11 +63,13 @@
         const viewer = new Viewer(document.querySelector('.viewer'), loader,
             (photo, place, count) => `${photo.label} · ${place}/${count}`);
 
-        // The code on a print leads to its photo, and behind that to its guest's others.
-        const number = new URLSearchParams(location.search).get('photoNumber');
+        // The code on a print leads to its photo, and behind that to its guest's others. Two booths at one event may
+        // give the same number; older codes don't name the session, so they open a photo only if it is the one.
+        const code = new URLSearchParams(location.search), number = code.get('photoNumber'), own = code.get('session');
         const isWanted = ([, name]) => number && name.split(/[-.]/)[0] === number;
-        const isGuests = session => session.photos.some(isWanted);
-        const sessions = [...album.sessions.filter(isGuests), ...album.sessions.filter(one => !isGuests(one))];
+        const isGuests = session => own ? session.id.startsWith(own) : session.photos.some(isWanted);
+        const guests = album.sessions.filter(isGuests);
+        const sessions = [...guests, ...album.sessions.filter(one => !isGuests(one))];
 
         const all = [];
         sessions.forEach((session, index) => {
@@ -84,7 +86,8 @@
         });
         viewer.setPhotos(all);
         showHead(all.length);
-        if (sessions.some(isGuests)) viewer.open(all[sessions[0].photos.findIndex(isWanted)]);
+        const place = guests.length === 1 ? guests[0].photos.findIndex(isWanted) : -1;
+        if (place >= 0) viewer.open(all[place]);
     }
 
     // A thousand cards would keep a slow phone busy for seconds: each grid has its height from the beginning, and its
