@@ -59,11 +59,13 @@ void AlbumQrModel::close() {
     emit closed();
 }
 
-// The server knows a session by its live page or its photos: before the first one its link would lead nowhere.
+// The server knows a session by its live page or its photos: before the first one its link would lead nowhere. Where
+// photos wait for another store, guests get them in the venue only.
 QUrl AlbumQrModel::cloudAddress() const {
     if (isVideo_) return {}; // they never go there
-    if (isOfEvent()) return services_.links.ofEvent(eventId_);
-    if (services_.live.isPublished(batch_)) return services_.links.ofSession(batch_);
+    const bool isOurs = services_.uploads.isOurs(eventId_);
+    if (isOfEvent()) return isOurs ? services_.links.ofEvent(eventId_) : QUrl();
+    if (isOurs && services_.live.isPublished(batch_)) return services_.links.ofSession(batch_);
     UploadTally tally;
     for (const UploadTaskRef &task : services_.uploads.tasksOf(batch_))
         tally.add(*task);

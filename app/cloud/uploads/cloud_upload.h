@@ -46,8 +46,8 @@ public:
 
     // The cloud has refused this group's photos, or they belong to another store.
     bool isBlocked(const BatchId &batch) const;
-    // Whose photos an event's are: never another store's that signs in on this booth later.
-    QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
+    // Whether the event's photos belong to the store that is signed in. Another one's wait until that is back.
+    bool isOurs(const QString &eventId) const { return owners_.isOf(eventId, api_.storeId()); }
     void refuse(const BatchId &batch, const QString &reason);
 
     // For the phone that follows a session: "uploadStatus" of its print, which is "disabled", "uploading", "ready" or
@@ -67,6 +67,7 @@ signals:
 private:
     using Edit = std::function<void(UploadTask &)>;
 
+    QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
     void followEvents();
     QCoro::Task<> restoreNow(bool startsAnew);
     void change(const QString &key, const Edit &edit);

@@ -91,10 +91,11 @@ void LivePage::publish(const BatchId &batch, std::chrono::milliseconds delay) {
     });
 }
 
+// Whoever writes first to a group's place owns it: the photos of another store would never get there.
 bool LivePage::mayWrite(const BatchId &batch) const {
     const QList<UploadTaskRef> tasks = uploads_.tasksOf(batch);
     const QString event = tasks.isEmpty() ? guest_.event.eventId : tasks.first()->eventId;
-    return !uploads_.isBlocked(batch) && !events_.isDeleted(event);
+    return uploads_.isOurs(event) && !uploads_.isBlocked(batch) && !events_.isDeleted(event);
 }
 
 QCoro::Task<> LivePage::write(BatchId batch) {

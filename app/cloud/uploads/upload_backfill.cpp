@@ -82,10 +82,7 @@ QCoro::Task<> UploadBackfill::search() {
         if (const auto kind = photoKindFromKey(key)) kinds << *kind;
     auto listing = folders_.album({});
     EventFolders::Album album = co_await listing;
-    const auto isOthers = [this](const AlbumFolder &folder) { // these wait until their store is back
-        return uploads_.storeFor(folder.event.eventId) != api_.storeId();
-    };
-    album.folders.removeIf(isOthers);
+    album.folders.removeIf([this](const AlbumFolder &folder) { return !uploads_.isOurs(folder.event.eventId); });
     const auto find = [folders = album.folders, kinds, tasks = uploads_.tasks()] {
         return findMissed(folders, kinds, tasks);
     };
