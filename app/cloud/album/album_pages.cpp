@@ -8,7 +8,7 @@ namespace {
 
 QString timeLabel(const QDateTime &time) { return time.toString("yyyy-MM-dd HH:mm"); }
 
-QJsonArray json(const AlbumPhoto &photo) { return {photoKindKey(photo.kind), photo.name}; }
+QJsonArray json(const AlbumPhoto &photo) { return {photoKindKey(photo.kind), photo.name, photo.version}; }
 
 QJsonObject json(const AlbumSession &session) {
     QJsonArray photos;

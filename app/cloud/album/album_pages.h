@@ -7,7 +7,8 @@
 
 struct AlbumPhoto {
     PhotoKind kind;
-    QString name; // in its addresses: /t/SESSION/KIND/NAME and /p/SESSION/KIND/NAME
+    QString name;         // in its addresses: /t/SESSION/KIND/NAME and /p/SESSION/KIND/NAME
+    QString version = {}; // changes with the file, which phones would else keep for a day
 };
 
 // What one guest has taken, or one import brought.

@@ -26,6 +26,15 @@ QString extensionOf(const QString &name) {
     return dot < 0 ? ".jpg" : name.mid(dot).toLower();
 }
 
+AlbumPhoto albumPhoto(PhotoKind kind, const QString &name, const QString &path) {
+    return {kind, name, QString::number(QFileInfo(path).lastModified().toMSecsSinceEpoch(), 36)};
+}
+
+// From outside it leads nowhere: the first page would be another party's.
+QString homeBehind(AlbumDoor door) { return door == AlbumDoor::Venue ? "/" : ""; }
+
+WebAnswer unknown(AlbumDoor door, int status = 404) { return page(albumUnknownPage(homeBehind(door)), status); }
+
 QString nameOf(const AlbumSite::State &state, const AlbumEvent &event) {
     return state.eventNames.value(event.event.eventId, event.event.eventName);
 }
@@ -110,9 +119,13 @@ AlbumSite::Page AlbumSite::home(const Asked &asked) const {
         if (count == 0) continue;
         const auto first = std::find_if(kinds.begin(), kinds.end(),
                                         [&](PhotoKind kind) { return !event.photos.value(kind).isEmpty(); });
-        cards << AlbumCard{
-            "/e/" + QUrl::toPercentEncoding(event.key), nameOf(*asked.state, event), event.date, count, event.key,
-            {*first, event.photos[*first].firstKey()}};
+        const QMap<QString, QString> photos = event.photos.value(*first);
+        cards << AlbumCard{"/e/" + QUrl::toPercentEncoding(event.key),
+                           nameOf(*asked.state, event),
+                           event.date,
+                           count,
+                           event.key,
+                           albumPhoto(*first, photos.firstKey(), photos.first())};
     }
     return {page(albumHomePage(cards))};
 }
@@ -215,7 +228,7 @@ QList<AlbumSite::SharedPhoto> AlbumSite::photosOf(const State &state, const Albu
         for (auto photo = ofKind.begin(); photo != ofKind.end(); ++photo) {
             const BatchId session = isOneSession ? place.event->key : sessionOf(*photo);
             if (!place.session || *place.session == session)
-                photos << SharedPhoto{{kind, photo.key()}, *photo, session};
+                photos << SharedPhoto{albumPhoto(kind, photo.key(), *photo), *photo, session};
         }
     }
     return photos;

@@ -14,6 +14,12 @@ const QString openPages = QStringLiteral("open_live_pages");
 
 void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
 
+// A photo that was taken again keeps its place, and phones keep what they have seen there.
+QString addressOf(const UploadTask &photo, const ObjectStorage &storage) {
+    const QString address = storage.addressOf(photo.key);
+    return photo.fileTime ? address + "?v=" + QString::number(photo.fileTime, 36) : address;
+}
+
 QJsonArray listOf(QList<UploadTaskRef> tasks, const ObjectStorage &storage) {
     tasks.removeIf([](const UploadTaskRef &task) { return task->status != UploadStatus::Success; });
     const auto order = [](const UploadTaskRef &task) {
@@ -26,7 +32,7 @@ QJsonArray listOf(QList<UploadTaskRef> tasks, const ObjectStorage &storage) {
     for (const UploadTaskRef &task : std::as_const(tasks))
         photos << QJsonObject{{"sub", task->kind},
                               {"file", task->key.mid(task->key.lastIndexOf('/') + 1)},
-                              {"url", storage.addressOf(task->key)}};
+                              {"url", addressOf(*task, storage)}};
     return photos;
 }
 

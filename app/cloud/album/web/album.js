@@ -6,9 +6,9 @@
     const loader = new PictureLoader(4);
     const twoDigits = number => String(number).padStart(2, '0');
 
-    function addresses(session, [kind, name]) {
+    function addresses(session, [kind, name, version]) {
         const path = `${session}/${kind}/${encodeURIComponent(name)}`;
-        return {file: album.files + path, thumbnail: album.thumbnails && album.thumbnails + path};
+        return {file: album.files + path, thumbnail: album.thumbnails && `${album.thumbnails}${path}?v=${version}`};
     }
 
     function showEvents() {
