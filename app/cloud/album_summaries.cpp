@@ -18,6 +18,7 @@ QString sessionAlbumPath(const QString &eventId, const QString &batch) {
 }
 
 void UploadTally::add(const UploadTask &task) {
+    if (task.isGone) return;
     ++all_;
     done_ += task.status == UploadStatus::Success;
     broken_ += task.status == UploadStatus::Failed || task.status == UploadStatus::Paused;

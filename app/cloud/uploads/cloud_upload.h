@@ -20,6 +20,7 @@ public:
     bool isRestored() const { return isRestored_; }
 
     void add(const SavedPhoto &photo) override;
+    void remove(const BatchId &batch, const QString &path) override;
 
     // A photo whose file is new, or new again.
     struct Photo {

@@ -21,7 +21,9 @@ QString addressOf(const UploadTask &photo, const ObjectStorage &storage) {
 }
 
 QJsonArray listOf(QList<UploadTaskRef> tasks, const ObjectStorage &storage) {
-    tasks.removeIf([](const UploadTaskRef &task) { return task->status != UploadStatus::Success; });
+    tasks.removeIf([](const UploadTaskRef &task) {
+        return task->status != UploadStatus::Success || task->isGone || !showsOnPhones(task->path);
+    });
     const auto order = [](const UploadTaskRef &task) {
         const auto kind = photoKindFromKey(task->kind);
         return std::pair(kind ? photoUploadRank(*kind) : INT_MAX, QFileInfo(task->path).fileName());

@@ -15,9 +15,13 @@ bool goesUp(const QString &path) {
 
 // The storage has this file already, or will get it.
 bool isCaredFor(const UploadTask &task, const QString &path) {
+    if (task.isGone) return false;
+    const bool isElsewhere = task.path != path; // an unfinished one whose disk has another path now finds no file
+    if (isElsewhere && task.status != UploadStatus::Success) return QFile::exists(task.path);
     if (task.status == UploadStatus::Failed) return !task.error.startsWith(missingFileError); // it is here
     if (task.status != UploadStatus::Success || task.fileTime == 0) return true;
-    return QFileInfo(path).lastModified().toMSecsSinceEpoch() == task.fileTime;
+    const qint64 coarsest = 2000; // ms, as some file systems tell the time: a copy there isn't new
+    return std::abs(QFileInfo(path).lastModified().toMSecsSinceEpoch() - task.fileTime) <= coarsest;
 }
 
 using Groups = QMap<BatchId, QList<CloudUpload::Photo>>;
@@ -59,7 +63,8 @@ UploadBackfill::UploadBackfill(CloudUpload &uploads, EventFolders &folders, Obje
     });
     connect(&uploads, &CloudUpload::restored, this, &UploadBackfill::runSoon);
     connect(&config, &AppConfig::changed, this, [this] {
-        if (reason() != searchedFor_) runSoon();
+        const Reason now = reason();
+        if (std::exchange(reason_, now) != now) runSoon();
     });
 }
 
@@ -76,7 +81,6 @@ QCoro::Task<> UploadBackfill::run() {
 
 QCoro::Task<> UploadBackfill::search() {
     if (!api_.isCloudReady() || !uploads_.isRestored()) co_return;
-    searchedFor_ = reason();
     QList<PhotoKind> kinds;
     for (const QString &key : config_.settings().vendorUploadKinds)
         if (const auto kind = photoKindFromKey(key)) kinds << *kind;

@@ -26,6 +26,6 @@ private:
     VendorApi &api_;
     const AppConfig &config_;
     async::Chain searches_;
-    Reason searchedFor_;
+    Reason reason_;
     QTimer soon_;
 };
