@@ -2,6 +2,7 @@
 
 #include "cloud/album/album_pages.h"
 #include "cloud/album/album_zip.h"
+#include "cloud/album_summaries.h"
 #include "cloud/core/object_storage.h"
 
 #include <QRegularExpression>
@@ -78,7 +79,7 @@ WebAnswer AlbumSite::route(const Asked &asked) {
     if (path == "/" || path == "/index.html") {
         if (asked.door == AlbumDoor::Venue) return keptPage(asked, {}, [&] { return home(asked); });
         const QString event = asked.state->access.runningEvent;
-        return event.isEmpty() ? page(albumUnknownPage(), 404) : redirect("/a/" + event.toUtf8().toPercentEncoding());
+        return event.isEmpty() ? unknown(asked.door) : redirect("/a/" + event.toUtf8().toPercentEncoding());
     }
     if (path.startsWith("/a/")) return eventPage(asked);
     if (path.startsWith("/e/")) return placePage(asked);
@@ -136,7 +137,7 @@ WebAnswer AlbumSite::eventPage(const Asked &asked) {
     if (!form.match(id).hasMatch()) return {.status = 400};
     const auto found = asked.state->access.place(asked.state->index, asked.door, id.toUtf8());
     const bool hasPhotos = found.status == 200 && found.place.isById;
-    if (!hasPhotos && !asked.state->eventNames.contains(id)) return page(albumUnknownPage(), 404);
+    if (!hasPhotos && !asked.state->eventNames.contains(id)) return unknown(asked.door);
     return keptPage(asked, id, [&] {
         if (!hasPhotos) return wholeEvent(asked, asked.state->eventNames[id], id, {});
         return wholeEvent(asked, nameOf(*asked.state, *found.place.event), id,
@@ -145,8 +146,8 @@ WebAnswer AlbumSite::eventPage(const Asked &asked) {
 }
 
 AlbumSite::Page AlbumSite::wholeEvent(const Asked &asked, const QString &name, const QString &id,
-                                      const QList<AlbumSession> &sessions) const {
-    Page made{page(albumEventPage(name, sessions, asked.door == AlbumDoor::Venue))};
+                                      const QList<AlbumSession> &sessions, const QString &archive) const {
+    Page made{page(albumEventPage(name, sessions, homeBehind(asked.door), archive))};
     qsizetype count = 0;
     for (const AlbumSession &session : sessions)
         count += session.photos.size();
@@ -160,14 +161,15 @@ AlbumSite::Page AlbumSite::wholeEvent(const Asked &asked, const QString &name, c
 WebAnswer AlbumSite::placePage(const Asked &asked) {
     const auto found = asked.state->access.place(asked.state->index, asked.door, asked.rest);
     if (found.status == 400) return {.status = 400};
-    if (found.status != 200) return page(albumUnknownPage(), found.status);
+    if (found.status != 200) return unknown(asked.door, found.status);
     return keptPage(asked, found.address, [&]() -> Page {
         const QList<AlbumSession> sessions = sessionsOf(*asked.state, found.place, found.address);
         const QString name = nameOf(*asked.state, *found.place.event);
-        if (sessions.isEmpty()) return {page(albumUnknownPage(), 404)};
-        if (found.place.session || found.place.event->event.eventId.isEmpty())
-            return {page(albumSessionPage(name, sessions.first()))};
-        return wholeEvent(asked, name, found.place.event->event.eventId, sessions);
+        if (sessions.isEmpty()) return {unknown(asked.door)};
+        const QString &id = found.place.event->event.eventId;
+        const QString above = asked.door == AlbumDoor::Venue ? homeBehind(asked.door) : eventAlbumPath(id);
+        if (found.place.session || id.isEmpty()) return {page(albumSessionPage(name, sessions.first(), above))};
+        return wholeEvent(asked, name, id, sessions, found.address);
     });
 }
 

@@ -53,8 +53,8 @@ private:
     Page home(const Asked &asked) const;
     WebAnswer eventPage(const Asked &asked);
     WebAnswer placePage(const Asked &asked);
-    Page wholeEvent(const Asked &asked, const QString &name, const QString &id,
-                    const QList<AlbumSession> &sessions) const;
+    Page wholeEvent(const Asked &asked, const QString &name, const QString &id, const QList<AlbumSession> &sessions,
+                    const QString &archive = {}) const;
     WebAnswer archive(const Asked &asked);
     WebAnswer thumbnail(const Asked &asked);
     WebAnswer photo(const Asked &asked);

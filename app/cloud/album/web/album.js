@@ -50,8 +50,8 @@
         head.querySelector('p').textContent =
             (album.isEvent ? album.sessions.length + ' 场拍摄 · ' : '') + count + ' 张电子版照片';
         const all = head.querySelector('.all');
-        all.hidden = album.isEvent;
-        if (!album.isEvent) all.href = album.archives + encodeURIComponent(album.sessions[0].id);
+        all.hidden = !album.archive;
+        if (album.archive) all.href = album.archives + encodeURIComponent(album.archive);
     }
 
     // A slow phone takes a second to lay out the page. The first row is on its way by then.
