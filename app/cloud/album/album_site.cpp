@@ -222,6 +222,16 @@ WebAnswer AlbumSite::photo(const Asked &asked) {
             .file = found.photo.path};
 }
 
+int AlbumSite::countPhotos(const QString &name) {
+    StatePointer state;
+    {
+        const std::scoped_lock lock(mutex_);
+        state = state_;
+    }
+    const auto place = state->index.find(name);
+    return place ? int(photosOf(*state, *place).size()) : 0;
+}
+
 QList<AlbumSite::SharedPhoto> AlbumSite::photosOf(const State &state, const AlbumPlace &place) {
     const bool isOneSession = place.event->event.eventId.isEmpty(); // as older releases kept them
     QList<SharedPhoto> photos;

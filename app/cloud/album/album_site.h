@@ -27,6 +27,8 @@ public:
     void show(State state);
     WebAnswer answer(AlbumDoor door, const WebRequest &request);
 
+    int countPhotos(const QString &name); // behind an address in the venue. Blocks
+
     QList<AlbumVisit> visits() const;                         // the latest, newest first
     bool takeVisited() { return isVisited_.exchange(false); } // somebody has opened a page since the last call
     int visitCount() const { return visitCount_; }

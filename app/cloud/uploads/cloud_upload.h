@@ -38,6 +38,9 @@ public:
     const QString &blockingMessage() const { return blockingMessage_; }
     QCoro::Task<> retryQueueStorage();
 
+    // Tells the cloud whose group this is, before its first photo.
+    QCoro::Task<> announce(const PhotoGroup &group) { return sender_.manifests().announce(group.batch, group.folder); }
+
     // Sends what has failed once more, and what was refused or belonged to another account: people have seen to it.
     void retryFailedUploads();
 

@@ -1,6 +1,7 @@
 #include "cloud/uploads/live_page.h"
 
 #include "base/json.h"
+#include "cloud/album/album_index.h"
 #include "cloud/album/web_page.h"
 
 #include <QFileInfo>
@@ -131,6 +132,7 @@ QCoro::Task<> LivePage::writePage(BatchId batch) {
     auto writing = storage_.put("events/" + batch + "/index.html", html, "text/html; charset=utf-8");
     co_await writing;
     pages_[batch].isWritten = true;
+    if (batch == guest_.batch) async::detach(this, uploads_.announce(guest_), [](const Problem &) {});
 }
 
 QCoro::Task<> LivePage::writeList(BatchId batch) {

@@ -97,6 +97,7 @@ QCoro::Task<> UploadBackfill::search() {
         auto adding = add(*--group);
         co_await adding;
     }
+    emit ended();
 }
 
 // What the storage has needn't go up, unless the file is newer than what went there.

@@ -119,11 +119,13 @@
 
     function explainDownloads() {
         const outside = document.querySelector('.outside');
-        outside.onclick = () => { outside.hidden = true; };
+        let since = 0; // the second tap of two mustn't close it
+        outside.onclick = () => { outside.hidden = Date.now() - since > 500; };
         document.addEventListener('click', event => {
             if (!event.target.closest('a[download]:not(.save)')) return;
             event.preventDefault();
             outside.hidden = false;
+            since = Date.now();
         });
     }
 
