@@ -109,6 +109,15 @@ bool isShot(const QString &file) {
     return folder == photoKindLabel(PhotoKind::Original) || folder == photoKindKey(PhotoKind::Original);
 }
 
+// A link by name leads to the photo again when that is back.
+QStringList negativesOf(const QSet<QString> &files, const QString &folder) {
+    QStringList negatives;
+    for (const QString &file : files)
+        if (isShot(file)) negatives << companionsOf(file, folder);
+    negatives.removeIf([](const QString &file) { return QFileInfo(file).isSymLink(); });
+    return negatives;
+}
+
 } // namespace
 
 class RecycleBin::Busy {
@@ -196,11 +205,11 @@ QCoro::Task<RecycleBin::Found> RecycleBin::filesOf(Event event) {
     Found all;
     all.isDiskAway = isDiskAway && std::count_if(files.begin(), files.end(), isShot) < event.shotCount;
     if (!event.negativeFolder.isEmpty()) {
-        const auto search = [folder = expandHome(event.negativeFolder), files] { return linksIn(folder, files); };
+        const auto search = [folder = expandHome(event.negativeFolder), files] { return negativesOf(files, folder); };
         auto searching = async::withTimeout(async::inOwnThread(search), 3 * folders_.diskPatience());
         try {
-            const QStringList links = co_await searching;
-            files += QSet<QString>(links.begin(), links.end());
+            const QStringList negatives = co_await searching;
+            files += QSet<QString>(negatives.begin(), negatives.end());
         } catch (const async::TimedOut &) {
         }
     }

@@ -51,6 +51,7 @@ StyledPrint read(const GalleryItem &print, const QString &chosen, const Template
     styled.jpeg = readPhoto(chosen);
     styled.frames = hasAiFrames(chosen) ? readAiFrames(chosen, roots) : namedFrames(group.folder, group.batch, design);
     styled.options.eventId = print.eventId;
+    styled.options.batch = group.batch;
     styled.options.givenNumber = readPhotoNumber(styled.jpeg);
     return styled;
 }

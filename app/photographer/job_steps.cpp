@@ -239,8 +239,10 @@ QCoro::Task<QByteArray> JobSteps::compose(JobRef job, std::optional<Event> event
         auto making = async::inBackground([photo = photos.first(), number] { return printOf(photo, number); });
         co_return co_await making;
     }
-    const PrintOptions options{
-        .eventId = event ? event->id : QString(), .sourceTag = "pho_" + job->job.id, .givenNumber = number};
+    const PrintOptions options{.eventId = event ? event->id : QString(),
+                               .batch = job->batch,
+                               .sourceTag = "pho_" + job->job.id,
+                               .givenNumber = number};
     auto composing = services_.composer.composeWithCodes(templateFromJson(job->design), photos, options);
     co_return co_await composing;
 }

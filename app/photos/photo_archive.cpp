@@ -252,8 +252,10 @@ QCoro::Task<int> PhotoArchive::clearIn(PhotoGroup group, PhotoKind kind, QString
     };
     auto removing = async::inOwnThread(remove);
     const QList<FoundPhoto> removed = co_await removing;
-    for (const FoundPhoto &photo : removed)
+    for (const FoundPhoto &photo : removed) {
+        if (uploads_) uploads_->remove(group.batch, photo.path);
         emit photoRemoved(group, photo);
+    }
     co_return int(removed.size());
 }
 

@@ -41,6 +41,7 @@ class UploadSink {
 public:
     virtual ~UploadSink() = default;
     virtual void add(const SavedPhoto &photo) = 0;
+    virtual void remove(const BatchId &batch, const QString &path) = 0; // the booth has deleted it
 };
 
 // Brings photos to their place on the disk. A photo that can't go there, or not in time, goes into the booth's own

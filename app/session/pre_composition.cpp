@@ -43,7 +43,7 @@ QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, Ph
     const qint64 aligned = time.elapsed();
     auto reserving = number(group);
     const std::optional<PhotoNumber> number = co_await reserving;
-    PrintOptions options{.eventId = number ? number->eventId : QString(), .givenNumber = number};
+    PrintOptions options{.eventId = number ? number->eventId : QString(), .batch = group.batch, .givenNumber = number};
     for (auto frame = look.framePictures.begin(); frame != look.framePictures.end(); ++frame)
         options.imageOverrides[frame.key()] = frame->jpeg;
     auto composing = composer_.composeWithCodes(design, photos, options);

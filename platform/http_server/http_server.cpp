@@ -227,6 +227,7 @@ public:
         letIn_.join();
         ::close(wake_);
         closeDoors();
+        guests_.cutAll(); // the library breaks down over a guest who sends nonsense while it stops
         MHD_stop_daemon(daemon_);
     }
 

@@ -79,6 +79,7 @@ private:
     QCoro::Task<> show(QString eventId, BatchId batch, bool isVideo = false);
     void tellNone();
     void update();
+    QCoro::Task<> countPhotos();
     QUrl cloudAddress() const;
     QString text(const QString &key, const QVariantMap &values = {}) const {
         return services_.printing.desk.text(key, values);
@@ -89,6 +90,7 @@ private:
     QString eventId_; // empty for some old sessions
     BatchId batch_;   // empty: the whole event
     bool isVideo_ = false;
+    int photos_ = 0; // of the session, as far as they are counted
     bool isShown_ = false;
     int page_ = 0; // over which it is shown
     QList<AlbumAddressOption> options_;

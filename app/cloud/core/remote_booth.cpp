@@ -143,7 +143,9 @@ QCoro::Task<> RemoteBooth::sync(QJsonObject state) {
     const QPointer self = this;
     const int run = run_;
     const QString phase = json::text(state, u"phase");
+    if (phase != "unavailable" && std::exchange(isWelcoming_, phase == "welcome") && !isWelcoming_) ++group_;
     state["protocol"] = 3;
+    state["group"] = group_;
     state["lastResult"] = result_.shownIn(phase);
     state["printEnabled"] = mayPrint();
     const bool offers = !std::exchange(offer_.isSent, true);

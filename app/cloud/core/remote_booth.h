@@ -111,6 +111,9 @@ private:
     QDeadlineTimer heard_{0}, rest_{0};
     QString error_;
 
+    int group_ = 0; // of guests, so that a phone knows whether its own are still at the booth
+    bool isWelcoming_ = false;
+
     Offer offer_;
     LastResult result_;
     QHash<QString, QJsonObject> answers_; // to the commands of this link; empty while one runs

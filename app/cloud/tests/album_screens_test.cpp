@@ -176,6 +176,8 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     EXPECT_FALSE(page::placeOf(view, "albumCodeClose") == std::nullopt);
     ASSERT_TRUE(page::savePicture(view, "album_code_guest"));
     EXPECT_EQ(readCode("album_code_guest"), "https://photos.example/e/" + group.batch);
+    booth_.shoot(group, picture("red"));
+    EXPECT_TRUE(waitFor([&] { return codes_.subtitle() == locale_.text("album_qr_scan_count", {{"photos", 1}}); }));
     navigator_.openRoute("/compose"); // another page: the code belongs to none
     EXPECT_FALSE(codes_.isShown());
     EXPECT_TRUE(waitFor([&] { return shown.isFinished(); }));

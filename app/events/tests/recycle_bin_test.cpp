@@ -101,6 +101,24 @@ TEST_F(RecycleBinTest, BringsEveryFileBack) {
     }
 }
 
+// Where they are handed over from a stick, they are copies.
+TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
+    booth->setRoot(folder.filePath("photos"));
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = disk.filePath("negatives"); }));
+    {
+        const NegativeFolders keeping(booth->events, booth->folders, booth->archive, folder.path());
+        booth->save(booth->start(event), "a face");
+        ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
+    }
+    const auto before = contentOf(disk.path());
+    EXPECT_EQ(before.size(), 1);
+    EXPECT_TRUE(booth->remove(event.id).kept.isEmpty());
+    EXPECT_TRUE(contentOf(disk.path()).isEmpty());
+    EXPECT_EQ(booth->restore(), "");
+    EXPECT_EQ(contentOf(disk.path()), before);
+}
+
 TEST_F(RecycleBinTest, LeavesWhatOthersOwnAndWhatCantMove) {
     const QString root = folder.filePath("photos");
     booth->setRoot(root);

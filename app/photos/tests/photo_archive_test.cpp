@@ -382,15 +382,19 @@ TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
     struct : UploadSink {
         QStringList paths;
         void add(const SavedPhoto &photo) override { paths << QFileInfo(photo.path).path().section('/', -1); }
+        void remove(const BatchId &, const QString &path) override { removed << path; }
+        QStringList removed;
     } cloud;
     booth->archive.setUploadSink(&cloud);
     async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
     const PhotoGroup guest = booth->start(booth->add("婚礼"));
     booth->save(guest, "a", 1, PhotoKind::Composed);
     async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
-    booth->save(guest, "b", 1, PhotoKind::Composed);
+    const QString print = booth->save(guest, "b", 1, PhotoKind::Composed).path;
     booth->save(guest, "c");
     EXPECT_EQ(cloud.paths, QStringList{"合成图"});
+    async::wait(booth->archive.clear(guest, PhotoKind::Composed));
+    EXPECT_EQ(cloud.removed, QStringList{print});
 }
 
 TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {

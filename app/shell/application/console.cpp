@@ -23,6 +23,12 @@ static void setBack(Settings &settings) {
     settings.vendorPublicBase = before.vendorPublicBase;
     settings.vendorStoreName = before.vendorStoreName;
     settings.vendorStoreId = before.vendorStoreId;
+    settings.vendorCloudEnabled = before.vendorCloudEnabled; // and what leaves it
+    settings.vendorUploadKinds = before.vendorUploadKinds;
+    settings.cloudLiveMode = before.cloudLiveMode;
+    settings.cloudAutoStart = before.cloudAutoStart;
+    settings.cloudPublic = before.cloudPublic;
+    settings.cloudShareOriginals = before.cloudShareOriginals;
 }
 
 ConsoleRoom::ConsoleRoom(Core &core, const Rooms &rooms) {

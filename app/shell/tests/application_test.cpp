@@ -165,6 +165,8 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
         settings.storageRoot = photos;
         settings.countdownSeconds = 10;
         settings.vendorStoreId = "42";
+        settings.vendorCloudEnabled = settings.cloudLiveMode = false; // the photos stay at home
+        settings.vendorUploadKinds = QStringList{"composed"};
     }));
     async::wait(core.locale.choose("en-US"));
     async::wait(core.screenLayout.setLayout(ScreenLayout::portrait));
@@ -182,6 +184,8 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
     Settings expected;
     applyFactoryCloud(expected);
     expected.vendorStoreId = "42";
+    expected.vendorCloudEnabled = expected.cloudLiveMode = false;
+    expected.vendorUploadKinds = QStringList{"composed"};
     EXPECT_EQ(core.config.settings(), expected);
     EXPECT_EQ(core.screenLayout.layout(), ScreenLayout::landscape);
     for (auto kept = made.begin(); kept != made.end(); ++kept)
