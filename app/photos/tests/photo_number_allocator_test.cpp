@@ -97,9 +97,12 @@ TEST_F(PhotoNumberAllocatorTest, LearnsTheNumbersFromThePhotosWhenItsFileIsDamag
     EXPECT_EQ(QDir(folder.filePath("photo_numbers")).entryList({"*.damaged-*"}).size(), 1);
 }
 
-TEST_F(PhotoNumberAllocatorTest, KnowsEveryNumberWhenItsFileIsDamaged) {
+TEST_F(PhotoNumberAllocatorTest, KnowsEveryNumberWhenItsFileIsDamagedOrLost) {
     const PhotoNumber first = open()->allocate(prefixed("a"));
-    replaceFile(folder.filePath("photo_numbers/sequence.json"), "{\"source");
+    const QString file = folder.filePath("photo_numbers/sequence.json");
+    replaceFile(file, "{\"source");
+    EXPECT_EQ(open()->allocate(prefixed("a")), first);
+    QFile::remove(file);
     EXPECT_EQ(open()->allocate(prefixed("a")), first);
     EXPECT_EQ(open()->allocate(prefixed("b")).number, "D0002");
 }
