@@ -54,9 +54,9 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
                 flow,        camera,       video,      control.control, templates.templates,
                 core.config, core.notices, animations, showVideoCode,   showCode};
             auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
-            auto model =
-                std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
-                                                     event ? event->name : QString(), phoneSessionOf(page.arguments()));
+            auto model = std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live,
+                                                              core.navigator, event ? event->name : QString(),
+                                                              phoneSessionOf(page.arguments()), core.patience);
             phones.join(*model, page);
             return model;
         });
