@@ -2,7 +2,8 @@ import QtQuick
 import Kiosk.Cameras
 import Kiosk.Ui
 
-// The live picture of any camera, turned and fitted as the operator has set it.
+// The live picture of any camera, turned and fitted as the operator has set it. While nobody sees it, as on a page below
+// another one, it leaves the camera to others.
 PreviewFitter {
     id: view
 
@@ -27,6 +28,7 @@ PreviewFitter {
         id: loader
 
         anchors.fill: parent
+        active: view.visible
         sourceComponent: ({
                 [LiveCameras.Webcam]: webcam,
                 [LiveCameras.Frames]: frames
