@@ -458,6 +458,41 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     model.reset();
 }
 
+// Whoever looks at the camera page again and takes no photo has lost nothing, and the store pays nothing.
+TEST_F(ComposePreviewTest, APaintedPrintOutlivesALookAtTheCamera) {
+    PaintingServer server;
+    server.call({"ai-sketch", "1"});
+    styles = server.styles.get();
+    takePhotos(weddingTemplate(1));
+    openPage();
+    ASSERT_TRUE(isReady());
+    model->chooseStyle("retro_comic");
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    const QImage painted = model->print().value<QImage>();
+    const auto isStored = [this] { return files("AI合成图").size() == 2; }; // with the record of its frames
+    ASSERT_TRUE(waitFor(isStored));
+    const qsizetype asked = server.requests("/api/ai/stylize").size();
+
+    model->retake(0);
+    model.reset();
+    flow.shootAgain(0);
+    EXPECT_TRUE(flow.keepOldShot());
+    openPage();
+    EXPECT_EQ(model->aiStyle(), "retro_comic");
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_EQ(model->print().value<QImage>(), painted);
+    EXPECT_EQ(server.requests("/api/ai/stylize").size(), asked);
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_TRUE(isStored());
+    EXPECT_TRUE(records.records()[0].compositePath.contains(effectCode("ai")));
+
+    model->chooseStyle("none");
+    ASSERT_TRUE(waitFor([this] { return files("AI合成图").isEmpty() || !model->isComposing(); }));
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(async::wait(composites.compositesOf(async::wait(sessionFolder.group()).event.eventId)).size(), 1)
+        << "as the guest wants it: the plain one alone";
+}
+
 static QRectF placeOf(const TemplateElement &frame) {
     return {frame.x - frame.w / 2, frame.y - frame.h / 2, frame.w, frame.h};
 }
