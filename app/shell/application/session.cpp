@@ -81,9 +81,10 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
         });
 }
 
-// The print that a guest has just got, and the photos in it.
+// The print that a guest has just got, and the photos in it; or these alone, if no print could be made.
 static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
-    if (!print.isLatest() || print.isComposing() || print.print().isEmpty() || print.print() == latest.print()) return;
+    if (!print.isLatest() || print.isComposing()) return;
+    if (print.print() == latest.print() && !latest.photos().isEmpty()) return;
     QList<QByteArray> photos;
     for (const SessionShotPtr &shot : print.shots())
         if (shot) photos << shot->best();
