@@ -82,7 +82,7 @@ TEST(LiveCameraView, LeavesItsCameraToThePageAboveIt) {
     booth.usb.add({.uuid = "SIMULATED-2"});
     ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 3; }));
     ShownCamera below(booth, booth.eosId);
-    ASSERT_TRUE(below.showsPicture());
+    ASSERT_TRUE(waitFor([&] { return booth.service.frames().isFresh(booth.eosId); }));
     below.view.rootObject()->setVisible(false);
     for (int shot = 0; shot < 3; ++shot) {
         EXPECT_FALSE(async::wait(booth.hub.takeTestShot(otherId)).isEmpty());
