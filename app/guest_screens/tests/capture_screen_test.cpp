@@ -413,6 +413,14 @@ TEST_F(CaptureScreen, LeadsBackToThePrintThatIsThere) {
     EXPECT_EQ(flow.stage(), Stage::Ready);
     EXPECT_TRUE(flow.isComplete());
     EXPECT_EQ(played.shots, 1);
+
+    SteeredBooth phones({30ms, 200ms});
+    retake();
+    PageHandle page(navigator, navigator.pages().last());
+    const RemoteScreen phone = CaptureOnPhones::screen(
+        std::make_shared<CaptureOnPhones>(*phones.remote_, *model, locale, navigator, QVariantMap(), page));
+    EXPECT_EQ(async::wait(phone.perform({{"action", "return"}})), "已返回成片");
+    EXPECT_EQ(navigator.currentRoute(), "/compose");
 }
 
 TEST_F(CaptureScreen, FindsACameraThatComesBack) {

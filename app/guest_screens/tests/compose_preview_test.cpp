@@ -187,6 +187,27 @@ TEST_F(SteeredPrint, AGroupIsOrderedOnceWhoeverPresses) {
     }
 }
 
+TEST_F(SteeredPrint, NamesTheTemplatesStylesAndSetsCopiesWithoutPrinting) {
+    event_->mayPrint = false;
+    const QString link = token();
+    Template design = weddingTemplate(2);
+    const auto frame = std::ranges::find(design.elements, ElementType::Photo, &TemplateElement::type);
+    frame->aiStyle = "anime";
+    takePhotos(design);
+    openPageOnPhones();
+    ASSERT_TRUE(waitFor([&] { return shown(link)["actions"].toArray().contains("setCopies"); }));
+    EXPECT_FALSE(shown(link)["actions"].toArray().contains("print"));
+    QStringList styles;
+    for (const QJsonValue &frame : shown(link)["frames"].toArray())
+        styles << frame["styleId"].toString();
+    EXPECT_EQ(styles, (QStringList{"anime", "follow"}));
+    EXPECT_EQ(model->generalStyle(), "follow");
+    model->chooseFrameStyle(frame->id, "none");
+    EXPECT_EQ(model->aiStyle(), "frames");
+    EXPECT_EQ(model->generalStyle(), "follow") << "is marked among those for all frames";
+    model.reset();
+}
+
 TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     takePhotos(weddingTemplate(4));
     printer->others = {{.id = "played:switched-off", .status = PrinterStatus::Offline}};
