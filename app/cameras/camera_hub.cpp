@@ -61,6 +61,10 @@ QCoro::Task<std::vector<CameraDevice *>> CameraHub::lookAnew() {
 CameraList CameraHub::familiarCameras() const {
     CameraList cameras = service_.devices();
     std::erase_if(cameras, [this](const auto &camera) { return !mayServe(camera, config_.current()); });
+    if (const CameraDescriptor *guests = pickSessionCamera(cameras, {}, config_.current())) {
+        const auto place = cameras.begin() + (guests - cameras.data());
+        std::rotate(cameras.begin(), place, place + 1);
+    }
     return cameras;
 }
 

@@ -23,7 +23,8 @@ public:
     std::vector<CameraDevice *> devices(); // as known now; devicesChanged tells news
     // For each button that looks for cameras: all drivers look anew, and one that has refused shots takes them again.
     QCoro::Task<std::vector<CameraDevice *>> lookAnew();
-    CameraList familiarCameras() const; // a page connects to no other one before somebody has chosen it
+    // A page connects to no other one before somebody has chosen it. That of the guests is the first.
+    CameraList familiarCameras() const;
     CameraDevice *deviceFor(const CameraDescriptor &camera);
     CameraCommandActor &actorFor(const QString &deviceKey); // throws when no driver serves it
     Status status() const;

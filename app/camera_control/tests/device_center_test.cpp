@@ -141,6 +141,31 @@ TEST(DeviceCenter, FindsOutHowOtherCamerasAreAsked) {
     EXPECT_EQ(driver.values.value(5), 56); // by which it had answered
 }
 
+TEST(DeviceParams, ReachTheCameraAsThePageHasShownThem) {
+    ControlBooth booth;
+    ASSERT_TRUE(booth.start());
+    NoticeService notices;
+    auto model = std::make_unique<DeviceParamsModel>(booth.control, notices);
+    model->show(booth.eosId);
+    ASSERT_TRUE(waitFor([&] { return model->state() == DeviceParamsModel::Ready; }));
+    const auto stepUp = [&](const QString &name) {
+        for (const ParamRow &row : model->steps())
+            if (row.name == name) model->step(name, row.index + 1);
+    };
+    booth.eos.turnDial(0xD103, 0x60); // from ISO 200 to 800, by hand
+    stepUp(iso);
+    stepUp(iso);
+    EXPECT_TRUE(waitFor([&] { return booth.eosHas(0xD103) == 0x65; })) << "two steps from where the wheel stands";
+
+    ASSERT_TRUE(waitFor([&] { return model->steps()[2].value == "ISO 1250"; }));
+    stepUp(aperture);
+    stepUp(shutterSpeed);
+    stepUp(iso);
+    model.reset(); // at once
+    EXPECT_TRUE(waitFor(
+        [&] { return booth.eosHas(0xD101) == 43 && booth.eosHas(0xD102) == 115 && booth.eosHas(0xD103) == 0x68; }));
+}
+
 TEST(BrandParams, ShowWhatTheMakersDriverTells) {
     ControlBooth booth;
     ScriptedDriver driver;

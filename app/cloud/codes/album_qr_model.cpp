@@ -9,7 +9,7 @@
 
 using namespace std::chrono_literals;
 
-AlbumQrModel::AlbumQrModel(const Services &services, std::chrono::milliseconds patience) : services_(services) {
+AlbumQrModel::AlbumQrModel(const Services &services) : services_(services) {
     const auto follow = [this] {
         if (isShown_) update();
     };
@@ -23,7 +23,6 @@ AlbumQrModel::AlbumQrModel(const Services &services, std::chrono::milliseconds p
         if (!services_.navigator.isTopmost(page_)) close();
     });
     patience_.setSingleShot(true);
-    patience_.setInterval(patience);
     connect(&patience_, &QTimer::timeout, this, &AlbumQrModel::close);
 }
 
@@ -49,7 +48,7 @@ QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch, bool isVideo) {
     if (options_.isEmpty() && !services_.album.isRunning()) co_return tellNone();
     isShown_ = true;
     async::detach(this, countPhotos(), [](const Problem &) {});
-    if (isForGuests()) patience_.start();
+    if (isForGuests()) patience_.start(services_.patience);
     if (!isOfEvent() && !options_.isEmpty()) services_.say("qrcodeShow");
     emit changed();
     co_await qCoro(this, &AlbumQrModel::closed);

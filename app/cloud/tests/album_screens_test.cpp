@@ -96,6 +96,7 @@ protected:
     const AlbumLinks links_{booth_.api, booth_.config};
     LivePage live_{booth_.uploads, booth_.storage, booth_.api, booth_.config, booth_.events, booth_.preferences};
     QStringList cues_;
+    std::chrono::milliseconds patience_ = 2min;
     AlbumQrModel codes_{{{{printing_, profiles_, notices_, locale_}, templates_, composer_},
                          album_,
                          booth_.uploads,
@@ -103,7 +104,8 @@ protected:
                          links_,
                          booth_.events,
                          navigator_,
-                         mode_,
+                         [this] { return mode_.isKiosk(); },
+                         patience_,
                          [this](const QString &cue) { cues_ << cue; }}};
     const VendorCloudModel::Services cloud_{booth_.config,  booth_.api,     booth_.machine, cloudTemplates_,
                                             booth_.uploads, booth_.reports, booth_.events,  locale_,
@@ -186,6 +188,9 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     for (const AlbumAddressOption &option : codes_.options())
         EXPECT_NE(option.way, "cloud") << "no video goes there";
     codes_.close();
+    patience_ = 50ms; // they leave it open
+    async::wait(codes_.showSession(event.id, group.batch));
+    EXPECT_FALSE(codes_.isShown());
 
     mode_.set(AppMode::admin);
     async::detach(&codes_, codes_.showEvent(event.id), [](const Problem &) {});

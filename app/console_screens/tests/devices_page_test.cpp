@@ -149,6 +149,16 @@ TEST_F(DevicesPage, KeepsToTheCameraThatIsShown) {
     EXPECT_TRUE(waitFor([&] { return model->cameraId() == secondId; }));
     usb.unplug(second);
     EXPECT_TRUE(waitFor([&] { return model->cameraId() == webcamId; }));
+    async::wait(config.change([this](CameraConfig &config) { config.cameraId = eosId; })); // the guests' own
+    usb.plug(second);
+    EXPECT_TRUE(waitFor([&] { return model->cameraId() == secondId; })) << "better than a webcam that nobody picked";
+    usb.plug(eos);
+    ASSERT_TRUE(waitFor([&] { return model->cameras().size() == 4; }));
+    EXPECT_EQ(model->cameraId(), secondId) << "it was shown already";
+    EXPECT_EQ(open()->cameraId(), eosId);
+    usb.unplug(second);
+    usb.unplug(eos);
+    EXPECT_TRUE(waitFor([&] { return model->cameraId() == webcamId; }));
     webcams.unplug("simulated-webcam-1");
     ASSERT_TRUE(waitFor([&] { return model->cameras().size() == 1; }));
     EXPECT_EQ(model->cameraId(), "");

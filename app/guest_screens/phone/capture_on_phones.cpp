@@ -145,5 +145,5 @@ QString CaptureOnPhones::perform(const QJsonObject &command) {
         return "已返回模板选择";
     }
     model_.leave();
-    return "已返回欢迎屏";
+    return navigator_.currentRoute() == "/compose" ? "已返回成片" : "已返回欢迎屏";
 }

@@ -16,8 +16,8 @@ Rectangle {
 
     color: Theme.guestPage
 
-    PointHandler {
-        onActiveChanged: page.model.stay()
+    TouchWatch {
+        onTouched: page.model.stay()
     }
     CameraBackdrop {
         anchors.fill: parent

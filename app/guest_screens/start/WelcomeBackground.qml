@@ -2,7 +2,8 @@ import QtQuick
 import Kiosk.GuestScreens
 import Kiosk.Ui
 
-// Behind the start button: the host's own picture, else the carousel, else what the camera sees, else a warm light.
+// Behind the start button: the host's own picture, else the carousel, else what the camera sees, else a warm light. A
+// picture that can't be read leaves its place to the camera: the carousel was not wished for.
 Item {
     id: background
 
@@ -10,7 +11,8 @@ Item {
     property real zoom: 1
 
     readonly property bool hasPicture: picture.status === Image.Ready || picture.status === Image.Loading
-    readonly property bool showsPicture: hasPicture || model.showsCarousel
+    readonly property bool showsCarousel: model.showsCarousel && model.picture.toString() === ""
+    readonly property bool showsPicture: hasPicture || showsCarousel
     readonly property bool hasCamera: model.camera.cameraId !== ""
 
     Rectangle {
@@ -37,7 +39,7 @@ Item {
     }
     Loader {
         anchors.fill: parent
-        active: background.model.showsCarousel && !background.hasPicture
+        active: background.showsCarousel
         sourceComponent: CarouselView {
             carousel: background.model.carousel
         }

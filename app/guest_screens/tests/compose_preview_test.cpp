@@ -187,6 +187,27 @@ TEST_F(SteeredPrint, AGroupIsOrderedOnceWhoeverPresses) {
     }
 }
 
+TEST_F(SteeredPrint, NamesTheTemplatesStylesAndSetsCopiesWithoutPrinting) {
+    event_->mayPrint = false;
+    const QString link = token();
+    Template design = weddingTemplate(2);
+    const auto frame = std::ranges::find(design.elements, ElementType::Photo, &TemplateElement::type);
+    frame->aiStyle = "anime";
+    takePhotos(design);
+    openPageOnPhones();
+    ASSERT_TRUE(waitFor([&] { return shown(link)["actions"].toArray().contains("setCopies"); }));
+    EXPECT_FALSE(shown(link)["actions"].toArray().contains("print"));
+    QStringList styles;
+    for (const QJsonValue &frame : shown(link)["frames"].toArray())
+        styles << frame["styleId"].toString();
+    EXPECT_EQ(styles, (QStringList{"anime", "follow"}));
+    EXPECT_EQ(model->generalStyle(), "follow");
+    model->chooseFrameStyle(frame->id, "none");
+    EXPECT_EQ(model->aiStyle(), "frames");
+    EXPECT_EQ(model->generalStyle(), "follow") << "is marked among those for all frames";
+    model.reset();
+}
+
 TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     takePhotos(weddingTemplate(4));
     printer->others = {{.id = "played:switched-off", .status = PrinterStatus::Offline}};
@@ -456,6 +477,41 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     model->chooseStyle("childlike_crayon"); // the longest name
     picture("print-long-style");
     model.reset();
+}
+
+// Whoever looks at the camera page again and takes no photo has lost nothing, and the store pays nothing.
+TEST_F(ComposePreviewTest, APaintedPrintOutlivesALookAtTheCamera) {
+    PaintingServer server;
+    server.call({"ai-sketch", "1"});
+    styles = server.styles.get();
+    takePhotos(weddingTemplate(1));
+    openPage();
+    ASSERT_TRUE(isReady());
+    model->chooseStyle("retro_comic");
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    const QImage painted = model->print().value<QImage>();
+    const auto isStored = [this] { return files("AI合成图").size() == 2; }; // with the record of its frames
+    ASSERT_TRUE(waitFor(isStored));
+    const qsizetype asked = server.requests("/api/ai/stylize").size();
+
+    model->retake(0);
+    model.reset();
+    flow.shootAgain(0);
+    EXPECT_TRUE(flow.keepOldShot());
+    openPage();
+    EXPECT_EQ(model->aiStyle(), "retro_comic");
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_EQ(model->print().value<QImage>(), painted);
+    EXPECT_EQ(server.requests("/api/ai/stylize").size(), asked);
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_TRUE(isStored());
+    EXPECT_TRUE(records.records()[0].compositePath.contains(effectCode("ai")));
+
+    model->chooseStyle("none");
+    ASSERT_TRUE(waitFor([this] { return files("AI合成图").isEmpty() || !model->isComposing(); }));
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(async::wait(composites.compositesOf(async::wait(sessionFolder.group()).event.eventId)).size(), 1)
+        << "as the guest wants it: the plain one alone";
 }
 
 static QRectF placeOf(const TemplateElement &frame) {

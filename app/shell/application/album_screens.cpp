@@ -16,7 +16,8 @@ static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::R
             links,
             rooms.events.events,
             core.navigator,
-            core.mode,
+            [&core] { return core.routes.isForGuests(core.navigator.currentRoute(), core.mode); },
+            core.patience,
             voiceOf(rooms.sounds)};
 }
 

@@ -55,9 +55,9 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
                 flow,        camera,       video,      control.control, templates.templates,
                 core.config, core.notices, animations, showVideoCode,   showCode};
             auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
-            auto model =
-                std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
-                                                     event ? event->name : QString(), phoneSessionOf(page.arguments()));
+            auto model = std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live,
+                                                              core.navigator, event ? event->name : QString(),
+                                                              phoneSessionOf(page.arguments()), core.patience);
             phones.join(*model, page);
             return model;
         });
@@ -82,9 +82,10 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
         });
 }
 
-// The print that a guest has just got, and the photos in it.
+// The print that a guest has just got, and the photos in it; or these alone, if no print could be made.
 static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
-    if (!print.isLatest() || print.isComposing() || print.print().isEmpty() || print.print() == latest.print()) return;
+    if (!print.isLatest() || print.isComposing()) return;
+    if (print.print() == latest.print() && !latest.photos().isEmpty()) return;
     QList<QByteArray> photos;
     for (const SessionShotPtr &shot : print.shots())
         if (shot) photos << shot->best();
