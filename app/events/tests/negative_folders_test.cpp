@@ -78,7 +78,7 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
 // Whoever removes a guest's photo removes what lies of it elsewhere, and nothing of others.
 TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
     const Event event = booth->add("婚礼");
     const QTemporaryDir stick("/dev/shm/stick"); // another disk
     for (const QString &place : {event.negativeFolder, stick.filePath("negatives")}) {

@@ -107,7 +107,7 @@ TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
     const Event event = booth->add("婚礼");
     async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = disk.filePath("negatives"); }));
     {
-        const NegativeFolders keeping(booth->events, booth->folders, booth->archive, folder.path());
+        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
         booth->save(booth->start(event), "a face");
         ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
     }
