@@ -180,6 +180,21 @@ TEST(EosCamera, GivesALatePhotoThoughNoLivePictureRuns) {
     booth.end();
 }
 
+// Between the guests, and before the first of them.
+TEST(EosCamera, GivesWhatSomebodyTakesAtTheCamera) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    for (qsizetype guest = 1; guest <= 3; ++guest) {
+        booth.camera.pressByHand();
+        ASSERT_TRUE(waitFor([&] { return booth.latePhotos.size() == guest; }));
+        EXPECT_EQ(booth.latePhotos.last()["shotId"], "");
+        EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"shotId", "a guest's"}}), "none");
+    }
+    booth.end();
+    EXPECT_EQ(booth.photosOnDisk().size(), 6);
+    EXPECT_EQ(booth.latePhotos.size(), 3);
+}
+
 TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
     EosBooth booth(fast / 2);
     ASSERT_TRUE(booth.isLive());
