@@ -252,6 +252,7 @@ QByteArray EosSession::download(const OwedPhotos::Notice &notice) {
 // Once the photo is on the disk it counts, whatever the camera answers to the confirmation.
 QString EosSession::save(const OwedPhotos::Notice &notice, const QByteArray &photo) {
     const QString path = savePhoto(setup_.photoFolder, notice.fileName, photo);
+    if (liesInMemory(path)) link_.log("CAM_CAPTURE no room for a copy path=" + setup_.photoFolder);
     owed().keep(notice);
     confirm(notice);
     return path;
@@ -281,7 +282,7 @@ void EosSession::rescueOwedPhotos() {
             if (!link_.isAlive()) return;
             if (problem.code() == EosProblem::notSaved) {
                 rescueAgainAt_ = EosClock::now() + untilThereIsRoom * link_.clock.pace;
-                return sweepPhotosInWorker(setup_.photoFolder);
+                return;
             }
             owed().refused(photo.notice);
         }
@@ -295,7 +296,10 @@ void EosSession::rescue(const OwedPhotos::Photo &photo) {
     const QString path = save(photo.notice, download(photo.notice));
     if (photo.notice.mayBeJpeg()) owed().closeShot();
     link_.log("CAM_CAPTURE late photo saved path=" + path);
-    setup_.rescued({{"path", path}, {"shotId", photo.shot.id}, {"takenAt", photo.shot.firedAt.toMSecsSinceEpoch()}});
+    setup_.rescued({{"path", path},
+                    {"inMemory", liesInMemory(path)},
+                    {"shotId", photo.shot.id},
+                    {"takenAt", photo.shot.firedAt.toMSecsSinceEpoch()}});
 }
 
 // One that hangs must be freed all the same, so no answer may take long.

@@ -180,6 +180,24 @@ TEST(EosCamera, GivesALatePhotoThoughNoLivePictureRuns) {
     booth.end();
 }
 
+TEST(EosCamera, GivesItsPhotosByMemoryWhileTheDiskTakesNone) {
+    const QTemporaryDir memory;
+    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(memory.path()));
+    const auto end = qScopeGuard([] { qunsetenv("XDG_RUNTIME_DIR"); });
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    QFile inTheWay(booth.folder.filePath("snapkiosk_raw"));
+    ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
+    QVariantMap photo = booth.call("iccCapturePhoto").toMap();
+    EXPECT_TRUE(photo["inMemory"].toBool());
+    EXPECT_TRUE(readFile(photo["rawPath"].toString()) == booth.photosTaken().last());
+    inTheWay.remove();
+    photo = booth.call("iccCapturePhoto").toMap();
+    EXPECT_FALSE(photo["inMemory"].toBool());
+    EXPECT_EQ(booth.photosOnDisk().size(), 1);
+    booth.end();
+}
+
 // Between the guests, and before the first of them.
 TEST(EosCamera, GivesWhatSomebodyTakesAtTheCamera) {
     EosBooth booth(fast);
@@ -196,6 +214,7 @@ TEST(EosCamera, GivesWhatSomebodyTakesAtTheCamera) {
 }
 
 TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
+    qunsetenv("XDG_RUNTIME_DIR"); // nor in memory
     EosBooth booth(fast / 2);
     ASSERT_TRUE(booth.isLive());
     const QString folder = booth.folder.filePath("snapkiosk_raw");
