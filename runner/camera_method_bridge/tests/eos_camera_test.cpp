@@ -107,6 +107,9 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         {"0xD11C code 0x2005", "ICC_CAPTURE_FAILED: 相机没有接受操作", 0},
         {"0x101B code 0x2002", "ICC_CAPTURE_FAILED: 相机没有接受操作", 1}, // fetched a moment later
         {"0x101B silent", "CAMERA_SILENT: 相机没有响应", 1},
+        {"0x9128 skip 1 times 3 code 0x2019", "none", 1}, // busy is no refusal
+        {"0x101B times 3 code 0x2019", "none", 1},
+        {"0x101B times 600 code 0x2019", "DEVICE_BUSY: 相机正忙", 1}, // however long
     };
     for (const auto &[script, answer, photosOnDisk] : cases) {
         SCOPED_TRACE(script);
@@ -146,12 +149,17 @@ TEST(EosCamera, LeavesACopyOnItsCardAndHasNoSecondOneForUs) {
     EXPECT_EQ(booth.photosTaken().size(), 4);
     EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
     EXPECT_EQ(booth.photosTaken().size(), 5);
+    booth.camera.addFault(readFakeEosScript("0xD11C times 1000 code 0x2019").first());
+    EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}}), "DEVICE_BUSY: 相机正忙");
+    booth.camera.clearFaults();
+    EXPECT_EQ(booth.call("iccCapturePhoto", {{"saveToCard", true}}).toMap()["onCard"], true) << "its card still wrote";
+    EXPECT_EQ(booth.photosTaken().size(), 7);
     booth.camera.addFault(readFakeEosScript("0x9128 skip 1 code 0x2002").first());
     EXPECT_NE(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}}), "none") << "there is no card";
     EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}}), "none");
-    EXPECT_EQ(booth.photosTaken().size(), 6) << "no copy any more";
+    EXPECT_EQ(booth.photosTaken().size(), 8) << "no copy any more";
     booth.end();
-    EXPECT_EQ(booth.photosOnDisk().size(), 4);
+    EXPECT_EQ(booth.photosOnDisk().size(), 5);
     EXPECT_EQ(booth.latePhotos.size(), 0);
 }
 
