@@ -187,6 +187,7 @@ bool CameraHub::keepsCopyOnCard(const QString &deviceKey) const {
 void CameraHub::rememberCard(const QString &deviceKey, bool works) {
     const QString body = bodyKey(deviceKey);
     if (works == (config_.current().cardBody == body)) return;
+    if (!works) emit cardRefused();
     const auto edit = [body = works ? body : QString()](CameraConfig &config) { config.cardBody = body; };
     async::detach(this, config_.change(edit), [](const Problem &problem) {
         qWarning().noquote() << "[CameraConfig] 写 camera.cfg 失败:" << problem.logged();

@@ -46,6 +46,7 @@ signals:
     void devicesChanged();
     void statusChanged();
     void photoCameLate(const LatePhoto &photo); // whose shot had failed or taken too long, by whatever camera
+    void cardRefused();                         // the guests' photos leave no copy on it any more
 
 private:
     QCoro::Task<QByteArray> shoot(QString deviceKey, ShotWish wish);

@@ -32,30 +32,50 @@ private:
     Microphones::Clock::time_point next_ = Microphones::Clock::time_point::max() - 1h;
 };
 
-// Until it shall end or the microphone does. `isHeard` is known with the first samples, or when none will come.
-void record(const std::stop_token &end, const QString &source, const Microphones::Hear &hear,
-            std::promise<bool> isHeard) {
+// All that waits there. A sound server that was held up gives it out in pieces, and only the last one ends now.
+std::vector<int16_t> takeSamples(QProcess &recorder) {
+    constexpr int pause = 100, moment = 5;
+    recorder.waitForReadyRead(pause);
+    for (const QDeadlineTimer longest(pause); recorder.waitForReadyRead(moment) && !longest.hasExpired();) {
+    }
+    const QByteArray bytes = recorder.read(recorder.bytesAvailable() & ~1);
+    const auto *first = reinterpret_cast<const int16_t *>(bytes.constData());
+    return {first, first + bytes.size() / 2};
+}
+
+// Until it shall end or the recorder does.
+void listenOnce(const std::stop_token &end, const QString &source, const Microphones::Hear &hear) {
     QProcess recorder;
     recorder.start("parec",
                    {"--device=" + source, "--raw", "--format=s16le", "--rate=" + QString::number(Microphones::rate),
                     "--channels=1", "--latency-msec=20"},
                    QProcess::ReadOnly);
     SampleClock clock;
-    bool isFirst = true;
     while (!end.stop_requested()) {
-        constexpr int pause = 100;
-        recorder.waitForReadyRead(pause);
-        const QByteArray bytes = recorder.read(recorder.bytesAvailable() & ~1);
-        if (bytes.isEmpty() && recorder.state() == QProcess::NotRunning) break;
-        if (bytes.isEmpty()) continue;
-        if (std::exchange(isFirst, false)) isHeard.set_value(true);
-        const auto *first = reinterpret_cast<const int16_t *>(bytes.constData());
-        const std::vector<int16_t> samples(first, first + bytes.size() / 2);
+        const std::vector<int16_t> samples = takeSamples(recorder);
+        if (samples.empty() && recorder.state() == QProcess::NotRunning) break;
+        if (samples.empty()) continue;
         hear(samples, clock.begin(samples.size()));
     }
-    if (isFirst) isHeard.set_value(false);
     recorder.kill();
     recorder.waitForFinished();
+}
+
+// Until it shall end: a sound server that starts anew, or a loose plug, costs a moment of what is said, and not the
+// rest. `isHeard` is known with the first samples, or when none will come.
+void record(const std::stop_token &end, const QString &source, const Microphones::Hear &hear,
+            std::promise<bool> isHeard) {
+    bool isFirst = true;
+    const auto tell = [&](const std::vector<int16_t> &samples, Microphones::Clock::time_point begin) {
+        if (std::exchange(isFirst, false)) isHeard.set_value(true);
+        hear(samples, begin);
+    };
+    listenOnce(end, source, tell);
+    if (isFirst) return isHeard.set_value(false);
+    while (!end.stop_requested()) {
+        std::this_thread::sleep_for(100ms);
+        listenOnce(end, source, tell);
+    }
 }
 
 class SystemMicrophones : public Microphones {

@@ -272,16 +272,19 @@ TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests)
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
 
-    async::wait(sessionFolder.group());
+    const PhotoGroup second = async::wait(sessionFolder.group());
     QSignalSpy guests(&flow, &SessionFlow::groupStarted);
     emit played.photoCameLate({"played:1", shot, played.photo});
-    emit played.photoCameLate({"played:1", shot, played.photo});    // two files of one shot are two photos
-    emit played.photoCameLate({"played:of old", {}, played.photo}); // the camera kept it since before the start
+    emit played.photoCameLate({"played:1", shot, played.photo}); // two files of one shot are two photos
+    emit played.photoCameLate({"played:1", {}, played.photo});   // somebody has pressed the camera's own button
     EXPECT_TRUE(waitFor([this] { return originals() == 4; }));
-    int ofFirst = 0;
-    for (const CaptureTask &task : tasks.tasksOfEvent(first.event.eventId))
+    int ofFirst = 0, ofSecond = 0;
+    for (const CaptureTask &task : tasks.tasksOfEvent(first.event.eventId)) {
         ofFirst += task.shotId.startsWith(first.batch);
+        ofSecond += task.shotId.startsWith(second.batch);
+    }
     EXPECT_EQ(ofFirst, 2);
+    EXPECT_EQ(ofSecond, 1) << "nobody's photo is theirs";
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Review); // the guest at the booth sees nothing of it
     EXPECT_TRUE(guests.isEmpty()) << "no other one has come";
 }

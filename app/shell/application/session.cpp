@@ -30,6 +30,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&video, &SessionVideo::held, &alarms, &SessionAlarms::hearOfVideo);
     QObject::connect(&video, &SessionVideo::lost, &alarms, &SessionAlarms::hearOfLostVideo);
+    QObject::connect(&cameras.hub, &CameraHub::cardRefused, &alarms, &SessionAlarms::hearOfCard);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
     // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
