@@ -291,6 +291,29 @@ TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
                                        async::wait(booth.prints.choosePrinters(design.id, nullptr, {}))};
     EXPECT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
     EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
+
+    // Other prints of the event are no strips, unless their file comes from a release that didn't tell.
+    async::wait(booth.booth.events.edit(wedding.id, [&](Event &event) { event.templateIds = {design.id}; }));
+    const auto templateOf = [&](const char *file, const QString &templateId) {
+        GalleryItem print;
+        print.name = file;
+        print.eventId = wedding.id;
+        print.templateId = templateId;
+        return booth.prints.templateIdOf(print);
+    };
+    EXPECT_EQ(templateOf("composite_1_1777600000000.jpg", {}), design.id);
+    EXPECT_EQ(templateOf("D0007.jpg", {}), QString());
+    EXPECT_EQ(templateOf("D0007.jpg", "deleted"), QString());
+}
+
+TEST_F(PhotoImportTest, APanoramaWithoutItsTemplateIsNoRibbonOnSmallPaper) {
+    const QString panorama = folder.filePath("panorama.jpg");
+    QImage(1400, 600, QImage::Format_RGB32).save(panorama);
+    PrinterProfile small;
+    small.printerId = "instant:DS620";
+    const GalleryPrinting::Order order{panorama, wedding.id, "deleted", {small}};
+    EXPECT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::No);
+    EXPECT_TRUE(booth.notices.text().contains("全景")) << booth.notices.text().toStdString();
 }
 
 TEST_F(PhotoImportTest, CopiesOfAReprintShareTheTemplatesPrinters) {

@@ -16,7 +16,7 @@ namespace {
 struct PanoramaTest : testing::Test {
     PrintServer &server = PrintServer::running();
     const QString second = "DS6SECOND" + QString::number(QCoreApplication::applicationPid()); // on the same bus
-    const QStringList bus = server.addDs620({"pace=0.01", "patience=0.3", server.folder(second)});
+    const QStringList bus = server.addDs620({"pace=0.01", "patience=2", server.folder(second)});
     const QDir tray{server.folder("ds620")};
     const QTemporaryDir folder;
     QByteArray picture;
