@@ -9,8 +9,6 @@
 
 namespace {
 
-QString newTemplateId() { return QString("tpl-%1").arg(QDateTime::currentMSecsSinceEpoch()); }
-
 // A plain one: no favourite, in no series.
 Template copyOf(const Template &source) {
     Template copy = source;
