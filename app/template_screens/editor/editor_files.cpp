@@ -164,6 +164,14 @@ void EditorFiles::exportTemplate() {
 }
 
 QString EditorFiles::pngNameOf(const QString &assetId) const {
+void EditorFiles::showAsset(const QString &id) {
+    if (!document_.selected()) return;
+    TemplateElement element = *document_.selected();
+    element.assetPath = id;
+    document_.update(element);
+    notices_.success("已应用素材");
+}
+
     const TemplateAsset *asset = templates_.findAsset(assetId);
     const QString name = asset ? asset->name : QString();
     const qsizetype dot = name.lastIndexOf('.');

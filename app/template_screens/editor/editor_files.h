@@ -21,6 +21,7 @@ public:
     Q_INVOKABLE QVariantMap asset(const QString &id) const; // empty if the library has none
     Q_INVOKABLE void addPicture(const QString &file);       // as an element on top of the others
     Q_INVOKABLE void addAssets(const QStringList &files);
+    Q_INVOKABLE void showAsset(const QString &id);          // in the selected element
     Q_INVOKABLE void importTemplate(const QString &file);
     Q_INVOKABLE void exportTemplate();
     Q_INVOKABLE QString pngNameOf(const QString &assetId) const;
