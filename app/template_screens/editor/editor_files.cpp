@@ -30,6 +30,7 @@ QVariantMap described(const TemplateAsset &asset, const TemplateService &templat
 QCoro::Task<> addPictureNow(QPointer<EditorState> document, TemplateService &templates, NoticeService &notices,
                             QString file) {
     notices.info("正在导入图片...");
+    const QString templateId = document->current().id;
     const QString id = QString("asset-img-%1").arg(now());
     const auto read = [file, id] {
         try {
@@ -42,6 +43,10 @@ QCoro::Task<> addPictureNow(QPointer<EditorState> document, TemplateService &tem
     const auto add = [asset = imported.asset](TemplateLibrary &library) { library.keep(asset); };
     co_await templates.change(add);
     if (!document) co_return;
+    if (document->current().id != templateId) {
+        notices.info("已导入图片「" + imported.asset.name + "」到素材库：原模板已不在编辑中");
+        co_return;
+    }
     TemplateElement element = newElement(ElementType::Image, document->current());
     const QSizeF size = containFit(canvasAspect(document->current()), imported.aspect());
     element.w = size.width();
