@@ -168,14 +168,7 @@ void EditorFiles::exportTemplate() {
     run(exportNow(document_.current(), templates_.assets(), notices_, exportFolder_), "模板导出失败");
 }
 
-QString EditorFiles::pngNameOf(const QString &assetId) const {
-void EditorFiles::showAsset(const QString &id) {
-    if (!document_.selected()) return;
-    TemplateElement element = *document_.selected();
-    element.assetPath = id;
-    document_.update(element);
-    notices_.success("已应用素材");
-}
+QString EditorFiles::exportFolder() const { return QDir(exportFolder_).exists() ? exportFolder_ : QString(); }
 
     const TemplateAsset *asset = templates_.findAsset(assetId);
     const QString name = asset ? asset->name : QString();

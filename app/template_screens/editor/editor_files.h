@@ -25,6 +25,7 @@ public:
     Q_INVOKABLE void importTemplate(const QString &file);
     Q_INVOKABLE void exportTemplate();
     Q_INVOKABLE QString pngNameOf(const QString &assetId) const;
+    Q_INVOKABLE QString exportFolder() const; // empty: nothing has been exported yet
     Q_INVOKABLE void exportPng(const QString &assetId, const QString &file);
 
 signals:
