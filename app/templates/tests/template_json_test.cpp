@@ -106,7 +106,7 @@ TEST(TemplateBundle, TakesItsPicturesToAnotherBooth) {
         read(R"({"id": "t", "name": "婚礼", "elements": [{"id": "a", "type": "image", "assetPath": "asset-1"},
         {"id": "b", "type": "image", "assetPath": "asset-1"}, {"id": "c", "type": "image", "assetPath": "gone"}]})");
 
-    const TemplateBundle bundle = withNewId(readBundle(json::compact(bundleOf(design, {frame}))), "new");
+    const TemplateBundle bundle = withNewId(readBundle(json::compact(bundleOf(design, {frame}, {}))), "new");
     ASSERT_EQ(bundle.assets.size(), 1);
     EXPECT_EQ(bundle.assets[0].picture, frame.picture);
     EXPECT_EQ(bundle.assets[0].name, frame.name);
