@@ -51,7 +51,7 @@ private:
     static QCoro::Task<> prepare(QPointer<PagePreview> self, int generation);
     static QCoro::Task<> refresh(QPointer<PagePreview> self);
     void schedule();
-    void use(const EngineContext::Frame &frame, const PhotoLook &look);
+    void use(const BeautyService::Preview &preview, const PhotoLook &look);
     void fail(const Problem &problem);
 
     BeautyService &beauty_;

@@ -2,12 +2,15 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "looks/cube_file.h"
+#include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/full_disk.h"
 #include "testing/page.h"
 #include "testing/wait.h"
 
+#include <QPainter>
 #include <QQuickItem>
 #include <QTemporaryDir>
 #include <QTest>
@@ -195,6 +198,34 @@ TEST(BeautyPage, APhotoLooksAsThePageShowedIt) {
 TEST(BeautyPage, EditsOnePhotoWithSettingsOfItsOwn) {
     Booth booth;
     booth.navigator.openRoute("/dashboard");
+// People stand at different distances, where a live picture's quick search finds the nearest only.
+TEST(BeautyPage, AGroupIsRetouchedAsItsPhotoWillBe) {
+    Booth booth;
+    const QImage one = decodePhoto(readFile(sample()));
+    QImage group(2000, 1300, QImage::Format_RGB32);
+    group.fill(QColor("#CFC8BD"));
+    QPainter painter(&group);
+    int place = 0;
+    for (const int height : {1300, 650, 325}) {
+        const QImage person = one.scaledToHeight(height, Qt::SmoothTransformation);
+        painter.drawImage(place, group.height() - height, person);
+        place += person.width();
+    }
+    painter.end();
+    const QString file = booth.folder.filePath("group.jpg");
+    replaceFile(file, compressJpeg(group, 95));
+    async::wait(booth.settings.applyPreset("__sys_natural__"));
+    booth.open(file);
+    ASSERT_TRUE(booth.waitForPreview());
+    EXPECT_EQ(booth.model->preview()->faces(), 3);
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_group"));
+    booth.model->preview()->setShownSize(group.width(), group.height());
+    ASSERT_TRUE(waitFor([&] { return booth.model->preview()->result().size() == group.size(); }));
+    const PhotoLook look = booth.settings.look();
+    const QImage guest = decodePhoto(async::wait(booth.beauty.processImage(look, readFile(file))));
+    EXPECT_LT(difference(booth.model->preview()->result(), guest), 1);
+}
+
     const BeautyChoices before = booth.settings.choices();
     auto answer = booth.navigator.askRoute("/beauty", {{"photo", sample()}});
     booth.open(sample());
