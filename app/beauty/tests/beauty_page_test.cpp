@@ -236,7 +236,7 @@ TEST(BeautyPage, AGroupIsRetouchedAsItsPhotoWillBe) {
     ASSERT_TRUE(page::click(booth.view, "finishPhoto"));
     const QVariantMap settings = async::wait(std::move(answer)).toMap()["settings"].toMap();
     EXPECT_EQ(booth.settings.choices(), before);
-    const PhotoLook look = booth.settings.lookOf(settings);
+    const PhotoLook look = async::wait(booth.settings.lookOf(settings));
     EXPECT_EQ(look.retouch.skinWhitening, 0.8);
     EXPECT_TRUE(differsFromIdentity(look.matrix));
 }
@@ -244,6 +244,31 @@ TEST(BeautyPage, AGroupIsRetouchedAsItsPhotoWillBe) {
 TEST(BeautyPage, RetouchesPlainlyWithoutTheEngine) {
     qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
     Booth booth;
+// Nobody has used it since the booth started, since guests get no filter.
+TEST(BeautyPage, AnImportedLookIsWholeAfterARestart) {
+    Booth booth;
+    const QString file = booth.folder.filePath("own.cube");
+    replaceFile(file, toCube(booth.filters.films().table(booth.filters.films().films()[0])));
+    const QString id = async::wait(booth.filters.custom().import(file, "婚礼"));
+    async::wait(booth.settings.change([id](BeautyChoices &choices) { choices.filterId = id; }));
+
+    const auto restarted = [&] {
+        auto filters = std::make_unique<FilterService>(QString(), booth.folder.filePath("filters"));
+        async::wait(filters->custom().load());
+        return filters;
+    };
+    const auto filters = restarted(), others = restarted();
+    BeautySettings settings(booth.store, *filters);
+    async::wait(settings.load());
+    BeautyChoices choices = settings.choices();
+    choices.autoFilter = true;
+    const QVariantMap snapshot = toJson(choices.preset()).toVariantMap();
+    EXPECT_TRUE(async::wait(settings.lookOf(snapshot)).hasTable());
+    const BeautySettings onePhoto(choices, *others);
+    EXPECT_TRUE(waitFor([&] { return onePhoto.look().hasTable(); }));
+    EXPECT_TRUE(async::finishAll(std::chrono::minutes(1)));
+}
+
     async::wait(booth.settings.applyPreset("__sys_natural__"));
     booth.open();
     EXPECT_TRUE(booth.waitForPreview());
