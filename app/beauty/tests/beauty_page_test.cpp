@@ -112,6 +112,9 @@ TEST(BeautyPage, ShowsTheWholePhotoClosely) {
     booth.open();
     ASSERT_TRUE(booth.waitForPreview());
     ASSERT_TRUE(page::click(booth.view, "enlarge"));
+    auto *const shown = booth.view.findChild<QQuickItem *>("largeResult");
+    ASSERT_TRUE(shown);
+    EXPECT_FALSE(shown->property("picture").value<QImage>().isNull()); // the preview, until the photo is ready
     LargePhoto &large = *booth.model->large();
     EXPECT_TRUE(waitFor([&] { return large.state() == "beauty_large_ready"; }));
     EXPECT_EQ(large.result().size(), decodePhoto(readFile(sample())).size());
@@ -195,9 +198,6 @@ TEST(BeautyPage, APhotoLooksAsThePageShowedIt) {
     }
 }
 
-TEST(BeautyPage, EditsOnePhotoWithSettingsOfItsOwn) {
-    Booth booth;
-    booth.navigator.openRoute("/dashboard");
 // People stand at different distances, where a live picture's quick search finds the nearest only.
 TEST(BeautyPage, AGroupIsRetouchedAsItsPhotoWillBe) {
     Booth booth;
@@ -226,6 +226,9 @@ TEST(BeautyPage, AGroupIsRetouchedAsItsPhotoWillBe) {
     EXPECT_LT(difference(booth.model->preview()->result(), guest), 1);
 }
 
+TEST(BeautyPage, EditsOnePhotoWithSettingsOfItsOwn) {
+    Booth booth;
+    booth.navigator.openRoute("/dashboard");
     const BeautyChoices before = booth.settings.choices();
     auto answer = booth.navigator.askRoute("/beauty", {{"photo", sample()}});
     booth.open(sample());
@@ -241,9 +244,6 @@ TEST(BeautyPage, AGroupIsRetouchedAsItsPhotoWillBe) {
     EXPECT_TRUE(differsFromIdentity(look.matrix));
 }
 
-TEST(BeautyPage, RetouchesPlainlyWithoutTheEngine) {
-    qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
-    Booth booth;
 // Nobody has used it since the booth started, since guests get no filter.
 TEST(BeautyPage, AnImportedLookIsWholeAfterARestart) {
     Booth booth;
@@ -269,6 +269,9 @@ TEST(BeautyPage, AnImportedLookIsWholeAfterARestart) {
     EXPECT_TRUE(async::finishAll(std::chrono::minutes(1)));
 }
 
+TEST(BeautyPage, RetouchesPlainlyWithoutTheEngine) {
+    qputenv("QINGLAN_GLOWCORE_LIBRARY", "/nowhere");
+    Booth booth;
     async::wait(booth.settings.applyPreset("__sys_natural__"));
     booth.open();
     EXPECT_TRUE(booth.waitForPreview());
