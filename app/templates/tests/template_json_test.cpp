@@ -72,6 +72,7 @@ TEST(TemplateJson, TakesNoPathFromElsewhere) {
         kept << element.assetPath.value_or("");
     EXPECT_EQ(kept, (QStringList{"", "", "", "", "asset-img-1", "assets/frames/gold.png"}));
 
+    EXPECT_THROW(foreignTemplateFromJson(parse(R"({"elements": [{"x": 1e308}]})")), Problem);
     const QByteArray endless = R"({"elements": [{})" + QByteArray(",{}").repeated(5000) + "]}";
     EXPECT_THROW(foreignTemplateFromJson(parse(endless)), Problem);
 }
