@@ -47,7 +47,7 @@ public:
 
     // What a page for one photo closes with, so that another room can give the photo this look.
     QVariantMap snapshot() const { return toJson(choices_.preset()).toVariantMap(); }
-    PhotoLook lookOf(const QVariantMap &snapshot) const; // throws if it is none
+    QCoro::Task<PhotoLook> lookOf(QVariantMap snapshot) const; // throws if it is none
 
     QCoro::Task<> load();
 
@@ -64,6 +64,7 @@ signals:
     void changed();
 
 private:
+    void readTable();
     void tellChange();
     QCoro::Task<bool> changeNow(Edit edit);
     QCoro::Task<> saveAdjustedNow();

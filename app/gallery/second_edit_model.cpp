@@ -65,7 +65,8 @@ QCoro::Task<> SecondEditModel::edit(Services services, Rebeauty::Edit edit, Noti
     const QVariant chosen = co_await asking;
     const QVariant settings = chosen.toMap().value("settings");
     if (!settings.isValid()) co_return; // it was left
-    edit.look = services.lookOf(settings.toMap());
+    auto reading = services.lookOf(settings.toMap());
+    edit.look = co_await reading;
     auto making = services.rebeauty.make(edit);
     co_await making;
     answer.show(services.desk.text("edit_done"), NoticeService::Success, 4s);

@@ -22,7 +22,7 @@ public:
         Navigator &navigator;
         PrintDesk desk;
         // What the page for the look closes with; none while there is no such page.
-        std::function<PhotoLook(const QVariantMap &settings)> lookOf;
+        std::function<QCoro::Task<PhotoLook>(const QVariantMap &settings)> lookOf;
     };
     explicit SecondEditModel(const Services &services) : services_(services) {}
 

@@ -85,9 +85,13 @@ protected:
     PrinterService printing_{booth_.history, printers_, {}};
     PrinterProfileService profiles_{booth_.preferences};
     TemplateService templates_{booth_.preferences, booth_.folder + "/templates"};
-    CloudTemplateService cloudTemplates_{
-        {booth_.api, booth_.machine, booth_.storage}, booth_.config, templates_, booth_.folder + "/looked_at", {}};
     FontCatalog fonts_;
+    CloudTemplateService cloudTemplates_{{booth_.api, booth_.machine, booth_.storage},
+                                         booth_.config,
+                                         templates_,
+                                         fonts_,
+                                         booth_.folder + "/looked_at",
+                                         {}};
     TemplateCompose compose_{templates_, fonts_, [](const Template &) { return 0; }};
     PrintComposer composer_{compose_, {}, [](const QString &) { return QUrl(); }};
     CloudAlbum album_{{booth_.config, booth_.events, booth_.folders, booth_.archive},

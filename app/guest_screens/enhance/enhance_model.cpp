@@ -89,10 +89,7 @@ QVariantList EnhanceModel::filters() const {
     return tiles;
 }
 
-QVariant EnhanceModel::picture() const {
-    const QImage &picture = rendered_.isNull() ? photo_ : rendered_;
-    return picture.isNull() ? QVariant() : picture;
-}
+QVariant EnhanceModel::picture() const { return pictureOrNothing(rendered_.isNull() ? photo_ : rendered_); }
 
 QVariantList EnhanceModel::colors() const {
     const ColorMatrix matrix = rendered_.isNull() ? state_.look().matrix : identityMatrix;

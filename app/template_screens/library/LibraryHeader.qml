@@ -30,13 +30,6 @@ PageHeader {
         onClicked: header.newAsked()
     }
     AppButton {
-        objectName: "batchImport"
-        kind: AppButton.Outlined
-        icon.name: "image-multiple"
-        text: Texts.get("lib_batch")
-        onClicked: header.model.openBatch()
-    }
-    AppButton {
         objectName: "duplicateTemplate"
         kind: AppButton.Plain
         text: header.current === "" ? Texts.get("lib_duplicate") : Texts.get("lib_duplicate_one", {
@@ -58,6 +51,13 @@ PageHeader {
         kind: AppButton.Plain
         text: Texts.get("tpl_import")
         onClicked: header.model.tell("选择模板文件...")
+    }
+    AppButton {
+        objectName: "batchImport"
+        kind: AppButton.Outlined
+        icon.name: "image-multiple"
+        text: Texts.get("lib_batch")
+        onClicked: header.model.openBatch()
     }
     AppButton {
         kind: AppButton.Plain

@@ -10,8 +10,6 @@
 
 namespace {
 
-QString newTemplateId() { return QString("tpl-%1").arg(QDateTime::currentMSecsSinceEpoch()); }
-
 // A plain one: no favourite, in no series.
 Template copyOf(const Template &source) {
     Template copy = source;
@@ -88,8 +86,10 @@ void TemplateLibraryModel::update() {
     cards_.show(cards);
     for (const TemplateFolder &folder : view_.folderCards)
         if (!opened_.isEmpty() && folder.series == opened_["series"] && folder.name == opened_["name"])
-            for (const Template *design : folder.templates)
+            for (const Template *design : folder.templates) {
                 opened << factsOf(*design);
+                opened.last().current = false; // a tap in a folder's dialog only shows a template
+            }
     openedCards_.show(opened);
     emit changed();
 }

@@ -194,7 +194,7 @@ TEST_F(TemplatePages, WhatComesFromElsewherePrintsTheSame) {
 
     Template foreign = made.design;
     foreign.printerProfileIds = {"of-another-booth", "pp-default-4r", own}; // which has no printer here
-    replaceFile(folder.filePath("tpl.json"), json::compact(bundleOf(foreign, {made.picture})));
+    replaceFile(folder.filePath("tpl.json"), json::compact(bundleOf(foreign, {made.picture}, {})));
     editor->files()->importTemplate(folder.filePath("tpl.json"));
     ASSERT_TRUE(waitFor([&] { return editor->document()->current().id != "tpl-old"; }));
     const QString imported = editor->document()->current().id;
