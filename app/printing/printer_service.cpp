@@ -398,13 +398,12 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
     PrintJobRef job = jobOf(recordKey);
     if (!canPrintFrom(store_, *job))
         if (const PrintJobRef source = sourceOf(store_, photoOf(store_.history(), *job))) job = source;
-    const QString photo = job->eventId + photoKey(*job);
     auto &latest = latestReprint_;
     const bool isOrdered = latest.receipt.resultCount() > 0 && !latest.since.hasExpired(secondTap_.count());
     const bool isSecondTap =
-        latest.photo == photo && latest.copies == copies && (isOrdered || !latest.receipt.isFinished());
+        latest.record == recordKey && latest.copies == copies && (isOrdered || !latest.receipt.isFinished());
     if (!isSecondTap) {
-        latest.photo = photo;
+        latest.record = recordKey;
         latest.copies = copies;
         latest.since.start();
         latest.receipt = async::Shared(printAgain(job, copies, false)).future();

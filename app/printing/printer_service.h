@@ -153,7 +153,7 @@ private:
     PrintSubmission submission_;
     Route reprintRoute_;
     struct {
-        QString photo;
+        QString record;
         int copies = 0;
         QElapsedTimer since;
         QFuture<SubmissionReceipt> receipt;

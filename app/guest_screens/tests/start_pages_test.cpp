@@ -57,6 +57,10 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
 
     // Whoever doesn't wait for the row gets the one that they see in its middle.
     model->select(0);
+    const auto isInTheMiddle = [&] {
+        return std::abs(page::placeOf(view, "template-tpl-001").value_or(QPoint()).x() - view.width() / 2) < 5;
+    };
+    ASSERT_TRUE(waitFor(isInTheMiddle));
     const QPoint proceed = page::placeOf(view, "template-selection-proceed").value();
     QTest::mousePress(&view, Qt::LeftButton, {}, from);
     for (int x = 0; x <= 300; x += 50)

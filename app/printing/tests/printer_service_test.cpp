@@ -356,6 +356,17 @@ TEST_F(PrinterServiceTest, OrdersACancelledJobAnewFromTheLatestOnly) {
     EXPECT_TRUE(canResubmit(store.history(), *store.history().byKey(latest)));
 }
 
+// After a power cut the copies of one photo are missing in several rows.
+TEST_F(PrinterServiceTest, TwoTapsOnARowAreOneReprintAndTwoRowsAreTwo) {
+    PrintRequest order = request("copies");
+    order.profiles.first().copies = 2;
+    submit(order);
+    const QString row = recordKey(*store.history().records().front()), next = recordKey(newest());
+    const async::Shared first(service.reprint(row)), second(service.reprint(row)), other(service.reprint(next));
+    EXPECT_TRUE(waitFor([&] { return other.future().isFinished() && second.future().isFinished(); }));
+    EXPECT_EQ(store.history().records().size(), 4u);
+}
+
 TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {
     const auto event = [](const QString &id) { return PrinterService::Event{id.isEmpty() ? "today" : id, {}, 7}; };
     PrinterService other(store, printers, {.event = event});
