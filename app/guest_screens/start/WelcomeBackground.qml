@@ -11,8 +11,7 @@ Item {
     property real zoom: 1
 
     readonly property bool hasPicture: picture.status === Image.Ready || picture.status === Image.Loading
-    readonly property bool showsCarousel: model.showsCarousel && model.picture.toString() === ""
-    readonly property bool showsPicture: hasPicture || showsCarousel
+    readonly property bool showsPicture: hasPicture || model.showsCarousel
     readonly property bool hasCamera: model.camera.cameraId !== ""
 
     Rectangle {
@@ -39,7 +38,7 @@ Item {
     }
     Loader {
         anchors.fill: parent
-        active: background.showsCarousel
+        active: background.model.showsCarousel
         sourceComponent: CarouselView {
             carousel: background.model.carousel
         }

@@ -120,6 +120,20 @@ TEST_F(StartPages, AThemeInvitesGuests) {
     }
 }
 
+TEST_F(StartPages, TheCarouselStandsInForNoPictureThatIsThere) {
+    async::wait(carousel.load());
+    const QString shipped = AppPaths::shipped("assets/welcome_themes/premium_v3/backgrounds/wedding_garden.jpg");
+    async::wait(carousel.applyTheme("wedding_garden", shipped, "花园"));
+    const QString picture = folder.filePath("welcome.jpg");
+    Event wedding;
+    wedding.welcome.backgroundImagePath = picture;
+    start(wedding);
+    const WelcomeModel welcome(events, carousel, live, camera, navigator);
+    EXPECT_TRUE(welcome.showsCarousel());
+    replaceFile(picture, "half a picture"); // the camera does
+    EXPECT_FALSE(welcome.showsCarousel());
+}
+
 TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {
     played.plug(false);
     WelcomeModel welcome(events, carousel, live, camera, navigator);
