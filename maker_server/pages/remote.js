@@ -232,6 +232,8 @@
 
     // Who has seen their print keeps it while others are at the booth, until they begin anew.
     function withOwnPrint(news) {
+        const album = news.earlierAlbum; // it may get there when they have gone
+        if (own && album && album.group === own.group) own.print = Object.assign({}, own.print, album);
         if (own && own.group !== news.group) {
             const here = news.phase === 'welcome' ? news : {phase: 'welcome', actions: []};
             return Object.assign({}, here, {lastResult: own.print});

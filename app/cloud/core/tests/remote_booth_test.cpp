@@ -45,7 +45,7 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     page_.phase = "result";
     ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "result"; }));
     const int guests = group();
-    remote_->keepResult([] { return QJsonObject{{"title", "这一刻"}}; });
+    remote_->keepResult([] { return QJsonObject{{"title", "这一刻"}, {"albumUrl", "https://photos.example/e/1"}}; });
     EXPECT_EQ(shown(), "");
     page_.phase = "welcome";
     ASSERT_TRUE(waitFor([&] { return shown() == "这一刻"; }));
@@ -53,6 +53,9 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     page_.phase = "templates";
     ASSERT_TRUE(waitFor([&] { return shown().isEmpty(); }));
     EXPECT_EQ(group(), guests + 1);
+    const QJsonObject album = look(link)["state"].toObject()["earlierAlbum"].toObject();
+    EXPECT_EQ(album["group"], guests);
+    EXPECT_EQ(album["albumUrl"], "https://photos.example/e/1") << "it may get there when they have gone";
     page_.phase = "welcome";
     ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "welcome"; }));
     EXPECT_EQ(shown(), "");
