@@ -99,14 +99,14 @@ QCoro::Task<> PrinterService::warmUp() {
 }
 
 QCoro::Task<> PrinterService::takeOutForgotten() {
-    constexpr std::chrono::seconds patience = 3h;
-    const QDateTime latest = QDateTime::currentDateTime().addDuration(-patience);
+    constexpr int hours = 3, days = 30; // what was given up earlier was looked at by an earlier start
+    const QDateTime now = QDateTime::currentDateTime();
     co_await store_.load();
     const std::vector<PrintJobRef> records = store_.history().records();
     for (const PrintJobRef &job : records) {
         const QString key = recordKey(*job);
         const bool mayWait = job->status == PrintJobStatus::Error && !job->remote && !store_.history().isDismissed(key);
-        if (!mayWait || job->createdAt > latest) continue;
+        if (!mayWait || job->createdAt.secsTo(now) < hours * 3600 || job->finishedAt.daysTo(now) > days) continue;
         try {
             co_await submission_.settle(key);
         } catch (const std::exception &error) {
