@@ -2,6 +2,7 @@
 
 #include "base/worker.h"
 #include "pictures/photo_codec.h"
+#include "ui/picture_view.h"
 
 #include <QPointer>
 
