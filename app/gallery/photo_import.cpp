@@ -12,7 +12,7 @@ void PhotoImport::start(ImportOrder order, NoticeService::Answer answer) {
 
 QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) {
     int stored = 0;
-    bool isWaiting = false;
+    auto printing = GalleryPrinting::Ordered::No; // of the prints what is most worth a word
     QString problem, printProblem;
     for (const ImportSheet &sheet : order.sheets) {
         QString path;
@@ -30,9 +30,9 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
             if (order.copies > 0) {
                 const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId, order.printers,
                                                     order.copies, "导入照片待打印", "import"};
-                auto printing = printing_.submit(prints, answer);
-                const GalleryPrinting::Ordered ordered = co_await printing;
-                isWaiting |= ordered == GalleryPrinting::Ordered::Waiting;
+                auto submitting = printing_.submit(prints, answer);
+                const GalleryPrinting::Ordered ordered = co_await submitting;
+                printing = std::max(printing, ordered);
             }
         } catch (const std::exception &error) {
             qWarning().noquote() << (path.isEmpty() ? "[导入] ⚠️ 写入拍摄记录失败:"
@@ -49,11 +49,11 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
     if (stored == int(order.sheets.size()) && !printProblem.isEmpty())
         printing_.tellFailure(printProblem, answer);
     else
-        tellEnd(order, stored, isWaiting, problem, answer);
+        tellEnd(order, stored, printing, problem, answer);
 }
 
-void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem,
-                          const NoticeService::Answer &answer) {
+void PhotoImport::tellEnd(const ImportOrder &order, int stored, GalleryPrinting::Ordered printing,
+                          const QString &problem, const NoticeService::Answer &answer) {
     const PrintDesk &desk = printing_.desk();
     const int wished = int(order.sheets.size());
     QVariantMap values{{"done", stored}, {"total", wished}, {"name", order.subject}, {"copies", order.copies}};
@@ -63,7 +63,11 @@ void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, 
     }
     if (!order.doneKey.isEmpty()) return answer.success(desk.text(order.doneKey));
     if (!order.printers.isEmpty()) values["printer"] = printing_.printerOf(order.printers);
-    const QString what = order.copies == 0 ? "import_done" : isWaiting ? "import_held" : "import_printed";
+    const bool isWaiting = printing > GalleryPrinting::Ordered::Yes;
+    const QString what = order.copies == 0                                  ? "import_done"
+                         : printing == GalleryPrinting::Ordered::NeedsStaff ? "import_staff"
+                         : isWaiting                                        ? "import_held"
+                                                                            : "import_printed";
     answer.show(desk.text(wished > 1 ? what + "_many" : what, values),
                 isWaiting ? NoticeService::Info : NoticeService::Success, order.copies > 0 ? 6s : 3s);
 }

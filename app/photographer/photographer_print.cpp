@@ -13,6 +13,7 @@ QCoro::Task<QString> PhotographerPrint::order(Print print, PrintPlaceRef place) 
     request.templateName = nameOf(print.design);
     request.sessionRef = "pho_" + print.job.id;
     request.sourceRefs = {print.taskId};
+    if (!print.photoNumber.isEmpty()) request.photo = PhotoNumber{print.photoId, print.photoNumber, print.eventId};
     request.eventId = print.eventId;
     request.eventName = print.eventName;
     request.place = place;

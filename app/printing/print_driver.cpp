@@ -28,14 +28,15 @@ const PrinterInfo *findPrinter(const QString &printerId, const QList<PrinterInfo
     return nullptr;
 }
 
-QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job) {
+QCoro::Task<DriverJobState> stateAt(PrintDriver &driver, PrintJobRef job) {
     const QString printerId = effectivePrinterId(*job), id = job->id;
     const bool isNamed = !id.startsWith("pj-"); // the printer's answer was put on the record
     QCoro::Task<DriverJobState> asking = isNamed ? driver.jobState(printerId, id) : driver.stateOfOrder(printerId, id);
-    const DriverJobState state = co_await asking;
+    DriverJobState state = co_await asking;
     // A new print server gives its numbers again. But our clock may have been wrong when the booth started.
     const bool isOther = job->finishedAt >= job->createdAt && state.takenAt > job->finishedAt;
-    co_return state.status == PrintJobStatus::Printing && !isOther;
+    if (isOther) state.status = PrintJobStatus::Queued;
+    co_return std::move(state);
 }
 
 Obstacle PrinterInfo::obstacle() const {

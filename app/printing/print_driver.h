@@ -113,8 +113,8 @@ public:
     virtual QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) = 0;
 };
 
-// Whether a job that the booth has given up may still print.
-QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job);
+// How a job that the booth has given up stands at its printer; Queued if that never had it.
+QCoro::Task<DriverJobState> stateAt(PrintDriver &driver, PrintJobRef job);
 
 // A printer's name without its driver, as the system knows it.
 QString systemName(const QString &printerId);

@@ -306,7 +306,7 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
         job.paperAttempted = true;
     };
     const QString key = run->key, printerId = run->printerId;
-    run->answer({.jobId = systemJob, .error = {}, .cancelled = run->cancelled, .copies = run->cancelled ? 0 : 1});
+    run->answer({.jobId = systemJob, .error = {}, .cancelled = run->cancelled});
     QCoro::Task<> saving = store_.change(key, printing);
     if (const PrintJobRef job = store_.history().byKey(key)) emit taken(*job);
     if (run->cancelled) co_await run->driver->cancel(printerId, systemJob);
@@ -416,11 +416,23 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     const QString printerId = effectivePrinterId(*job), id = job->id;
     const QString mode = job->submittedProfile ? job->submittedProfile->printMode : PrinterProfile().printMode;
     PrintDriver *driver = printers_.driverFor(printerId, mode);
-    if (driver && co_await isAtWork(*driver, job)) {
+    DriverJobState state{PrintJobStatus::Queued, {}};
+    if (driver) state = co_await stateAt(*driver, job);
+    if (state.status == PrintJobStatus::Printing) {
         co_await driver->cancel(printerId, id);
-        const bool goesOn = co_await isAtWork(*driver, job);
-        if (goesOn) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
+        state = co_await stateAt(*driver, job);
+        if (state.status == PrintJobStatus::Printing) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
     }
+    const bool isOut = state.status == PrintJobStatus::Done;
+    const Edit learn = [isOut](PrintJob &changed) {
+        changed.paperAttempted = true;
+        if (!isOut) return;
+        changed.status = PrintJobStatus::Done;
+        changed.finishedAt = QDateTime::currentDateTime();
+        changed.outputMessage.clear();
+    };
+    if (state.status != PrintJobStatus::Queued) co_await store_.change(recordKey, learn);
+    if (isOut) emit ended(*store_.history().byKey(recordKey));
     const auto found = runs_.find(recordKey);
     if (found == runs_.end()) co_return;
     const RunRef run = found->second;

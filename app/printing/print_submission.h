@@ -13,7 +13,6 @@ struct DispatchOutcome {
     QString error;
     bool cancelled = false;
     bool uncertain = false; // it may print all the same
-    int copies = 0;         // that a printer has taken
 };
 
 // Brings each recorded job to a printer and follows it to its end. A job is handed over at most once: after a lost
@@ -54,11 +53,12 @@ public:
     QCoro::Task<> cancel(QString recordKey);
 
     // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
-    // printer does not print it later. Throws if it may.
+    // printer does not print it later. Throws if it may. One whose sheet has come out is done then.
     QCoro::Task<> settle(QString recordKey);
 
     // For the program's end: nothing more is handed over.
     void stop();
+    bool isStopped() const { return stopped_; }
 
 signals:
     void taken(const PrintJob &job); // by its printer

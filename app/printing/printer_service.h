@@ -12,6 +12,8 @@ struct PrintRequest {
     QString templateName;           // a template's print turns to fit the paper
     QString sessionRef;
     QStringList sourceRefs;     // the capture tasks that the photo was made from
+    std::optional<PhotoNumber> photo; // where it is known; else the picture is asked
+    QFuture<QString> file;            // see PrintJob::photoFile; it may be stored later
     QString eventId, eventName; // empty: the active event
     PrintJobRef reprintOf;
     bool takesItsPlace = false; // that one failed, and is ordered anew: once
@@ -19,7 +21,8 @@ struct PrintRequest {
 };
 
 struct SubmissionReceipt {
-    QString jobId; // of the first copy
+    QString jobId;       // of the first copy
+    QStringList records; // the new jobs' record keys
     QFuture<DispatchOutcome> outcome;
     bool orderedBefore = false; // nothing new prints: this is the old order
     bool isHeldUp = false;      // it prints later: no printer can take it for now
@@ -124,10 +127,12 @@ public:
 
     // For the program's end, before the work is awaited.
     void stop() { submission_.stop(); }
+    bool isStopped() const { return submission_.isStopped(); }
 
 signals:
     void jobsChanged();
     void jobEnded(const PrintJob &job);
+    void photoFiled(const PrintJob &job);                               // its file is known only after its end
     void printerHeld(const QString &printerKey, const QString &reason); // for a look at its sheets; empty: it goes on
     void holdsChanged();
     void sourcesMarked(const QStringList &sourceRefs, PrintMark mark, const QString &message);
@@ -142,6 +147,7 @@ private:
     QStringList replacedBy(const PrintRequest &request) const;
     PrintJob describeCopy(const Order &order, int copy);
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
+    QCoro::Task<> noteFile(QStringList records, QFuture<QString> file);
     void markSources(const PrintJob &job);
     PrintJobRef jobOf(const QString &recordKey) const; // throws if there is none
     SubmissionReceipt knownReceipt(const std::vector<PrintJobRef> &known) const;

@@ -247,7 +247,7 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     async::wait(way.reachable.refresh(0ms));
     ASSERT_TRUE(page::click(view, "runHardwareTest"));
     ASSERT_TRUE(waitFor([&] { return !model.isRunning(); }));
-    EXPECT_EQ(model.log()[4].detail, "等待打印机连接并就绪");
+    EXPECT_TRUE(model.log()[4].detail.startsWith("等待打印机连接并就绪；测试已收回"));
     way.paper->status = PrinterStatus::Ready; // hours later
     async::wait(way.reachable.refresh(0ms));
     EXPECT_TRUE(way.printing.waiting().isEmpty());

@@ -82,7 +82,10 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     AiStyle *styles = &ai;
     std::weak_ptr<GuestPrint> print_; // of the latest page
 
-    ComposePreviewTest() { navigator.setRoutes({"/session-flow", "/compose", "/dashboard"}); }
+    ComposePreviewTest() {
+        navigator.setRoutes({"/session-flow", "/compose", "/dashboard"});
+        QObject::connect(&printing, &PrinterService::jobEnded, &records, &SessionRecords::countPrint);
+    }
     ~ComposePreviewTest() override {
         model.reset();
         printing.stop();
@@ -109,7 +112,7 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices,
                                                         locale, patience);
         print_ = print;
-        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
+        const ComposeReviewPrinting::Services services{printing, profiles, notices, locale};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator, &showNoCode);
         return *model;
@@ -136,7 +139,7 @@ struct SteeredPrint : ComposePreviewTest, SteeredBooth {
     void openPageOnPhones() {
         const auto print =
             std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices, locale);
-        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
+        const ComposeReviewPrinting::Services services{printing, profiles, notices, locale};
         navigator.openRoute("/compose", {{phoneSession, remote_->session()}});
         page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
@@ -244,8 +247,8 @@ TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     EXPECT_EQ(printer->orders[0].profile.printerId, "played:DS620");
     EXPECT_TRUE(isHome());
     EXPECT_EQ(records.records()[0].status, SessionStatus::Completed);
-    const QString path = records.records()[0].compositePath;
-    EXPECT_EQ(readFile(path + ".printed"), "2");
+    for (const PrintJobRef &copy : history.history().records())
+        EXPECT_EQ(copy->photoFile, records.records()[0].compositePath);
 }
 
 TEST_F(ComposePreviewTest, NeitherPrintsNorCountsAPhotoAgain) {

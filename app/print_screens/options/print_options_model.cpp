@@ -2,7 +2,6 @@
 
 #include "print_screens/paper/ds620_model.h"
 #include "printing/printer_choice.h"
-#include "printing/test_prints.h"
 
 #include <QPointer>
 
@@ -138,9 +137,10 @@ QCoro::Task<> PrintOptionsModel::test(PrinterInfo printer) {
     desk.notices.info(desk.text("told_test_begins", {{"printer", printer.name}}));
     try {
         auto printing = printPrinterTestPage(desk.service, printer, copies_, paperSize_);
-        const QString job = co_await printing;
-        desk.notices.success(desk.text(printer.isVirtual() ? "told_test_saved" : "told_test_sent",
-                                       {{"job", job}, {"printer", printer.name}}));
+        const TestPrint test = co_await printing;
+        desk.requirePrinted(test);
+        desk.notices.success(desk.text(printer.isVirtual() ? "told_test_saved" : "told_test_printed",
+                                       {{"job", test.job}, {"printer", printer.name}}));
     } catch (const std::exception &error) {
         desk.notices.problem(desk.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }
@@ -176,9 +176,16 @@ QCoro::Task<> PrintOptionsModel::print(PrinterProfile profile) {
         auto colouring = latestPrint_();
         request.image = co_await colouring;
         checkLength(profile, request.image);
-        auto printing = printAndWait(desk.service, request);
-        const QString job = co_await printing;
-        desk.notices.success(desk.text("told_print_sent", {{"job", job}}));
+        auto submitting = desk.service.submitPrint(request);
+        const SubmissionReceipt receipt = co_await submitting;
+        if (receipt.isHeldUp) {
+            desk.notices.info(desk.text(receipt.needsStaff ? "told_print_staff" : "told_print_held"));
+        } else {
+            const DispatchOutcome outcome = co_await receipt.outcome;
+            if (outcome.cancelled) throw PrintCancelled();
+            if (!outcome.error.isEmpty()) throw Problem(outcome.error);
+            desk.notices.success(desk.text("told_print_sent", {{"job", outcome.jobId}}));
+        }
     } catch (const std::exception &error) {
         const Problem problem = Problem::of(error);
         if (problem.code() == "no_print")

@@ -1,7 +1,5 @@
 #include "print_screens/profiles/printer_profile_editor_model.h"
 
-#include "printing/test_prints.h"
-
 #include <QPointer>
 
 namespace {
@@ -257,8 +255,8 @@ QCoro::Task<> PrinterProfileEditorModel::test() {
         const auto profile = booth.profiles.byId(profileId);
         if (!profile) throw Problem(booth.text("profile_gone"));
         auto printing = printProfileTestPage(booth.service, *profile);
-        co_await printing;
-        booth.notices.success(booth.text("profile_test_sent", {{"printer", profile->printerName}}));
+        booth.requirePrinted(co_await printing);
+        booth.notices.success(booth.text("told_test_printed", {{"printer", profile->printerName}}));
     } catch (const std::exception &error) {
         booth.notices.problem(booth.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }

@@ -1,7 +1,5 @@
 #include "print_screens/profiles/printer_profiles_model.h"
 
-#include "printing/test_prints.h"
-
 #include <QPointer>
 
 namespace {
@@ -140,8 +138,8 @@ QCoro::Task<> PrinterProfilesModel::test(PrinterProfile profile) {
     booth.notices.info(booth.text("profiles_test_begins", {{"printer", profile.printerName}}));
     try {
         auto printing = printProfileTestPage(booth.service, profile);
-        co_await printing;
-        booth.notices.success(booth.text("profiles_test_sent", {{"printer", profile.printerName}}));
+        booth.requirePrinted(co_await printing);
+        booth.notices.success(booth.text("profiles_test_printed", {{"printer", profile.printerName}}));
     } catch (const std::exception &error) {
         booth.notices.problem(booth.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }

@@ -39,6 +39,15 @@ QString messageOf(const std::function<void()> &work) {
 TEST(PaperSizes, UnderstandWhatDriversSay) {
     EXPECT_EQ(nearestPaperName({"w288h432", 101.4, 152.6}), "4x6");
     EXPECT_EQ(nearestPaperName({"L", 89, 127}), "L");
+    const struct {
+        const char *printer;
+        QSizeF mm;
+        const char *roll;
+    } fed[] = {{"Canon SELPHY", {100, 148}, "Postcard"}, {"Canon SELPHY", {101.6, 152.4}, "4x6"},
+               {"DNP QW410", {114.3, 152.4}, "4.5x6"},   {"DNP QW410", {100, 148}, "4x6"},
+               {"DNP DS-RX1", {127, 89}, "3.5x5"},       {"Canon SELPHY", {89, 119}, ""}};
+    for (const auto &[printer, mm, roll] : fed)
+        EXPECT_EQ(rollFor({"fed", mm.width(), mm.height()}, printer), roll) << printer << mm.width();
     EXPECT_EQ(parseResolution("300x600dpi"), QSize(300, 600));
     EXPECT_EQ(messageOf([] { parseResolution("0x300"); }), "分辨率超出有效范围");
     EXPECT_EQ(messageOf([] { parseResolution("300DPI"); }), "无法识别分辨率 300DPI");

@@ -523,7 +523,7 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     PrintRequest order = request("paper-ends");
     order.profiles.first().copies = 5;
     order.eventId = "evening";
-    const SubmissionReceipt receipt = submit(order);
+    submit(order);
     const auto statuses = [&](PrintJobStatus status) {
         const auto &records = store.history().records();
         return std::count_if(records.begin(), records.end(),
@@ -541,7 +541,6 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     for (const PrintJobRef &copy : std::vector(store.history().records()))
         if (!copy->isOver()) async::wait(service.cancelJob(recordKey(*copy)));
     EXPECT_TRUE(waitFor([&] { return statuses(PrintJobStatus::Cancelled) == 3; }));
-    EXPECT_GT(outcomeOf(receipt).copies, 2); // the printer had one or two of them
     for (const char *trouble : {"sheets", "paper-out"})
         QFile::remove(server.folder("photo") + "/" + trouble);
     submit(request("new-paper"));

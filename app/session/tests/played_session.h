@@ -127,7 +127,7 @@ struct PlayedSession {
     VendorApi api{http, config}; // no server knows this booth
     StyleRequests styleRequests{api, http};
     AiStyle ai{styleRequests};
-    CompositeVariants variants{archive, composites, tasks, records, sidecars, folder.filePath("last")};
+    CompositeVariants variants{archive, composites, tasks, records, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 
     PlayedSession() {

@@ -10,10 +10,7 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
                          BeautyRoom &beauty, AiRoom &ai, SessionRoom &session)
     : service(events.events, events.folders, events.composites, events.sidecars, printing.history,
               core.paths.cacheFolder() + "/gallery_list_v1"),
-      prints({{printing.service, printing.profiles, core.notices, core.locale},
-              templates.templates,
-              events.events,
-              events.sidecars}),
+      prints({{printing.service, printing.profiles, core.notices, core.locale}, templates.templates, events.events}),
       imports(events.events, events.today, events.archive, events.numbering, events.composites, events.folders),
       import(imports, prints), rebeauty({events.archive, events.numbering, events.composites, events.folders,
                                          events.events, beauty.service, templates.composer}),
@@ -55,10 +52,7 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     printing.service.setReprintRoute([&](const PrintJobRef &record, int copies, const QByteArray &picture) {
         return printersForReprint(printing.profiles, printing.service, templates.templates, record, copies, picture);
     });
-    // First prints are counted by whoever ordered them; a reprint may be ordered anywhere.
-    QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {
-        if (!job.reprintOf.isEmpty()) async::detach(&service, service.countReprint(job), logProblem);
-    });
+    service.countPrintsOf(printing.service);
     const auto isWriting = [this] { return import.total() > 0 || rebeauty.isRunning() || styled.isRunning(); };
     core.installGuard.add([isWriting] { return QString(isWriting() ? "update_busy_photos" : ""); });
     events.bin.addWriter([isWriting](const QString &) { return isWriting(); });

@@ -28,6 +28,16 @@ PrinterService::Event eventOf(const EventService &events, const QString &id) {
     return {event->id, event->name, int(event->printedCount)};
 }
 
+// Events write their counts now and then: after a power cut the records know more.
+QCoro::Task<> countPrints(EventService &events, PrintHistoryStore &store) {
+    co_await events.load();
+    co_await store.load();
+    const QList<Event> all = events.events();
+    for (const Event &event : all)
+        if (store.history().baseline(event.id))
+            events.setPrintedCount(event.id, store.history().printedCopies(event.id));
+}
+
 // The numbers of the photos, as far as a notice has room for them: "12, 13 ×3 …".
 QString listed(const QStringList &numbers) {
     constexpr int most = 8;
@@ -66,6 +76,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
         async::detach(&history, service.takeOutForgotten(), [](const Problem &) {});
         return service.warmUp();
     });
+    core.startup.add(StartupStep::PrintPath, [this, &events] { return countPrints(events.events, history); });
     core.exit.add([this] {
         service.stop();
         return history.fold();

@@ -19,8 +19,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
                          PrintingRoom &printing, AlbumQrModel &codes, PhoneRoom &phones)
     : folder(events.today, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
-      variants(events.archive, events.composites, events.tasks, records, events.sidecars,
-               core.paths.dataFolder() + "/prints"),
+      variants(events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config),
       gif(flow, folder, composition, events.archive),
       video(cameras.recorder, folder, events.archive,
@@ -32,6 +31,7 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     QObject::connect(&video, &SessionVideo::lost, &alarms, &SessionAlarms::hearOfLostVideo);
     QObject::connect(&cameras.hub, &CameraHub::cardRefused, &alarms, &SessionAlarms::hearOfCard);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
+    QObject::connect(&printing.service, &PrinterService::jobEnded, &records, &SessionRecords::countPrint);
     // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
     core.exit.add([this] { return async::withTimeout(video.saveHeld(), std::chrono::seconds(2)); });
@@ -95,8 +95,7 @@ static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
 
 void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest,
                                AlbumQrModel &codes, PhoneRoom &phones) {
-    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices,
-                                                   core.locale};
+    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, core.notices, core.locale};
     const auto showCode = [&codes](const PhotoGroup &group) {
         return codes.showSession(group.event.eventId, group.batch);
     };
