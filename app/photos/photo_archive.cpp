@@ -82,12 +82,13 @@ PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPh
     return {path, false};
 }
 
-// Works in the folder or, where that fails or hangs, in the booth's own one.
+// Works in the folder or, where that fails or hangs, in the booth's own one. So many bytes have to get there.
 template <class Work>
-auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work)
+auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work, qint64 bytes)
     -> decltype(work(folder, QDeadlineTimer())) {
     QString problem;
-    const std::chrono::milliseconds patience = 3 * folders_.diskPatience(); // photos are large, and sticks are slow
+    constexpr qint64 eachSecond = 1'000'000; // of a slow stick
+    const std::chrono::milliseconds patience = 3 * folders_.diskPatience() + std::chrono::seconds(bytes / eachSecond);
     try {
         auto working = async::withTimeout(work(folder, QDeadlineTimer(patience)), patience, "磁盘没有响应");
         co_return co_await working;
@@ -148,7 +149,10 @@ QCoro::Task<SavedPhoto> PhotoArchive::save(PhotoGroup group, NewPhoto photo) {
     const QString key =
         QStringList{group.batch, photoKindKey(photo.kind), QString::number(photo.index), photo.variant, photo.extension}
             .join('/');
-    const auto inTurn = [this, group, saveInFolder] { return orInFallback(group.event, group.folder, saveInFolder); };
+    const qint64 bytes = photo.file.isEmpty() ? photo.content.size() : QFileInfo(photo.file).size();
+    const auto inTurn = [this, group, saveInFolder, bytes] {
+        return orInFallback(group.event, group.folder, saveInFolder, bytes);
+    };
     auto saving = saving_.run(key, inTurn);
     const SavedPhoto saved = co_await saving;
     if (saved.group.folder != group.folder)

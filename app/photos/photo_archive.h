@@ -87,7 +87,8 @@ private:
     };
 
     template <class Work>
-    auto orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder, QDeadlineTimer()));
+    auto orInFallback(EventManifest event, QString folder, Work work, qint64 bytes = 0)
+        -> decltype(work(folder, QDeadlineTimer()));
     QCoro::Task<PhotoGroup> startIn(PhotoGroup group);
     QCoro::Task<int> clearIn(PhotoGroup group, PhotoKind kind, QStringList keep);
     QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo, QDeadlineTimer deadline);

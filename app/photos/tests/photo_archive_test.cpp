@@ -182,6 +182,14 @@ TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
     EXPECT_EQ(booth->events.find(event.id)->shotCount, 1); // the second photo, and not twice
 }
 
+TEST_F(PhotoArchiveTest, ALongVideoHasTheTimeThatASlowDiskNeeds) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    restart(std::chrono::milliseconds(1));
+    const NewPhoto video{.content = QByteArray(20'000'000, 'x'), .kind = PhotoKind::Videos, .extension = ".mp4"};
+    EXPECT_EQ(async::wait(booth->archive.save(guest, video)).group.folder, guest.folder);
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
+}
+
 TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
     const PhotoGroup other = booth->start(booth->add("生日"));
     const Event event = booth->add("婚礼");
