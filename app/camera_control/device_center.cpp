@@ -79,7 +79,7 @@ QCoro::Task<> DeviceCenter::readAllNow(QString deviceKey, std::shared_ptr<Camera
     if (all.isEmpty()) {
         std::vector<async::Shared<void>> probes;
         for (const Setting &setting : settings())
-            if (!setting.otherCodes.isEmpty()) probes.emplace_back(probe(deviceKey, setting.name, params));
+            probes.emplace_back(probe(deviceKey, setting.name, params));
         for (const auto &running : probes) {
             QFuture<void> answered = running.future();
             co_await answered;

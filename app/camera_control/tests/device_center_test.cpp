@@ -56,7 +56,7 @@ public:
         co_return BrandParam(brand[0]);
     }
 
-    QHash<quint32, qint64> values{{5, 48}, {0x406, 112}, {0x106, 0}};
+    QHash<quint32, qint64> values{{5, 48}, {0x406, 112}, {0x106, 0}, {0xD108, 1}};
     QList<BrandParam> brand{{"iso", 100, true, {{100, "ISO 100"}, {200, "ISO 200"}}},
                             {"tone", 7, false, {}},
                             {"wb", 2, true, {{2, "", "param_wb_0"}}}};
@@ -137,6 +137,7 @@ TEST(DeviceCenter, FindsOutHowOtherCamerasAreAsked) {
     EXPECT_EQ(params.value(aperture), 48);
     EXPECT_EQ(params.choices(aperture), settingOf(aperture).usualChoices());
     EXPECT_EQ(params.value(iso), std::nullopt);
+    EXPECT_EQ(params.value(focus), 1);
     EXPECT_TRUE(async::wait(booth.center.write("canon:1", aperture, 56)));
     EXPECT_EQ(driver.values.value(5), 56); // by which it had answered
 }
