@@ -15,13 +15,16 @@ using namespace std::chrono_literals;
 namespace {
 
 // Gives the samples their time. They come late, by a different time each time, but never early: the earliest moment is
-// the true one.
+// the true one. A sound server that was held up gives out in pieces what it has heard meanwhile; only if they stay late
+// is something missing.
 class SampleClock {
 public:
     Microphones::Clock::time_point begin(size_t samples) {
         const auto length = std::chrono::nanoseconds(1s) * qint64(samples) / Microphones::rate;
-        const auto latest = Microphones::Clock::now() - length;
-        const bool hasGap = latest > next_ + 200ms;
+        const auto now = Microphones::Clock::now();
+        const auto latest = now - length;
+        lateSince_ = latest > next_ + 200ms ? std::min(lateSince_, now) : never;
+        const bool hasGap = now - 500ms > lateSince_;
         if (latest < next_ || hasGap) next_ = latest;
         const auto begin = next_;
         next_ += length;
@@ -29,19 +32,9 @@ public:
     }
 
 private:
-    Microphones::Clock::time_point next_ = Microphones::Clock::time_point::max() - 1h;
+    static constexpr auto never = Microphones::Clock::time_point::max() - 1h;
+    Microphones::Clock::time_point next_ = never, lateSince_ = never;
 };
-
-// All that waits there. A sound server that was held up gives it out in pieces, and only the last one ends now.
-std::vector<int16_t> takeSamples(QProcess &recorder) {
-    constexpr int pause = 100, moment = 5;
-    recorder.waitForReadyRead(pause);
-    for (const QDeadlineTimer longest(pause); recorder.waitForReadyRead(moment) && !longest.hasExpired();) {
-    }
-    const QByteArray bytes = recorder.read(recorder.bytesAvailable() & ~1);
-    const auto *first = reinterpret_cast<const int16_t *>(bytes.constData());
-    return {first, first + bytes.size() / 2};
-}
 
 // Until it shall end or the recorder does.
 void listenOnce(const std::stop_token &end, const QString &source, const Microphones::Hear &hear) {
@@ -52,9 +45,13 @@ void listenOnce(const std::stop_token &end, const QString &source, const Microph
                    QProcess::ReadOnly);
     SampleClock clock;
     while (!end.stop_requested()) {
-        const std::vector<int16_t> samples = takeSamples(recorder);
-        if (samples.empty() && recorder.state() == QProcess::NotRunning) break;
-        if (samples.empty()) continue;
+        constexpr int pause = 100;
+        recorder.waitForReadyRead(pause);
+        const QByteArray bytes = recorder.read(recorder.bytesAvailable() & ~1);
+        if (bytes.isEmpty() && recorder.state() == QProcess::NotRunning) break;
+        if (bytes.isEmpty()) continue;
+        const auto *first = reinterpret_cast<const int16_t *>(bytes.constData());
+        const std::vector<int16_t> samples(first, first + bytes.size() / 2);
         hear(samples, clock.begin(samples.size()));
     }
     recorder.kill();
