@@ -82,8 +82,10 @@ TEST(LiveCameraView, LeavesItsCameraToThePageAboveIt) {
     booth.usb.add({.uuid = "SIMULATED-2"});
     ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 3; }));
     ShownCamera below(booth, booth.eosId);
+    async::wait(booth.hub.connectCamera(booth.eosId));
     ASSERT_TRUE(waitFor([&] { return booth.service.frames().isFresh(booth.eosId); }));
     below.view.rootObject()->setVisible(false);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as the program's own event loop does
     for (int shot = 0; shot < 3; ++shot) {
         EXPECT_FALSE(async::wait(booth.hub.takeTestShot(otherId)).isEmpty());
         QTest::qWait(1200); // it would have taken it back by now
