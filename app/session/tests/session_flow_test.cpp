@@ -48,6 +48,7 @@ TEST_F(SessionFlowTest, ASetOfPhotosBecomesAFilm) {
     QStringList films;
     QObject::connect(&archive, &PhotoArchive::photoSaved, &flow, [&](const SavedPhoto &photo) {
         if (photo.kind == PhotoKind::Gif) films << photo.path;
+        EXPECT_TRUE(sessionFolder.isWriting()) << "or the files of a deleted event would move meanwhile";
     });
     async::wait(beautySettings.applyPreset("__sys_natural__"));
     begin(2);
