@@ -26,7 +26,8 @@ T.Button {
     font.pixelSize: 14
     font.weight: Font.Medium
     opacity: enabled || off ? 1 : 0.45
-    focusPolicy: busy ? Qt.NoFocus : Qt.StrongFocus
+    focusPolicy: Qt.StrongFocus
+    Keys.onSpacePressed: event => event.accepted = busy
 
     contentItem: Item {
         implicitWidth: row.implicitWidth

@@ -242,6 +242,18 @@ TEST_F(ControlTest, AnyColourCanBeChosen) {
     EXPECT_EQ(item->property("taken"), "#FF1E3A5F");
 }
 
+TEST_F(ControlTest, ABusyButtonKeepsTheFocusAndTakesNoKeys) {
+    QQuickItem *button = make("AppButton { property int clicks; focus: true; onClicked: ++clicks }");
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    button->forceActiveFocus();
+    for (const bool isBusy : {true, false}) {
+        button->setProperty("busy", isBusy);
+        QTest::keyClick(&view, Qt::Key_Space);
+        EXPECT_EQ(button->property("clicks"), isBusy ? 0 : 1);
+        EXPECT_TRUE(button->hasActiveFocus());
+    }
+}
+
 TEST_F(ControlTest, DialogsAreAsSmallAsTheirPage) {
     QQuickItem *item = make(R"(LayoutScaler { width: 600; height: 400; portrait: true
                                               ConfirmDialog { objectName: "question"; title: "?" } })");
