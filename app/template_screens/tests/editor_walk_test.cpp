@@ -90,11 +90,21 @@ TEST_F(EditorWalk, AnyWayThroughTheEditorLeavesItWhole) {
     std::mt19937 chance(int(qEnvironmentVariableIntValue("SEED")) + 48);
     const auto any = [&](const QStringList &list) { return list.value(qsizetype(chance() % size_t(list.size()))); };
     const QStringList series{"甲", "乙", "丙"};
+    async::wait(templates.change([&](TemplateLibrary &all) {
+        for (qsizetype i = 0; i < all.templates.size(); ++i)
+            all.templates[i].series = series[i % 3];
+    }));
     EditorLibrary &library = *editor->library();
+    library.setFilter("丙");
+    editor->document()->open("tpl-001"); // in another series
+    library.deleteCurrent();
+    ASSERT_TRUE(async::finishAll(std::chrono::minutes(1)));
+    ASSERT_EQ(listed(), passingFilter());
     for (int step = 0; step < steps; ++step) {
         const int event = int(chance() % 16);
-        if (event == 0) library.setFilter(any(series + QStringList{"", "__none"}));
-        if (event <= 2 && library.rowCount() > 0) library.open(any(listed()));
+        if (event == 0 || step == 0) library.setFilter(any(series + QStringList{"", "__none"}));
+        if (event == 1 && library.rowCount() > 0) library.open(any(listed()));
+        if (event == 2) editor->document()->open(templates.templates()[0].id); // it may be in another series
         if (event == 3) library.chooseSeries(any(series + QStringList{""}));
         if (event == 4) library.chooseGroup(any({"a", "b", ""}));
         if (event == 5) library.createBlank();

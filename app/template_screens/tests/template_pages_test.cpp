@@ -247,6 +247,10 @@ TEST_F(TemplatePages, OpeningsOfAPictureBecomePhotoPlaces) {
 TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     openLibrary();
     EXPECT_TRUE(page::savePicture(view, "library"));
+    const std::optional<QPoint> first = page::placeOf(view, "card-tpl-001");
+    ASSERT_TRUE(page::click(view, "card-tpl-001"));
+    EXPECT_TRUE(page::savePicture(view, "library_chosen"));
+    EXPECT_EQ(page::placeOf(view, "card-tpl-001"), first) << "for the second tap";
     ASSERT_TRUE(page::click(view, "batchImport"));
     library->batch()->setProperty("series", "婚礼系列");
     library->batch()->setProperty("group", "粉色婚礼");
