@@ -107,7 +107,7 @@ struct PrintCentrePageTest : testing::Test {
     void order() {
         PrintRequest request;
         request.image = smallPhoto();
-        request.profiles = async::wait(onSlowPrinter({}, 1));
+        request.profiles = async::wait(onSlowPrinter({}, 1, {}));
         async::wait(service.submitPrint(request));
     }
     // The printer's own test page, as the operator orders it.

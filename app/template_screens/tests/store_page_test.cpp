@@ -91,7 +91,7 @@ TEST_F(StorePage, GuestsPrintWithATemplateFromAnotherBooth) {
     async::wait(cloud.publish(bound));
     async::wait(templates.change([](TemplateLibrary &library) { library.templates.clear(); }));
     install(bound.id);
-    replaceFile(folder.filePath("bound.json"), json::compact(bundleOf(bound, {})));
+    replaceFile(folder.filePath("bound.json"), json::compact(bundleOf(bound, {}, {})));
     const auto editor = edit(bound.id);
     ASSERT_TRUE(waitFor([&] { return editor->isLoaded(); }));
     editor->files()->importTemplate(folder.filePath("bound.json"));
