@@ -84,6 +84,15 @@ void ConsoleRoom::addWorkbench(Core &core, const Rooms &rooms) {
         QObject::connect(&printers, &PrinterList::changed, tile.get(), &StatusTileModel::changed);
         return tile;
     });
+    cards.add(WorkbenchPlace::StatusTiles, "ConsoleScreens/StatusTile", [&core, rooms](PageHandle &) {
+        const CloudAlbum &album = rooms.album.album;
+        auto tile = std::make_unique<StatusTileModel>(core.navigator, "cloud", "/cloud-album", [&album] {
+            const bool isRunning = album.isRunning();
+            return StatusTileModel::State{{}, "home_album", isRunning ? "home_album_on" : "home_album_off", isRunning};
+        });
+        QObject::connect(&album, &CloudAlbum::changed, tile.get(), &StatusTileModel::changed);
+        return tile;
+    });
     cards.add(WorkbenchPlace::QuickEntries, "ConsoleScreens/QuickEntries",
               [&core](PageHandle &) { return std::make_unique<QuickEntriesModel>(core.navigator); });
 }
