@@ -11,10 +11,10 @@ struct PrintRequest {
     QList<PrinterProfile> profiles; // one for each printer that may print it; the first says how many copies
     QString templateName;           // a template's print turns to fit the paper
     QString sessionRef;
-    QStringList sourceRefs;     // the capture tasks that the photo was made from
+    QStringList sourceRefs;           // the capture tasks that the photo was made from
     std::optional<PhotoNumber> photo; // where it is known; else the picture is asked
     QFuture<QString> file;            // see PrintJob::photoFile; it may be stored later
-    QString eventId, eventName; // empty: the active event
+    QString eventId, eventName;       // empty: the active event
     PrintJobRef reprintOf;
     bool takesItsPlace = false; // that one failed, and is ordered anew: once
     PrintPlaceRef place;

@@ -31,6 +31,7 @@ EventSync::EventSync(VendorApi &api, EventService &events, EventOwners &owners)
         connect(timer, &QTimer::timeout, this, &EventSync::startSync);
     connect(&events, &EventService::changed, this, [this] {
         sentOver_ = -1;
+        async::detach(this, claimOwn(), [](const Problem &) {}); // an exchange may be waiting for its answer
         startSync();
     });
 }
@@ -57,12 +58,16 @@ QCoro::Task<> EventSync::syncAll() {
     }
 }
 
+// Also without a line: whoever signs in next gets nothing of them.
+QCoro::Task<> EventSync::claimOwn() {
+    if (api_.storeId().isEmpty()) co_return;
+    auto claiming = owners_.claim(eventIds(), api_.storeId());
+    co_await claiming;
+}
+
 QCoro::Task<> EventSync::exchange() {
     co_await events_.load();
-    if (!api_.storeId().isEmpty()) { // also without a line: whoever signs in next gets nothing of them
-        auto claiming = owners_.claim(eventIds(), api_.storeId());
-        co_await claiming;
-    }
+    co_await claimOwn();
     if (!api_.isCloudReady()) co_return;
     const int connection = api_.connection();
     const QString store = api_.storeId();

@@ -174,7 +174,7 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
             QTest::keyClick(&view, Qt::Key_Escape);
         ASSERT_TRUE(waitFor([&] { return !editor->printing()->test(); }));
         EXPECT_EQ(printing.jobsAt("mac_cups:front"), 0); // it waits for the printer
-        EXPECT_EQ(notices.text().startsWith("1 份模板测试已加入打印队列"), confirms);
+        EXPECT_EQ(notices.text().startsWith("模板测试在待打印中"), confirms);
     }
 }
 
