@@ -68,7 +68,8 @@ public:
         std::function<QByteArray(const Document &)> write;
         std::function<void(Document &, const QJsonObject &change)> apply;
         // Makes what can be known without the file: at the first start, or after a damaged one was set aside under the
-        // given path. PATH.bak together with the log is as good as the file was.
+        // given path. PATH.bak together with the log is as good as the file was; where nothing else is left, it is the
+        // given path.
         std::function<Document(const QString &aside)> rebuild = [](const QString &) { return Document(); };
     };
 
@@ -148,7 +149,8 @@ private:
     Document readOrRebuild() {
         const std::optional<QByteArray> content = log_.reread();
         if (auto document = content ? form_.read(*content) : std::nullopt) return std::move(*document);
-        const QString aside = content ? setFileAside(log_.path()) : QString();
+        const QString backup = log_.path() + ".bak"; // alone after a power cut while the file was rebuilt
+        const QString aside = content ? setFileAside(log_.path()) : QFile::exists(backup) ? backup : QString();
         try {
             Document document = form_.rebuild(aside);
             replaceFile(log_.path(), form_.write(document));

@@ -37,9 +37,13 @@ void soft_reset() {
 }
 
 int32_t bridge_edsdk_init() {
-    return guarded([] {
-        on_sdk_thread(2s, {-2, "bridge_edsdk_init: 获取 SDK 锁超时（2000ms），其它 EDSDK 调用卡住"}, [] {
-            if (bridge().initialized) throw Failure{2, "EDSDK 已初始化"};
+    const auto refuse_second = [] {
+        if (bridge().initialized) throw Failure{2, "EDSDK 已初始化"};
+    };
+    return guarded([&] {
+        refuse_second(); // at once, whatever the SDK does now
+        on_sdk_thread(2s, {-2, "bridge_edsdk_init: 获取 SDK 锁超时（2000ms），其它 EDSDK 调用卡住"}, [=] {
+            refuse_second();
             initialise();
         });
     });

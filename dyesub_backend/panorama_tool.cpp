@@ -89,6 +89,14 @@ bool is_queue_idle(const std::string &serial) {
     }
 }
 
+// How many panels a panorama may have that begins now.
+int most_panels(const Ds620 &printer, const Readings &now) {
+    const bool takes_any = printer.joins_panels && printer.media == 310;
+    for (const int panels : {3, 2})
+        if (takes_any && readiness(now, panels) == Readiness::ready) return panels;
+    return 0;
+}
+
 void tell_status(const Report &report, Ds620 &printer) {
     if ((printer.media != 310 && printer.media != 300) || printer.is_sticker)
         report.fail("设备装载的媒体尚不支持余量统计");
@@ -97,9 +105,10 @@ void tell_status(const Report &report, Ds620 &printer) {
     std::snprintf(evidence, sizeof evidence,
                   "\"deviceStatus\":%d,\"status\":%d,\"panoramaStatus\":%d,\"pendingQuantity\":%d,"
                   "\"mediaUnit\":\"%s\",\"mediaRemaining\":%d,\"counterL\":%d,\"counterP\":%d,"
-                  "\"transport\":\"macos-usb\"",
+                  "\"mostPanels\":%d,\"transport\":\"macos-usb\"",
                   is_idle(now.status) ? 65537 : 65538, now.status, now.panorama, now.pending,
-                  printer.media == 310 ? "6x8" : "4x6", now.remaining, now.lifetime, now.cuts);
+                  printer.media == 310 ? "6x8" : "4x6", now.remaining, now.lifetime, now.cuts,
+                  most_panels(printer, now));
     report.tell("status", "已读取 DS620 硬件状态", evidence);
 }
 
@@ -153,10 +162,13 @@ void print_copy(Report &report, Ds620 &printer, PrintLoop &loop, const Readings 
 }
 
 void print(Report &report, const Order &order, Ds620 &printer) {
+    report.may_pass = printer.joins_panels;
     if (!printer.joins_panels || printer.media != 310 || printer.is_sticker)
         report.fail("需要支持连续全景的 DS620 固件及普通 6×8 相纸");
     if (report.is_stopped()) report.fail("已在发送前取消");
+    report.may_pass = false;
     const std::vector<Panel> panels = prepare_panels(report, order);
+    report.may_pass = true;
     PrintLoop loop(printer, report);
     for (int copy = 0; copy < order.copies; ++copy) {
         const Readings before = wait_until_ready(report, printer, printer.serial, order.panels);
@@ -171,6 +183,7 @@ void use_printer(Report &report, const Order &order) {
     const std::optional<std::string> serial =
         attempt(report, no_queue, [&] { return queue_serial(order["--printer"]); });
     if (!serial) report.fail(no_queue);
+    report.may_pass = true; // it may be off, or busy
     const PrinterLock lock(*serial);
     if (!lock.is_held()) report.fail("DS620 正由其他全景任务使用");
     if (!is_queue_idle(*serial)) report.fail("DS620 的系统队列仍有任务，请完成后再提交全景");

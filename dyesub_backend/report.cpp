@@ -37,7 +37,9 @@ void Report::tell(const char *state, const char *message, const std::string &evi
     [[maybe_unused]] const ssize_t written = ::write(STDOUT_FILENO, line.data(), line.size());
 }
 
-void Report::fail(const char *message) const { end(1, failure_state(), message); }
+void Report::fail(const char *message) const {
+    end(1, failure_state(), message, may_pass && !may_output ? "\"mayPass\":true" : "");
+}
 
 void Report::error(const std::string &text) const {
     std::fprintf(stderr, "ERROR: %s\n", text.c_str());
@@ -72,7 +74,8 @@ void Report::allow(Time limit) {
 Time Report::time_left() const {
     const auto left = std::chrono::ceil<Time>(deadline_ - Clock::now());
     if (left <= Time::zero())
-        end(10, may_output ? "uncertain" : "failed", "USB 通信超时，请核对出纸后处理", "\"timeout\":true");
+        end(10, may_output ? "uncertain" : "failed", "USB 通信超时，请核对出纸后处理",
+            may_output ? "\"timeout\":true" : "\"timeout\":true,\"mayPass\":true");
     return left;
 }
 

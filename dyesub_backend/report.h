@@ -46,6 +46,7 @@ public:
     int completed = 0;       // copies whose cut is confirmed
     int submitted = 0;       // panels handed to the printer
     bool may_output = false; // from just before the first byte of the first panel
+    bool may_pass = false;   // what fails now is the printer's state, and another time it may go well
 
 private:
     const char *failure_state() const;

@@ -8,6 +8,7 @@ from .pages import ALBUM, page
 from .server import Refused
 
 KINDS = ["composed", "aistyle", "gif", "beauty", "original"]  # prints first
+SHOWN = (".jpg", ".jpeg", ".png", ".webp", ".gif", ".mp4")  # by all phones
 
 
 def add(server):
@@ -27,8 +28,8 @@ def add(server):
         groups = server.all("SELECT * FROM groups WHERE event = ? ORDER BY id DESC", call.request.match_info["event"])
         photos = await albums.photos([group["id"] for group in groups])
         title = next((group["name"] for group in groups if group["name"]), "活动相册")
-        sessions = [{"id": id, "time": time_of(id), "photos": sorted([key.split("/")[2:] for key in keys], key=order)}
-                    for id, keys in photos.items() if keys]
+        photos = {id: [key.split("/")[2:] for key in keys if key.lower().endswith(SHOWN)] for id, keys in photos.items()}
+        sessions = [{"id": id, "time": time_of(id), "photos": sorted(shown, key=order)} for id, shown in photos.items() if shown]
         return page("album", title + " · 云相册", {"isEvent": True, "title": title, "sessions": sessions, "files": "/p/"}, ALBUM)
 
     @server.route("GET", "/p/{photo:.+}")

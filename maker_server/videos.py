@@ -8,9 +8,19 @@ import time
 from aiohttp import web
 
 from .pages import page
-from .server import Refused
+from .server import Refused, digest
 
 KEEP_DAYS, MOST_CODES, LARGEST_VIDEO = 30, 200, 500 << 20
+
+
+def is_video(beginning):
+    """MP4 and QuickTime name the kind of their first part; WebM begins with its own mark."""
+    return beginning[4:8] in (b"ftyp", b"moov", b"mdat", b"wide", b"free", b"skip") or beginning[:4] == b"\x1a\x45\xdf\xa3"
+
+
+def name_behind(key):
+    """Everybody sees a video's name. Its key is known only to the phone that sends it, and may take it back."""
+    return digest(f"video/{key}")[:24]
 
 
 def add(server):
@@ -23,6 +33,7 @@ def add(server):
             number TEXT NOT NULL);
         CREATE TABLE IF NOT EXISTS videos (id TEXT PRIMARY KEY, event TEXT NOT NULL REFERENCES video_events,
             code TEXT, guest TEXT NOT NULL, duration INTEGER NOT NULL, created REAL NOT NULL);
+        CREATE TABLE IF NOT EXISTS rejected_videos (id TEXT PRIMARY KEY);
     """)
 
     def address(path):
@@ -108,12 +119,13 @@ def add(server):
     async def guest_page(request):
         event, table = behind(request.match_info["code"])
         return page("video_guest", event["name"], {"event": event["name"], "tableNo": table["number"] if table else "",
-                                                   "wall": f"/vw/{event['id']}"})
+                                                   "wall": f"/vw/{event['id']}", "largest": LARGEST_VIDEO})
 
     async def receive(request):
+        """The same video again, because its answer was lost, is still one."""
         event, table = behind(request.match_info["code"])
-        name, told, length = secrets.token_hex(12), {"guestName": "", "duration": "0"}, 0
-        part_file = folder / f"{name}.part"
+        told, length = {"guestName": "", "duration": "0", "key": ""}, 0
+        part_file = folder / f"{secrets.token_hex(12)}.part"
         try:
             async for part in await request.multipart():
                 if part.name != "video":
@@ -121,18 +133,33 @@ def add(server):
                     continue
                 with open(part_file, "wb") as file:
                     while piece := await part.read_chunk(1 << 18):
+                        if not length and not is_video(piece):
+                            return web.json_response({"error": "这不是视频，请重新选择"}, status=415)
                         length += len(piece)
                         if length > LARGEST_VIDEO:
                             return web.json_response({"error": "视频太大，请录短一些"}, status=413)
                         file.write(piece)
             if not length:
                 return web.json_response({"error": "没有收到视频"}, status=400)
+            name = name_behind(told["key"] or secrets.token_hex(16))
+            if server.one("SELECT 1 FROM rejected_videos WHERE id = ?", name):
+                return web.json_response({"ok": True})
             part_file.rename(folder / f"{name}.mp4")
+        except ConnectionResetError:  # the guest has chosen another one, or the line is gone
+            return web.Response(status=400)
         finally:
             part_file.unlink(missing_ok=True)
         duration = int(told["duration"]) if told["duration"].isdecimal() else 0
-        server.run("INSERT INTO videos VALUES (?, ?, ?, ?, ?, ?)", name, event["id"], table and table["code"],
+        server.run("INSERT OR IGNORE INTO videos VALUES (?, ?, ?, ?, ?, ?)", name, event["id"], table and table["code"],
                    told["guestName"][:40], duration, time.time())
+        return web.json_response({"ok": True})
+
+    async def take_back(request):
+        """The guest has chosen another video; this one may still be on its way."""
+        name = name_behind(request.match_info["key"])
+        server.run("INSERT OR IGNORE INTO rejected_videos VALUES (?)", name)
+        server.run("DELETE FROM videos WHERE id = ?", name)
+        (folder / f"{name}.mp4").unlink(missing_ok=True)
         return web.json_response({"ok": True})
 
     async def wall_page(request):
@@ -183,6 +210,7 @@ def add(server):
     add_get = server.app.router.add_get
     add_get("/v/{code}", guest_page)
     server.app.router.add_post("/v/{code}", receive)
+    server.app.router.add_delete("/v/{code}/{key}", take_back)
     add_get("/vw/{event}", wall_page)
     add_get("/vplay/{video}", play_page)
     add_get("/vfile/{video}", send_video)

@@ -12,8 +12,17 @@
 class SoundServer {
 public:
     SoundServer() {
+        qputenv("PULSE_SERVER", ("unix:" + folder_.filePath("socket")).toUtf8());
+        start();
+    }
+    void start() { // also anew
+        isReady_ = false;
+        for (QProcess *program : {&recorder_, &server_}) {
+            program->kill();
+            program->waitForFinished();
+        }
         const QString socket = folder_.filePath("socket");
-        qputenv("PULSE_SERVER", ("unix:" + socket).toUtf8());
+        QFile::remove(socket);
         server_.start("pulseaudio",
                       {"-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no", "-L", "module-null-sink",
                        "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket});

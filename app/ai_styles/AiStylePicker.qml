@@ -86,6 +86,10 @@ Dialog {
                     picker.chosen(modelData);
                 }
             }
+
+            FlickStop {
+                list: grid
+            }
         }
     }
 }

@@ -71,13 +71,8 @@ Rectangle {
                     Layout.fillWidth: true
                     from: controls.model.effectLimits[row.modelData].least
                     to: controls.model.effectLimits[row.modelData].most
+                    value: controls.model.effects[row.modelData]
                     onMoved: controls.model.setEffect(row.modelData, value)
-
-                    Binding on value {
-                        when: !slider.pressed
-                        value: controls.model.effects[row.modelData]
-                        restoreMode: Binding.RestoreNone
-                    }
                 }
             }
         }

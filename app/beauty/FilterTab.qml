@@ -40,13 +40,8 @@ CollapsibleSection {
 
         objectName: "filterStrength"
         Layout.fillWidth: true
+        value: tab.model.strength
         onMoved: tab.model.setStrength(value)
-
-        Binding on value {
-            when: !strength.pressed
-            value: tab.model.strength
-            restoreMode: Binding.RestoreNone
-        }
     }
     FilmControls {
         visible: tab.model.filmName !== ""

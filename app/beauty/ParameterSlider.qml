@@ -90,14 +90,9 @@ ColumnLayout {
 
         objectName: row.key
         Layout.fillWidth: true
+        value: row.value
         onMoved: row.moved(value)
 
         Accessible.name: Texts.get("beauty_" + row.key)
-
-        Binding on value {
-            when: !slider.pressed
-            value: row.value
-            restoreMode: Binding.RestoreNone
-        }
     }
 }

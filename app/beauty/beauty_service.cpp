@@ -1,7 +1,6 @@
 #include "beauty/beauty_service.h"
 
 #include "base/worker.h"
-#include "looks/table_renderer.h"
 #include "pictures/photo_codec.h"
 
 using namespace std::chrono_literals;
@@ -26,6 +25,7 @@ QCoro::Task<QByteArray> BeautyService::processImage(PhotoLook look, QByteArray j
 
 QCoro::Task<QByteArray> BeautyService::processByEngine(PhotoLook look, QByteArray jpeg) {
     if (!look.changesPhotos()) co_return jpeg;
+    const auto end = countAsAtWork();
     auto processing = engine_.process(look, jpeg);
     co_return co_await processing;
 }
@@ -45,37 +45,37 @@ QCoro::Task<QByteArray> BeautyService::process(PhotoLook look, QByteArray jpeg, 
     std::rethrow_exception(problem);
 }
 
-QCoro::Task<EngineContext::Frame> BeautyService::preview(PhotoLook look, QByteArray jpeg, int side) {
+QCoro::Task<BeautyService::Preview> BeautyService::preview(PhotoLook look, QByteArray jpeg, int side) {
     // The engine looks for faces only when there is something to do for them.
     if (!hasBeauty(look.retouch)) look.retouch.neutralGraySmoothing = 0.01;
+    Preview preview;
+    QByteArray photo;
     try {
         if (!previews_) {
             auto loading = engine();
             const auto engine = co_await loading;
             if (!previews_) previews_ = std::make_unique<EngineWorker>(engine, 0, 45s);
         }
-        auto run = previews_->retouchFrame(jpeg, photoParams(look, side), "preview");
-        EngineContext::Frame frame = co_await run;
-        if (frame.faces == 0) { // nobody is there, or nothing that could find them
+        // As guests' photos, not as a live frame: that one's quick search misses people who stand further away.
+        auto run = previews_->retouch(jpeg, photoParams(look, side));
+        const EngineContext::Photo retouched = co_await run;
+        photo = retouched.jpeg;
+        preview.faces = retouched.faces;
+        preview.bodies = retouched.bodies;
+        if (preview.faces == 0) { // nobody is there, or nothing that could find them
             const bool canLook = co_await isReady();
-            if (!canLook) frame.faces = -1;
+            if (!canLook) preview.faces = -1;
         }
-        const auto table = photoTable(look);
-        if (!table) co_return frame;
-        auto colouring = async::inWorker([picture = frame.picture, table]() mutable {
-            applyColorTable(picture, *table);
-            return picture;
-        });
-        frame.picture = co_await colouring;
-        co_return frame;
     } catch (const std::exception &error) {
         qWarning().noquote() << "[BeautyService] 预览改用备用处理:" << error.what();
     }
-    auto processing = process(look, jpeg, 1);
-    const QByteArray photo = co_await processing;
+    if (photo.isEmpty()) {
+        auto processing = process(look, jpeg, 1);
+        photo = co_await processing;
+    }
     auto reading = async::inWorker([photo, side] { return decodePhoto(photo, side); });
-    const QImage picture = co_await reading;
-    co_return {picture, -1};
+    preview.picture = co_await reading;
+    co_return std::move(preview);
 }
 
 void BeautyService::endPreviews() {

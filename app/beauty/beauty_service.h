@@ -25,9 +25,14 @@ public:
     // The same by the engine or not at all, for whoever can ask a person what to do then.
     QCoro::Task<QByteArray> processByEngine(PhotoLook look, QByteArray jpeg);
 
-    // The same for a page on which somebody tries looks: smaller, at once for the screen, and with what was found in
-    // it. It has an engine of its own, so guests' photos don't queue behind it; endPreviews() gives its memory back.
-    QCoro::Task<EngineContext::Frame> preview(PhotoLook look, QByteArray jpeg, int side);
+    // The same for a page on which somebody tries looks: smaller, for the screen, and with what was found in it. It has
+    // an engine of its own, so guests' photos don't queue behind it; endPreviews() gives its memory back.
+    struct Preview {
+        QImage picture;
+        int faces = -1; // nobody looked for them
+        BodyShaping bodies = {};
+    };
+    QCoro::Task<Preview> preview(PhotoLook look, QByteArray jpeg, int side);
     void endPreviews();
 
     // Live pictures rest while anybody's whole photo is being retouched, or they would change between retouched and

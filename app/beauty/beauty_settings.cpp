@@ -119,11 +119,16 @@ BeautySettings::BeautySettings(PreferencesStore &store, FilterService &filters)
 BeautySettings::BeautySettings(BeautyChoices choices, FilterService &filters)
     : filters_(filters), choices_(std::move(choices)) {
     connect(&filters, &FilterService::changed, this, &BeautySettings::tellChange);
+    readTable();
 }
 
 // A filter's table is read before anybody needs it; it tells when it is there.
-void BeautySettings::tellChange() {
+void BeautySettings::readTable() {
     if (choices_.hasFilter()) async::detach(this, filters_.custom().prepare(choices_.filterId), [](const Problem &) {});
+}
+
+void BeautySettings::tellChange() {
+    readTable();
     emit changed();
 }
 
@@ -141,10 +146,13 @@ PhotoLook BeautySettings::lookOf(const BeautyChoices &choices) const {
     return look;
 }
 
-PhotoLook BeautySettings::lookOf(const QVariantMap &snapshot) const {
+// Nobody may have used this filter since the booth started.
+QCoro::Task<PhotoLook> BeautySettings::lookOf(QVariantMap snapshot) const {
     BeautyChoices choices;
     choices.use(beautyPresetFromJson(QJsonObject::fromVariantMap(snapshot)));
-    return lookOf(choices);
+    auto reading = filters_.custom().prepare(choices.filterId);
+    co_await reading;
+    co_return lookOf(choices);
 }
 
 QCoro::Task<> BeautySettings::load() {

@@ -43,10 +43,11 @@ public:
     FilterService &filters() const { return filters_; }
 
     PhotoLook look() const { return lookOf(choices_); } // of the guests' photos
+    PhotoLook lookOf(const BeautyChoices &choices) const;
 
     // What a page for one photo closes with, so that another room can give the photo this look.
     QVariantMap snapshot() const { return toJson(choices_.preset()).toVariantMap(); }
-    PhotoLook lookOf(const QVariantMap &snapshot) const; // throws if it is none
+    QCoro::Task<PhotoLook> lookOf(QVariantMap snapshot) const; // throws if it is none
 
     QCoro::Task<> load();
 
@@ -63,7 +64,7 @@ signals:
     void changed();
 
 private:
-    PhotoLook lookOf(const BeautyChoices &choices) const;
+    void readTable();
     void tellChange();
     QCoro::Task<bool> changeNow(Edit edit);
     QCoro::Task<> saveAdjustedNow();

@@ -105,7 +105,7 @@ EngineContext::Photo EngineContext::retouch(const QByteArray &jpeg, const Engine
                                                     uint32_t(params.colorTable.size()), tableQuality);
     const std::unique_ptr<uint8_t, decltype(engine_->beauty_free_buffer)> owner(output, engine_->beauty_free_buffer);
     require(result.ok == 1 && output && length > 0 && length <= mostOutput, messageOf(result));
-    return {QByteArray(reinterpret_cast<const char *>(output), length), result.face_count};
+    return {QByteArray(reinterpret_cast<const char *>(output), length), result.face_count, bodyShaping()};
 }
 
 EngineContext::Frame EngineContext::retouchFrame(const QByteArray &jpeg, const EngineRunParams &params) {
@@ -131,7 +131,7 @@ EngineContext::Frame EngineContext::retouchFrame(const QByteArray &jpeg, const E
         one->engine->beauty_free_buffer(one->pixels);
     };
     return {QImage(output, width, height, 4 * width, QImage::Format_RGB32, giveBack, new Owner{engine_, output}),
-            result.face_count, bodyShaping()};
+            result.face_count};
 }
 
 BodyShaping EngineContext::bodyShaping() const {

@@ -60,11 +60,11 @@ public:
     struct Photo {
         QByteArray jpeg;
         int faces = 0;
+        BodyShaping bodies = {};
     };
     struct Frame {
         QImage picture;
         int faces = 0;
-        BodyShaping bodies = {};
     };
 
     // Both throw with the engine's message.

@@ -2,6 +2,7 @@
 
 #include "beauty/beauty_service.h"
 #include "beauty/beauty_settings.h"
+#include "ui/picture_view.h"
 
 #include <QPointer>
 #include <QtQml/qqmlregistration.h>
@@ -11,14 +12,16 @@ class LargePhoto : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QVariant original READ original NOTIFY changed) // a QImage; null while there is none
-    Q_PROPERTY(QVariant result READ result NOTIFY changed)
+    Q_PROPERTY(QVariant original READ shownOriginal NOTIFY changed) // a QImage; nothing while there is none
+    Q_PROPERTY(QVariant result READ shownResult NOTIFY changed)
     Q_PROPERTY(QString state READ state NOTIFY changed) // the key of a text
 
 public:
     LargePhoto(BeautyService &beauty, const BeautySettings &settings, std::function<QByteArray()> photo)
         : beauty_(beauty), settings_(settings), photo_(std::move(photo)) {}
 
+    QVariant shownOriginal() const { return pictureOrNothing(original()); }
+    QVariant shownResult() const { return pictureOrNothing(result()); }
     QImage original() const { return original_; }
     QImage result() const { return result_; }
     QString state() const { return state_; }

@@ -12,7 +12,7 @@ constexpr int betweenStarts = 120; // ms
 
 QImage shrunk(const QImage &picture, QSize box) {
     const QSize size = picture.size().scaled(box, Qt::KeepAspectRatio);
-    if (size.width() >= picture.width()) return picture.copy(); // its memory may belong to the engine
+    if (size.width() >= picture.width()) return picture;
     return picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
 
@@ -83,22 +83,22 @@ QCoro::Task<> PagePreview::refresh(QPointer<PagePreview> self) {
     const PhotoLook look = self->settings_.look();
     const int generation = self->generation_;
     auto run = self->beauty_.preview(look, self->jpeg_, side);
-    EngineContext::Frame frame = co_await run;
+    BeautyService::Preview preview = co_await run;
     if (!self) co_return;
-    auto shrinking = async::inWorker([picture = frame.picture, box = self->shown_] { return shrunk(picture, box); });
-    frame.picture = co_await shrinking;
+    auto shrinking = async::inWorker([picture = preview.picture, box = self->shown_] { return shrunk(picture, box); });
+    preview.picture = co_await shrinking;
     if (!self) co_return;
     self->running_ = false;
-    if (generation == self->generation_) self->use(frame, look);
+    if (generation == self->generation_) self->use(preview, look);
     if (std::exchange(self->again_, false)) self->schedule();
 }
 
-void PagePreview::use(const EngineContext::Frame &frame, const PhotoLook &look) {
+void PagePreview::use(const BeautyService::Preview &preview, const PhotoLook &look) {
     look_ = look;
-    result_ = frame.picture;
-    faces_ = std::max(frame.faces, 0);
-    bodies_ = frame.bodies;
-    problem_ = frame.faces < 0 ? "beauty_engine_missing" : ""; // the fallback finds none
+    result_ = preview.picture;
+    faces_ = std::max(preview.faces, 0);
+    bodies_ = preview.bodies;
+    problem_ = preview.faces < 0 ? "beauty_engine_missing" : ""; // the fallback finds none
     emit changed();
 }
 

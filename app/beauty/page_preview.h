@@ -2,6 +2,7 @@
 
 #include "beauty/beauty_service.h"
 #include "beauty/beauty_settings.h"
+#include "ui/picture_view.h"
 
 #include <QElapsedTimer>
 #include <QtQml/qqmlregistration.h>
@@ -12,8 +13,8 @@ class PagePreview : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
-    Q_PROPERTY(QVariant original READ original NOTIFY changed)       // a QImage; null while there is none
-    Q_PROPERTY(QVariant result READ result NOTIFY changed)           // the original as long as there is no other
+    Q_PROPERTY(QVariant original READ shownOriginal NOTIFY changed)  // a QImage; nothing while there is none
+    Q_PROPERTY(QVariant result READ shownResult NOTIFY changed)      // the original as long as there is no other
     Q_PROPERTY(bool busy READ isBusy NOTIFY changed)                 // the first picture is still to come
     Q_PROPERTY(int faces READ faces NOTIFY changed)                  // -1: not known yet
     Q_PROPERTY(QString problem READ problem NOTIFY changed)          // the key of a text
@@ -29,6 +30,8 @@ public:
     void setPhoto(const QByteArray &photo);
     const QByteArray &photo() const { return photo_; }
 
+    QVariant shownOriginal() const { return pictureOrNothing(original()); }
+    QVariant shownResult() const { return pictureOrNothing(result()); }
     QImage original() const { return original_; }
     QImage result() const { return result_.isNull() ? original_ : result_; }
     bool isBusy() const { return result_.isNull() && problem_.isEmpty(); }
@@ -51,7 +54,7 @@ private:
     static QCoro::Task<> prepare(QPointer<PagePreview> self, int generation);
     static QCoro::Task<> refresh(QPointer<PagePreview> self);
     void schedule();
-    void use(const EngineContext::Frame &frame, const PhotoLook &look);
+    void use(const BeautyService::Preview &preview, const PhotoLook &look);
     void fail(const Problem &problem);
 
     BeautyService &beauty_;

@@ -20,6 +20,7 @@ Dialog {
 
     widest: 430 + 2 * padding
     closePolicy: T.Popup.NoAutoClose
+    onClosed: calibration.cancel() // by another page
 
     contentItem: ColumnLayout {
         spacing: 14

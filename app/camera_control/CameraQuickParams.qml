@@ -38,16 +38,17 @@ ColumnLayout {
         text: Texts.get(page.model.connected ? "params_unsupported" : "params_disconnected")
         wrapMode: Text.Wrap
     }
-    Repeater {
-        model: page.model.connected && page.model.hasParams ? page.model.rows : []
+    Repeater { // by number: an open list outlives the changes of the others
+        model: page.model.connected && page.model.hasParams ? page.model.rows.length : 0
 
         ParamRowView {
-            required property var modelData
+            required property int modelData
 
-            row: modelData
+            row: page.model.rows[modelData] ?? page.model.rows[0] // the last one may be about to go
             rows: page.model.rows
-            enabled: page.usable
+            enabled: page.usable || open // else its list would close
             onChosen: index => page.model.choose(row.name, index)
+            onStepped: index => page.model.step(row.name, index)
         }
     }
     CollapsibleSection {

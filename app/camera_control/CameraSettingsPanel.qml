@@ -88,6 +88,9 @@ Rectangle {
             width: body.width
             sourceComponent: panel.model.brand ? brand : common
         }
+        FlickStop {
+            list: body
+        }
     }
     Component {
         id: common

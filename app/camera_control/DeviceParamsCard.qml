@@ -97,7 +97,8 @@ SectionCard {
                     row: card.model.steps[modelData]
                     visible: row.choices.length > 0
                     enabled: card.usable
-                    onCommitted: index => card.model.step(row.name, index)
+                    onStepped: index => card.model.step(row.name, index)
+                    onDrawn: index => card.model.draw(row.name, index)
                 }
             }
             Repeater {

@@ -105,8 +105,7 @@ ColumnLayout {
             field.text = Math.round(value);
             field.problem = "";
         }
-        onPressedChanged: if (!pressed)
-            card.chosen(Math.round(value))
+        onSettled: card.chosen(Math.round(value))
     }
     WrappingRow {
         spacing: 6

@@ -10,8 +10,10 @@ RowLayout {
     required property var rows // with those above and below it
 
     readonly property string label: Texts.get("param_name_" + row.name)
+    readonly property bool open: list.popup.visible
 
     signal chosen(int index)
+    signal stepped(int index)
 
     Layout.fillWidth: true
     spacing: 4
@@ -42,9 +44,11 @@ RowLayout {
         text: Texts.get("param_previous", {
             name: view.label
         })
-        onClicked: view.chosen(view.row.index - 1)
+        onClicked: view.stepped(view.row.index - 1)
     }
     DropDown {
+        id: list
+
         objectName: "camera-quick-" + view.row.name + "-value"
         Layout.fillWidth: true
         implicitWidth: 100
@@ -62,6 +66,6 @@ RowLayout {
         text: Texts.get("param_next", {
             name: view.label
         })
-        onClicked: view.chosen(view.row.index + 1)
+        onClicked: view.stepped(view.row.index + 1)
     }
 }

@@ -12,12 +12,8 @@ ColumnLayout {
     readonly property int last: row.choices.length - 1
     readonly property int index: Math.max(0, Math.min(last, pending >= 0 ? pending : row.index))
 
-    signal committed(int index)
-
-    function commit(index) {
-        pending = -1;
-        committed(index);
-    }
+    signal stepped(int index)
+    signal drawn(int index)
 
     Layout.fillWidth: true
     spacing: 4
@@ -49,7 +45,7 @@ ColumnLayout {
             objectName: "param-" + stepper.row.name + "-less"
             enabled: stepper.index > 0
             icon.name: "minus"
-            onClicked: stepper.commit(stepper.index - 1)
+            onClicked: stepper.stepped(stepper.index - 1)
         }
         ValueSlider {
             objectName: "param-" + stepper.row.name + "-slider"
@@ -61,14 +57,17 @@ ColumnLayout {
             snapMode: ValueSlider.SnapAlways
             value: stepper.index
             onMoved: stepper.pending = Math.round(value)
-            onPressedChanged: if (!pressed && stepper.pending >= 0)
-                stepper.commit(stepper.pending)
+            onSettled: if (stepper.pending >= 0) {
+                const index = stepper.pending;
+                stepper.pending = -1;
+                stepper.drawn(index);
+            }
         }
         IconButton {
             objectName: "param-" + stepper.row.name + "-more"
             enabled: stepper.index < stepper.last
             icon.name: "plus"
-            onClicked: stepper.commit(stepper.index + 1)
+            onClicked: stepper.stepped(stepper.index + 1)
         }
     }
 }

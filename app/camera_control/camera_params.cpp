@@ -50,7 +50,7 @@ const QList<Setting> &camera_param::settings() {
         {shutterSpeed, "timer", "Tv", Steps, 0xD102, {0x406, 6, 0x5005}, 6, speeds, moreSpeeds},
         {iso, "film", "ISO", Steps, 0xD103, {0x402, 3, 0x5003}, 3, isos, moreIsos},
         {whiteBalance, "white-balance-sunny", "WB", Modes, 0xD109, {0x106, 0x5004}, 0x106, whiteBalances},
-        {focus, "crosshairs", "AF", Modes, 0xD108, {}, 0xD108, focusModes},
+        {focus, "crosshairs", "AF", Modes, 0xD108, {0xD108}, 0xD108, focusModes},
         {kelvin, "thermometer", "K", Temperature, 0xD10A, {0x107}, 0x107}};
     return all;
 }

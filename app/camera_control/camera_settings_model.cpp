@@ -35,7 +35,7 @@ void CameraSettingsModel::say(const QString &status) {
 
 void CameraSettingsModel::lose() {
     connected_ = reading_ = false;
-    queue_.cancelAll();
+    queue_.drop();
     pending_.clear();
     params_.reset();
     updateRows();
@@ -72,7 +72,7 @@ void CameraSettingsModel::updateRows() {
     QStringList names = namesOf(Setting::Steps);
     std::ranges::reverse(names); // the sensitivity is changed most often
     for (const QString &name : names + namesOf(Setting::Modes)) {
-        const auto value = pending_.contains(name) ? pending_.value(name) : params.value(name);
+        const auto value = pending_.contains(name) ? pending_.value(name).code : params.value(name);
         if (name != focus || !params.choices(name).empty()) rows << paramRow(params, name, value, control_.locale);
     }
     rows_ = rows;
@@ -85,28 +85,46 @@ bool CameraSettingsModel::isKelvinMode() const {
     return params_ && params_->value(whiteBalance) == camera_param::kelvinMode;
 }
 
-void CameraSettingsModel::choose(const QString &name, int index) {
+// Also while another change is written: its list was open already.
+void CameraSettingsModel::choose(const QString &name, int index) { change(name, index, {}); }
+
+void CameraSettingsModel::step(const QString &name, int index) {
+    if (!isBusy() && params_) change(name, index, params_->value(name));
+}
+
+void CameraSettingsModel::change(const QString &name, int index, std::optional<qint64> from) {
     const auto code = paramChoice(params_.value_or(CameraParams()), name, index);
     if (!code) return;
-    DeviceCenter &center = control_.center;
-    schedule(name, code, [&center, camera = deviceKey_, name, code] { return center.apply(camera, name, *code); });
+    const auto apply = [](DeviceCenter *center, QString camera, QString name, std::optional<qint64> from,
+                          qint64 code) -> QCoro::Task<> {
+        auto finding = center->stepTarget(camera, name, from, code);
+        const qint64 target = co_await finding;
+        auto applying = center->apply(camera, name, target);
+        co_await applying;
+    };
+    schedule(name, code, [apply, center = &control_.center, camera = deviceKey_, name, from, code] {
+        return apply(center, camera, name, from, *code);
+    });
 }
 
 void CameraSettingsModel::chooseKelvin(int value) {
+    if (isBusy()) return;
     DeviceCenter &center = control_.center;
     schedule(camera_param::kelvin, {},
              [&center, camera = deviceKey_, value] { return center.applyKelvin(camera, value); });
 }
 
 void CameraSettingsModel::schedule(const QString &name, std::optional<qint64> code, const Write &write) {
-    if (isBusy() || !connected_) return;
-    pending_[name] = code;
+    if (calibration_.stage() != SceneCalibration::Idle || !connected_) return;
+    const int number = ++lastChange_;
+    pending_[name] = {number, code};
     updateRows();
     say(control_.locale.text("params_waiting"));
-    queue_.schedule(name, 450ms, [self = QPointer(this), name, write] { return applyNow(self, name, write); });
+    const auto job = [self = QPointer(this), name, number, write] { return applyNow(self, name, number, write); };
+    queue_.schedule(name, 450ms, job, write);
 }
 
-QCoro::Task<> CameraSettingsModel::applyNow(QPointer<CameraSettingsModel> self, QString name, Write write) {
+QCoro::Task<> CameraSettingsModel::applyNow(QPointer<CameraSettingsModel> self, QString name, int number, Write write) {
     self->applying_ = true;
     emit self->changed();
     std::optional<Problem> problem;
@@ -120,8 +138,10 @@ QCoro::Task<> CameraSettingsModel::applyNow(QPointer<CameraSettingsModel> self, 
     self->applying_ = false;
     if (!self->connected_) co_return;
     const LocaleService &locale = self->control_.locale;
-    const auto code = self->pending_.take(name);
-    if (!problem && code && self->params_) self->params_->settings[name].current = code;
+    if (self->pending_.value(name).number == number) {
+        const auto code = self->pending_.take(name).code;
+        if (!problem && code && self->params_) self->params_->settings[name].current = code;
+    }
     self->say(problem ? locale.text("params_not_applied", {{"problem", problem->text()}})
                       : locale.text("params_applied"));
     self->reload();
@@ -136,5 +156,5 @@ void CameraSettingsModel::brighten(bool on) {
 
 void CameraSettingsModel::calibrate() {
     if (!isIdle() || !connected_) return;
-    calibration_.begin(deviceKey_, [self = QPointer(this)] { return self->queue_.cancelAndWait(); });
+    calibration_.begin(deviceKey_, [self = QPointer(this)] { return self->queue_.writeAllAndWait(); });
 }

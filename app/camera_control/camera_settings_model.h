@@ -56,6 +56,7 @@ public:
 
     Q_INVOKABLE void reload();
     Q_INVOKABLE void choose(const QString &name, int index);
+    Q_INVOKABLE void step(const QString &name, int index); // from the choice beside it
     Q_INVOKABLE void chooseKelvin(int kelvin);
     Q_INVOKABLE void brighten(bool on);
     Q_INVOKABLE void calibrate();
@@ -67,8 +68,9 @@ signals:
 private:
     using Write = std::function<QCoro::Task<>()>;
     QCoro::Task<> readNow();
+    void change(const QString &name, int index, std::optional<qint64> from);
     void schedule(const QString &name, std::optional<qint64> code, const Write &write);
-    static QCoro::Task<> applyNow(QPointer<CameraSettingsModel> self, QString name, Write write);
+    static QCoro::Task<> applyNow(QPointer<CameraSettingsModel> self, QString name, int number, Write write);
     void lose();
     void updateRows();
     void say(const QString &status);
@@ -81,7 +83,12 @@ private:
     int readings_ = 0; // only the newest one shows
     QString status_;
     std::optional<CameraParams> params_;
-    QHash<QString, std::optional<qint64>> pending_; // changes on their way, with what is shown meanwhile
+    struct Change {
+        int number = 0;
+        std::optional<qint64> code; // what is shown meanwhile
+    };
+    QHash<QString, Change> pending_; // on their way, the newest of each setting
+    int lastChange_ = 0;
     QList<ParamRow> rows_;
     SceneCalibration calibration_;
     ParamWriteQueue queue_;

@@ -15,9 +15,10 @@ void DeviceParamsModel::show(const QString &deviceKey) {
         if (state() == Unreadable) load(); // it may answer by now
         return;
     }
+    isThere_() ? queue_.writeAll() : queue_.drop();
+    from_.clear();
     deviceKey_ = deviceKey;
     isThere_ = control_.center.watch(deviceKey);
-    queue_.cancelAll();
     ++reading_;
     for (int &change : changes_)
         ++change; // what runs was for the camera before
@@ -88,22 +89,45 @@ void DeviceParamsModel::keep(const QString &name, std::optional<qint64> code) {
     emit changed();
 }
 
-void DeviceParamsModel::step(const QString &name, int index) { schedule(name, index, 600ms); }
+QCoro::Task<> DeviceParamsModel::pauseWrites() {
+    from_.clear();
+    return queue_.writeAllAndWait();
+}
+
+void DeviceParamsModel::step(const QString &name, int index) {
+    schedule(name, index, 600ms, from_.value(name, params_.value(name)));
+}
+void DeviceParamsModel::draw(const QString &name, int index) { schedule(name, index, 600ms); }
 void DeviceParamsModel::choose(const QString &name, int index) { schedule(name, index, 0ms); }
 
-void DeviceParamsModel::schedule(const QString &name, int index, std::chrono::milliseconds pause) {
+void DeviceParamsModel::schedule(const QString &name, int index, std::chrono::milliseconds pause,
+                                 std::optional<qint64> from) {
     const auto code = paramChoice(params_, name, index);
     if (!code || writesKelvin_) return;
+    from_[name] = from;
     if (pause > 0ms) keep(name, code); // the control stands there already
-    const Change change{name, *code, ++changes_[name]};
-    queue_.schedule(name, pause, [self = QPointer(this), change] { return writeNow(self, change); });
+    const Change change{name, from, *code, ++changes_[name]};
+    const auto write = [](DeviceCenter *center, QString camera, Change change) -> QCoro::Task<> {
+        auto finding = center->stepTarget(camera, change.name, change.from, change.code);
+        const qint64 code = co_await finding;
+        auto writing = center->write(camera, change.name, code);
+        co_await writing;
+    };
+    queue_.schedule(
+        name, pause, [self = QPointer(this), change] { return writeNow(self, change); },
+        [write, center = &control_.center, camera = deviceKey_, change] { return write(center, camera, change); });
 }
 
 QCoro::Task<> DeviceParamsModel::writeNow(QPointer<DeviceParamsModel> self, Change change) {
     const auto isThere = self->isThere_;
-    auto writing = self->control_.center.write(self->deviceKey_, change.name, change.code);
+    DeviceCenter &center = self->control_.center;
+    const QString camera = self->deviceKey_;
+    self->from_.remove(change.name);
     bool isApplied = false, isRefused = false;
     try {
+        auto finding = center.stepTarget(camera, change.name, change.from, change.code);
+        change.code = co_await finding;
+        auto writing = center.write(camera, change.name, change.code);
         isApplied = co_await writing;
     } catch (const std::exception &) { // the log has it
         isRefused = true;
@@ -143,8 +167,9 @@ void DeviceParamsModel::explain(std::optional<qint64> mode) {
 
 void DeviceParamsModel::chooseKelvin(int value) {
     if (writesKelvin_ || loading_ || state() != Ready) return;
-    queue_.schedule(camera_param::kelvin, 300ms,
-                    [self = QPointer(this), value] { return writeKelvinNow(self, value); });
+    queue_.schedule(
+        camera_param::kelvin, 300ms, [self = QPointer(this), value] { return writeKelvinNow(self, value); },
+        [center = &control_.center, camera = deviceKey_, value] { return center->applyKelvin(camera, value); });
 }
 
 QCoro::Task<> DeviceParamsModel::writeKelvinNow(QPointer<DeviceParamsModel> self, int value) {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 // Each of the camera's choices once, in its order.
-static std::vector<qint64> choicesOf(const CameraParams &params, const QString &name) {
+static std::vector<qint64> choicesOf(const CameraProperty &property) {
     std::vector<qint64> choices;
-    for (const qint64 code : params.choices(name))
+    for (const qint64 code : property.options)
         if (!std::ranges::count(choices, code)) choices.push_back(code);
     return choices;
 }
@@ -14,7 +14,7 @@ ParamRow paramRow(const CameraParams &params, const QString &name, std::optional
                   const LocaleService &locale, ParamStyle style) {
     ParamRow row{name, camera_param::settingOf(name).icon,
                  value ? paramLabel(locale, name, *value, style) : locale.text("param_unread")};
-    const auto choices = choicesOf(params, name);
+    const auto choices = choicesOf(params.settings.value(name));
     for (size_t i = 0; i < choices.size(); ++i) {
         row.choices << paramLabel(locale, name, choices[i], style);
         if (value == choices[i]) row.index = int(i);
@@ -23,6 +23,16 @@ ParamRow paramRow(const CameraParams &params, const QString &name, std::optional
 }
 
 std::optional<qint64> paramChoice(const CameraParams &params, const QString &name, int index) {
-    const auto choices = choicesOf(params, name);
+    const auto choices = choicesOf(params.settings.value(name));
     return index >= 0 && index < int(choices.size()) ? std::optional(choices[size_t(index)]) : std::nullopt;
+}
+
+qint64 stepTarget(const CameraProperty &now, qint64 from, qint64 to) {
+    if (!now.current || now.current == from) return to;
+    const auto choices = choicesOf(now);
+    const auto placeOf = [&](qint64 code) { return std::ranges::find(choices, code) - choices.begin(); };
+    const auto count = std::ssize(choices);
+    if (std::max({placeOf(from), placeOf(to), placeOf(*now.current)}) == count) return to;
+    const auto place = placeOf(*now.current) + placeOf(to) - placeOf(from);
+    return choices[size_t(std::clamp<std::ptrdiff_t>(place, 0, count - 1))];
 }

@@ -5,21 +5,30 @@
 
 static QCoro::Task<> nothing() { co_return; }
 
-void ParamWriteQueue::schedule(const QString &name, std::chrono::milliseconds pause, const Job &job) {
-    const int ticket = wanted_[name] = ++lastTicket_;
-    QTimer::singleShot(pause, this, [this, name, ticket, job] { begin(name, ticket, job); });
+static void logProblem(const Problem &problem) { qWarning().noquote() << "[DeviceCenter]" << problem.logged(); }
+
+void ParamWriteQueue::schedule(const QString &name, std::chrono::milliseconds pause, const Job &job, const Job &write) {
+    const int ticket = ++lastTicket_;
+    waiting_.removeIf([&](const Change &change) { return change.name == name; });
+    waiting_ << Change{name, ticket, write};
+    QTimer::singleShot(pause, this, [this, ticket, job] { begin(ticket, job); });
 }
 
-void ParamWriteQueue::begin(const QString &name, int ticket, const Job &job) {
-    if (!isWanted(name, ticket)) return;
-    const auto run = [self = QPointer(this), name, ticket, job] {
-        return self && self->isWanted(name, ticket) ? job() : nothing();
-    };
-    async::detach(this, chain_.run(run),
-                  [](const Problem &problem) { qWarning().noquote() << "[DeviceCenter]" << problem.logged(); });
+void ParamWriteQueue::begin(int ticket, const Job &job) {
+    const auto run = [self = QPointer(this), ticket, job] { return self && self->take(ticket) ? job() : nothing(); };
+    async::detach(this, chain_.run(run), logProblem);
 }
 
-QCoro::Task<> ParamWriteQueue::cancelAndWait() {
-    cancelAll();
+bool ParamWriteQueue::take(int ticket) {
+    return waiting_.removeIf([ticket](const Change &change) { return change.ticket == ticket; }) > 0;
+}
+
+void ParamWriteQueue::writeAll() {
+    for (const Change &change : std::exchange(waiting_, {}))
+        async::detach(this, chain_.run(change.write), logProblem);
+}
+
+QCoro::Task<> ParamWriteQueue::writeAllAndWait() {
+    writeAll();
     return chain_.run(nothing);
 }

@@ -281,11 +281,13 @@ QList<AdviceLine> SceneCalibration::advice() const {
 
 void SceneCalibration::addLimitLines(QList<AdviceLine> &lines) const {
     const auto word = [](const QString &name, int code) { return wordFor(name, code); };
-    QString limits = text("advice_limits", {{"aperture", text(options_.groupPriority ? "advice_group" : "advice_pair")},
-                                            {"speed", word(shutterSpeed, options_.slowestShutter)},
-                                            {"iso", word(iso, options_.isoCeiling)}});
-    if (options_.useFlash) limits += text("advice_sync_limit", {{"speed", word(shutterSpeed, options_.flashSync)}});
-    lines << AdviceLine{limits};
+    const QString flash =
+        options_.useFlash ? text("advice_sync_limit", {{"speed", word(shutterSpeed, options_.flashSync)}}) : QString();
+    lines << AdviceLine{
+        text("advice_limits", {{"aperture", text(options_.groupPriority ? "advice_group" : "advice_pair")},
+                               {"speed", word(shutterSpeed, options_.slowestShutter)},
+                               {"iso", word(iso, options_.isoCeiling)},
+                               {"flash", flash}})};
     const double gap = scene_.ev - deliveredStops(plan_, options_.useFlash);
     if (!isOutOfSync() && std::abs(scene_.ev) > worthSaying && std::abs(gap) > worthMending)
         lines << AdviceLine{text(gap > 0 ? "advice_too_dark" : "advice_too_bright", {{"stops", oneDecimal(gap)}}),

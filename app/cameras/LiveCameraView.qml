@@ -2,7 +2,8 @@ import QtQuick
 import Kiosk.Cameras
 import Kiosk.Ui
 
-// The live picture of any camera, turned and fitted as the operator has set it.
+// The live picture of any camera, turned and fitted as the operator has set it. While nobody sees it, as on a page below
+// another one, it leaves the camera to others.
 PreviewFitter {
     id: view
 
@@ -12,6 +13,7 @@ PreviewFitter {
     property bool mirrored: false // as in a mirror; its texts stay readable
     property bool filtered: false // in the colours that guests' photos will have
 
+    readonly property string watchedId: visible ? cameraId : ""
     readonly property bool fills: contentFit === Image.PreserveAspectCrop
     readonly property point flip: !mirrored ? Qt.point(1, 1) : quarterTurns % 2 ? Qt.point(1, -1) : Qt.point(-1, 1)
     readonly property var shown: loader.item
@@ -30,7 +32,7 @@ PreviewFitter {
         sourceComponent: ({
                 [LiveCameras.Webcam]: webcam,
                 [LiveCameras.Frames]: frames
-            })[view.cameras.kindOf(view.cameraId)] ?? placeholder
+            })[view.cameras.kindOf(view.watchedId)] ?? placeholder
     }
 
     Component {
@@ -38,7 +40,7 @@ PreviewFitter {
 
         WebcamPreviewView {
             cameras: view.cameras
-            cameraId: view.cameraId
+            cameraId: view.watchedId
             fills: view.fills
             flip: view.flip
             frozen: view.frozen
@@ -50,7 +52,7 @@ PreviewFitter {
 
         EvfPreviewView {
             cameras: view.cameras
-            cameraId: view.cameraId
+            cameraId: view.watchedId
             fills: view.fills
             flip: view.flip
             frozen: view.frozen

@@ -61,6 +61,10 @@ QCoro::Task<std::vector<CameraDevice *>> CameraHub::lookAnew() {
 CameraList CameraHub::familiarCameras() const {
     CameraList cameras = service_.devices();
     std::erase_if(cameras, [this](const auto &camera) { return !mayServe(camera, config_.current()); });
+    if (const CameraDescriptor *guests = pickSessionCamera(cameras, {}, config_.current())) {
+        const auto place = cameras.begin() + (guests - cameras.data());
+        std::rotate(cameras.begin(), place, place + 1);
+    }
     return cameras;
 }
 
@@ -183,6 +187,7 @@ bool CameraHub::keepsCopyOnCard(const QString &deviceKey) const {
 void CameraHub::rememberCard(const QString &deviceKey, bool works) {
     const QString body = bodyKey(deviceKey);
     if (works == (config_.current().cardBody == body)) return;
+    if (!works) emit cardRefused();
     const auto edit = [body = works ? body : QString()](CameraConfig &config) { config.cardBody = body; };
     async::detach(this, config_.change(edit), [](const Problem &problem) {
         qWarning().noquote() << "[CameraConfig] 写 camera.cfg 失败:" << problem.logged();

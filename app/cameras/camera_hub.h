@@ -23,7 +23,8 @@ public:
     std::vector<CameraDevice *> devices(); // as known now; devicesChanged tells news
     // For each button that looks for cameras: all drivers look anew, and one that has refused shots takes them again.
     QCoro::Task<std::vector<CameraDevice *>> lookAnew();
-    CameraList familiarCameras() const; // a page connects to no other one before somebody has chosen it
+    // A page connects to no other one before somebody has chosen it. That of the guests is the first.
+    CameraList familiarCameras() const;
     CameraDevice *deviceFor(const CameraDescriptor &camera);
     CameraCommandActor &actorFor(const QString &deviceKey); // throws when no driver serves it
     Status status() const;
@@ -45,6 +46,7 @@ signals:
     void devicesChanged();
     void statusChanged();
     void photoCameLate(const LatePhoto &photo); // whose shot had failed or taken too long, by whatever camera
+    void cardRefused();                         // the guests' photos leave no copy on it any more
 
 private:
     QCoro::Task<QByteArray> shoot(QString deviceKey, ShotWish wish);

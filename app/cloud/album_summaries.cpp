@@ -13,11 +13,16 @@ QList<AlbumAddressOption> albumAddressOptions(const QUrl &cloud, const AlbumReac
 
 QString eventAlbumPath(const QString &eventId) { return "/a/" + segment(eventId); }
 
+QString sessionAlbumName(const QString &eventId, const QString &batch) {
+    return eventId.isEmpty() ? batch : eventId + "~" + batch;
+}
+
 QString sessionAlbumPath(const QString &eventId, const QString &batch) {
-    return "/e/" + segment(eventId.isEmpty() ? batch : eventId + "~" + batch);
+    return "/e/" + segment(sessionAlbumName(eventId, batch));
 }
 
 void UploadTally::add(const UploadTask &task) {
+    if (task.isGone) return;
     ++all_;
     done_ += task.status == UploadStatus::Success;
     broken_ += task.status == UploadStatus::Failed || task.status == UploadStatus::Paused;

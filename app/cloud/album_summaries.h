@@ -34,6 +34,7 @@ QList<AlbumAddressOption> albumAddressOptions(const QUrl &cloud, const AlbumReac
 QString eventAlbumPath(const QString &eventId);
 // One guest's photos. With the event in its name it is found before the first photo is there, and from anywhere; some
 // old sessions have none.
+QString sessionAlbumName(const QString &eventId, const QString &batch);
 QString sessionAlbumPath(const QString &eventId, const QString &batch);
 
 // How far photos are on their way to the cloud.

@@ -65,14 +65,19 @@ SectionCard {
             subtitle: Texts.get("voice_" + card.model.voicePack + "_hint")
 
             DropDown {
+                function followChoice() {
+                    currentIndex = Qt.binding(() => card.voices.indexOf(card.model.voicePack));
+                }
+
                 objectName: "voicePack"
                 implicitWidth: 180
                 model: card.voices.map(pack => Texts.get("voice_" + pack))
                 currentIndex: card.voices.indexOf(card.model.voicePack)
                 onActivated: index => {
                     card.model.chooseVoice(card.voices[index]);
-                    currentIndex = Qt.binding(() => card.voices.indexOf(card.model.voicePack));
+                    followChoice();
                 }
+                onModelChanged: followChoice() // in another language it would begin with its first row
             }
         }
         SettingRow {

@@ -17,6 +17,7 @@ SectionCard {
     OptionSelector {
         objectName: "language"
         enabled: !card.model.saving
+        optionWidth: 132
         options: ["system", "zh-CN", "zh-TW", "en-US"]
         labels: ({
                 "system": Texts.get("language_system"),

@@ -122,6 +122,7 @@ ColumnLayout {
                 wrapMode: Text.WrapAnywhere
                 font.family: "monospace"
                 font.pixelSize: 12
+                lineHeight: 1.5
                 color: page.inks[tone]
             }
 

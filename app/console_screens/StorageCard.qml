@@ -152,6 +152,7 @@ SectionCard {
         sourceComponent: FileChooser {
             title: Texts.get("settings_original_path")
             wanted: FileChooserModel.Folder
+            startFolder: card.storage.folder
             onChosen: paths => card.storage.choose(paths[0])
         }
     }

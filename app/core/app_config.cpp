@@ -29,6 +29,8 @@ QCoro::Task<> AppConfig::load() {
 
 QCoro::Task<> AppConfig::loadNow() {
     co_await store_.load();
+    const QString obsolete = "cfg.ossAccessKeySecretEnc"; // the booth holds no key of the storage any more
+    if (store_.contains(obsolete)) co_await store_.removeKey(obsolete);
     settings_ = readSettings(store_, [](const QString &line) { qWarning().noquote() << line; });
 
     auto renaming = changeOnce(store_, settings_, "cfg.naturalVoicePackMigrated", [](Settings &settings) {

@@ -124,7 +124,10 @@ QCoro::Task<> AppLog::clear() {
         pending_.clear();
     }
     if (!filePath_.isEmpty()) {
-        const auto empty = [path = filePath_] { QFile::resize(path, 0); };
+        const auto empty = [path = filePath_, older = oldFilePath()] {
+            QFile::resize(path, 0);
+            QFile::remove(older);
+        };
         auto emptying = writes_.run([empty] { return async::inWorker(empty); });
         co_await emptying;
     }

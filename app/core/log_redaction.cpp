@@ -28,7 +28,7 @@ const QList<Rule> &rules() {
         {QRegularExpression(R"((https?://[^\s"'<>?]+)\?[^\s"'<>]+)", anyCase), R"(\1?[查询参数已隐藏])"},
         {QRegularExpression(R"(/(Users|home)/[^/\s]+)"), R"(/\1/[用户])"},
         {QRegularExpression(R"([a-z]:\\Users\\[^\\\s]+)", anyCase), R"(C:\Users\[用户])"},
-        {QRegularExpression(R"(\b1[3-9]\d{9}\b)"), "[手机号已隐藏]"},
+        {QRegularExpression(R"((?<![A-Za-z0-9])1[3-9]\d{9}(?![A-Za-z0-9]))"), "[手机号已隐藏]"},
     };
     return all;
 }

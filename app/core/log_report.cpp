@@ -17,9 +17,10 @@ QString allLines(const AppLog &log) {
     return lines.join('\n');
 }
 
-// Whole lines only: half a secret would not be recognised.
-QString lastLines(const QString &path) {
-    const QByteArray end = lastBytes(path, logShare);
+// Whole lines only: half a secret would not be recognised. After a restart the evening lies in the older file.
+QString lastLines(const QString &path, const QString &older) {
+    QByteArray end = lastBytes(path, logShare);
+    if (end.size() < logShare) end.prepend(lastBytes(older, logShare - end.size()));
     return end.size() < logShare ? end : end.mid(end.indexOf('\n') + 1);
 }
 
@@ -42,7 +43,9 @@ QString reportEnd(const QString &text, qsizetype bytes) {
 
 QCoro::Task<QString> buildLogReport(AppLog &log, QString diagnostics) {
     co_await log.flush();
-    const auto reading = async::inWorker([path = log.filePath()] { return lastLines(path); });
+    const auto reading = async::inWorker([path = log.filePath(), older = log.oldFilePath()] {
+        return path.isEmpty() ? QString() : lastLines(path, older);
+    });
     QString lines = co_await reading;
     if (lines.isEmpty()) lines = reportEnd(allLines(log), logShare);
     const QString report = QStringList{"===== 运行日志 =====",           lines,

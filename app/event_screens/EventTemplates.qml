@@ -54,6 +54,10 @@ Rectangle {
             selected: wish === panel.model.templates.chosenSeries
             onClicked: panel.model.templates.chosenSeries = wish
         }
+
+        FlickStop {
+            list: series
+        }
     }
     GridView {
         id: grid

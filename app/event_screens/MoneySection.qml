@@ -96,6 +96,7 @@ FormPart {
                 }
                 IconButton {
                     objectName: "remove-" + chip.modelData
+                    once: true
                     anchors.right: parent.right
                     anchors.verticalCenter: parent.verticalCenter
                     implicitWidth: 40

@@ -4,6 +4,7 @@
 #include "events/event_paths.h"
 #include "events/welcome_pictures.h"
 #include "photographer/retouch_folders.h"
+#include "ui/thumbnail_provider.h"
 
 #include <QFileInfo>
 #include <QPointer>
@@ -87,7 +88,9 @@ EventDraft EventEditorModel::shown() const {
 }
 
 QUrl EventEditorModel::pictureUrl() const {
-    return QFileInfo(draft_.picture).isFile() ? QUrl::fromLocalFile(draft_.picture) : QUrl();
+    const QFileInfo picture(draft_.picture);
+    return picture.isFile() ? ThumbnailProvider::wholeUrlOf(draft_.picture, picture.lastModified().toMSecsSinceEpoch())
+                            : QUrl();
 }
 
 // The event's own, or else the first ones of the booth.
@@ -102,7 +105,7 @@ QVariantList EventEditorModel::sampleTemplates() const {
 
 bool EventEditorModel::canSave() const {
     const auto isComplete = [this](const EditorTab &tab) { return tab.isComplete(draft_); };
-    return !isSaving_ && std::all_of(tabs().begin(), tabs().end(), isComplete);
+    return !isSaving_ && !isReadingPicture_ && std::all_of(tabs().begin(), tabs().end(), isComplete);
 }
 
 void EventEditorModel::toggleTemplate(const QString &id) {

@@ -1,5 +1,7 @@
 #include "event_screens/event_list_model.h"
 
+#include "core/still_here.h"
+
 #include <QPointer>
 #include <QScopeGuard>
 
@@ -108,7 +110,7 @@ QVariant EventListModel::data(const QModelIndex &index, int role) const {
     case Design:
         return designOf(event);
     case TemplateCount:
-        return event.templateIds.size();
+        return templatesOf(event).size();
     case TemplateTags:
         return QVariant::fromValue(templateTags(event));
     case PrinterTags:
@@ -266,8 +268,9 @@ void EventListModel::start(const QString &eventId) {
 
 QCoro::Task<> EventListModel::startNow(QString eventId) {
     const QPointer<EventListModel> self = this;
+    const auto isHere = stillHere(services_.navigator);
     co_await events_.activate(eventId);
-    if (self) services_.navigator.enterKioskHome();
+    if (self && isHere()) services_.navigator.enterKioskHome();
 }
 
 bool EventListModel::isEnd(const QString &statusKey) {

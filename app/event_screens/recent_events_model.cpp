@@ -1,5 +1,7 @@
 #include "event_screens/recent_events_model.h"
 
+#include "core/still_here.h"
+
 #include <QPointer>
 
 void setAge(RecentEvent &row, const QDateTime &date, const QDateTime &now) {
@@ -45,8 +47,9 @@ void RecentEventsModel::goOn(const QString &eventId) {
 
 QCoro::Task<> RecentEventsModel::goOnNow(QString eventId) {
     const QPointer<RecentEventsModel> self = this;
+    const auto isHere = stillHere(navigator_);
     co_await services_.events.activate(eventId);
     if (!self) co_return;
     isStarting_ = false;
-    navigator_.openRoute("/session-flow");
+    if (isHere()) navigator_.openRoute("/session-flow");
 }

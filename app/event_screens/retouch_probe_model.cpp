@@ -44,7 +44,17 @@ void RetouchProbeModel::test() {
     run(check());
 }
 
+// Whoever leaves the page takes its question for a photo along.
+void RetouchProbeModel::cancel() {
+    if (!isTesting_) return;
+    ++test_;
+    probe_.cancel();
+    message_ = locale_.text("probe_cancelled");
+    if (std::exchange(isAsking_, false)) end(message_);
+}
+
 void RetouchProbeModel::send(const QString &photo) {
+    isAsking_ = false;
     if (photo.isEmpty())
         end(locale_.text("probe_no_photo"));
     else
@@ -77,10 +87,9 @@ QCoro::Task<> RetouchProbeModel::check() {
     auto looking = async::withTimeout(async::inOwnThread(look), 10s, "磁盘没有响应");
     co_await looking;
     if (!self) co_return;
-    if (test == test_)
-        emit photoWanted();
-    else
-        end(message_);
+    if (test != test_) co_return end(message_);
+    isAsking_ = true;
+    emit photoWanted();
 }
 
 QCoro::Task<> RetouchProbeModel::sendPhoto(QString path) {

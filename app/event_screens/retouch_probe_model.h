@@ -38,7 +38,7 @@ public:
 
     Q_INVOKABLE void test();                     // asks for a photo when the folders are in order
     Q_INVOKABLE void send(const QString &photo); // its path; empty: none was chosen
-    Q_INVOKABLE void cancel() { probe_.cancel(); }
+    Q_INVOKABLE void cancel();
     Q_INVOKABLE void copySteps();
 
 signals:
@@ -61,8 +61,8 @@ private:
     const LocaleService &locale_;
     RetouchProbe probe_;
     Configuration configuration_;
-    int test_ = 0; // a test of another configuration tells nothing
-    bool isTesting_ = false, isUnchanged_ = false;
+    int test_ = 0;                                                    // a test of another configuration tells nothing
+    bool isTesting_ = false, isAsking_ = false, isUnchanged_ = false; // asking: for the photo
     QString message_;
     QImage sent_, returned_;
 };

@@ -86,8 +86,8 @@ QVariantList SingleShotTemplates::designsOf(const Row &row) const {
     const Group &group = groups_[row.group];
     for (const QString &id : group.isOpen ? group.ids.mid(row.first, inRow) : QStringList())
         if (const Template *const design = templates_.findTemplate(id))
-            designs << QVariant::fromValue(SingleShotTemplate{id, design->name, templates_.previewOf(*design),
-                                                              design->orientation == CanvasOrientation::Landscape});
+            designs << QVariant::fromValue(
+                SingleShotTemplate{id, design->name, templates_.previewOf(*design), canvasAspect(*design) > 1});
     return designs;
 }
 

@@ -4,8 +4,6 @@
 
 #include <QDir>
 #include <QDirIterator>
-#include <QSet>
-#include <sys/stat.h>
 
 namespace {
 
@@ -14,13 +12,16 @@ constexpr int deepest = 8;
 // What a writer is still busy with would be missed by it.
 bool isUnfinished(const QString &name) { return name.endsWith(".part") || name.endsWith(".new"); }
 
-using FileId = std::pair<quint64, quint64>;
-
-// Nothing for a file that has one name only.
-std::optional<FileId> linkedFile(const QString &path) {
-    struct stat facts;
-    if (::lstat(QFile::encodeName(path), &facts) != 0 || !S_ISREG(facts.st_mode) || facts.st_nlink < 2) return {};
-    return FileId(facts.st_dev, facts.st_ino);
+// As it was laid there: a link to the photo, or a copy on another disk. Comparing thousands of them whole would take
+// minutes, and whoever edits one changes its size or its beginning.
+bool isSamePhoto(const QString &photo, const QString &negative) {
+    const QFileInfo file(photo), other(negative);
+    if (!other.exists() || file.size() != other.size()) return false;
+    const auto beginning = [](const QString &path) {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.read(1 << 16) : QByteArray();
+    };
+    return beginning(photo) == beginning(negative);
 }
 
 void collect(const QString &folder, const QString &eventId, int depth, bool isInside, QStringList &found) {
@@ -58,17 +59,19 @@ QStringList eventFilesBelow(const QString &folder, const QString &eventId) {
     return found;
 }
 
-QStringList linksIn(const QString &folder, const QSet<QString> &files) {
-    QSet<FileId> linked;
-    for (const QString &file : files)
-        if (const auto id = linkedFile(file)) linked << *id;
-    QStringList found;
-    if (linked.isEmpty()) return found;
-    QDirIterator entries(QDir::cleanPath(folder), QDir::Files | QDir::Hidden | QDir::NoSymLinks);
-    while (entries.hasNext()) {
-        const QString path = entries.next();
-        const auto id = linkedFile(path);
-        if (id && linked.contains(*id) && !isUnfinished(path)) found << path;
+QStringList companionsOf(const QString &photo, const QString &negativeFolder) {
+    const QFileInfo file(photo);
+    QStringList found{photoInfoFile(photo)};
+    if (file.suffix() == "mp4") {
+        const QString cover = file.path() + "/" + file.completeBaseName() + ".jpg";
+        found << cover << photoInfoFile(cover);
     }
+    const BatchId batch = negativeFolder.isEmpty() ? BatchId() : batchOfPhoto(photo).value_or(BatchId());
+    if (const auto index = batch.isEmpty() ? std::nullopt : originalIndexInBatch(photo, batch)) {
+        const QString negative =
+            negativeFolder + "/" + nameWithoutNumber(batch, PhotoKind::Original, *index, {}, "." + file.suffix());
+        if (isSamePhoto(photo, negative)) found << negative;
+    }
+    found.removeIf([](const QString &companion) { return !QFile::exists(companion); });
     return found;
 }

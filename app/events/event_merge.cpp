@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 
+#include <QCryptographicHash>
 #include <QRegularExpression>
 
 namespace {
@@ -26,7 +27,29 @@ bool isNewer(const Event &event, const Event &present) {
     return sharedPart(event) > sharedPart(present);
 }
 
+// `present` was changed here since the others had it like `known`, and they have another word since.
+Event joined(const Event &present, const Event &theirs, const KnownElsewhere &known) {
+    const bool areTheirsNewer = isNewer(theirs, present);
+    const Event &newer = areTheirsNewer ? theirs : present, &older = areTheirsNewer ? present : theirs;
+    const bool isEdited = knownElsewhere(newer).rest != known.rest, isStatusNew = newer.status != known.status;
+    Event result = isEdited ? newer : older;
+    result.status = isStatusNew ? newer.status : older.status;
+    result.updatedAt = newer.updatedAt;
+    for (const Event *one : {&present, &theirs})
+        if (knownElsewhere(result) == knownElsewhere(*one)) return *one;
+    result.updatedAt = newer.updatedAt.value_or(0) + 1; // nobody has said that yet
+    return result;
+}
+
 } // namespace
+
+KnownElsewhere knownElsewhere(const Event &event) {
+    Event rest = event;
+    rest.status = EventStatus::Upcoming;
+    rest.updatedAt.reset();
+    return {event.updatedAt.value_or(0), event.status,
+            QCryptographicHash::hash(sharedPart(rest), QCryptographicHash::Sha1).toHex()};
+}
 
 EventList mergeEvents(EventList own, const SharedEvents &others) {
     QHash<QString, qsizetype> rows;
@@ -41,8 +64,16 @@ EventList mergeEvents(EventList own, const SharedEvents &others) {
         if (row == rows.constEnd()) {
             rows.insert(id, own.events.size());
             own.events << *event;
-        } else if (isNewer(*event, own.events[*row])) {
-            own.events[*row] = *event;
+            continue;
+        }
+        Event &present = own.events[*row];
+        const auto known = own.changed.find(id);
+        if (known == own.changed.end()) {
+            if (isNewer(*event, present)) present = *event;
+        } else if (event->updatedAt.value_or(0) > known->time) {
+            present = joined(present, *event, *known);
+            *known = knownElsewhere(*event);
+            if (*known == knownElsewhere(present)) own.changed.erase(known);
         }
     }
     for (auto mark = others.deleted.begin(); mark != others.deleted.end(); ++mark)
@@ -54,5 +85,7 @@ EventList mergeEvents(EventList own, const SharedEvents &others) {
     });
     for (const Event &event : own.events) // edited or brought back since
         own.deleted.remove(event.id);
+    for (auto mark = own.deleted.begin(); mark != own.deleted.end(); ++mark)
+        own.changed.remove(mark.key());
     return own;
 }

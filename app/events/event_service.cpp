@@ -2,6 +2,7 @@
 
 #include "base/json.h"
 #include "base/worker.h"
+#include "events/event_marks.h"
 #include "events/event_paths.h"
 #include "events/recycle_record.h"
 
@@ -10,32 +11,9 @@ using namespace std::chrono_literals;
 namespace {
 
 const QString eventsKey = "kio_events", activeKey = "kio_active_event", deletedKey = "kio_deleted_events",
-              pendingKey = "pho_activity_setup_pending";
+              pendingKey = "pho_activity_setup_pending", changedKey = "kio_changed_events";
 
 void log(const QString &line) { qInfo().noquote() << "[EventService]" << line; }
-
-// "evt-1723690000000:1723699999999": the event and when it was deleted, the latest first.
-QMap<QString, qint64> deletedFrom(const QStringList &lines) {
-    QMap<QString, qint64> deleted;
-    for (const QString &line : lines) {
-        const qsizetype colon = line.lastIndexOf(':');
-        bool isNumber = false;
-        const qint64 time = line.mid(colon + 1).toLongLong(&isNumber);
-        if (colon > 0 && isNumber) deleted[line.first(colon)] = time;
-    }
-    return deleted;
-}
-
-QStringList toLines(const QMap<QString, qint64> &deleted) {
-    QList<std::pair<qint64, QString>> marks;
-    for (auto mark = deleted.begin(); mark != deleted.end(); ++mark)
-        marks << std::pair(*mark, mark.key());
-    std::sort(marks.rbegin(), marks.rend());
-    QStringList lines;
-    for (const auto &[time, id] : marks)
-        lines << id + ":" + QString::number(time);
-    return lines;
-}
 
 // Examples that an earlier release put into every list.
 bool isSeed(const Event &event) { return event.id == "evt-001" || event.id == "evt-002" || event.id == "evt-003"; }
@@ -69,7 +47,8 @@ QCoro::Task<> EventService::loadNow() {
     co_await preferences_.load();
     State state;
     state.activeEventId = preferences_.readText(activeKey).value_or(QString());
-    state.deleted = deletedFrom(preferences_.readTextList(deletedKey).value_or(QStringList()));
+    state.deleted = deletedFromLines(preferences_.readTextList(deletedKey).value_or(QStringList()));
+    state.changed = changedFromLines(preferences_.readTextList(changedKey).value_or(QStringList()));
     state.setupPending = preferences_.readTextList(pendingKey).value_or(QStringList());
 
     const QStringList records = preferences_.readTextList(eventsKey).value_or(QStringList());
@@ -160,7 +139,7 @@ QCoro::Task<Event> EventService::create(Event wish) {
 
 QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> applyEdit) {
     const auto apply = [eventId, applyEdit](State &state) {
-        Event &event = get(state, eventId);
+        Event &event = getForChange(state, eventId);
         const auto before = event.updatedAt;
         applyEdit(event);
         event.id = eventId;
@@ -173,7 +152,7 @@ QCoro::Task<> EventService::edit(QString eventId, std::function<void(Event &)> a
 
 QCoro::Task<> EventService::activate(QString eventId) {
     const auto start = [eventId](State &state) {
-        Event &event = get(state, eventId);
+        Event &event = getForChange(state, eventId);
         event.status = EventStatus::Ongoing;
         stamp(event);
         state.activeEventId = eventId;
@@ -183,8 +162,8 @@ QCoro::Task<> EventService::activate(QString eventId) {
 
 QCoro::Task<> EventService::setStatus(QString eventId, EventStatus status) {
     const auto set = [eventId, status](State &state) {
-        Event &event = get(state, eventId);
-        if (event.status == status) return;
+        if (get(state, eventId).status == status) return;
+        Event &event = getForChange(state, eventId);
         event.status = status;
         stamp(event);
         if (state.activeEventId == eventId && status != EventStatus::Ongoing) state.activeEventId.clear();
@@ -198,6 +177,7 @@ QCoro::Task<> EventService::remove(QString eventId) {
         stamp(event);
         state.events.removeIf([&](const Event &other) { return other.id == eventId; });
         state.deleted[eventId] = *event.updatedAt;
+        state.changed.remove(eventId);
         if (state.activeEventId == eventId) state.activeEventId.clear();
     };
     return change(remove);
@@ -232,19 +212,27 @@ QCoro::Task<bool> EventService::merge(SharedEvents others) {
     auto reading = readDeleted(others);
     const QList<Event> returning = co_await reading;
     const auto merge = [this, others, returning, &isNews](State &state) {
-        const EventList own{state.events, state.deleted};
+        const EventList own{state.events, state.deleted, state.changed};
         EventList all = own;
         for (const Event &event : returning)
             if (state.deleted.contains(event.id)) all.events << event;
         const EventList merged = mergeEvents(all, others);
-        isNews = merged != own || std::any_of(merged.events.begin(), merged.events.end(), [&](const Event &event) {
+        isNews = merged.events != own.events || merged.deleted != own.deleted ||
+                 std::any_of(merged.events.begin(), merged.events.end(), [&](const Event &event) {
                      return others.deleted.contains(event.id); // they must hear that it lives
                  });
         if (merged == own) return;
         state.events = merged.events;
         state.deleted = merged.deleted;
-        for (Event &event : state.events)
+        state.changed = merged.changed;
+        for (Event &event : state.events) {
             if (!find(event.id)) giveFolders(event, state.events);
+            const bool isRunning = event.id == state.activeEventId && event.status == EventStatus::Upcoming;
+            if (!isRunning) continue; // somebody has edited it who hadn't heard of its start
+            state.changed[event.id] = knownElsewhere(event);
+            event.status = EventStatus::Ongoing;
+            stamp(event);
+        }
         std::stable_sort(state.events.begin(), state.events.end(), isLaterEvent);
         const auto active = std::find_if(state.events.begin(), state.events.end(),
                                          [&](const Event &event) { return event.id == state.activeEventId; });
@@ -276,6 +264,12 @@ QCoro::Task<QList<Event>> EventService::readDeleted(SharedEvents others) {
     co_return co_await reading;
 }
 
+Event &EventService::getForChange(State &state, const QString &eventId) {
+    Event &event = get(state, eventId);
+    if (!state.changed.contains(eventId)) state.changed[eventId] = knownElsewhere(event);
+    return event;
+}
+
 Event &EventService::get(State &state, const QString &eventId) {
     for (Event &event : state.events)
         if (event.id == eventId) return event;
@@ -299,6 +293,9 @@ QCoro::Task<> EventService::changeNow(std::function<void(State &)> edit) {
     co_await writing;
     keepCounts(state.events); // photos were taken meanwhile
     const State before = std::exchange(state_, state);
+    State known = before;
+    known.changed = state.changed;
+    if (state == known) co_return; // others have heard, which changes nothing here
     emit changed();
     if (state.activeEventId != before.activeEventId) emit activeEventChanged();
     for (const Event &event : before.events)
@@ -333,7 +330,8 @@ PreferencesStore::Changes EventService::toPreferences(const State &state) {
         records << QString::fromUtf8(json::compact(toJson(event)));
     PreferencesStore::Changes changes{{eventsKey, records + state.unreadable},
                                       {pendingKey, state.setupPending},
-                                      {deletedKey, toLines(state.deleted)}};
+                                      {deletedKey, toLines(state.deleted)},
+                                      {changedKey, toLines(state.changed)}};
     changes[activeKey] = state.activeEventId.isEmpty() ? std::nullopt : std::optional<Preference>(state.activeEventId);
     return changes;
 }

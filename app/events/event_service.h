@@ -75,6 +75,7 @@ private:
         QList<Event> events;
         QString activeEventId;
         QMap<QString, qint64> deleted; // with the time, in ms since the epoch
+        QMap<QString, KnownElsewhere> changed;
         QStringList setupPending;
         QStringList unreadable; // records that are kept as they are
         bool operator==(const State &) const = default;
@@ -91,6 +92,7 @@ private:
     void keepCounts(QList<Event> &events) const;
     void giveFolders(Event &event, const QList<Event> &others) const;
     static Event &get(State &state, const QString &eventId);
+    static Event &getForChange(State &state, const QString &eventId);
     static PreferencesStore::Changes toPreferences(const State &state);
 
     PreferencesStore &preferences_;

@@ -1,6 +1,7 @@
 #include "events/negative_folders.h"
 
 #include "base/files.h"
+#include "base/single_flight.h"
 #include "base/worker.h"
 #include "platform/app_paths/app_paths.h"
 
@@ -9,6 +10,21 @@
 #include <unistd.h>
 
 namespace {
+
+const QString missingKey = "kio_missing_negatives"; // event, batch, place in it and path, in a line each
+
+QStringList toLines(const QMap<QString, SavedPhoto> &photos) {
+    QStringList lines;
+    for (const SavedPhoto &photo : photos)
+        lines << QStringList{photo.group.event.eventId, photo.group.batch, QString::number(photo.index), photo.path}
+                     .join('\n');
+    return lines;
+}
+
+// Several events may share a folder, and their numbers repeat.
+QString nameOf(const SavedPhoto &photo) {
+    return nameWithoutNumber(photo.group.batch, photo.kind, photo.index, {}, "." + QFileInfo(photo.path).suffix());
+}
 
 QByteArray readWhole(const QString &photo) {
     const QByteArray content = readFile(photo);
@@ -19,7 +35,7 @@ QByteArray readWhole(const QString &photo) {
 // The booth's own folders get links only, since copies would fill the system's disk. Others are not made together with
 // those above them: their disk may be pulled.
 void keep(const QString &photo, const QString &folder, const QString &name, bool isOwn) {
-    if (!QFile::exists(photo)) return; // deleted meanwhile
+    if (!QFile::exists(photo) && QFileInfo(photo).dir().exists()) return; // deleted meanwhile
     const bool isThere = QDir(folder).exists() || (isOwn ? QDir().mkpath(folder) : QDir().mkdir(folder));
     if (!isThere) throw Problem(("无法访问 " + folder));
     const QString target = folder + "/" + name, fresh = target + ".new";
@@ -34,26 +50,49 @@ void keep(const QString &photo, const QString &folder, const QString &name, bool
 
 } // namespace
 
-NegativeFolders::NegativeFolders(EventService &events, EventFolders &folders, PhotoArchive &archive, QString dataFolder)
-    : events_(events), folders_(folders), dataFolder_(std::move(dataFolder)) {
+NegativeFolders::NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders,
+                                 PhotoArchive &archive, QString dataFolder)
+    : preferences_(preferences), events_(events), folders_(folders), dataFolder_(std::move(dataFolder)) {
     connect(&archive, &PhotoArchive::photoSaved, this, &NegativeFolders::copy);
     retry_.setSingleShot(true);
     retry_.setInterval(6 * folders.diskPatience());
-    connect(&retry_, &QTimer::timeout, this, [this] {
-        const auto missing = std::exchange(missing_, {});
-        for (const SavedPhoto &photo : missing)
-            copy(photo);
-    });
+    connect(&retry_, &QTimer::timeout, this, &NegativeFolders::copyMissing);
+    async::detach(this, rememberMissing(), [](const Problem &) {});
+}
+
+QCoro::Task<> NegativeFolders::rememberMissing() {
+    co_await events_.load(); // with the settings
+    const QStringList missing = preferences_.readTextList(missingKey).value_or(QStringList());
+    for (const QString &lines : missing) {
+        const QStringList parts = lines.split('\n');
+        SavedPhoto photo{parts.value(3), {{parts.value(0), {}}, {}, parts.value(1)}};
+        photo.index = parts.value(2).toInt();
+        missing_.insert(nameOf(photo), photo);
+    }
+    copyMissing();
+}
+
+void NegativeFolders::copyMissing() {
+    const auto missing = missing_;
+    for (const SavedPhoto &photo : missing)
+        copy(photo);
+    if (running_ == 0) settle();
+}
+
+void NegativeFolders::setMissing(const QString &name, const std::optional<SavedPhoto> &photo) {
+    if (!photo && !missing_.contains(name)) return;
+    if (photo)
+        missing_[name] = *photo;
+    else
+        missing_.remove(name);
+    async::detach(this, discarded(preferences_.writeTextList(missingKey, toLines(missing_))), [](const Problem &) {});
 }
 
 void NegativeFolders::copy(const SavedPhoto &photo) {
+    if (photo.kind != PhotoKind::Original) return;
     const Event *const event = events_.find(photo.group.event.eventId);
-    if (photo.kind != PhotoKind::Original || !event || event->negativeFolder.isEmpty()) return;
-    const QString folder = expandHome(event->negativeFolder);
-    if (folder == QFileInfo(photo.path).path()) return;
-    // Several events may share the folder, and their numbers repeat.
-    const QString name =
-        nameWithoutNumber(photo.group.batch, photo.kind, photo.index, {}, "." + QFileInfo(photo.path).suffix());
+    const QString folder = event ? expandHome(event->negativeFolder) : QString(), name = nameOf(photo);
+    if (folder.isEmpty() || folder == QFileInfo(photo.path).path()) return setMissing(name, {});
     ++running_;
     const auto inTurn = [this, photo, folder, name] { return copyNow(photo, folder, name); };
     async::detach(this, copies_.run(folder, inTurn), [](const Problem &) {});
@@ -62,7 +101,7 @@ void NegativeFolders::copy(const SavedPhoto &photo) {
 // Waits as long as the disk takes, or a late copy could replace a newer one.
 QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString name) {
     const auto tell = [this](const QString &problem) {
-        if (!missing_.isEmpty()) return; // the operator knows
+        if (std::exchange(isTold_, true)) return;
         folders_.setProblem(EventFolders::Negatives, "底片未能存入活动的文件夹：" + problem);
     };
     QTimer patience;
@@ -73,13 +112,17 @@ QCoro::Task<> NegativeFolders::copyNow(SavedPhoto photo, QString folder, QString
         const bool isOwn = folder.startsWith(dataFolder_ + "/");
         auto copying = async::inOwnThread([=] { keep(photo.path, folder, name, isOwn); });
         co_await copying;
-        missing_.remove(name); // an earlier shot in its place
+        setMissing(name, {}); // nor an earlier shot in its place
     } catch (const std::exception &error) {
         tell(QString::fromUtf8(error.what()));
-        missing_[name] = photo;
+        setMissing(name, photo);
     }
-    if (--running_ > 0) co_return;
-    if (missing_.isEmpty())
+    if (--running_ == 0) settle();
+}
+
+void NegativeFolders::settle() {
+    isTold_ = !missing_.isEmpty();
+    if (!isTold_)
         folders_.setProblem(EventFolders::Negatives, {});
     else if (!retry_.isActive())
         retry_.start();

@@ -4,21 +4,28 @@
 #include "photos/photo_archive.h"
 
 // Keeps the camera's photos also in the folder that their event names for them, from where operators hand them over.
-// On the same disk this takes no room. Trouble becomes one of the folders' problems until no photo is missing any more;
-// the archive has all of them.
+// On the same disk this takes no room. Trouble becomes one of the folders' problems until no photo is missing any more,
+// also over restarts; the archive has all of them.
 class NegativeFolders : public QObject {
 public:
-    NegativeFolders(EventService &events, EventFolders &folders, PhotoArchive &archive, QString dataFolder);
+    NegativeFolders(PreferencesStore &preferences, EventService &events, EventFolders &folders, PhotoArchive &archive,
+                    QString dataFolder);
 
 private:
+    QCoro::Task<> rememberMissing();
+    void copyMissing();
     void copy(const SavedPhoto &photo);
     QCoro::Task<> copyNow(SavedPhoto photo, QString folder, QString name);
+    void setMissing(const QString &name, const std::optional<SavedPhoto> &photo);
+    void settle();
 
+    PreferencesStore &preferences_;
     EventService &events_;
     EventFolders &folders_;
     QString dataFolder_;
     async::Chains copies_; // by folder: a rejected shot must not come after the one that replaced it
     int running_ = 0;
+    bool isTold_ = false;
     QMap<QString, SavedPhoto> missing_; // by name
     QTimer retry_;                      // their disk may be back
 };

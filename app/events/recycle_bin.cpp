@@ -1,5 +1,7 @@
 #include "events/recycle_bin.h"
 
+#include "base/files.h"
+#include "base/json.h"
 #include "base/worker.h"
 #include "events/event_files.h"
 #include "events/event_paths.h"
@@ -39,15 +41,48 @@ QList<FileMoveProblem> moveIntoBin(const QString &bin, const QString &eventId, c
     return moveFiles(moves, reserve);
 }
 
+// What is known about photos, and may have been written anew since they went into the bin.
+bool isRecord(const QString &file) {
+    static const char *const endings[] = {".json", ".printed", ".groupdir", ".printref", ".imported"};
+    return std::any_of(std::begin(endings), std::end(endings),
+                       [&](const char *ending) { return file.endsWith(QLatin1String(ending)); });
+}
+
+// All that either of them says. Where they differ, the one from the bin has the whole story.
+QJsonObject joined(QJsonObject late, const QJsonObject &kept) {
+    for (auto entry = kept.begin(); entry != kept.end(); ++entry) {
+        const QJsonValue here = *entry, there = late[entry.key()];
+        late[entry.key()] = here.isObject() && there.isObject() ? joined(there.toObject(), here.toObject()) : here;
+    }
+    return late;
+}
+
+void joinRecords(const RecycledFile &file) {
+    const QByteArray kept = readFile(file.stored), late = readFile(file.original);
+    const auto keptRecord = json::parseObject(kept), lateRecord = json::parseObject(late);
+    if (keptRecord && lateRecord)
+        replaceFile(file.original, json::compact(joined(*lateRecord, *keptRecord)));
+    else if (file.original.endsWith(".printed")) // copies that were ordered before and since
+        replaceFile(file.original, QByteArray::number(kept.trimmed().toLongLong() + late.trimmed().toLongLong()));
+    else if (!lateRecord)
+        replaceFile(file.original, kept);
+    QFile::remove(file.stored);
+}
+
 // Says which of them are nowhere any more.
 QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots) {
     QStringList missing, conflicts;
     QList<FileMove> moves;
+    QList<RecycledFile> records;
     for (const RecycledFile &file : record.files) {
         const bool isStored = QFile::exists(file.stored), isBack = QFile::exists(file.original);
         if (!isStored && !isBack) missing << file.original;
         if (isStored && !isBack) moves << FileMove{file.stored, file.original};
-        if (isStored && isBack && !haveSameContent(file.stored, file.original)) conflicts << file.original;
+        if (!isStored || !isBack || haveSameContent(file.stored, file.original)) continue;
+        if (isRecord(file.original))
+            records << file;
+        else
+            conflicts << file.original;
     }
     if (!conflicts.isEmpty()) throw Problem("原位置已有不同文件，已保留两份，请先处理冲突：" + conflicts.join("、"));
     for (const PhotoRoot &root : roots) {
@@ -59,6 +94,8 @@ QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots)
         if (isNeeded) throw Problem(("原位置所在的磁盘未连接：" + root.path));
         missing.removeIf(isBelow); // they never left that disk
     }
+    for (const RecycledFile &file : records)
+        joinRecords(file);
     const QList<FileMoveProblem> problems = moveFiles(moves);
     if (!problems.isEmpty())
         throw Problem(QStringLiteral("%1 个文件未能移回，%2：%3")
@@ -70,6 +107,15 @@ QStringList moveBack(const RecycleRecord &record, const QList<PhotoRoot> &roots)
 bool isShot(const QString &file) {
     const QString folder = QFileInfo(file).dir().dirName();
     return folder == photoKindLabel(PhotoKind::Original) || folder == photoKindKey(PhotoKind::Original);
+}
+
+// A link by name leads to the photo again when that is back.
+QStringList negativesOf(const QSet<QString> &files, const QString &folder) {
+    QStringList negatives;
+    for (const QString &file : files)
+        if (isShot(file)) negatives << companionsOf(file, folder);
+    negatives.removeIf([](const QString &file) { return QFileInfo(file).isSymLink(); });
+    return negatives;
 }
 
 } // namespace
@@ -107,7 +153,7 @@ QCoro::Task<RecycleBin::Deletion> RecycleBin::remove(QString eventId, bool moves
     if (!movesFiles) co_return Deletion();
 
     const auto pause = std::chrono::milliseconds(200);
-    while (isServing_())
+    while (isWritten(eventId))
         co_await QCoro::sleepFor(pause);
     auto searching = filesOf(event);
     const Found found = co_await searching;
@@ -128,6 +174,10 @@ QCoro::Task<RecycleBin::Deletion> RecycleBin::remove(QString eventId, bool moves
     for (const FileMoveProblem &problem : std::as_const(deletion.kept))
         qWarning().noquote() << "[RecycleBin] 未能移入回收站:" << problem.file << problem.text;
     co_return deletion;
+}
+
+bool RecycleBin::isWritten(const QString &eventId) const {
+    return std::any_of(writers_.begin(), writers_.end(), [&](const IsWriting &writes) { return writes(eventId); });
 }
 
 // One place doesn't wait for the others' disks.
@@ -155,11 +205,11 @@ QCoro::Task<RecycleBin::Found> RecycleBin::filesOf(Event event) {
     Found all;
     all.isDiskAway = isDiskAway && std::count_if(files.begin(), files.end(), isShot) < event.shotCount;
     if (!event.negativeFolder.isEmpty()) {
-        const auto search = [folder = expandHome(event.negativeFolder), files] { return linksIn(folder, files); };
+        const auto search = [folder = expandHome(event.negativeFolder), files] { return negativesOf(files, folder); };
         auto searching = async::withTimeout(async::inOwnThread(search), 3 * folders_.diskPatience());
         try {
-            const QStringList links = co_await searching;
-            files += QSet<QString>(links.begin(), links.end());
+            const QStringList negatives = co_await searching;
+            files += QSet<QString>(negatives.begin(), negatives.end());
         } catch (const async::TimedOut &) {
         }
     }

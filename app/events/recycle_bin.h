@@ -15,8 +15,9 @@ public:
     // Files that come from other disks leave `reserve` bytes free for new photos.
     RecycleBin(EventService &events, EventFolders &folders, const QString &dataFolder, qint64 reserve = 5'000'000'000);
 
-    // Guests who are served finish with the photos where they are; only then do these move.
-    void setServing(std::function<bool()> isServing) { isServing_ = std::move(isServing); }
+    // Whether somebody writes photos of the event. They finish where the files are; only then do these move.
+    using IsWriting = std::function<bool(const QString &eventId)>;
+    void addWriter(IsWriting isWriting) { writers_ << std::move(isWriting); }
 
     struct Deletion {
         QList<FileMoveProblem> kept; // files that stay where they were, and why
@@ -48,6 +49,7 @@ private:
         QStringList files;
         bool isDiskAway = false;
     };
+    bool isWritten(const QString &eventId) const;
     QCoro::Task<Found> filesOf(Event event);
     QCoro::Task<> followReturn(QString eventId);
     QCoro::Task<bool> bringBack(QString eventId);
@@ -56,6 +58,6 @@ private:
     EventFolders &folders_;
     const QString dataFolder_, bin_;
     const qint64 reserve_;
-    std::function<bool()> isServing_ = [] { return false; };
+    QList<IsWriting> writers_;
     QSet<QString> busy_; // events that are being deleted or restored
 };

@@ -28,7 +28,10 @@ WelcomePicture readWelcomePicture(const QString &path) {
 }
 
 QString keepWelcomeBackground(const QString &path, const QString &dataFolder) {
-    const QByteArray content = readWelcomePicture(path).content;
+    const QByteArray chosen = readWelcomePicture(path).content;
+    const bool isShownEverywhere = QList<QByteArray>{"jpeg", "png", "webp"}.contains(photoFormat(chosen));
+    const QByteArray content =
+        isShownEverywhere ? chosen : asJpeg(chosen); // phones call their HEIC photos .JPG at times
     const QString folder = dataFolder + "/welcome_backgrounds";
     const QString name = QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex() + ".img";
     QDir().mkpath(folder);

@@ -22,6 +22,8 @@ ColumnLayout {
         text: Texts.get("gallery_select_event")
     }
     ListView {
+        id: chips
+
         Layout.fillWidth: true
         implicitHeight: 40
         orientation: ListView.Horizontal
@@ -39,6 +41,10 @@ ColumnLayout {
             text: modelData.id ? modelData.name : strip.allText
             selected: strip.chosen === modelData.id
             onClicked: strip.picked(modelData.id)
+        }
+
+        FlickStop {
+            list: chips
         }
     }
 }

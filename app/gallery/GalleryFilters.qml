@@ -31,6 +31,8 @@ WrappingRow {
     GalleryFilterChip {
         id: backfill
 
+        readonly property bool once: true
+
         objectName: "gallery-backfill"
         visible: row.list.event !== ""
         icon.name: "printer"

@@ -127,6 +127,7 @@ Rectangle {
 
         templates: page.model.edit.templates
         onChosen: id => page.model.edit.chooseTemplate(id)
+        onCancelled: page.model.edit.chooseTemplate("")
     }
     Connections {
         target: page.model.edit

@@ -3,15 +3,26 @@ import Kiosk.Ui
 import Kiosk.Gallery
 
 // Brings photos from a card or folder into the gallery: what kind of import, which photos, which template, and then a
-// look at the prints. `start()` begins.
+// look at the prints. `start()` begins. Reading the photos takes time: what is asked then waits until the page is in
+// front.
 Item {
     id: flow
 
     required property ImportModel model
 
+    property bool templateAsked: false
+
     function start() {
         kinds.open();
     }
+    function askTemplate() {
+        if (!visible || !templateAsked)
+            return;
+        templateAsked = false;
+        templates.open();
+    }
+
+    onVisibleChanged: askTemplate()
 
     ImportKindDialog {
         id: kinds
@@ -42,11 +53,12 @@ Item {
         target: flow.model
 
         function onTemplateWanted() {
-            templates.open();
+            flow.templateAsked = true;
+            flow.askTemplate();
         }
     }
     Loader {
-        active: flow.model.preview !== null
+        active: flow.model.preview !== null && flow.visible
         sourceComponent: ImportPreviewDialog {
             model: flow.model.preview
             visible: true

@@ -12,8 +12,14 @@ Dialog {
     property string eventName // whose templates they are; empty: the library's
 
     signal chosen(string id)
+    signal cancelled
+
+    property bool isChosen: false
 
     widest: 508
+    onAboutToShow: isChosen = false
+    onClosed: if (!isChosen)
+        cancelled()
 
     contentItem: ColumnLayout {
         spacing: 12
@@ -43,6 +49,7 @@ Dialog {
                 width: list.width - 12
                 height: 76
                 onClicked: {
+                    dialog.isChosen = true;
                     dialog.close();
                     dialog.chosen(modelData.id);
                 }

@@ -2,6 +2,7 @@
 
 #include "base/worker.h"
 #include "gallery/offered_template.h"
+#include "photos/photo_records.h"
 #include "photos/shared_file.h"
 
 using namespace std::chrono_literals;
@@ -18,7 +19,7 @@ GalleryPrinting::choosePrinters(QString templateId, QPointer<PrinterPickerModel>
     try {
         co_await services_.templates.ensureLoaded();
         if (const Template *known = services_.templates.findTemplate(templateId)) design = *known;
-        auto choosing = printersFor(services_.desk.profiles, services_.desk.service.printers(), design, IfGone::Refuse,
+        auto choosing = printersFor(services_.desk.profiles, services_.desk.service, design, IfGone::Refuse,
                                     IfUnbound::AskSomebody);
         const QList<PrinterProfile> route = co_await choosing;
         if (!route.isEmpty()) co_return route;
@@ -47,10 +48,11 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::print(Order order, Notice
 
 void GalleryPrinting::tellOrdered(const Order &order, Ordered how, const NoticeService::Answer &answer) const {
     if (how == Ordered::No) return;
-    const bool isWaiting = how == Ordered::Waiting;
+    const QString what = how == Ordered::Yes       ? "gallery_print_submitted"
+                         : how == Ordered::Waiting ? "gallery_print_held"
+                                                   : "gallery_print_staff";
     const QVariantMap values{{"copies", order.copies}, {"printer", printerOf(order.printers)}};
-    answer.show(desk().text(isWaiting ? "gallery_print_held" : "gallery_print_submitted", values),
-                isWaiting ? NoticeService::Info : NoticeService::Success, 4s);
+    answer.show(desk().text(what, values), how == Ordered::Yes ? NoticeService::Success : NoticeService::Info, 4s);
 }
 
 QString GalleryPrinting::printerOf(const QList<PrinterProfile> &printers) const {
@@ -66,13 +68,20 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     const PrintPlaceRef place = service.reservePlace(order.title, order.copies);
     const auto leave = qScopeGuard([&service, place] { service.releasePlace(place); });
     const QString path = order.path;
-    auto reading = async::withTimeout(async::inOwnThread([path] { return readPhoto(path); }), 30s, "磁盘没有响应");
+    const auto read = [path] { return std::pair(readPhoto(path), numberOfPrint(path)); };
+    auto reading = async::withTimeout(async::inOwnThread(read), 30s, "磁盘没有响应");
     PrintRequest request;
-    request.image = co_await reading;
+    const auto photo = co_await reading;
+    request.image = photo.first;
+    request.photo = photo.second;
+    request.file = QtFuture::makeReadyFuture(path);
     const Event *event = services_.events.find(order.eventId);
     if (services_.events.isDeleted(order.eventId)) throw Problem("活动已删除");
 
     const Template *const design = services_.templates.findTemplate(order.templateId);
+    if (!design)
+        for (const PrinterProfile &printer : order.printers)
+            checkLength(printer, request.image);
     request.profiles = order.printers;
     request.profiles.first().copies = order.copies;
     request.templateName = design ? design->name : QString();
@@ -82,16 +91,11 @@ QCoro::Task<GalleryPrinting::Ordered> GalleryPrinting::submit(Order order, Notic
     request.place = place;
     auto submitting = services_.desk.service.submitPrint(request);
     const SubmissionReceipt receipt = co_await submitting;
-    async::detach(&services_.desk.notices, follow(receipt.outcome, path, answer), [](const Problem &problem) {
-        qWarning().noquote() << "[Gallery] 打印份数未能记录:" << problem.logged();
-    });
-    co_return receipt.isHeldUp ? Ordered::Waiting : Ordered::Yes;
+    async::detach(&services_.desk.notices, follow(receipt.outcome, answer), [](const Problem &) {});
+    co_return !receipt.isHeldUp ? Ordered::Yes : receipt.needsStaff ? Ordered::NeedsStaff : Ordered::Waiting;
 }
 
-QCoro::Task<> GalleryPrinting::follow(QFuture<DispatchOutcome> outcome, QString path, NoticeService::Answer answer) {
+QCoro::Task<> GalleryPrinting::follow(QFuture<DispatchOutcome> outcome, NoticeService::Answer answer) {
     const DispatchOutcome result = co_await outcome;
     if (!result.error.isEmpty()) tellFailure(result.error, answer);
-    if (result.copies == 0) co_return;
-    auto counting = services_.sidecars.addPrintedCount(path, result.copies);
-    co_await counting;
 }

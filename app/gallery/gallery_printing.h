@@ -2,20 +2,18 @@
 
 #include "events/event_service.h"
 #include "gallery/gallery_item.h"
-#include "photos/gallery_sidecars.h"
 #include "print_screens/printer_picker_model.h"
 #include "templates/template_service.h"
 
 #include <QPointer>
 
-// Orders copies of photos on the disk, as they are. A copy counts at its photo when a printer has taken it.
+// Orders copies of photos on the disk, as they are.
 class GalleryPrinting {
 public:
     struct Services {
         PrintDesk desk;
         TemplateService &templates;
         EventService &events;
-        GallerySidecars &sidecars;
     };
     explicit GalleryPrinting(const Services &services) : services_(services) {}
 
@@ -38,16 +36,17 @@ public:
     // The template whose printer prints it; empty: somebody must pick one.
     QString templateIdOf(const GalleryItem &print) const;
 
-    // Waiting: the order is safe, but no printer is ready for it. The answer tells about a failure, at once or later.
-    enum class Ordered { No, Waiting, Yes };
+    // Waiting: the order is safe, but no printer is ready for it. NeedsStaff: nor will one be by itself. The answer
+    // tells about a failure, at once or later.
+    enum class Ordered { No, Yes, Waiting, NeedsStaff };
     QCoro::Task<Ordered> print(Order order, NoticeService::Answer answer);
     QCoro::Task<Ordered> submit(Order order, NoticeService::Answer answer); // throws instead, if it fails at once
+    void tellFailure(const QString &reason, const NoticeService::Answer &answer) const;
     void tellOrdered(const Order &order, Ordered how, const NoticeService::Answer &answer) const;
     QString printerOf(const QList<PrinterProfile> &printers) const; // for notices: which of several takes it is open
 
 private:
-    QCoro::Task<> follow(QFuture<DispatchOutcome> outcome, QString path, NoticeService::Answer answer);
-    void tellFailure(const QString &reason, const NoticeService::Answer &answer) const;
+    QCoro::Task<> follow(QFuture<DispatchOutcome> outcome, NoticeService::Answer answer);
 
     const Services services_;
 };

@@ -115,7 +115,7 @@ std::shared_ptr<GalleryItem> read(const QString &path, const Beside &beside, con
     if (beside.jobs)
         if (const auto jobs = GallerySidecars::readPrintReference(path))
             item->jobs = std::make_shared<PrintReference>(*jobs);
-    item->isImported = beside.imported || (info && !info->identityKey.isEmpty());
+    item->isImported = beside.imported;
     item->title = titleOf(*item, name, info);
     item->number = digitsIn(item->title);
     item->numberInPrint = digitsIn(item->printNumber);
@@ -201,7 +201,13 @@ void giveEvents(ScannedFolders &folders, const QString &eventId) {
 
 } // namespace
 
-GalleryItemRef readPrint(const QString &path) { return isPrintFile(path) ? read(path, besideOf(path), {}) : nullptr; }
+GalleryItemRef readPrint(const QString &path, const GalleryItemRef &before) {
+    if (!isPrintFile(path)) return nullptr;
+    const bool isCopy = before && before->isCopy;
+    const std::shared_ptr<GalleryItem> print = read(path, besideOf(path), isCopy ? before->groupFolder : QString());
+    if (print && print->isCopy) print->eventId = before->eventId;
+    return print;
+}
 
 ScannedFolders scanPlace(const GalleryPlace &place, const ScannedFolders &known,
                          const QHash<QString, QString> &eventsByFolder) {
@@ -213,7 +219,7 @@ ScannedFolders scanPlace(const GalleryPlace &place, const ScannedFolders &known,
     QStringList events;
     QDirIterator below(place.path, QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks);
     while (below.hasNext())
-        events << below.next();
+        if (const QString folder = below.next(); below.fileName() != inboxName) events << folder;
     QThreadPool threads; // a disk that hangs must not keep everybody's
     const auto scanEvent = [&](const QString &folder) {
         ScannedFolders inEvent;
@@ -235,11 +241,11 @@ GalleryItems printsIn(const ScannedFolders &folders) {
         for (const GalleryItemRef &print : folder.prints) {
             if (print->isCopy) continue;
             prints.push_back(print);
-            if (!print->batch.isEmpty()) shown.insert({print->groupFolder, print->batch});
+            if (!print->batch.isEmpty()) shown.insert({print->eventId, print->batch});
         }
     for (const ScannedFolder &folder : folders)
         for (const GalleryItemRef &print : folder.prints)
-            if (print->isCopy && !shown.contains({print->groupFolder, print->batch})) prints.push_back(print);
+            if (print->isCopy && !shown.contains({print->eventId, print->batch})) prints.push_back(print);
     return prints;
 }
 

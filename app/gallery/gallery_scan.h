@@ -22,8 +22,8 @@ struct GalleryPlace {
     bool operator==(const GalleryPlace &) const = default;
 };
 
-// Nothing when the file is no print.
-GalleryItemRef readPrint(const QString &path);
+// Nothing when the file is no print. What it was before tells of a copy beside its batch's photos whose it is.
+GalleryItemRef readPrint(const QString &path, const GalleryItemRef &before = nullptr);
 
 // All folders below the place, which takes over from `known` what is unchanged. What can't be read is left out.
 // `eventsByFolder` names the events of folders that have lost their own word for it.

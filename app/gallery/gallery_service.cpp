@@ -22,9 +22,14 @@ struct Difference {
 // `touched` are the prints that may have changed since `now` was read.
 Difference differenceOf(const GalleryItems &before, GalleryItems now, const QSet<QString> &touched) {
     if (!touched.isEmpty()) {
-        std::erase_if(now, [&](const GalleryItemRef &print) { return touched.contains(print->path()); });
+        QHash<QString, GalleryItemRef> scanned;
+        std::erase_if(now, [&](const GalleryItemRef &print) {
+            if (!touched.contains(print->path())) return false;
+            scanned[print->path()] = print;
+            return true;
+        });
         for (const QString &path : touched)
-            if (const GalleryItemRef print = readPrint(path)) now.push_back(print);
+            if (const GalleryItemRef print = readPrint(path, scanned.value(path))) now.push_back(print);
     }
     QHash<std::pair<QString, QString>, GalleryItemRef> left;
     left.reserve(qsizetype(before.size()));
@@ -176,7 +181,7 @@ void GalleryService::followPrint(const QString &path) {
 }
 
 QCoro::Task<> GalleryService::follow(QString path) {
-    const auto read = [path] { return readPrint(path); };
+    const auto read = [path, before = find(path)] { return readPrint(path, before); };
     auto reading = follows_.run(path, [read] { return async::inOwnThread(read); });
     const GalleryItemRef now = co_await reading;
     const auto place = std::find_if(prints_.begin(), prints_.end(),
@@ -233,18 +238,36 @@ QCoro::Task<GalleryService::Marked> GalleryService::markPrinted(QString eventId,
     co_return marked;
 }
 
-QCoro::Task<> GalleryService::countReprint(PrintJob job) {
+void GalleryService::countPrintsOf(PrinterService &printers) {
+    const auto countIt = [this](const PrintJob &job) {
+        async::detach(this, count(job), [](const Problem &problem) { log("打印份数未能记录: " + problem.logged()); });
+    };
+    connect(&printers, &PrinterService::jobEnded, this, countIt);
+    connect(&printers, &PrinterService::photoFiled, this, countIt);
+}
+
+QCoro::Task<> GalleryService::count(PrintJob job) {
     const int copies = completedCount(job);
-    if (copies == 0) co_return;
-    if (!hasList_) co_await refresh();
-    GalleryItemRef print = findNumber(job.eventId, job.photoNumber);
-    const bool namesFile = job.sessionRef.startsWith("photo_"); // an old print, whose file holds no number
-    for (const GalleryItemRef &other : prints_)
-        if (!print && namesFile && other->eventId == job.eventId && job.sessionRef == printRefOf(other->path()))
-            print = other;
-    if (!print) co_return;
-    auto counting = sidecars_.addPrintedCount(print->path(), copies);
+    const bool isReprint = !job.reprintOf.isEmpty(); // perhaps of a print that lies elsewhere by now
+    if (copies == 0 || (job.photoFile.isEmpty() && !isReprint)) co_return;
+    if (isReprint && !hasList_) co_await refresh();
+    const QString path = isReprint ? fileOf(job) : job.photoFile;
+    if (path.isEmpty()) co_return;
+    auto counting = sidecars_.addPrintedCount(path, copies);
     co_await counting;
+}
+
+// Two prints may have one number: with the AI's photos and without. It tells only where a record names no file.
+QString GalleryService::fileOf(const PrintJob &job) const {
+    if (find(job.photoFile)) return job.photoFile;
+    const QString name = job.photoFile.section('/', -1);
+    const bool isOldOrder = name.isEmpty() && job.sessionRef.startsWith("photo_");
+    for (const GalleryItemRef &print : prints_) {
+        if (print->eventId != job.eventId) continue;
+        if (print->name == name || (isOldOrder && job.sessionRef == printRefOf(print->path()))) return print->path();
+    }
+    const GalleryItemRef numbered = findNumber(job.eventId, job.photoNumber);
+    return numbered ? numbered->path() : QString();
 }
 
 void GalleryService::toggleFavourite(const QString &path) {

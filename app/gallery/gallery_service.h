@@ -4,7 +4,7 @@
 #include "events/event_service.h"
 #include "gallery/gallery_scan.h"
 #include "photos/composite_store.h"
-#include "printing/print_history_store.h"
+#include "printing/printer_service.h"
 #include "ui/plugged_disks.h"
 
 // The one list of all finished prints, which pages show filtered. The files are the truth: it scans their folders in
@@ -37,7 +37,7 @@ public:
     // Marks so many of the event's unprinted photos as printed. Its record says how many prints there were, but not of
     // which photos: the newest ones are the best guess.
     QCoro::Task<Marked> markPrinted(QString eventId, qint64 prints);
-    QCoro::Task<> countReprint(PrintJob job); // at the print that it repeated
+    void countPrintsOf(PrinterService &printers); // at the print that they were ordered for, when they are on paper
 
     // A mark in the list as it is loaded; nothing keeps it.
     bool isFavourite(const GalleryItem &print) const { return favourites_.contains(print.path()); }
@@ -56,6 +56,8 @@ private:
     QCoro::Task<> lookAgain();
     QCoro::Task<> follow(QString path);
     void followPrint(const QString &path);
+    QCoro::Task<> count(PrintJob job);
+    QString fileOf(const PrintJob &job) const;
     QList<GalleryPlace> places() const;
 
     EventService &events_;

@@ -4,6 +4,7 @@
 #include "base/worker.h"
 #include "gallery/photos_behind.h"
 #include "photos/gallery_sidecars.h"
+#include "photos/photo_number_mark.h"
 #include "photos/shared_file.h"
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
@@ -28,10 +29,10 @@ PrintFile printFile(const QByteArray &photo) {
     return {compressJpeg(decodePhoto(photo), 95), ".jpg"};
 }
 
-// Older releases look for it.
-void markImported(const QString &path) {
+// Its copy beside the photos, for older releases. The print has its mark by now.
+void markCopy(const QString &path) {
     try {
-        replaceFile(path + ".imported", QDateTime::currentDateTime().toString(Qt::ISODateWithMs).toUtf8());
+        GallerySidecars::markImported(path);
     } catch (const std::exception &error) {
         log(QStringLiteral("⚠️ 写 imported sidecar 失败: ") + error.what());
     }
@@ -79,13 +80,16 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     const QDateTime now = QDateTime::currentDateTime();
     const QString key = QUuid::createUuid().toString(QUuid::WithoutBraces);
     const BatchId batch = photoIdFor("import:" + event.eventId + ":" + key);
-    const auto read = [path = import.print] { return printFile(readPhoto(path)); };
+    const auto read = [path = import.print, isComposed = !import.templateId.isEmpty()] {
+        const QByteArray photo = readPhoto(path);
+        return printFile(isComposed ? photo : withoutPhotoNumber(photo)); // which may be an earlier print
+    };
     auto reading = async::inOwnThread(read);
     const PrintFile print = co_await reading;
 
     auto opening = archive_.openGroup(event, batch, PhotoSource::Composed);
     const PhotoGroup group = co_await opening;
-    // Before the photos have theirs: the print's number stands on it already.
+    // Before the photos have theirs: the number of a composed print stands on it already.
     auto numbering = numbering_.numberOfPrint({group.folder, import.eventId, batch, 1, group.source}, print.content);
     co_await numbering;
     auto describing = archive_.addFacts(group, factsOf(now));
@@ -121,39 +125,18 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
                                  .batch = batch,
                                  .extension = print.extension,
                                  .identityKey = key,
+                                 .isImported = true,
                                  .capturedAt = now.toMSecsSinceEpoch()};
     auto saving = composites_.save(composite);
     const QString path = co_await saving;
     const AiFrames frames = import.templateId.isEmpty() ? AiFrames() : import.frames;
     auto marking = async::inOwnThread([path, copy = copied.path, frames] {
-        markImported(path);
-        markImported(copy);
+        markCopy(copy);
         keepFrames(path, frames);
     });
     co_await marking;
     log("[导入] 已写入拍摄记录: " + path);
     co_return path;
-}
-
-QCoro::Task<QString> ImportArchive::eventOfToday() {
-    return todays_.run([this] { return startToday(); });
-}
-
-QCoro::Task<QString> ImportArchive::startToday() {
-    if (const Event *active = events_.activeEvent()) co_return QString(active->id);
-    const QString name = QDate::currentDate().toString("yyyy-MM-dd") + " 活动";
-    QString id;
-    for (const Event &event : events_.events())
-        if (event.name == name) id = event.id;
-    if (id.isEmpty()) {
-        Event wish;
-        wish.name = name;
-        auto creating = events_.create(wish);
-        const Event created = co_await creating;
-        id = created.id;
-    }
-    co_await events_.activate(id);
-    co_return id;
 }
 
 QCoro::Task<int> ImportArchive::repair() {
@@ -227,10 +210,10 @@ QCoro::Task<bool> ImportArchive::repairOne(EventManifest event, QStringList fold
         }
         if (!link.isEmpty() && linked != batch && !QFile::exists(print + ".groupdir.before-repair"))
             QFile::copy(print + ".groupdir", print + ".groupdir.before-repair");
-        const bool hasCopy =
-            isImportBatch({folder, batch}, proven) && !photosOfBatch({folder}, batch, {PhotoKind::Composed}).isEmpty();
+        const bool isImport = isImportBatch({folder, batch}, proven);
+        if (isImport && linked == batch) return {}; // if its copy is gone, somebody has deleted it
+        const bool hasCopy = isImport && !photosOfBatch({folder}, batch, {PhotoKind::Composed}).isEmpty();
         if (!hasCopy) return {Store, batch, readPhoto(print)};
-        if (linked == batch) return {};
         GallerySidecars::writeGroupReference(print, {folder, batch});
         return {Link, batch, {}};
     };

@@ -116,7 +116,8 @@ QCoro::Task<> ImportModel::open(Choice choice, std::optional<Template> design) {
     QString eventId = event() ? event()->id : QString();
     if (design && eventId.isEmpty()) { // whose codes stand on the prints
         auto finding = services_.archive.eventOfToday();
-        eventId = co_await finding;
+        const EventManifest today = co_await finding;
+        eventId = today.eventId;
         if (!self) co_return;
     }
     const QList<QStringList> sheets =

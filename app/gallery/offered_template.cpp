@@ -23,6 +23,8 @@ TemplateOffer offerTemplates(const TemplateService &templates, const Event *even
 
 const Template *templateOf(const GalleryItem &print, const TemplateService &templates, const EventService &events) {
     if (const Template *design = templates.findTemplate(print.templateId)) return design;
+    const bool hasOldName = print.name.startsWith("composite_") || print.name.contains("_合成图_");
+    if (!hasOldName || !print.templateId.isEmpty()) return nullptr; // it has none, or that one is gone
     if (const Event *event = events.find(print.eventId))
         for (const QString &id : event->templateIds)
             if (const Template *design = templates.findTemplate(id)) return design;

@@ -33,5 +33,6 @@ struct TemplateOffer {
 // long as there are others.
 TemplateOffer offerTemplates(const TemplateService &templates, const Event *event, bool publishedFirst = false);
 
-// Prints of old releases don't name their template: then it is the first of their event. Null if there is none.
+// Prints with an old release's file name may not tell their template: then it is the first of their event. Null if
+// there is none.
 const Template *templateOf(const GalleryItem &print, const TemplateService &templates, const EventService &events);

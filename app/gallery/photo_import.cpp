@@ -12,32 +12,33 @@ void PhotoImport::start(ImportOrder order, NoticeService::Answer answer) {
 
 QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) {
     int stored = 0;
-    bool isWaiting = false;
-    QString problem;
+    auto printing = GalleryPrinting::Ordered::No; // of the prints what is most worth a word
+    QString problem, printProblem;
     for (const ImportSheet &sheet : order.sheets) {
         QString path;
         try {
             if (order.eventId.isEmpty()) {
                 auto finding = archive_.eventOfToday();
-                order.eventId = co_await finding;
+                const EventManifest today = co_await finding;
+                order.eventId = today.eventId;
             }
             const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
                                                sheet.frames};
             auto storing = archive_.store(import);
             path = co_await storing;
+            ++stored;
             if (order.copies > 0) {
                 const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId, order.printers,
                                                     order.copies, "导入照片待打印", "import"};
-                auto printing = printing_.submit(prints, answer);
-                const GalleryPrinting::Ordered ordered = co_await printing;
-                isWaiting |= ordered == GalleryPrinting::Ordered::Waiting;
+                auto submitting = printing_.submit(prints, answer);
+                const GalleryPrinting::Ordered ordered = co_await submitting;
+                printing = std::max(printing, ordered);
             }
-            ++stored;
         } catch (const std::exception &error) {
             qWarning().noquote() << (path.isEmpty() ? "[导入] ⚠️ 写入拍摄记录失败:"
                                                     : "[导入] ⚠️ 打印失败:")
                                  << error.what();
-            problem = Problem::of(error).text();
+            (path.isEmpty() ? problem : printProblem) = Problem::of(error).text();
         }
         ++done_;
         emit changed();
@@ -45,11 +46,14 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
     if (done_ == total_) done_ = total_ = 0;
     emit changed();
 
-    tellEnd(order, stored, isWaiting, problem, answer);
+    if (stored == int(order.sheets.size()) && !printProblem.isEmpty())
+        printing_.tellFailure(printProblem, answer);
+    else
+        tellEnd(order, stored, printing, problem, answer);
 }
 
-void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem,
-                          const NoticeService::Answer &answer) {
+void PhotoImport::tellEnd(const ImportOrder &order, int stored, GalleryPrinting::Ordered printing,
+                          const QString &problem, const NoticeService::Answer &answer) {
     const PrintDesk &desk = printing_.desk();
     const int wished = int(order.sheets.size());
     QVariantMap values{{"done", stored}, {"total", wished}, {"name", order.subject}, {"copies", order.copies}};
@@ -59,7 +63,11 @@ void PhotoImport::tellEnd(const ImportOrder &order, int stored, bool isWaiting, 
     }
     if (!order.doneKey.isEmpty()) return answer.success(desk.text(order.doneKey));
     if (!order.printers.isEmpty()) values["printer"] = printing_.printerOf(order.printers);
-    const QString what = order.copies == 0 ? "import_done" : isWaiting ? "import_held" : "import_printed";
+    const bool isWaiting = printing > GalleryPrinting::Ordered::Yes;
+    const QString what = order.copies == 0                                  ? "import_done"
+                         : printing == GalleryPrinting::Ordered::NeedsStaff ? "import_staff"
+                         : isWaiting                                        ? "import_held"
+                                                                            : "import_printed";
     answer.show(desk.text(wished > 1 ? what + "_many" : what, values),
                 isWaiting ? NoticeService::Info : NoticeService::Success, order.copies > 0 ? 6s : 3s);
 }

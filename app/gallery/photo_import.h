@@ -42,7 +42,7 @@ signals:
 
 private:
     QCoro::Task<> run(ImportOrder order, NoticeService::Answer answer);
-    void tellEnd(const ImportOrder &order, int stored, bool isWaiting, const QString &problem,
+    void tellEnd(const ImportOrder &order, int stored, GalleryPrinting::Ordered printing, const QString &problem,
                  const NoticeService::Answer &answer);
 
     ImportArchive &archive_;

@@ -12,12 +12,19 @@ constexpr qint64 longestSession = 45 * 60 * 1000; // from its start to its print
 const QList<PhotoKind> shownKinds{PhotoKind::Composed, PhotoKind::AiComposed, PhotoKind::Gif,
                                   PhotoKind::Original, PhotoKind::Beauty,     PhotoKind::AiStyle};
 
-std::optional<GroupReference> importOf(const GalleryItem &print, GroupReference group) {
+QString folderNow(const GroupReference &group, const QStringList &folders) {
+    const auto holdsBatch = [&](const QString &folder) { return QFile::exists(batchRecordFile(folder, group.batch)); };
+    const auto found = std::find_if(folders.begin(), folders.end(), holdsBatch);
+    return holdsBatch(group.folder) || found == folders.end() ? group.folder : *found;
+}
+
+std::optional<GroupReference> importOf(const GalleryItem &print, GroupReference group, const QStringList &folders) {
     const auto proven = importedCompositeBatch(print.path(), print.eventId, group.folder);
     if (proven && group.batch != *proven) {
         if (group.batch != photoIdFor("legacy-import:" + print.eventId + ":" + print.name)) return {};
         group.batch = *proven;
     }
+    group.folder = folderNow(group, folders);
     return isImportBatch(group, proven) ? std::optional(group) : std::nullopt;
 }
 
@@ -91,12 +98,20 @@ bool isImportBatch(const GroupReference &group, const std::optional<BatchId> &pr
     }
 }
 
+GroupReference groupBehind(const GalleryItem &print, const QStringList &roots) {
+    GroupReference group =
+        GallerySidecars::readGroupReference(print.path()).value_or(GroupReference{print.groupFolder, print.batch});
+    group.folder = folderNow(group, findEventFolders(print.eventId, roots));
+    return group;
+}
+
 QList<FoundPhoto> photosBehind(const GalleryItem &print, const QStringList &roots) {
+    QStringList folders = findEventFolders(print.eventId, roots);
     GroupReference group{print.groupFolder, print.batch};
     if (const auto beside = GallerySidecars::readGroupReference(print.path()); beside && QDir(beside->folder).exists())
         group = *beside;
     if (print.isImported) {
-        const auto import = importOf(print, group);
+        const auto import = importOf(print, group, folders);
         if (!import) return {};
         group = *import;
     }
@@ -104,7 +119,6 @@ QList<FoundPhoto> photosBehind(const GalleryItem &print, const QStringList &root
     if (group.folder.isEmpty() && group.batch.isEmpty()) group.folder = sessionBefore(print.time, roots);
     if (group.batch.isEmpty()) return group.folder.isEmpty() ? QList<FoundPhoto>() : photosIn(group.folder, shownKinds);
 
-    QStringList folders = findEventFolders(print.eventId, roots);
     if (!group.folder.isEmpty()) folders.prepend(group.folder);
     folders.removeDuplicates();
     QList<FoundPhoto> photos = photosOfBatch(folders, group.batch, shownKinds);

@@ -18,5 +18,8 @@ struct Shot {
 // ones would move up. Blocks.
 QList<Shot> shotsBehind(const GalleryItem &print, const QStringList &roots);
 
+// The batch that the print came from, where its photos lie now: their disk may have another path since.
+GroupReference groupBehind(const GalleryItem &print, const QStringList &roots);
+
 // Whether this batch is an import's, by its record. `proven` is the batch that the print's own record stands for.
 bool isImportBatch(const GroupReference &group, const std::optional<BatchId> &proven);

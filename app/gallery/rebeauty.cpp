@@ -49,6 +49,7 @@ QCoro::Task<> Rebeauty::make(Edit edit) {
 
     PrintOptions options;
     options.eventId = eventId;
+    options.batch = group.batch;
     options.givenNumber = record.compositeNumber(eventId);
     auto composing = services_.composer.composeWithCodes(edit.design, photos, options);
     const QByteArray print = co_await composing;

@@ -1,5 +1,7 @@
 #include "gallery/second_edit_model.h"
 
+#include "core/still_here.h"
+
 #include <QPointer>
 
 using namespace std::chrono_literals;
@@ -24,6 +26,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
     const auto end = qScopeGuard([self] {
         if (self) self->isSearching_ = false;
     });
+    const auto isHere = stillHere(services.navigator);
     auto searching = services.rebeauty.originalsOf(print);
     const QStringList originals = co_await searching;
     if (!self) co_return;
@@ -32,7 +35,7 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
         co_return;
     }
     co_await services.templates.ensureLoaded();
-    if (!self) co_return;
+    if (!self || !isHere()) co_return;
     const Event *const event = services.events.find(print.eventId);
     const Rebeauty::Edit wish{print, event ? event->name : QString(), originals, {}, {}};
     templates_ = offerTemplates(services.templates, event, true).templates;
@@ -49,7 +52,8 @@ QCoro::Task<> SecondEditModel::prepare(GalleryItem print, NoticeService::Answer 
 void SecondEditModel::chooseTemplate(const QString &id) {
     const Template *const design = services_.templates.findTemplate(id);
     Rebeauty::Edit wish = std::exchange(asking_, {}); // a second tap finds none
-    if (!design || wish.originals.isEmpty()) return;
+    if (wish.originals.isEmpty()) return;
+    if (!design) return services_.desk.notices.answer().info(services_.desk.text("edit_no_choice"));
     wish.design = *design;
     const NoticeService::Answer answer = services_.desk.notices.answer();
     work(edit(services_, wish, answer), answer);
@@ -61,7 +65,8 @@ QCoro::Task<> SecondEditModel::edit(Services services, Rebeauty::Edit edit, Noti
     const QVariant chosen = co_await asking;
     const QVariant settings = chosen.toMap().value("settings");
     if (!settings.isValid()) co_return; // it was left
-    edit.look = services.lookOf(settings.toMap());
+    auto reading = services.lookOf(settings.toMap());
+    edit.look = co_await reading;
     auto making = services.rebeauty.make(edit);
     co_await making;
     answer.show(services.desk.text("edit_done"), NoticeService::Success, 4s);

@@ -22,14 +22,14 @@ public:
         Navigator &navigator;
         PrintDesk desk;
         // What the page for the look closes with; none while there is no such page.
-        std::function<PhotoLook(const QVariantMap &settings)> lookOf;
+        std::function<QCoro::Task<PhotoLook>(const QVariantMap &settings)> lookOf;
     };
     explicit SecondEditModel(const Services &services) : services_(services) {}
 
     bool isPossible() const { return services_.lookOf != nullptr; }
     void start(const GalleryItemRef &print); // nothing while the photos of another one are looked for
 
-    Q_INVOKABLE void chooseTemplate(const QString &id);
+    Q_INVOKABLE void chooseTemplate(const QString &id); // empty: none was chosen
 
 signals:
     void changed();

@@ -40,12 +40,8 @@ AiFrames namedFrames(const QString &groupFolder, const BatchId &batch, const Tem
     return frames;
 }
 
-GroupReference groupReferenceOf(const GalleryItem &print) {
-    return GallerySidecars::readGroupReference(print.path()).value_or(GroupReference{print.groupFolder, print.batch});
-}
-
 StyledPrint read(const GalleryItem &print, const QString &chosen, const Template &design, const QStringList &roots) {
-    const GroupReference group = groupReferenceOf(print);
+    const GroupReference group = groupBehind(print, roots);
     if (group.folder.isEmpty()) throw Problem("缺少拍摄批次关联");
     if (!isBatchId(group.batch)) throw Problem("缺少明确的拍摄批次");
     StyledPrint styled;
@@ -55,6 +51,7 @@ StyledPrint read(const GalleryItem &print, const QString &chosen, const Template
     styled.jpeg = readPhoto(chosen);
     styled.frames = hasAiFrames(chosen) ? readAiFrames(chosen, roots) : namedFrames(group.folder, group.batch, design);
     styled.options.eventId = print.eventId;
+    styled.options.batch = group.batch;
     styled.options.givenNumber = readPhotoNumber(styled.jpeg);
     return styled;
 }
@@ -117,7 +114,8 @@ QCoro::Task<QString> StyledPrints::keep(GalleryItem print, StyledPrint styled) {
                                   .recordId = {},
                                   .frames = styled.design->elements,
                                   .capturedAt = print.time};
-    auto finding = async::inOwnThread([print] { return groupReferenceOf(print); });
+    const auto find = [print, roots = services_.folders.roots()] { return groupBehind(print, roots); };
+    auto finding = async::withTimeout(async::inOwnThread(find), 3 * services_.folders.diskPatience(), "磁盘没有响应");
     const GroupReference group = co_await finding;
     kept.group.folder = group.folder;
     kept.group.batch = group.batch;

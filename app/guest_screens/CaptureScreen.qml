@@ -24,8 +24,8 @@ Rectangle {
 
     color: Theme.page
 
-    PointHandler {
-        onActiveChanged: page.model.stay()
+    TouchWatch {
+        onTouched: page.model.stay()
     }
     Item {
         id: canvas

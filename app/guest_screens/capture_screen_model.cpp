@@ -60,8 +60,8 @@ void CaptureScreenModel::update() {
     }
     using enum CaptureTools::Activity;
     const CaptureTools::Activity activity = tools_->activity();
-    const bool waitsForGuest = activity == Idle || activity == Viewing || activity == Watching ||
-                               (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
+    const bool waitsForGuest = activity == Idle || activity == Adjusting || activity == Viewing ||
+                               activity == Watching || (flow_.isReviewOpen() && flow_.reviewSecondsLeft() == 0);
     if (!waitsForGuest)
         patience_.stop();
     else if (!patience_.isActive())

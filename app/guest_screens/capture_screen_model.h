@@ -76,12 +76,13 @@ public:
 
     Q_INVOKABLE void shoot(QQuickItem *button); // which shows on the page at once
     Q_INVOKABLE void searchCameras();
-    Q_INVOKABLE void stay(); // somebody touches the page
+    Q_INVOKABLE void stay(); // somebody touches the page or its dialogs
     Q_INVOKABLE void leave();
 
 signals:
     void changed();
     void photosChanged();
+    void steered(); // by a phone
 
 private:
     void update();

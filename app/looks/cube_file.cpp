@@ -37,6 +37,7 @@ std::string_view takeWord(std::string_view &text) {
     return word;
 }
 
+// Decimals are read as doubles: some programs write what is next to nothing as 2e-308.
 template <class Number>
 std::optional<Number> toNumber(std::string_view word) {
     if (word.size() > 1 && word[0] == '+') word.remove_prefix(1);
@@ -47,10 +48,15 @@ std::optional<Number> toNumber(std::string_view word) {
 }
 
 template <class Text>
+float toFloat(std::string_view word, const Text &problem) {
+    const auto number = toNumber<double>(word);
+    require(number && std::isfinite(float(*number)), problem);
+    return float(*number);
+}
+
+template <class Text>
 float takeNumber(std::string_view &text, const Text &problem) {
-    const auto number = toNumber<float>(takeWord(text));
-    require(number && std::isfinite(*number), problem);
-    return *number;
+    return toFloat(takeWord(text), problem);
 }
 
 class CubeReader {
@@ -88,11 +94,8 @@ private:
         for (std::string_view &word : words)
             word = takeWord(line);
         require(!words[2].empty() && trimmed(line).empty(), "LUT 数据行必须包含 RGB 三个数值");
-        for (std::string_view word : words) {
-            const auto number = toNumber<float>(word);
-            require(number && std::isfinite(*number), badValue);
-            rows_ << *number;
-        }
+        for (std::string_view word : words)
+            rows_ << toFloat(word, badValue);
     }
 
     void readKeyword(std::string_view line) {

@@ -29,7 +29,7 @@ QCoro::Task<JobDocument> JobNumbers::assign(JobDocument document, EventManifest 
     if (!document.photoNumber.isEmpty()) co_return document;
 
     std::optional<PhotoNumber> reserved;
-    if (!job.photoId.isEmpty() && !job.photoNumber.isEmpty())
+    if (!job.photoId.isEmpty() && isPhotoNumber(job.photoNumber)) // it comes from outside, and goes into file names
         reserved = PhotoNumber{job.photoId, job.photoNumber, event.eventId};
     const PhotoPlace place{document.folder, event.eventId, document.batch, 1, numberSource(job.source)};
     auto numbering = numbering_.assign(place, job.originalName, reserved);

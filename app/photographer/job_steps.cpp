@@ -4,7 +4,6 @@
 #include "base/json.h"
 #include "photographer/job_settings.h"
 #include "photographer/whole_photo.h"
-#include "photos/gallery_sidecars.h"
 #include "photos/photo_number_mark.h"
 #include "photos/shared_file.h"
 #include "pictures/photo_codec.h"
@@ -33,9 +32,8 @@ QList<QByteArray> readAll(const QStringList &paths) {
 
 // The photo itself as its print.
 QByteArray printOf(const QByteArray &photo, const std::optional<PhotoNumber> &number) {
-    const QByteArray print = readableEverywhere(photo);
-    const bool needsMark = number && photoFormat(print) == "jpeg" && !readPhotoNumber(print);
-    return needsMark ? embedPhotoNumber(*number, print) : print;
+    const QByteArray print = withoutPhotoNumber(readableEverywhere(photo));
+    return number && photoFormat(print) == "jpeg" ? embedPhotoNumber(*number, print) : print;
 }
 
 } // namespace
@@ -241,8 +239,10 @@ QCoro::Task<QByteArray> JobSteps::compose(JobRef job, std::optional<Event> event
         auto making = async::inBackground([photo = photos.first(), number] { return printOf(photo, number); });
         co_return co_await making;
     }
-    const PrintOptions options{
-        .eventId = event ? event->id : QString(), .sourceTag = "pho_" + job->job.id, .givenNumber = number};
+    const PrintOptions options{.eventId = event ? event->id : QString(),
+                               .batch = job->batch,
+                               .sourceTag = "pho_" + job->job.id,
+                               .givenNumber = number};
     auto composing = services_.composer.composeWithCodes(templateFromJson(job->design), photos, options);
     co_return co_await composing;
 }
@@ -253,6 +253,8 @@ QCoro::Task<> JobSteps::keep(JobRef job, Event event) {
     if (job->albumPath.isEmpty()) {
         auto reading = async::inBackground([path = job->composite] { return readPhoto(path); });
         const QByteArray print = co_await reading;
+        const PrintReference reference{event.id, "pho_" + job->job.id, job->photoId, job->sourceNumber,
+                                       job->photoNumber};
         const NewComposite composite{.content = print,
                                      .eventId = event.id,
                                      .templateId = json::text(job->design, u"id"),
@@ -260,6 +262,7 @@ QCoro::Task<> JobSteps::keep(JobRef job, Event event) {
                                      .batch = job->batch,
                                      .extension = "." + QFileInfo(job->composite).suffix(),
                                      .identityKey = job->key,
+                                     .jobs = reference,
                                      .capturedAt = job->job.receivedAt.toMSecsSinceEpoch()};
         auto storing = services_.composites.save(composite);
         job->albumPath = co_await storing;
@@ -268,10 +271,6 @@ QCoro::Task<> JobSteps::keep(JobRef job, Event event) {
     }
     auto storing = deliveries_.store(*job, {event.id, event.name});
     co_await storing;
-    const PrintReference reference{event.id, "pho_" + job->job.id, job->photoId, job->sourceNumber, job->photoNumber};
-    const auto refer = [path = job->albumPath, reference] { GallerySidecars::writePrintReference(path, reference); };
-    auto referring = onDisk(refer);
-    co_await referring;
     job->archiveVersion = 1;
     auto saving = save(job, job->phase);
     co_await saving;

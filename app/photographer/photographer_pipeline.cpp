@@ -128,8 +128,15 @@ QCoro::Task<> PhotographerPipeline::delivered() {
     co_await end;
 }
 
+bool PhotographerPipeline::isWorkingFor(const QString &eventId) const {
+    return std::any_of(atWork_.begin(), atWork_.end(),
+                       [&](const JobSteps::JobRef &job) { return job->job.eventId == eventId; });
+}
+
 QCoro::Task<> PhotographerPipeline::workOn(QString key) {
     const auto job = std::make_shared<JobDocument>();
+    atWork_ << job;
+    const auto end = qScopeGuard([this, job] { atWork_.removeOne(job); });
     Made made{Next::Leave, {}};
     std::exception_ptr problem;
     auto making = make(key, job);
@@ -178,6 +185,8 @@ QCoro::Task<PhotographerPipeline::Made> PhotographerPipeline::make(QString key, 
 }
 
 QCoro::Task<> PhotographerPipeline::deliver(JobSteps::JobRef job, QByteArray print) {
+    atWork_ << job;
+    const auto end = qScopeGuard([this, job] { atWork_.removeOne(job); });
     std::exception_ptr problem;
     auto delivering = steps_.deliver(job, print, places_.value(job->key));
     try {

@@ -19,6 +19,9 @@ public:
     // Whether the booth has work to do. Jobs whose photos a retouching program has may wait for days.
     bool isBusy() const { return places_.size() > away_.size(); }
 
+    // Whether a job of the event is being made or delivered just now.
+    bool isWorkingFor(const QString &eventId) const;
+
     // Takes on all open jobs: those of the last run, and those that failed.
     QCoro::Task<> resume();
 
@@ -76,6 +79,7 @@ private:
     QSet<QString> away_;                   // those whose photos a retouching program has
     QSet<QString> cancelled_;              // prints that the operator doesn't want any more
     QStringList reviews_;
+    QList<JobSteps::JobRef> atWork_;
     async::Chain turns_;
     std::optional<async::Shared<void>> delivering_;
     QString status_, retouchStatus_;

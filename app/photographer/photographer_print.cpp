@@ -5,7 +5,7 @@
 static QString nameOf(const std::optional<Template> &design) { return design ? design->name : "摄影师照片"; }
 
 QCoro::Task<QString> PhotographerPrint::order(Print print, PrintPlaceRef place) {
-    auto choosing = printersFor(profiles_, printers_.printers(), print.design, IfGone::Skip, IfUnbound::Wait);
+    auto choosing = printersFor(profiles_, printers_, print.design, IfGone::Skip, IfUnbound::Wait);
     PrintRequest request;
     request.profiles = co_await choosing;
     request.image = print.picture;
@@ -13,6 +13,7 @@ QCoro::Task<QString> PhotographerPrint::order(Print print, PrintPlaceRef place) 
     request.templateName = nameOf(print.design);
     request.sessionRef = "pho_" + print.job.id;
     request.sourceRefs = {print.taskId};
+    if (!print.photoNumber.isEmpty()) request.photo = PhotoNumber{print.photoId, print.photoNumber, print.eventId};
     request.eventId = print.eventId;
     request.eventName = print.eventName;
     request.place = place;

@@ -12,8 +12,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-const QString doneKey = "pho_processed_stamps";
-constexpr int mostAtOnce = 3; // deliveries with photos; the next ones follow soon
+const QString doneKey = "pho_processed_stamps", beforeKey = "pho_stamps_before";
+const QString badPhoto = "bad_photo"; // the code of a Problem with a photo, not with the line to it
+constexpr int mostAtOnce = 3;         // deliveries with photos; the next ones follow soon
 
 void log(const QString &line) { qInfo().noquote() << "[PhotographerSync]" << line; }
 
@@ -24,6 +25,12 @@ QCoro::Task<QJsonObject> readObject(ObjectStorage &storage, QString key) {
     const auto object = json::parseObject(co_await reading);
     if (!object) throw Problem("云端记录无法读取", "unreadable_record", key);
     co_return *object;
+}
+
+// Also one that nobody has ended. Parties go past midnight.
+bool isOver(const Event &event) {
+    const QDate lastDay = event.end.value_or(scheduleTime(event)).date();
+    return !isOpen(event.status) || lastDay.addDays(1) < QDate::currentDate();
 }
 
 // A store's summary of an event that this booth has never had.
@@ -62,6 +69,8 @@ QCoro::Task<> PhotographerSync::readDone() {
     co_await services_.preferences.load();
     const QStringList done = services_.preferences.readTextList(doneKey).value_or(QStringList());
     done_ = QSet<QString>(done.begin(), done.end());
+    const QStringList before = services_.preferences.readTextList(beforeKey).value_or(QStringList());
+    before_ = QSet<QString>(before.begin(), before.end());
     log(QStringLiteral("✅ 已加载 %1 个历史已处理 stamp").arg(done.size()));
 }
 
@@ -97,6 +106,8 @@ QCoro::Task<bool> PhotographerSync::lookInCloud() {
     const QSet<QString> keys = co_await listing;
     auto picking = openOf(keys);
     const QStringList open = co_await picking;
+    auto joining = joinStore(open);
+    co_await joining;
     resting_.removeIf([&](const auto &rest) { return !open.contains(rest.key()); });
     found_ = int(open.size());
     if (open.isEmpty()) {
@@ -116,6 +127,23 @@ QCoro::Task<bool> PhotographerSync::lookInCloud() {
         setStatus(QStringLiteral("%1 组照片等待活动配置或模板同步，请在活动设置中确认摄影师修图与打印配置后保存")
                       .arg(resting_.size()));
     co_return true;
+}
+
+// What the store's other booths have printed before this one came counts as done, and only they know what that was.
+QCoro::Task<> PhotographerSync::joinStore(QStringList open) {
+    const QString store = services_.api.storeId() + "/";
+    if (before_.contains(store)) co_return;
+    const bool isNew = !before_.isEmpty() || done_.isEmpty(); // an earlier release only kept what was done
+    before_ << store;
+    for (const QString &id : isNew ? open : QStringList())
+        before_ << store + id;
+    auto saving = services_.preferences.writeTextList(beforeKey, QStringList(before_.begin(), before_.end()));
+    co_await saving;
+}
+
+bool PhotographerSync::isDoneElsewhere(const QString &id, const CloudDelivery &delivery) const {
+    const Event *const event = services_.events.find(delivery.eventId);
+    return delivery.machineId.isEmpty() && event && isOver(*event) && before_.contains(delivery.storeId + "/" + id);
 }
 
 // After a season the store's guests have left tens of thousands of photos beside those for printing.
@@ -149,23 +177,29 @@ QCoro::Task<QStringList> PhotographerSync::openOf(QSet<QString> keys) const {
     QStringList open = co_await picking;
     open.removeIf([this](const QString &id) { return services_.isOwn(id); });
     std::sort(open.begin(), open.end(), [this](const QString &one, const QString &other) {
-        return std::pair(failures_.value(one), one) < std::pair(failures_.value(other), other);
+        return std::pair(failures_.value(one).tries, one) < std::pair(failures_.value(other).tries, other);
     });
     co_return open;
 }
 
 QCoro::Task<bool> PhotographerSync::tryOne(QString id) {
     if (resting_.contains(id) && isWaiting(resting_[id]) && !resting_[id].next.hasExpired()) co_return false;
+    if (failures_.contains(id) && !failures_[id].next.hasExpired()) co_return false;
     auto taking = takeOne(id);
     try {
         co_return co_await taking;
     } catch (const std::exception &error) {
-        const Problem problem = Problem::of(error);
-        ++failures_[id];
-        log("❌ 处理 " + id + " 失败: " + problem.logged());
-        setStatus("❌ " + id + ": " + shortened(problem.text()));
+        noteFailure(id, Problem::of(error));
     }
     co_return true;
+}
+
+void PhotographerSync::noteFailure(const QString &id, const Problem &problem) {
+    Failure &failure = failures_[id];
+    failure.next.setRemainingTime(std::min<std::chrono::seconds>(30s * (1 << std::min(++failure.tries, 7)), 1h));
+    log("❌ 处理 " + id + " 失败: " + problem.logged());
+    setStatus("❌ " + id + ": " + shortened(problem.text()));
+    if (failure.tries == 2 && problem.code() == badPhoto) emit failed(problem.text()); // the first may pass by itself
 }
 
 bool PhotographerSync::isForUs(const CloudDelivery &delivery) const {
@@ -190,6 +224,7 @@ QCoro::Task<bool> PhotographerSync::takeOne(QString id) {
         done_ << id;
         co_return false;
     }
+    if (!services_.api.isCloudReady()) co_return false; // it was switched off meanwhile
     if (!isForUs(delivery) || eventId.isEmpty() || events.isDeleted(eventId)) {
         others_ << id;
         co_return false;
@@ -197,6 +232,10 @@ QCoro::Task<bool> PhotographerSync::takeOne(QString id) {
     if (!events.find(eventId)) {
         auto fetching = fetchEvent(eventId);
         co_await fetching;
+    }
+    if (isDoneElsewhere(id, delivery)) {
+        done_ << id;
+        co_return false;
     }
     if (!events.find(eventId) || (!delivery.isGuestQueue && events.isSetupPending(eventId))) {
         rest(id, {.reason = "等待活动配置", .eventId = eventId});
@@ -216,50 +255,97 @@ QCoro::Task<bool> PhotographerSync::takeOne(QString id) {
 }
 
 QCoro::Task<> PhotographerSync::takePhotos(QString id, CloudDelivery delivery) {
-    QStringList photos;
-    const auto clear = qScopeGuard([&photos] {
-        for (const QString &photo : photos)
-            QFile::remove(photo);
-    });
-    for (const QString &key : delivery.photos) {
+    if (delivery.photos.isEmpty()) throw Problem("任务没有照片，未标记完成");
+    for (const QString &key : std::as_const(delivery.photos))
         if (!key.startsWith("events/" + id + "/")) throw Problem("照片路径不属于此任务");
-        if (services_.events.isDeleted(delivery.eventId)) co_return;
-        auto reading = services_.storage.read(key);
-        const QByteArray photo = co_await reading;
-        if (photo.isEmpty()) throw Problem("下载照片为空，稍后重试");
-        photos << services_.jobs.incomingFolder() + "/cloud-" + QString::number(photos.size()) + photoExtension(photo);
-        const auto write = [path = photos.last(), photo] {
-            QDir().mkpath(QFileInfo(path).path());
-            replaceFile(path, photo);
-        };
-        auto writing = async::inBackground(write);
-        co_await writing;
-    }
-    if (photos.isEmpty()) throw Problem("任务没有照片，未标记完成");
-    if (!isForUs(delivery)) co_return; // another store's people have signed in meanwhile
-
     const Template *const design = services_.templates.findTemplate(delivery.templateId);
     const bool isGroup = design && photoSlotCount(design->elements) != 1;
     PhotographerJob job;
+    job.id = id;
     job.eventId = delivery.eventId;
     job.source = PhotographerSource::Cloud;
     job.printCount = std::clamp(delivery.printCount, 0, 99);
     job.templateId = delivery.templateId;
     job.originalName = delivery.originalName;
     if (!isGroup) job.reprintOf = delivery.reprintOf;
-    for (int i = 0; i < (isGroup ? 1 : photos.size()); ++i) {
-        job.id = i == 0 ? id : id + "_" + QString::number(i);
-        job.photos = isGroup ? photos : QStringList{photos[i]};
-        job.receivedAt = QDateTime::currentDateTime();
-        auto taking = services_.ingest.take(job);
+    QStringList problems;
+    if (isGroup) {
+        auto taking = takeGroup(job, delivery.photos);
         co_await taking;
+    } else {
+        auto taking = takeEach(job, delivery.photos);
+        problems = co_await taking;
     }
+    if (services_.events.isDeleted(delivery.eventId) || !isForUs(delivery)) co_return;
+    if (!problems.isEmpty()) throw Problem(problems.join("；"), badPhoto);
     done_ << id;
     failures_.remove(id);
     co_await saveDone();
     setStatus("✅ " + id +
               (isGroup ? QStringLiteral(" 组图已接收，按活动修图设置后台处理")
-                       : QStringLiteral(" → %1 张已接收，后台继续修图与入册").arg(photos.size())));
+                       : QStringLiteral(" → %1 张已接收，后台继续修图与入册").arg(delivery.photos.size())));
+}
+
+// Another store's people may sign in meanwhile, or the event may be deleted.
+QCoro::Task<> PhotographerSync::takeGroup(PhotographerJob job, QStringList keys) {
+    const int connection = services_.api.connection();
+    const auto clear = qScopeGuard([&job] {
+        for (const QString &photo : std::as_const(job.photos))
+            QFile::remove(photo);
+    });
+    for (const QString &key : keys) {
+        auto downloading = download(key, "cloud-" + QString::number(job.photos.size()));
+        const QString photo = co_await downloading;
+        job.photos << photo;
+        if (services_.events.isDeleted(job.eventId) || connection != services_.api.connection()) co_return;
+    }
+    job.receivedAt = QDateTime::currentDateTime();
+    auto taking = services_.ingest.take(job);
+    co_await taking;
+}
+
+// A damaged photo holds up no other one, and those that are here aren't fetched again for its sake. What is wrong with
+// which.
+QCoro::Task<QStringList> PhotographerSync::takeEach(PhotographerJob job, QStringList keys) {
+    const int connection = services_.api.connection();
+    const QString id = job.id;
+    QStringList problems;
+    for (int i = 0; i < keys.size(); ++i) {
+        job.id = i == 0 ? id : id + "_" + QString::number(i);
+        auto reading = services_.jobs.read(jobKey(job.eventId, job.id));
+        const std::optional<JobDocument> known = co_await reading;
+        if (known) continue;
+        job.photos.clear();
+        try {
+            auto downloading = download(keys[i], "cloud");
+            const QString photo = co_await downloading;
+            job.photos << photo;
+            const auto clear = qScopeGuard([&job] { QFile::remove(job.photos.first()); });
+            if (services_.events.isDeleted(job.eventId) || connection != services_.api.connection()) break;
+            job.receivedAt = QDateTime::currentDateTime();
+            auto taking = services_.ingest.take(job);
+            co_await taking;
+        } catch (const std::exception &error) {
+            const Problem problem = Problem::of(error);
+            if (job.photos.isEmpty() && VendorApi::refusalStatus(problem) != 404) throw; // the line is down
+            const bool isNamed = keys.size() == 1 && !job.originalName.isEmpty();
+            problems << (isNamed ? job.originalName : keys[i].section('/', -1)) + "：" + problem.text();
+        }
+    }
+    co_return problems;
+}
+
+QCoro::Task<QString> PhotographerSync::download(QString key, QString name) {
+    auto reading = services_.storage.read(key);
+    const QByteArray photo = co_await reading;
+    const QString path = services_.jobs.incomingFolder() + "/" + name + photoExtension(photo);
+    const auto write = [path, photo] {
+        QDir().mkpath(QFileInfo(path).path());
+        replaceFile(path, photo);
+    };
+    auto writing = async::inBackground(write);
+    co_await writing;
+    co_return path;
 }
 
 QCoro::Task<> PhotographerSync::fetchEvent(QString eventId) {

@@ -37,10 +37,15 @@ public:
 
 signals:
     void changed();
+    void failed(const QString &message); // of a photo, which the operator should know of
 
 private:
     struct Rest { // a delivery whose event or template isn't here yet
         QString reason, eventId, templateId;
+        int tries = 0;
+        QDeadlineTimer next;
+    };
+    struct Failure { // it rests longer each time
         int tries = 0;
         QDeadlineTimer next;
     };
@@ -54,6 +59,12 @@ private:
     QCoro::Task<bool> tryOne(QString id); // true: that was work
     QCoro::Task<bool> takeOne(QString id);
     QCoro::Task<> takePhotos(QString id, CloudDelivery delivery);
+    QCoro::Task<> takeGroup(PhotographerJob job, QStringList keys);
+    QCoro::Task<QStringList> takeEach(PhotographerJob job, QStringList keys);
+    QCoro::Task<QString> download(QString key, QString name);
+    QCoro::Task<> joinStore(QStringList open);
+    bool isDoneElsewhere(const QString &id, const CloudDelivery &delivery) const;
+    void noteFailure(const QString &id, const Problem &problem);
     QCoro::Task<> fetchEvent(QString eventId);
     bool isForUs(const CloudDelivery &delivery) const;
     bool isWaiting(const Rest &rest) const;
@@ -64,11 +75,12 @@ private:
     const Services services_;
     QSet<QString> done_;
     QSet<QString> others_; // for another store or machine
+    QSet<QString> before_; // "store/delivery" that lay there when the booth came to the store, and "store/" for itself
     QMap<QString, Rest> resting_;
-    QHash<QString, int> failures_;
+    QHash<QString, Failure> failures_;
     QHash<QString, QDeadlineTimer> fetched_; // events, with the time of the next try
     bool isListedWhole_ = false;             // the server tells all of the store's photos or none
-    int connection_ = -1;                    // for which the last five hold
+    int connection_ = -1;                    // for which these hold
     QString status_;
     int found_ = 0;
     async::Once loading_;

@@ -26,9 +26,8 @@ PhotographerTemplates::Choice PhotographerTemplates::choose(const std::optional<
                                                             bool isLandscape, const QList<Template> &candidates) {
     if (const QList<Template> own = singles({wished}, candidates); !own.isEmpty()) return {own.first()};
     const QList<Template> pool = event ? singles(event->photographerTemplateIds, candidates) : QList<Template>();
-    const CanvasOrientation wanted = isLandscape ? CanvasOrientation::Landscape : CanvasOrientation::Portrait;
     QList<Template> fitting = pool;
-    fitting.removeIf([&](const Template &design) { return design.orientation != wanted; });
+    fitting.removeIf([&](const Template &design) { return (canvasAspect(design) > 1) != isLandscape; });
     QString note;
     if (fitting.isEmpty() && !pool.isEmpty()) {
         fitting = pool;

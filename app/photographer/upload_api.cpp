@@ -106,7 +106,8 @@ public:
     }
     ~Upload() override { file_.remove(); }
 
-    // The rest of a photo that isn't wanted any more is read, too: only then the phone hears why.
+    // The rest of a photo that the disk doesn't take is read, too: only then the phone hears why. One that is too large
+    // may have no end.
     void take(const char *bytes, qint64 size) override {
         size_ += size;
         if (!isWritten_ || (size_ <= mostBytes && file_.write(bytes, size) == size)) return;
@@ -114,6 +115,7 @@ public:
         reason_ = fileProblem(errno);
         file_.resize(0); // others need the room
     }
+    bool isRefused() const override { return size_ > mostBytes; }
     WebAnswer answer() override {
         if (size_ == 0) return refuse(400, "empty body");
         if (size_ > mostBytes) return tooLarge();
@@ -241,7 +243,7 @@ QCoro::Task<WebAnswer> PhotographerUploadApi::configuration(QString eventId) {
     for (const QString &id : event ? event->photographerTemplateIds : QStringList()) {
         const Template *const design = services_.templates.findTemplate(id);
         if (!design || photoSlotCount(design->elements) != 1) continue;
-        const bool isLandscape = design->orientation == CanvasOrientation::Landscape;
+        const bool isLandscape = canvasAspect(*design) > 1;
         templates << QJsonObject{
             {"id", id}, {"name", design->name}, {"orientation", isLandscape ? "landscape" : "portrait"}};
     }

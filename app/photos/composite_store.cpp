@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/worker.h"
-#include "photos/gallery_sidecars.h"
 #include "photos/photo_number_mark.h"
 
 #include <QDir>
@@ -95,6 +94,8 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
         if (isSameImport) return {path, {}, {}, true};
     }
     const bool isFree = choosePath(path, unnumbered, [&](const QString &present) {
+                            const auto info = readPhotoInfo(present);
+                            if (info && !info->batch.isEmpty()) return info->batch == composite.batch;
                             const auto owner = readPhotoNumber(readFile(present));
                             return !owner || !numbers.print || owner->id == numbers.print->id;
                         }) == path;
@@ -103,17 +104,20 @@ Prepared prepare(const QString &folder, const NewComposite &composite, const Pho
     return {path, needsMark ? embedPhotoNumber(*numbers.print, composite.content) : composite.content, toJson(info)};
 }
 
-// Its facts come first, so that no crash leaves a print that its batch doesn't know.
-void write(const Prepared &print, const AiFrames &frames, const GroupReference &group, QDeadlineTimer deadline) {
+// Its facts come first, so that nobody finds a print without them, not even after a crash.
+void write(const Prepared &print, const NewComposite &composite, QDeadlineTimer deadline) {
     if (!print.info.isEmpty()) replaceFile(photoInfoFile(print.path), print.info, deadline);
-    if (!group.batch.isEmpty()) GallerySidecars::writeGroupReference(print.path, group);
+    if (!composite.batch.isEmpty())
+        GallerySidecars::writeGroupReference(print.path, {composite.folder, composite.batch});
+    if (composite.isImported) GallerySidecars::markImported(print.path);
+    if (composite.jobs) GallerySidecars::writePrintReference(print.path, *composite.jobs);
 
     // Two may write the same print at once.
     const QString incoming = print.path + "." + QUuid::createUuid().toString(QUuid::WithoutBraces) + ".part";
     const auto removal = qScopeGuard([&] { QFile::remove(incoming); });
     writeSynced(incoming, print.content);
     if (deadline.hasExpired()) throw std::runtime_error("the print lies elsewhere by now");
-    replacePicture(incoming, print.path, frames);
+    replacePicture(incoming, print.path, composite.frames);
 }
 
 QStringList removeComposites(const QString &folder, const QString &eventId, const GroupReference &group,
@@ -186,7 +190,7 @@ QCoro::Task<QString> CompositeStore::saveIn(QString folder, NewComposite composi
     const bool isOwn = folder.startsWith(QFileInfo(fallback_).path() + "/");
     const auto store = [=] {
         const Prepared print = prepare(folder, composite, numbers, isOwn);
-        if (!print.isSaved) write(print, composite.frames, {composite.folder, composite.batch}, deadline);
+        if (!print.isSaved) write(print, composite, deadline);
         return print;
     };
     auto storing = async::inOwnThread(store);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "photos/gallery_sidecars.h"
 #include "photos/photo_archive.h"
 
 // A finished print on its way into its event.
@@ -12,7 +13,9 @@ struct NewComposite {
     QString extension = QStringLiteral(".jpg");
     QString variant = {};     // "ai", or another effect
     AiFrames frames = {};     // of one in AI styles
-    QString identityKey = {}; // of an import: saving the same one again changes nothing
+    QString identityKey = {}; // of an import or a delivery: saving the same one again changes nothing
+    bool isImported = false;
+    std::optional<PrintReference> jobs = {}; // of a photographer's print
     std::optional<qint64> capturedAt = {};
 };
 

@@ -161,6 +161,23 @@ QCoro::Task<QList<FoundPhoto>> EventFolders::photosOf(QString eventId, QList<Pho
     co_return photos;
 }
 
+QCoro::Task<std::optional<QDateTime>> EventFolders::lastBatchOf(QString eventId) {
+    const auto search = [eventId](const PhotoRoot &root) {
+        QDateTime last = QDateTime::fromSecsSinceEpoch(0);
+        for (const QString &folder : findEventFolders(eventId, {root.path})) // each batch has a record in there
+            if (const QFileInfo records(folder + "/.batches"); records.exists())
+                last = std::max(last, records.lastModified());
+        return last;
+    };
+    auto searching = inEachRoot(search);
+    const QList<std::optional<QDateTime>> answers = co_await searching;
+    if (answers.contains(std::nullopt)) co_return std::nullopt;
+    QDateTime last = QDateTime::fromSecsSinceEpoch(0);
+    for (const auto &answer : answers)
+        last = std::max(last, *answer);
+    co_return last;
+}
+
 QCoro::Task<EventFolders::Album> EventFolders::album(QList<PhotoKind> kinds) {
     co_await events_.load();
     const auto scan = [kinds](const PhotoRoot &root) -> std::optional<QList<AlbumFolder>> {

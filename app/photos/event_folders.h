@@ -38,6 +38,9 @@ public:
     // What a disk that hangs holds is left out.
     QCoro::Task<QList<FoundPhoto>> photosOf(QString eventId, QList<PhotoKind> kinds);
 
+    // When photos of the event were last begun; long ago if there are none, nothing if a disk hangs.
+    QCoro::Task<std::optional<QDateTime>> lastBatchOf(QString eventId);
+
     struct Album {
         QList<AlbumFolder> folders; // newest first
         QStringList missing;        // roots whose disk is away or hangs

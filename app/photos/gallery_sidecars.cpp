@@ -103,6 +103,10 @@ void GallerySidecars::writePrintReference(const QString &photo, const PrintRefer
     replaceFile(photo + ".printref", json::compact(object));
 }
 
+void GallerySidecars::markImported(const QString &photo) {
+    replaceFile(photo + ".imported", QDateTime::currentDateTime().toString(Qt::ISODateWithMs).toUtf8());
+}
+
 std::optional<GroupReference> GallerySidecars::readGroupReference(const QString &photo) {
     const QStringList lines = QString::fromUtf8(readFile(photo + ".groupdir")).trimmed().split('\n');
     if (lines.size() < 2) return {};

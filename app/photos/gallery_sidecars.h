@@ -36,6 +36,8 @@ public:
     static std::optional<PrintReference> readPrintReference(const QString &photo);
     static void writePrintReference(const QString &photo, const PrintReference &reference);
 
+    static void markImported(const QString &photo);
+
     static std::optional<GroupReference> readGroupReference(const QString &photo);
     static void writeGroupReference(const QString &photo, const GroupReference &reference);
 

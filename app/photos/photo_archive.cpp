@@ -50,9 +50,10 @@ PhotoInfo describe(const PhotoGroup &group, const NewPhoto &photo, const PhotoNu
 
 const QString incomingName = QStringLiteral(".incoming-"); // begins the name of a photo that is being written
 
-// What crashes left behind. A photo that is still being written is younger.
-void removeOldIncoming(const QString &folder) {
-    const QDateTime hourAgo = QDateTime::currentDateTime().addSecs(-3600);
+// What crashes left behind. A photo that is still being written is younger, by the disk's clock, which may be another
+// than the booth's: it has just written this batch's record.
+void removeOldIncoming(const QString &folder, const BatchId &batch) {
+    const QDateTime hourAgo = QFileInfo(batchRecordFile(folder, batch)).lastModified().addSecs(-3600);
     for (const QFileInfo &file : QDir(folder).entryInfoList({incomingName + "*"}, QDir::Files | QDir::Hidden))
         if (file.lastModified() < hourAgo) QFile::remove(file.filePath());
 }
@@ -82,12 +83,13 @@ PhotoArchive::Target PhotoArchive::targetOf(const PhotoGroup &group, const NewPh
     return {path, false};
 }
 
-// Works in the folder or, where that fails or hangs, in the booth's own one.
+// Works in the folder or, where that fails or hangs, in the booth's own one. So many bytes have to get there.
 template <class Work>
-auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work)
+auto PhotoArchive::orInFallback(EventManifest event, QString folder, Work work, qint64 bytes)
     -> decltype(work(folder, QDeadlineTimer())) {
     QString problem;
-    const std::chrono::milliseconds patience = 3 * folders_.diskPatience(); // photos are large, and sticks are slow
+    constexpr qint64 eachSecond = 1'000'000; // of a slow stick
+    const std::chrono::milliseconds patience = 3 * folders_.diskPatience() + std::chrono::seconds(bytes / eachSecond);
     try {
         auto working = async::withTimeout(work(folder, QDeadlineTimer(patience)), patience, "磁盘没有响应");
         co_return co_await working;
@@ -124,15 +126,17 @@ QCoro::Task<PhotoGroup> PhotoArchive::openGroup(EventManifest event, BatchId bat
 
 QCoro::Task<PhotoGroup> PhotoArchive::startIn(PhotoGroup group) {
     QDateTime time = QDateTime::currentDateTime();
-    if (lastBatch_.isValid()) time = std::max(time, lastBatch_.addSecs(1));
+    const bool wasAhead = time.secsTo(lastBatch_) > 60; // the clock, which has been set right since
+    if (lastBatch_.isValid() && !wasAhead) time = std::max(time, lastBatch_.addSecs(1));
     lastBatch_ = time;
     const auto reserve = [group, time, booths = storeBooths_()]() mutable {
-        removeOldIncoming(group.folder);
         for (;; time = time.addSecs(1)) {
             group.batch = batchIdOf(time);
             // No other process of this booth gets it, either.
-            if (isOwnSecond(group.batch, booths) && makeBatch(group)) return std::pair(group, time);
+            if (isOwnSecond(group.batch, booths) && makeBatch(group)) break;
         }
+        removeOldIncoming(group.folder, group.batch);
+        return std::pair(group, time);
     };
     auto reserving = async::inOwnThread(reserve);
     const auto [started, reserved] = co_await reserving;
@@ -148,7 +152,10 @@ QCoro::Task<SavedPhoto> PhotoArchive::save(PhotoGroup group, NewPhoto photo) {
     const QString key =
         QStringList{group.batch, photoKindKey(photo.kind), QString::number(photo.index), photo.variant, photo.extension}
             .join('/');
-    const auto inTurn = [this, group, saveInFolder] { return orInFallback(group.event, group.folder, saveInFolder); };
+    const qint64 bytes = photo.file.isEmpty() ? photo.content.size() : QFileInfo(photo.file).size();
+    const auto inTurn = [this, group, saveInFolder, bytes] {
+        return orInFallback(group.event, group.folder, saveInFolder, bytes);
+    };
     auto saving = saving_.run(key, inTurn);
     const SavedPhoto saved = co_await saving;
     if (saved.group.folder != group.folder)
@@ -249,8 +256,10 @@ QCoro::Task<int> PhotoArchive::clearIn(PhotoGroup group, PhotoKind kind, QString
     };
     auto removing = async::inOwnThread(remove);
     const QList<FoundPhoto> removed = co_await removing;
-    for (const FoundPhoto &photo : removed)
+    for (const FoundPhoto &photo : removed) {
+        if (uploads_) uploads_->remove(group.batch, photo.path);
         emit photoRemoved(group, photo);
+    }
     co_return int(removed.size());
 }
 

@@ -41,6 +41,7 @@ class UploadSink {
 public:
     virtual ~UploadSink() = default;
     virtual void add(const SavedPhoto &photo) = 0;
+    virtual void remove(const BatchId &batch, const QString &path) = 0; // the booth has deleted it
 };
 
 // Brings photos to their place on the disk. A photo that can't go there, or not in time, goes into the booth's own
@@ -87,7 +88,8 @@ private:
     };
 
     template <class Work>
-    auto orInFallback(EventManifest event, QString folder, Work work) -> decltype(work(folder, QDeadlineTimer()));
+    auto orInFallback(EventManifest event, QString folder, Work work, qint64 bytes = 0)
+        -> decltype(work(folder, QDeadlineTimer()));
     QCoro::Task<PhotoGroup> startIn(PhotoGroup group);
     QCoro::Task<int> clearIn(PhotoGroup group, PhotoKind kind, QStringList keep);
     QCoro::Task<SavedPhoto> saveIn(PhotoGroup group, NewPhoto photo, QDeadlineTimer deadline);

@@ -86,12 +86,14 @@ PhotoNumber confirm(const NumberSequence &sequence, const PhotoNumber &existing,
 PhotoNumber next(const NumberSequence &sequence, const Request &request) {
     bool isNumber = false;
     const qint64 wished = request.wishedDigits.toLongLong(&isNumber);
+    constexpr qint64 highest = 999'999'999; // more digits count as no number
     QString number = request.prefix + fourDigits(wished);
-    if (!isNumber || wished < 0 || wished > 999'999'999 || sequence.taken.contains(number)) {
+    if (!isNumber || wished < 0 || wished > highest || sequence.taken.contains(number)) {
         qint64 last = sequence.last;
-        do
-            number = request.prefix + fourDigits(++last);
-        while (sequence.taken.contains(number));
+        do {
+            last = last < highest ? last + 1 : 1;
+            number = request.prefix + fourDigits(last);
+        } while (sequence.taken.contains(number));
     }
     return {freshId(), number, request.eventId};
 }

@@ -22,17 +22,27 @@ std::optional<PhotoNumber> numberInPayload(QByteArrayView payload) {
     return number && isPhotoNumber(number->number) ? number : std::nullopt;
 }
 
+std::optional<PhotoNumber> numberIn(const photo_jpeg::Segment &segment) {
+    if (segment.marker != quint8(app15)) return {};
+    return numberInPayload(QByteArrayView(segment.body.data(), qsizetype(segment.body.size())));
+}
+
 QByteArray quoted(const QString &text) { return json::compact(QJsonArray{text}).chopped(1).sliced(1); }
 
 } // namespace
 
 std::optional<PhotoNumber> readPhotoNumber(const QByteArray &jpeg) {
-    for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(photo_jpeg::view_of(jpeg))) {
-        if (segment.marker != quint8(app15)) continue;
-        const QByteArrayView payload(segment.body.data(), qsizetype(segment.body.size()));
-        if (const auto number = numberInPayload(payload)) return number;
-    }
+    for (const photo_jpeg::Segment &segment : photo_jpeg::header_segments(photo_jpeg::view_of(jpeg)))
+        if (const auto number = numberIn(segment)) return number;
     return {};
+}
+
+QByteArray withoutPhotoNumber(const QByteArray &picture) {
+    QByteArray rest = picture;
+    const auto segments = photo_jpeg::header_segments(photo_jpeg::view_of(picture));
+    for (auto segment = segments.rbegin(); segment != segments.rend(); ++segment) // the first ones keep their places
+        if (numberIn(*segment)) rest.remove(qsizetype(segment->start), qsizetype(segment->whole.size()));
+    return rest;
 }
 
 QByteArray embedPhotoNumber(const PhotoNumber &number, const QByteArray &jpeg) {

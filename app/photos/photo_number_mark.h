@@ -9,3 +9,6 @@ std::optional<PhotoNumber> readPhotoNumber(const QByteArray &jpeg);
 
 // Throws if the picture is no JPEG or already belongs to another number.
 QByteArray embedPhotoNumber(const PhotoNumber &number, const QByteArray &jpeg);
+
+// For a print that becomes a photo in another one: its number stays with the first.
+QByteArray withoutPhotoNumber(const QByteArray &picture);

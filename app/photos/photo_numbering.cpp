@@ -218,7 +218,7 @@ QCoro::Task<PhotoNumber> PhotoNumbering::numberOfPicture(QByteArray picture, QSt
         request.eventId = eventId;
         request.source = source;
         request.extraKey = "image:" + QString::fromLatin1(hash);
-        request.existing = readPhotoNumber(picture);
+        if (source.isEmpty()) request.existing = readPhotoNumber(picture);
         if (request.existing && eventId.isEmpty()) request.eventId = request.existing->eventId;
         if (!request.existing || request.existing->eventId != request.eventId) {
             request.existing.reset();

@@ -46,8 +46,8 @@ public:
     // Adds to the batch's record what else is known about it.
     QCoro::Task<> addFacts(PhotoPlace place, QJsonObject facts);
 
-    // For pictures without a batch: the number they carry if it is of this event, else one for `source`, or for the
-    // picture itself if that is empty.
+    // For pictures without a batch. What is made from `source` gets a number of its own, whatever the picture behind it
+    // carries; without a source it is that of the picture itself, if it is of this event.
     QCoro::Task<PhotoNumber> numberOfPicture(QByteArray picture, QString eventId, QString source = {});
 
     // For a set of photos that will become one print.

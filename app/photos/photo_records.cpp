@@ -165,3 +165,15 @@ std::optional<BatchRecord> readBatchRecord(const QString &folder, const BatchId 
     if (const auto object = json::parseObject(content)) return BatchRecord(*object);
     throw Problem("照片批次记录已损坏：" + file.fileName(), damagedRecord);
 }
+
+std::optional<PhotoNumber> numberOfPrint(const QString &print) {
+    const auto info = readPhotoInfo(print);
+    if (!info || info->printNumber.isEmpty()) return {};
+    try {
+        const auto record = readBatchRecord(info->groupFolder, info->batch);
+        const auto number = record ? record->compositeNumber(info->eventId) : std::nullopt;
+        if (number && number->number == info->printNumber) return number;
+    } catch (const Problem &) {
+    }
+    return PhotoNumber{{}, info->printNumber, info->eventId};
+}

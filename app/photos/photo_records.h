@@ -93,3 +93,7 @@ QString batchRecordFile(const QString &folder, const BatchId &batch);
 // must not lose the numbers in it.
 inline const QString damagedRecord = QStringLiteral("damaged_record");
 std::optional<BatchRecord> readBatchRecord(const QString &folder, const BatchId &batch);
+
+// What an event's print is known by, also one that can't carry its number inside. Its id is empty where the batch's
+// record is gone.
+std::optional<PhotoNumber> numberOfPrint(const QString &print);

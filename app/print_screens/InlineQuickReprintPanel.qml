@@ -35,7 +35,10 @@ Column {
     onPhotoChanged: model.photo = photo
     onTypingChanged: if (typing)
         model.open() // with what was printed since
-    Component.onCompleted: model.numbersOnly = true
+    Component.onCompleted: {
+        model.numbersOnly = true;
+        model.query = ""; // the field is empty
+    }
 
     Timer { // the page may choose another photo then, and this panel must have come to rest
         id: telling

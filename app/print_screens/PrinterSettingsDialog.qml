@@ -134,11 +134,8 @@ Dialog {
                             implicitWidth: 96
                             value: (index === 0 ? dialog.model.paper.width : dialog.model.paper.height).toFixed(1)
                             inputMethodHints: Qt.ImhFormattedNumbersOnly
-                            onAccepted: {
-                                const typed = Number(text);
-                                if (typed > 0)
-                                    dialog.model.setPaper(index === 0 ? typed : dialog.model.paper.width, index === 1 ? typed : dialog.model.paper.height);
-                            }
+                            onEdited: text => dialog.model.typePaper(index, Number(text))
+                            onAccepted: dialog.model.useTypedPaper()
                         }
                     }
                 }

@@ -2,7 +2,7 @@
 
 #include "core/locale_service.h"
 #include "printing/printer_profile_service.h"
-#include "printing/printer_service.h"
+#include "printing/test_prints.h"
 #include "ui/notice_service.h"
 
 // What the models of these pages share: the prints, the printers' settings, and the words for the operator.
@@ -24,6 +24,9 @@ struct PrintDesk {
                                         "obstacle_sheet",
                                         "obstacle_panorama"};
         return obstacle == Obstacle::None ? QString() : text(QString(keys[int(obstacle)]));
+    }
+    void requirePrinted(const TestPrint &test) const { // throws what people read
+        if (test.obstacle != Obstacle::None) throw Problem(text("test_taken_back", {{"reason", text(test.obstacle)}}));
     }
     QString numberOf(const PrintJob &job) const { // of its photo, as people read it
         if (originOf(job.sessionRef) == PrintOrigin::TestPage) return text("job_test_page");

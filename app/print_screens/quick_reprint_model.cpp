@@ -1,6 +1,7 @@
 #include "print_screens/quick_reprint_model.h"
 
 #include "base/worker.h"
+#include "print_screens/queue/reprint.h"
 
 #include <QPointer>
 #include <QUrl>
@@ -132,11 +133,7 @@ QCoro::Task<> QuickReprintModel::order(PrintJobRef source, QString photo) {
     try {
         auto ordering = desk.service.reprint(recordKey(*source), copies);
         receipt = co_await ordering;
-        const QVariantMap ordered{{"number", number}, {"count", copies}};
-        if (receipt->isHeldUp)
-            answer.show(desk.text("told_reprint_held", ordered), NoticeService::Info, 6s);
-        else
-            answer.success(desk.text("told_reprint", ordered));
+        tellReprintOrdered(desk, *receipt, number, copies, answer);
     } catch (const std::exception &error) {
         answer.problem(desk.text("told_not_quickly_reprinted", {{"reason", Problem::of(error).text()}}));
     }

@@ -34,27 +34,9 @@ QString brandOf(const QString &uri) {
     return uri.startsWith("ipp") || contains(uri, {"bonjour", ".local."}) ? "AirPrint" : "CUPS";
 }
 
-PrinterStatus statusOf(const CupsQueue &queue) {
-    // An idle printer's reasons are what its last job met; only the next one will show whether they still hold.
-    const auto has = [&](const char *word) {
-        return queue.state != CupsQueue::Idle &&
-               std::any_of(queue.reasons.begin(), queue.reasons.end(),
-                           [&](const std::string &reason) { return reason.starts_with(word); });
-    };
-    const bool isPaused = queue.state == CupsQueue::Stopped && has("paused"); // more paper would not help
-    if (isPaused || has("offline") || has("connecting-to-device") || !queue.accepting) return PrinterStatus::Offline;
-    if (has("media-empty") || has("media-needed")) return PrinterStatus::PaperOut;
-    if (queue.state == CupsQueue::Stopped) return PrinterStatus::Error;
-    return queue.state == CupsQueue::Processing ? PrinterStatus::Printing : PrinterStatus::Ready;
-}
-
-// Old profiles hold names as people write them, so a name with a blank is looked up.
-std::string queueName(CupsClient &cups, const QString &printerId) {
-    const QString name = systemName(printerId);
-    if (name.contains(' '))
-        for (const CupsQueue &queue : cups.queues())
-            if (printerKey(text(queue.name)) == printerKey(name)) return queue.name;
-    return name.toStdString();
+// A warning stops nothing.
+bool tells(const std::string &reason, const char *word) {
+    return reason.starts_with(word) && !reason.ends_with("-warning");
 }
 
 // What keeps a printer from printing.
@@ -69,12 +51,36 @@ Obstacle obstacleIn(const std::vector<std::string> &reasons) {
                  {"offline", Obstacle::NotReady},    {"connecting-to-device", Obstacle::NotReady}};
     for (const auto &[reason, obstacle] : known)
         for (const std::string &told : reasons)
-            if (told.starts_with(reason)) return obstacle;
+            if (tells(told, reason)) return obstacle;
     return Obstacle::None;
 }
 
-// How a job of the booth stands. One that could not be prepared would stay in the queue, and might print days later: it
-// is taken out.
+PrinterStatus statusOf(const CupsQueue &queue) {
+    // An idle printer's reasons are what its last job met; only the next one will show whether they still hold.
+    const std::vector<std::string> reasons =
+        queue.state == CupsQueue::Idle ? std::vector<std::string>() : queue.reasons;
+    const auto has = [&](const char *word) {
+        return std::any_of(reasons.begin(), reasons.end(),
+                           [&](const std::string &reason) { return tells(reason, word); });
+    };
+    const bool isPaused = queue.state == CupsQueue::Stopped && has("paused"); // more paper would not help
+    if (isPaused || has("offline") || has("connecting-to-device") || !queue.accepting) return PrinterStatus::Offline;
+    if (has("media-empty") || has("media-needed")) return PrinterStatus::PaperOut;
+    if (queue.state == CupsQueue::Stopped || obstacleIn(reasons) != Obstacle::None) return PrinterStatus::Error;
+    return queue.state == CupsQueue::Processing ? PrinterStatus::Printing : PrinterStatus::Ready;
+}
+
+// Old profiles hold names as people write them, so a name with a blank is looked up.
+std::string queueName(CupsClient &cups, const QString &printerId) {
+    const QString name = systemName(printerId);
+    if (name.contains(' '))
+        for (const CupsQueue &queue : cups.queues())
+            if (printerKey(text(queue.name)) == printerKey(name)) return queue.name;
+    return name.toStdString();
+}
+
+// How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
+// it is taken out.
 DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
     const QString reason = job.message.empty() ? QString() : "：" + text(job.message);
     switch (job.state) {
@@ -84,6 +90,7 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
         return {PrintJobStatus::Cancelled, "任务已在系统打印队列中取消"};
     case CupsJob::Aborted:
         return {PrintJobStatus::Error, "系统放弃了打印任务，请核对出纸" + reason};
+    case CupsJob::Held: // by somebody, or after a fault: the next try might be a second sheet
     case CupsJob::Stopped:
         cups.cancel(queue, job.number);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};

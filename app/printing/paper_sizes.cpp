@@ -19,6 +19,27 @@ const QMap<QString, QSizeF> &nominalPapers() {
     return papers;
 }
 
+// Of the named papers the one that is nearest to a driver's, by at most 5 mm a side; empty if none is.
+QString nearestOf(const QStringList &names, const DriverPaper &paper) {
+    constexpr double most = 5;
+    const auto [shortSide, longSide] = std::minmax({paper.widthMm, paper.heightMm});
+    QString nearest;
+    double least = 2 * most;
+    for (const QString &name : names) {
+        const QSizeF mm = name == "Postcard" ? QSizeF(100, 148) : parseDriverPaperName(name) * mmPerInch;
+        const auto [shorter, longer] = std::minmax({mm.width(), mm.height()});
+        const double across = std::abs(shorter - shortSide), along = std::abs(longer - longSide);
+        if (across > most || along > most || across + along > least) continue;
+        nearest = name;
+        least = across + along;
+    }
+    return nearest;
+}
+
+bool isModel(const QString &printer, const char *pattern) {
+    return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption).match(printer).hasMatch();
+}
+
 } // namespace
 
 DriverPaper DriverPaper::fromJson(const QJsonObject &object) {
@@ -45,16 +66,18 @@ QSizeF printedPaperInches(const QString &paperSize, const std::optional<DriverPa
 }
 
 QString nearestPaperName(const DriverPaper &paper) {
-    static const struct {
-        const char *name;
-        double shortSide, longSide;
-    } papers[] = {{"2x6", 50.8, 152.4}, {"4x6", 101.6, 152.4},  {"5x7", 127, 177.8}, {"6x8", 152.4, 203.2},
-                  {"5x5", 127, 127},    {"8x10", 203.2, 254.0}, {"A4", 210, 297}};
-    const auto [shortSide, longSide] = std::minmax(paper.widthMm, paper.heightMm);
-    for (const auto &known : papers)
-        if (std::abs(known.shortSide - shortSide) < 5 && std::abs(known.longSide - longSide) < 5) return known.name;
-    return paper.name;
+    const QString nominal = nearestOf({"2x6", "4x6", "5x7", "6x8", "5x5", "8x10", "A4"}, paper);
+    return nominal.isEmpty() ? paper.name : nominal;
 }
+
+QStringList rollsOf(const QString &printer) {
+    if (isQw410Printer(printer)) return {"4x6", "4.5x6", "4.5x8"};
+    QStringList rolls{"4x6", "2x6", "Postcard", "5x7", "6x8", "5x5", "8x10", "A4"};
+    if (isRx1Printer(printer)) rolls << "3.5x5";
+    return rolls;
+}
+
+QString rollFor(const DriverPaper &paper, const QString &printer) { return nearestOf(rollsOf(printer), paper); }
 
 bool needsRotation(const QSize &picture, const QSizeF &paper) {
     if (paper.width() == paper.height()) return false;
@@ -128,8 +151,25 @@ QString panoramaPaperOf(const QSizeF &inches) {
     return {};
 }
 
+QString panoramaShapedLike(const QSize &picture) {
+    constexpr double rounding = 0.001; // a long photo from a phone is no panorama
+    const auto [shortSide, longSide] = std::minmax({picture.width(), picture.height()});
+    for (const PanoramaMode &mode : panoramaModes()) {
+        const QSizeF paper = nominalPaperInches(mode.paperSize);
+        const double fitting = shortSide * paper.width() / paper.height();
+        if (std::abs(longSide - fitting) < fitting * rounding) return mode.paperSize;
+    }
+    return {};
+}
+
 bool isDs620Printer(const QString &printerId, const QString &printerName) {
-    static const QRegularExpression name(R"((^|[^a-z0-9])(?:dp[\s_-]*)?ds[\s_-]*620(?:\(a\))?($|[^a-z0-9]))",
-                                         QRegularExpression::CaseInsensitiveOption);
-    return name.match(printerId + " " + printerName).hasMatch();
+    return isModel(printerId + " " + printerName, R"((^|[^a-z0-9])(?:dp[\s_-]*)?ds[\s_-]*620(?:\(a\))?($|[^a-z0-9]))");
+}
+
+bool isQw410Printer(const QString &printer) {
+    return isModel(printer, R"((^|[^a-z0-9])(?:dnp[\s_-]*)?qw[\s_-]*410($|[^a-z0-9]))");
+}
+
+bool isRx1Printer(const QString &printer) {
+    return isModel(printer, R"((^|[^a-z0-9])(?:dnp[\s_-]*)?(?:ds[\s_-]*)?rx[\s_-]*1($|[^a-z0-9]))");
 }

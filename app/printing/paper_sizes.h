@@ -26,6 +26,11 @@ QSizeF printedPaperInches(const QString &paperSize, const std::optional<DriverPa
 // The nominal paper within 5 mm of a driver's one, else the driver's own name for it.
 QString nearestPaperName(const DriverPaper &paper);
 
+// The rolls that a printer takes, by its id and name together, and the one that a driver's paper comes from; empty if
+// none fits.
+QStringList rollsOf(const QString &printer);
+QString rollFor(const DriverPaper &paper, const QString &printer);
+
 // Whether a picture lies across its paper. Square papers never need a turn; a picture of unknown size might.
 bool needsRotation(const QSize &picture, const QSizeF &paper);
 
@@ -46,7 +51,10 @@ const PanoramaMode *panoramaMode(const QString &printMode); // null for ordinary
 int panelsPerPrint(const QString &printMode);               // 1 for these
 bool isPanoramaMode(const QString &printMode);              // also one that only a later version knows
 bool isPanoramaPaper(const QString &paperSize);
-QString panoramaPaperOf(const QSizeF &inches); // upright or lying; empty for all other sizes
+QString panoramaPaperOf(const QSizeF &inches);    // upright or lying; empty for all other sizes
+QString panoramaShapedLike(const QSize &picture); // the same by its sides' proportion
 
 // By the name that the system or people have given to it.
 bool isDs620Printer(const QString &printerId, const QString &printerName);
+bool isQw410Printer(const QString &printer);
+bool isRx1Printer(const QString &printer);

@@ -77,6 +77,14 @@ void PrintDispatcher::unblock(const QString &printer) {
     startWhatCan();
 }
 
+void PrintDispatcher::setTakesWhole(const QString &printer, bool takes) {
+    if (takes)
+        closedToWhole_.remove(printer);
+    else
+        closedToWhole_.insert(printer);
+    startWhatCan();
+}
+
 bool PrintDispatcher::isWaiting(const QString &job) const {
     return std::any_of(waiting_.begin(), waiting_.end(), [&](const Entry &entry) { return entry.job == job; });
 }
@@ -97,7 +105,8 @@ void PrintDispatcher::startWhatCan() {
         for (auto entry = waiting_.begin(); entry != waiting_.end(); ++entry) {
             const auto printer = choose(*entry, taken);
             if (!printer) {
-                taken += QSet<QString>(entry->claim.printers.begin(), entry->claim.printers.end());
+                for (const QString &wanted : entry->claim.printers)
+                    if (!isClosed(entry->claim, wanted)) taken << wanted;
                 continue;
             }
             const auto [job, claim] = *entry;
@@ -122,7 +131,7 @@ std::optional<QString> PrintDispatcher::choose(const Entry &entry, const QSet<QS
     for (qsizetype i = 0; i < count; ++i) {
         const QString &printer = claim.printers[(first + i) % count];
         const bool free = available_.contains(printer) && !blocked_.contains(printer) && !taken.contains(printer) &&
-                          load_.value(printer) + claim.places <= placesOfPrinter;
+                          !isClosed(claim, printer) && load_.value(printer) + claim.places <= placesOfPrinter;
         if (free && (!chosen || load_.value(printer) < load_.value(*chosen))) chosen = printer;
     }
     return chosen;

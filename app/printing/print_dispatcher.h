@@ -41,6 +41,10 @@ public:
     // While a job's fate is unknown its printer gets no other.
     void block(const QString &printer) { blocked_.insert(printer); }
     void unblock(const QString &printer);
+
+    // A printer may have no room for jobs that want it for themselves. Others pass them meanwhile.
+    void setTakesWhole(const QString &printer, bool takes);
+
     int jobsAt(const QString &printer) const { return load_.value(printer); }
 
     bool isWaiting(const QString &job) const;
@@ -58,6 +62,9 @@ private:
 
     std::vector<Entry>::iterator find(const QString &job);
     void startWhatCan();
+    bool isClosed(const Claim &claim, const QString &printer) const {
+        return claim.places == placesOfPrinter && closedToWhole_.contains(printer);
+    }
     std::optional<QString> choose(const Entry &entry, const QSet<QString> &taken) const;
 
     Start start_;
@@ -65,7 +72,7 @@ private:
     QHash<QString, Started> running_; // by job
     QHash<QString, int> load_;        // places taken on a printer
     QHash<QStringList, QString> lastOfList_;
-    QSet<QString> available_, blocked_;
+    QSet<QString> available_, blocked_, closedToWhole_;
     int frontRank_ = 0;
     bool starting_ = false, again_ = false;
 };

@@ -57,6 +57,7 @@ struct DriverJobState {
     QDateTime takenAt;                  // by the printer's side; unknown for most
     std::optional<int> completedCopies; // from printers that tell it
     int uncertainUnits = 0;             // sheets that may have been used for nothing
+    bool wasUnready = false;            // it ended since the printer could not take it: nothing was sent
 };
 
 // What a printer itself tells of its paper.
@@ -65,6 +66,8 @@ struct PaperReading {
     std::optional<int> remaining;
     bool isIdle = false; // nothing is in it, and it could print
     QString message;
+    int mostPanels = 0;                 // of a panorama that begins now
+    Obstacle obstacle = Obstacle::None; // why it may take none, beside its paper
 };
 
 // Nobody knows whether the printer has the job, so it must not be sent again by itself.
@@ -110,8 +113,8 @@ public:
     virtual QCoro::Task<DriverJobState> stateOfOrder(QString printerId, QString jobRef) = 0;
 };
 
-// Whether a job that the booth has given up may still print.
-QCoro::Task<bool> isAtWork(PrintDriver &driver, PrintJobRef job);
+// How a job that the booth has given up stands at its printer; Queued if that never had it.
+QCoro::Task<DriverJobState> stateAt(PrintDriver &driver, PrintJobRef job);
 
 // A printer's name without its driver, as the system knows it.
 QString systemName(const QString &printerId);
@@ -119,3 +122,7 @@ QString systemName(const QString &printerId);
 // Printers are matched by name, however a profile or another machine writes it: without the driver, case, "_" and
 // extra blanks.
 QString printerKey(const QString &printerId);
+
+// The printer that a profile means. People have also written what the system says of a printer, or words of its name.
+// Null if it isn't there.
+const PrinterInfo *findPrinter(const QString &printerId, const QList<PrinterInfo> &printers);

@@ -109,15 +109,15 @@ QCoro::Task<> PrintHistoryStore::loadNow() {
                                     return PrintHistory::fromJson(last).value_or(PrintHistory());
                                 }};
         const auto ledger = std::make_shared<Ledger>(index, form);
+        firstToGo([&] { return isShort(folder); }); // a full disk takes no repaired record
         const PrintHistory stored = ledger->read();
+        removeOldPrints(folder, stored, QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
         QStringList interrupted;
         for (const PrintJobRef &job : stored.records())
             if (const auto repaired = repairedAfterRestart(*job, QDateTime::currentDateTime())) {
                 ledger->change([&](const PrintHistory &) { return QJsonObject{{"record", repaired->toJson()}}; });
                 interrupted << recordKey(*repaired);
             }
-        firstToGo([&] { return isShort(folder); });
-        removeOldPrints(folder, ledger->read(), QDateTime::currentDateTime(), [&] { return freeBytes(folder); });
         return Loaded{ledger, ledger->read(), *aside, interrupted};
     };
     Loaded loaded = co_await async::inWorker(read);

@@ -34,6 +34,7 @@ void visitOptionalTexts(Job &job, Visitor &&visit) {
     visit("recordId", job.recordId);
     visit("photoId", job.photoId);
     visit("photoNumber", job.photoNumber);
+    visit("photoFile", job.photoFile);
     visit("reprintOf", job.reprintOf);
     visit("requestKey", job.requestKey);
     visit("copyGroupId", job.copyGroupId);

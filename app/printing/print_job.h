@@ -27,6 +27,7 @@ struct PrintJob {
     QString id;       // the booth's own number until a driver takes the job, then the driver's
     QString recordId; // the same on every machine and for ever
     QString photoId, photoNumber;
+    QString photoFile;  // the print in its event, where its copies are counted; empty: none, or not stored yet
     QString reprintOf;  // record key
     QString requestKey; // a second order with the same key is no new job; of a reprint the record whose place it takes
     QString copyGroupId;

@@ -60,9 +60,13 @@ PrintSubmission::PrintSubmission(PrintHistoryStore &store, PrinterList &printers
     connect(&jobTimer_, &QTimer::timeout, this, [this] {
         if (!following_) work(follow());
     });
-    connect(&printerTimer_, &QTimer::timeout, this, [this] { work(lookForPrinters()); });
+    connect(&printerTimer_, &QTimer::timeout, this, [this] {
+        work(lookForPrinters());
+        doors_.askAgain();
+    });
     connect(&printers_, &PrinterList::changed, this, &PrintSubmission::applyPrinters);
     connect(&holds_, &PrinterHolds::changed, this, &PrintSubmission::applyPrinters);
+    connect(&doors_, &PanoramaDoors::changed, this, &PrintSubmission::tellObstacles);
 }
 
 QFuture<DispatchOutcome> PrintSubmission::start(const PrintJob &job, const QList<PrinterProfile> &profiles,
@@ -120,7 +124,10 @@ Obstacle PrintSubmission::obstacleOf(const Run &run) const {
     if (candidates.isEmpty() && run.profiles.contains(autoPrinter)) candidates = photoPrinters(printers_.printers());
     Obstacle reason = Obstacle::NotReady;
     for (const PrinterInfo &printer : candidates) {
-        const Obstacle own = holds_.of(printer);
+        Obstacle own = holds_.of(printer);
+        const auto profile = run.profiles.constFind(printerKey(printer.id));
+        if (own == Obstacle::None && profile != run.profiles.cend() && isPanoramaMode(profile->printMode))
+            own = doors_.of(profile.key());
         if (own == Obstacle::None) return own;
         if (needsStaff(own)) reason = own;
     }
@@ -136,16 +143,24 @@ void PrintSubmission::applyPrinters() {
     const QStringList waiting = dispatcher_.waiting();
     for (const QString &key : waiting) {
         const RunRef run = runs_.at(key);
-        if (!run->profiles.contains(autoPrinter)) continue;
+        const QStringList named = run->printers;
+        for (const QString &name : named) { // as people write it
+            const PrinterInfo *const meant = printers_.find(name);
+            if (!meant || run->profiles.contains(printerKey(meant->id))) continue;
+            PrinterProfile profile = run->profiles[name];
+            profile.printerId = meant->id;
+            run->add(profile);
+        }
+        const bool isForAny = run->profiles.contains(autoPrinter);
         for (const PrinterInfo &printer : photoPrinters(printers_.printers())) {
-            if (!printer.canPrint()) continue;
+            if (!isForAny || !printer.canPrint()) continue;
             PrinterProfile profile = run->profiles[autoPrinter];
             profile.id = "auto-" + printer.id;
             profile.printerId = printer.id;
             profile.displayName = profile.printerName = printer.name;
             run->add(profile);
         }
-        dispatcher_.setPrinters(key, run->printers);
+        if (run->printers != named) dispatcher_.setPrinters(key, run->printers);
     }
     dispatcher_.setAvailable(available);
     if (dispatcher_.waiting().isEmpty())
@@ -214,14 +229,17 @@ QCoro::Task<> PrintSubmission::submit(RunRef run, QString printer) {
 
 // Nothing was handed over. If that is because the printer has gone (stopped, deleted, its server down), the job waits
 // for the next chance. It gets one more if the printer is well: its server may have been away for a moment.
-QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
+QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run, bool isReady) {
     co_await printers_.refresh(0ms);
     const auto &printers = printers_.printers();
-    const bool canPrint = std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
-        return printer.canPrint() && printerKey(printer.id) == run->printer;
-    });
+    const bool canPrint = isReady && std::any_of(printers.begin(), printers.end(), [&](const PrinterInfo &printer) {
+                              return printer.canPrint() && printerKey(printer.id) == run->printer;
+                          });
     if (run->cancelled || stopped_ || (canPrint && std::exchange(run->refused, true))) co_return false;
-    const Edit wait = [](PrintJob &job) {
+    const Edit wait = [id = run->jobRef](PrintJob &job) {
+        job.id = id;
+        job.status = PrintJobStatus::Queued;
+        job.outputMessage.clear();
         job.assignmentConfirmed = false;
         job.awaitingDispatch = true;
         job.paperAttempted = false;
@@ -231,6 +249,17 @@ QCoro::Task<bool> PrintSubmission::returnToQueue(RunRef run) {
     applyPrinters();
     co_await saving;
     co_return true;
+}
+
+// A panorama was taken, and refused before anything was sent. Another printer may be ready for it.
+QCoro::Task<> PrintSubmission::giveBack(RunRef run, DriverJobState refusal) {
+    const int panels = panelsPerPrint(run->profiles[run->printer].printMode);
+    run->systemJob.clear();
+    const bool isReady = co_await doors_.check(run->driver, run->printerId, panels);
+    const bool waits = co_await returnToQueue(run, isReady);
+    if (waits) co_return;
+    if (run->cancelled) refusal.status = PrintJobStatus::Cancelled;
+    co_await end(run, refusal);
 }
 
 // Prepares the print, waits for its turn and gives it to the driver, but not before the disk knows that it may print:
@@ -277,7 +306,7 @@ QCoro::Task<> PrintSubmission::accepted(RunRef run, QString systemJob) {
         job.paperAttempted = true;
     };
     const QString key = run->key, printerId = run->printerId;
-    run->answer({.jobId = systemJob, .error = {}, .cancelled = run->cancelled, .copies = run->cancelled ? 0 : 1});
+    run->answer({.jobId = systemJob, .error = {}, .cancelled = run->cancelled});
     QCoro::Task<> saving = store_.change(key, printing);
     if (const PrintJobRef job = store_.history().byKey(key)) emit taken(*job);
     if (run->cancelled) co_await run->driver->cancel(printerId, systemJob);
@@ -351,6 +380,10 @@ QCoro::Task<> PrintSubmission::followOne(RunRef run) {
         if (isNews) co_await store_.change(key, tell);
         co_return;
     }
+    if (state.wasUnready) {
+        work(giveBack(run, state)); // others go on meanwhile
+        co_return;
+    }
     if (state.status == PrintJobStatus::Done) qInfo().noquote() << "[PrinterService] ✅ 任务已完成:" << run->systemJob;
     co_await end(run, state);
 }
@@ -383,11 +416,23 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     const QString printerId = effectivePrinterId(*job), id = job->id;
     const QString mode = job->submittedProfile ? job->submittedProfile->printMode : PrinterProfile().printMode;
     PrintDriver *driver = printers_.driverFor(printerId, mode);
-    if (driver && co_await isAtWork(*driver, job)) {
+    DriverJobState state{PrintJobStatus::Queued, {}};
+    if (driver) state = co_await stateAt(*driver, job);
+    if (state.status == PrintJobStatus::Printing) {
         co_await driver->cancel(printerId, id);
-        const bool goesOn = co_await isAtWork(*driver, job);
-        if (goesOn) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
+        state = co_await stateAt(*driver, job);
+        if (state.status == PrintJobStatus::Printing) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");
     }
+    const bool isOut = state.status == PrintJobStatus::Done;
+    const Edit learn = [isOut](PrintJob &changed) {
+        changed.paperAttempted = true;
+        if (!isOut) return;
+        changed.status = PrintJobStatus::Done;
+        changed.finishedAt = QDateTime::currentDateTime();
+        changed.outputMessage.clear();
+    };
+    if (state.status != PrintJobStatus::Queued) co_await store_.change(recordKey, learn);
+    if (isOut) emit ended(*store_.history().byKey(recordKey));
     const auto found = runs_.find(recordKey);
     if (found == runs_.end()) co_return;
     const RunRef run = found->second;

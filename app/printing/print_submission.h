@@ -1,5 +1,6 @@
 #pragma once
 
+#include "printing/panorama/panorama_doors.h"
 #include "printing/print_history_store.h"
 #include "printing/printer_holds.h"
 #include "printing/printer_list.h"
@@ -12,7 +13,6 @@ struct DispatchOutcome {
     QString error;
     bool cancelled = false;
     bool uncertain = false; // it may print all the same
-    int copies = 0;         // that a printer has taken
 };
 
 // Brings each recorded job to a printer and follows it to its end. A job is handed over at most once: after a lost
@@ -53,11 +53,12 @@ public:
     QCoro::Task<> cancel(QString recordKey);
 
     // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
-    // printer does not print it later. Throws if it may.
+    // printer does not print it later. Throws if it may. One whose sheet has come out is done then.
     QCoro::Task<> settle(QString recordKey);
 
     // For the program's end: nothing more is handed over.
     void stop();
+    bool isStopped() const { return stopped_; }
 
 signals:
     void taken(const PrintJob &job); // by its printer
@@ -71,7 +72,8 @@ private:
     void begin(const QString &recordKey, const QString &printer);
     QCoro::Task<> submit(RunRef run, QString printer);
     QCoro::Task<QString> handOver(RunRef run, PrinterProfile profile, QCoro::Task<> recorded);
-    QCoro::Task<bool> returnToQueue(RunRef run);
+    QCoro::Task<bool> returnToQueue(RunRef run, bool isReady = true);
+    QCoro::Task<> giveBack(RunRef run, DriverJobState refusal);
     QCoro::Task<> accepted(RunRef run, QString systemJob);
     QCoro::Task<> end(RunRef run, DriverJobState state);
     QCoro::Task<> follow();
@@ -88,6 +90,7 @@ private:
     PrintDispatcher dispatcher_;
     PrinterGate gate_;
     PrinterHolds holds_{dispatcher_, gate_};
+    PanoramaDoors doors_{dispatcher_, holds_};
     std::map<QString, RunRef> runs_; // by record key
     QTimer jobTimer_, printerTimer_;
     bool following_ = false, stopped_ = false;

@@ -1,5 +1,6 @@
 #include "printing/printer_choice.h"
 
+#include "pictures/photo_codec.h"
 #include "printing/inside/strip_sheet.h"
 
 using namespace std::chrono_literals;
@@ -20,15 +21,20 @@ void checkLength(const PrinterProfile &profile, const QString &panoramaPaper) {
         throw Problem("全景模式与成品尺寸不一致");
 }
 
-QCoro::Task<PrinterProfile> anyPhotoPrinter(PrinterList &printers, PrinterProfile settings, IfUnbound ifUnbound) {
+bool isReady(const PrinterService &service, const PrinterInfo &printer) {
+    return printer.canPrint() && service.holdOf(printer.id) == Obstacle::None;
+}
+
+QCoro::Task<PrinterProfile> anyPhotoPrinter(PrinterService &service, PrinterProfile settings, IfUnbound ifUnbound) {
     try {
-        auto looking = async::withTimeout(printers.refresh(), 5s);
+        auto looking = async::withTimeout(service.printers().refresh(), 5s);
         co_await looking;
     } catch (const async::TimedOut &) { // what was known before
         qWarning("[PrinterService] 打印机没有及时答复");
     }
-    const QList<PrinterInfo> candidates = photoPrinters(printers.printers());
-    const auto ready = std::find_if(candidates.begin(), candidates.end(), std::mem_fn(&PrinterInfo::canPrint));
+    const QList<PrinterInfo> candidates = photoPrinters(service.printers().printers());
+    const auto ready = std::find_if(candidates.begin(), candidates.end(),
+                                    [&](const PrinterInfo &printer) { return isReady(service, printer); });
     if (candidates.isEmpty() && ifUnbound != IfUnbound::Wait) throw Problem("未检测到可用打印机，请先连接打印机");
     settings.printerId = candidates.isEmpty()        ? anyPrinter
                          : ready == candidates.end() ? candidates.first().id
@@ -70,16 +76,19 @@ PrinterProfile plainProfile(const PrinterInfo &printer) {
 
 PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles) {
     for (const PrinterProfile &profile : profiles)
-        if (printerKey(profile.printerId) == printerKey(printer.id) && !isPanoramaMode(profile.printMode))
-            return profile;
+        if (findPrinter(profile.printerId, {printer}) && !isPanoramaMode(profile.printMode)) return profile;
     return plainProfile(printer);
+}
+
+void checkLength(const PrinterProfile &profile, const QByteArray &picture) {
+    checkLength(profile, panoramaShapedLike(photoSize(picture)));
 }
 
 PrinterProfile adaptedTo(PrinterProfile profile, const std::optional<Template> &design) {
     return adaptedToStrips(profile, design && design->duplexStrip && panoramaOf(design).isEmpty());
 }
 
-QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterList &printers,
+QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterService &service,
                                                std::optional<Template> design, IfGone ifGone, IfUnbound ifUnbound) {
     co_await profiles.load();
     PrinterProfile settings;
@@ -108,21 +117,33 @@ QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, 
     }
     if (route.isEmpty()) checkLength(settings, panoramaPaper);
     if (route.isEmpty() && ifUnbound != IfUnbound::AskSomebody) {
-        auto choosing = anyPhotoPrinter(printers, settings, ifUnbound);
+        auto choosing = anyPhotoPrinter(service, settings, ifUnbound);
         const PrinterProfile chosen = co_await choosing;
         route << adaptedTo(chosen, design);
     }
     co_return route;
 }
 
-QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &profiles, PrinterList &printers,
-                                                      TemplateService &templates, PrintJobRef record, int copies) {
-    co_await profiles.load();
-    co_await templates.ensureLoaded();
-    const std::optional<Template> design = templateOf(templates, *record);
-    const bool isFirst = record->status == PrintJobStatus::Unprinted;
-    if (!record->submittedProfile && isFirst) { // it was received, and never ordered
-        auto choosing = printersFor(profiles, printers, design, IfGone::Skip, IfUnbound::Wait);
+// A print that no printer has had, as if it were ordered now. Without a binding it keeps the printer that was chosen
+// for it, unless that one can't print.
+static QCoro::Task<QList<PrinterProfile>> printersForFirst(PrinterProfileService &profiles, PrinterService &service,
+                                                           std::optional<Template> design, PrintJobRef record) {
+    auto choosing = printersFor(profiles, service, design, IfGone::Skip, IfUnbound::AskSomebody);
+    const QList<PrinterProfile> bound = co_await choosing;
+    if (!bound.isEmpty()) co_return bound;
+    const PrinterProfile own = profiles.byId(record->profileId).value_or(*record->submittedProfile);
+    const PrinterInfo *const printer = own.hasRealPrinter() ? service.printers().find(own.printerId) : nullptr;
+    const bool isReadyNow = printer && isReady(service, *printer);
+    if (isReadyNow || isPanoramaMode(own.printMode)) co_return QList{adaptedTo(own, design)};
+    auto taking = printersFor(profiles, service, design, IfGone::Skip, IfUnbound::TakeAny);
+    co_return co_await taking;
+}
+
+static QCoro::Task<QList<PrinterProfile>> printersAgain(PrinterProfileService &profiles, PrinterService &service,
+                                                        std::optional<Template> design, PrintJobRef record,
+                                                        int copies) {
+    if (!record->submittedProfile && record->status == PrintJobStatus::Unprinted) { // received, and never ordered
+        auto choosing = printersFor(profiles, service, design, IfGone::Skip, IfUnbound::Wait);
         const QList<PrinterProfile> route = co_await choosing;
         if (route.first().printerId == anyPrinter)
             throw Problem("照片已接收并记录为 0 张；请先连接打印机或设置默认打印机，再加印");
@@ -137,16 +158,33 @@ QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &pro
         co_return QList{adaptedTo(own, design)};
     }
     const QList own{*record->submittedProfile}; // also if its printer is not ready now
+    const bool isTest = originOf(record->sessionRef) == PrintOrigin::TestPage;
+    const bool isFirst = record->isOver() && record->status != PrintJobStatus::Done && !record->paperAttempted;
     const bool mayBeShared = copies > 1 && design && effectivePrinterProfileIds(*design).contains(record->profileId);
-    if (!record->documentAsset.isEmpty() || !(isFirst || mayBeShared)) co_return own;
+    if (!record->documentAsset.isEmpty() || isTest || !(isFirst || mayBeShared)) co_return own;
     try {
-        auto choosing = printersFor(profiles, printers, design, IfGone::Skip, IfUnbound::AskSomebody);
+        auto choosing = isFirst ? printersForFirst(profiles, service, design, record)
+                                : printersFor(profiles, service, design, IfGone::Skip, IfUnbound::AskSomebody);
         const QList<PrinterProfile> route = co_await choosing;
         QSet<QString> keys;
         for (const PrinterProfile &profile : route)
             keys << printerKey(profile.printerId);
-        if (keys.size() > 1 || (isFirst && !route.isEmpty())) co_return route;
+        if (keys.size() > 1 || isFirst) co_return route;
     } catch (const Problem &) { // its own printer is enough
     }
     co_return own;
+}
+
+QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &profiles, PrinterService &service,
+                                                      TemplateService &templates, PrintJobRef record, int copies,
+                                                      QByteArray picture) {
+    co_await profiles.load();
+    co_await templates.ensureLoaded();
+    const std::optional<Template> design = templateOf(templates, *record);
+    auto choosing = printersAgain(profiles, service, design, record, copies);
+    const QList<PrinterProfile> route = co_await choosing;
+    if (!design)
+        for (const PrinterProfile &profile : route)
+            checkLength(profile, picture);
+    co_return route;
 }

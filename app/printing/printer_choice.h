@@ -1,7 +1,7 @@
 #pragma once
 
-#include "printing/printer_list.h"
 #include "printing/printer_profile_service.h"
+#include "printing/printer_service.h"
 #include "templates/template_service.h"
 
 // The printers for photos that are bound to none: the first real one, and those that may stand in for it. These are of
@@ -18,6 +18,10 @@ PrinterProfile plainProfile(const PrinterInfo &printer);
 // A profile that somebody has picked for a template's print: strips print as strips.
 PrinterProfile adaptedTo(PrinterProfile profile, const std::optional<Template> &design);
 
+// For a print without a template, or whose template is gone: its shape tells its length. Throws if it can't print with
+// the profile, since a panorama takes its own paper and nothing else does.
+void checkLength(const PrinterProfile &profile, const QByteArray &picture);
+
 // A profile that a template is bound to is gone, has no printer, or prints on paper of another length.
 enum class IfGone { Refuse, Skip };
 
@@ -30,10 +34,11 @@ enum class IfUnbound {
 
 // Who prints a template's prints, and how: a profile for each printer that may take them, strips included. A panorama
 // prints with a profile of its length or not at all. Throws a refusal for people.
-QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterList &printers,
+QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, PrinterService &service,
                                                std::optional<Template> design, IfGone ifGone, IfUnbound ifUnbound);
 
 // The same for more copies of a recorded print. It keeps its own printer, which several copies share with the others of
-// its template; what has never printed goes wherever its template prints.
-QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &profiles, PrinterList &printers,
-                                                      TemplateService &templates, PrintJobRef record, int copies);
+// its template; what no printer has had yet finds its way anew.
+QCoro::Task<QList<PrinterProfile>> printersForReprint(PrinterProfileService &profiles, PrinterService &service,
+                                                      TemplateService &templates, PrintJobRef record, int copies,
+                                                      QByteArray picture);

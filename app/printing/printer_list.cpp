@@ -17,6 +17,7 @@ PrintDriver *PrinterList::driverFor(const QString &printerId, const QString &pri
 }
 
 QCoro::Task<PrinterProfile> PrinterList::resolvePage(PrinterProfile profile) const {
+    if (const PrinterInfo *known = find(profile.printerId)) profile.printerId = known->id;
     PrintDriver *driver = driverFor(profile.printerId, profile.printMode);
     if (!driver) throw Problem("未找到打印机 " + profile.printerId + " 的驱动");
     auto resolving = driver->resolvePage(profile);

@@ -27,6 +27,7 @@ public:
     // its printers on the list, as offline.
     QCoro::Task<> refresh(std::chrono::milliseconds oldest = std::chrono::seconds(8));
     const QList<PrinterInfo> &printers() const { return printers_; }
+    const PrinterInfo *find(const QString &printerId) const { return findPrinter(printerId, printers_); }
     const QString &problem() const { return problem_; } // with the last listing, for the operator
 
 signals:

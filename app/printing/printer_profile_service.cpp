@@ -136,10 +136,10 @@ QCoro::Task<> PrinterProfileService::remove(QString id) {
     co_await mutate(erase);
 }
 
-QStringList PrinterProfileService::ids() const {
+QStringList PrinterProfileService::bindableIds() const {
     QStringList ids;
     for (const PrinterProfile &profile : profiles_)
-        ids << profile.id;
+        if (profile.hasRealPrinter()) ids << profile.id;
     return ids;
 }
 

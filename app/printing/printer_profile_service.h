@@ -17,7 +17,7 @@ public:
 
     QCoro::Task<> load();
     const QList<PrinterProfile> &profiles() const { return profiles_; }
-    QStringList ids() const;
+    QStringList bindableIds() const; // of those that have a printer: a template may name them
 
     // Runs after all earlier changes; nothing of it stands if it throws or can't be saved.
     QCoro::Task<> mutate(std::function<void(QList<PrinterProfile> &)> edit);

@@ -40,7 +40,6 @@ QCoro::Task<DispatchOutcome> joined(QList<QFuture<DispatchOutcome>> copies) {
         const DispatchOutcome one = co_await copy;
         if (outcome.jobId.isEmpty()) outcome.jobId = one.jobId;
         if (outcome.error.isEmpty()) outcome.error = one.error;
-        outcome.copies += one.copies;
         outcome.cancelled = outcome.cancelled || one.cancelled;
         outcome.uncertain = outcome.uncertain || one.uncertain;
     }
@@ -96,6 +95,23 @@ PrintPlaceRef PrinterService::reservePlace(const QString &title, int copies, con
 QCoro::Task<> PrinterService::warmUp() {
     co_await store_.load();
     co_await printers_.refresh();
+}
+
+QCoro::Task<> PrinterService::takeOutForgotten() {
+    constexpr int hours = 3, days = 30; // what was given up earlier was looked at by an earlier start
+    const QDateTime now = QDateTime::currentDateTime();
+    co_await store_.load();
+    const std::vector<PrintJobRef> records = store_.history().records();
+    for (const PrintJobRef &job : records) {
+        const QString key = recordKey(*job);
+        const bool mayWait = job->status == PrintJobStatus::Error && !job->remote && !store_.history().isDismissed(key);
+        if (!mayWait || job->createdAt.secsTo(now) < hours * 3600 || job->finishedAt.daysTo(now) > days) continue;
+        try {
+            co_await submission_.settle(key);
+        } catch (const std::exception &error) {
+            qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << job->id + ":" << Problem::of(error).logged();
+        }
+    }
 }
 
 QCoro::Task<SubmissionReceipt> PrinterService::submitPrint(PrintRequest request) {
@@ -166,9 +182,14 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
         qWarning().noquote() << "[PrintHistoryStore] ⚠️ 生成缩略图失败(不影响打印):"
                              << problem.logged();
     });
+    if (request.file.isValid() && !request.file.isFinished())
+        async::detach(this, noteFile(records, request.file), [](const Problem &problem) {
+            qWarning().noquote() << "[PrinterService] 打印份数未能记录:" << problem.logged();
+        });
     const async::Shared<DispatchOutcome> outcome(joined(outcomes));
     const QString jobId = known.empty() ? order->firstId : known.back()->id;
     co_return SubmissionReceipt{.jobId = jobId,
+                                .records = records,
                                 .outcome = outcome.future(),
                                 .isHeldUp = submission_.isHeldUp(records.first()),
                                 .needsStaff = needsStaff(submission_.obstacleOf(records.first()))};
@@ -189,11 +210,11 @@ SubmissionReceipt PrinterService::knownReceipt(const std::vector<PrintJobRef> &k
     DispatchOutcome outcome{first->id, {}, false};
     for (const PrintJobRef &job : known) {
         if (const auto running = submission_.outcomeOf(recordKey(*job)))
-            return {.jobId = first->id, .outcome = *running, .orderedBefore = true};
+            return {.jobId = first->id, .records = {}, .outcome = *running, .orderedBefore = true};
         if (job->hasFailed()) outcome.error = "此照片已有打印记录，请核对出纸后使用补打";
         outcome.cancelled = outcome.cancelled || job->status == PrintJobStatus::Cancelled;
     }
-    return {.jobId = first->id, .outcome = QtFuture::makeReadyFuture(outcome), .orderedBefore = true};
+    return {.jobId = first->id, .records = {}, .outcome = QtFuture::makeReadyFuture(outcome), .orderedBefore = true};
 }
 
 // More copies of a photo are first of all those that it lacks.
@@ -222,9 +243,10 @@ QCoro::Task<PrinterService::Order> PrinterService::describe(PrintRequest request
     } else if (originOf(request.sessionRef) != PrintOrigin::TestPage) {
         const QByteArray image = request.image;
         const QString eventId = request.eventId;
-        const auto identity = co_await surroundings_.identify(image, eventId);
+        std::optional<PhotoNumber> known = request.photo;
+        if (!known) known = co_await surroundings_.identify(image, eventId);
         const auto derive = [image, eventId] { return sha256((eventId + "|" + sha256(image)).toUtf8()); };
-        order.photo = identity.value_or(PhotoNumber());
+        order.photo = known.value_or(PhotoNumber());
         if (order.photo.id.isEmpty()) order.photo.id = co_await async::inWorker(derive);
         if (order.photo.number.isEmpty()) order.photo.number = "P-" + order.photo.id.left(24).toUpper();
     }
@@ -244,9 +266,11 @@ PrintJob PrinterService::describeCopy(const Order &order, int copy) {
     job.photoNumber = order.photo.number;
     if (request.reprintOf) {
         job.reprintOf = recordKey(*request.reprintOf);
+        job.photoFile = request.reprintOf->photoFile;
         job.documentAsset = request.reprintOf->documentAsset;
         job.documentSha256 = request.reprintOf->documentSha256;
     }
+    if (request.file.isValid() && request.file.isFinished()) job.photoFile = request.file.result();
     job.requestKey = order.requestKey;
     if (group) {
         job.copyGroupId = order.groupId;
@@ -278,6 +302,17 @@ QCoro::Task<> PrinterService::makePreview(QStringList records, QString jobId, QB
     const PrintHistoryStore::Edit show = [name](PrintJob &job) { job.previewAsset = name; };
     for (const QString &record : records)
         if (!name.isEmpty()) co_await store_.change(record, show);
+}
+
+QCoro::Task<> PrinterService::noteFile(QStringList records, QFuture<QString> file) {
+    const QString path = co_await file;
+    const PrintHistoryStore::Edit note = [path](PrintJob &job) { job.photoFile = path; };
+    for (const QString &record : records) {
+        const PrintJobRef job = store_.history().byKey(record);
+        QCoro::Task<> saving = store_.change(record, note);
+        if (job->isOver()) emit photoFiled(*store_.history().byKey(record));
+        co_await saving;
+    }
 }
 
 // Tells what became of the photos that a job was made from, once for all copies of an order.
@@ -381,13 +416,12 @@ QCoro::Task<SubmissionReceipt> PrinterService::reprint(QString recordKey, int co
     PrintJobRef job = jobOf(recordKey);
     if (!canPrintFrom(store_, *job))
         if (const PrintJobRef source = sourceOf(store_, photoOf(store_.history(), *job))) job = source;
-    const QString photo = job->eventId + photoKey(*job);
     auto &latest = latestReprint_;
     const bool isOrdered = latest.receipt.resultCount() > 0 && !latest.since.hasExpired(secondTap_.count());
     const bool isSecondTap =
-        latest.photo == photo && latest.copies == copies && (isOrdered || !latest.receipt.isFinished());
+        latest.record == recordKey && latest.copies == copies && (isOrdered || !latest.receipt.isFinished());
     if (!isSecondTap) {
-        latest.photo = photo;
+        latest.record = recordKey;
         latest.copies = copies;
         latest.since.start();
         latest.receipt = async::Shared(printAgain(job, copies, false)).future();
@@ -407,7 +441,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     if (request.image.isEmpty()) throw Problem("打印原图已不存在（可能已被清理），无法补打");
     request.storedPicture = job->srcAsset;
     if (reprintRoute_) {
-        auto choosing = reprintRoute_(job, copies);
+        auto choosing = reprintRoute_(job, copies, request.image);
         request.profiles = co_await choosing;
     } else if (job->submittedProfile) {
         request.profiles = {*job->submittedProfile};
@@ -422,5 +456,6 @@ QCoro::Task<SubmissionReceipt> PrinterService::printAgain(PrintJobRef job, int c
     request.takesItsPlace = takesItsPlace;
     const QString key = recordKey(*job);
     co_await submission_.settle(key); // or the old job might print as well
+    if (takesItsPlace && jobOf(key)->status == PrintJobStatus::Done) throw Problem("这张刚刚已出纸，不会重复打印");
     co_return co_await submitPrint(request);
 }

@@ -11,15 +11,18 @@ struct PrintRequest {
     QList<PrinterProfile> profiles; // one for each printer that may print it; the first says how many copies
     QString templateName;           // a template's print turns to fit the paper
     QString sessionRef;
-    QStringList sourceRefs;     // the capture tasks that the photo was made from
-    QString eventId, eventName; // empty: the active event
+    QStringList sourceRefs;           // the capture tasks that the photo was made from
+    std::optional<PhotoNumber> photo; // where it is known; else the picture is asked
+    QFuture<QString> file;            // see PrintJob::photoFile; it may be stored later
+    QString eventId, eventName;       // empty: the active event
     PrintJobRef reprintOf;
     bool takesItsPlace = false; // that one failed, and is ordered anew: once
     PrintPlaceRef place;
 };
 
 struct SubmissionReceipt {
-    QString jobId; // of the first copy
+    QString jobId;       // of the first copy
+    QStringList records; // the new jobs' record keys
     QFuture<DispatchOutcome> outcome;
     bool orderedBefore = false; // nothing new prints: this is the old order
     bool isHeldUp = false;      // it prints later: no printer can take it for now
@@ -68,6 +71,10 @@ public:
     // Makes the first print faster.
     QCoro::Task<> warmUp();
 
+    // For the start: what has waited in the print server for hours would come out at the next party. After a short stop
+    // it stays.
+    QCoro::Task<> takeOutForgotten();
+
     // The queue's list, newest first: places, then jobs that the operator has not removed. Of one event, or of all.
     std::vector<PrintJobRef> jobs() const;
     std::vector<PrintJobRef> jobsOf(const QString &eventId) const;
@@ -98,7 +105,7 @@ public:
     QCoro::Task<SubmissionReceipt> resubmit(QString recordKey);
 
     // Who prints more copies of a record, see printersForReprint(); without this its own printer.
-    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies)>;
+    using Route = std::function<QCoro::Task<QList<PrinterProfile>>(PrintJobRef record, int copies, QByteArray picture)>;
     void setReprintRoute(Route route) { reprintRoute_ = std::move(route); }
 
     // After a panorama that may lie half printed its printer is held until somebody has looked. At the start no DS620
@@ -120,10 +127,12 @@ public:
 
     // For the program's end, before the work is awaited.
     void stop() { submission_.stop(); }
+    bool isStopped() const { return submission_.isStopped(); }
 
 signals:
     void jobsChanged();
     void jobEnded(const PrintJob &job);
+    void photoFiled(const PrintJob &job);                               // its file is known only after its end
     void printerHeld(const QString &printerKey, const QString &reason); // for a look at its sheets; empty: it goes on
     void holdsChanged();
     void sourcesMarked(const QStringList &sourceRefs, PrintMark mark, const QString &message);
@@ -138,6 +147,7 @@ private:
     QStringList replacedBy(const PrintRequest &request) const;
     PrintJob describeCopy(const Order &order, int copy);
     QCoro::Task<> makePreview(QStringList records, QString jobId, QByteArray image);
+    QCoro::Task<> noteFile(QStringList records, QFuture<QString> file);
     void markSources(const PrintJob &job);
     PrintJobRef jobOf(const QString &recordKey) const; // throws if there is none
     SubmissionReceipt knownReceipt(const std::vector<PrintJobRef> &known) const;
@@ -149,7 +159,7 @@ private:
     PrintSubmission submission_;
     Route reprintRoute_;
     struct {
-        QString photo;
+        QString record;
         int copies = 0;
         QElapsedTimer since;
         QFuture<SubmissionReceipt> receipt;

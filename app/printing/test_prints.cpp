@@ -5,17 +5,62 @@
 #include "printing/printer_choice.h"
 #include "printing/test_page.h"
 
-QCoro::Task<QString> printAndWait(PrinterService &service, PrintRequest request) {
-    auto submitting = service.submitPrint(request);
-    const SubmissionReceipt receipt = co_await submitting;
-    if (receipt.isHeldUp) co_return receipt.jobId;
-    const DispatchOutcome outcome = co_await receipt.outcome;
-    if (outcome.cancelled) throw PrintCancelled();
-    if (!outcome.error.isEmpty()) throw Problem(outcome.error);
-    co_return outcome.jobId;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::milliseconds connecting = 10s; // a printer that sleeps wakes up meanwhile
+constexpr std::chrono::milliseconds lookAgain = 100ms;
+
+QStringList openOnes(PrinterService &service, QStringList records) {
+    records.removeIf([&](const QString &record) { return service.history().history().byKey(record)->isOver(); });
+    return records;
 }
 
-QCoro::Task<QString> printProfileTestPage(PrinterService &service, PrinterProfile profile) {
+QCoro::Task<> takeBack(PrinterService &service, QStringList records) {
+    for (qsizetype last = records.size() - 1; last >= 0; --last) // or the next would go to the printer
+        if (const QString record = records[last]; !openOnes(service, {record}).isEmpty())
+            co_await service.cancelJob(record);
+    const QDeadlineTimer limit(connecting);
+    while (!openOnes(service, records).isEmpty() && !limit.hasExpired())
+        co_await QCoro::sleepFor(lookAgain);
+    for (const QString &record : records)
+        co_await service.removeJob(record); // throws if its printer still has it
+}
+
+} // namespace
+
+QCoro::Task<TestPrint> printTest(PrinterService &service, PrintRequest request, bool mayWait) {
+    request.sessionRef = testPageRef;
+    auto submitting = service.submitPrint(request);
+    const SubmissionReceipt receipt = co_await submitting;
+    QElapsedTimer sinceWell;
+    sinceWell.start();
+    for (;;) {
+        if (service.isStopped()) throw PrintCancelled();
+        const QStringList open = openOnes(service, receipt.records);
+        for (const QString &record : receipt.records) {
+            const PrintJobRef job = service.history().history().byKey(record);
+            if (!job->isOver() || job->status == PrintJobStatus::Done) continue;
+            co_await takeBack(service, open);
+            if (job->status == PrintJobStatus::Cancelled) throw PrintCancelled();
+            throw Problem(job->outputMessage);
+        }
+        const QString job = service.history().history().byKey(receipt.records.first())->id;
+        if (open.isEmpty()) co_return TestPrint{job};
+
+        const Obstacle obstacle = service.obstacleOf(open.first());
+        if (obstacle == Obstacle::None)
+            sinceWell.start();
+        else if (receipt.isHeldUp || needsStaff(obstacle) || sinceWell.hasExpired(connecting.count())) {
+            if (!mayWait) co_await takeBack(service, open);
+            co_return TestPrint{job, obstacle};
+        }
+        co_await QCoro::sleepFor(lookAgain);
+    }
+}
+
+QCoro::Task<TestPrint> printProfileTestPage(PrinterService &service, PrinterProfile profile) {
     auto resolving = service.printers().resolvePage(profile);
     profile = co_await resolving;
     const auto render = [profile] { return renderProfileTestPage(profile, QDateTime::currentDateTime()); };
@@ -24,12 +69,12 @@ QCoro::Task<QString> printProfileTestPage(PrinterService &service, PrinterProfil
     profile.copies = 1;
     request.profiles = {profile};
     request.templateName = "打印测试页";
-    request.sessionRef = testPageRef;
-    auto printing = printAndWait(service, request);
+    auto printing = printTest(service, request);
     co_return co_await printing;
 }
 
-QCoro::Task<QString> printPrinterTestPage(PrinterService &service, PrinterInfo printer, int copies, QString paperSize) {
+QCoro::Task<TestPrint> printPrinterTestPage(PrinterService &service, PrinterInfo printer, int copies,
+                                            QString paperSize) {
     const auto render = [printer] { return renderPrinterTestPage(printer, QDateTime::currentDateTime()); };
     PrintRequest request;
     request.image = co_await async::inWorker(render);
@@ -38,7 +83,6 @@ QCoro::Task<QString> printPrinterTestPage(PrinterService &service, PrinterInfo p
     profile.paperSize = paperSize;
     request.profiles = {profile};
     request.templateName = "System Test Page";
-    request.sessionRef = testPageRef;
-    auto printing = printAndWait(service, request);
+    auto printing = printTest(service, request);
     co_return co_await printing;
 }

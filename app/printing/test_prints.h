@@ -2,12 +2,19 @@
 
 #include "printing/printer_service.h"
 
-// Prints and waits until the printer has taken the job; the answer is its number. A job that no printer can take for
-// now is not waited for. Throws if it can't be printed or was cancelled.
-QCoro::Task<QString> printAndWait(PrinterService &service, PrintRequest request);
+// What a test print came to: its sheets are out, or something keeps its printer from printing.
+struct TestPrint {
+    QString job;
+    Obstacle obstacle = Obstacle::None;
+};
+
+// Prints, and ends when that is known. A sheet that can't come out now is taken back, or it would do so hours later,
+// when nobody expects it; only one that `mayWait` stays in the queue. Throws if the print was refused.
+QCoro::Task<TestPrint> printTest(PrinterService &service, PrintRequest request, bool mayWait = false);
 
 // One sheet that shows how a profile prints, with the paper that its printer has now.
-QCoro::Task<QString> printProfileTestPage(PrinterService &service, PrinterProfile profile);
+QCoro::Task<TestPrint> printProfileTestPage(PrinterService &service, PrinterProfile profile);
 
 // Pages that check the printer itself, on a paper such as "4x6".
-QCoro::Task<QString> printPrinterTestPage(PrinterService &service, PrinterInfo printer, int copies, QString paperSize);
+QCoro::Task<TestPrint> printPrinterTestPage(PrinterService &service, PrinterInfo printer, int copies,
+                                            QString paperSize);

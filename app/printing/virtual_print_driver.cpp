@@ -54,6 +54,7 @@ QCoro::Task<> VirtualPrintDriver::cancel(QString, QString job) {
     co_return;
 }
 
+// What is in doubt was not saved.
 QCoro::Task<DriverJobState> VirtualPrintDriver::stateOfOrder(QString, QString) {
-    co_return DriverJobState{PrintJobStatus::Done, {}};
+    co_return DriverJobState{PrintJobStatus::Queued, {}};
 }

@@ -205,8 +205,8 @@ void IccPtpDriver::onEvent(const QVariant &event) {
     } else if (name == "iccPropertiesChanged") {
         keepReport(fields);
     } else if (name == "iccPhotoRescued") {
-        keepLatePhoto(fields.value("path").toString(), fields.value("deviceId", frameSource_).toString(),
-                      fields.value("shotId").toString());
+        keepLatePhoto({fields.value("path").toString(), fields.value("inMemory").toBool()},
+                      fields.value("deviceId", frameSource_).toString(), fields.value("shotId").toString());
     } else if (name == "iccPreviewFailed") {
         const Problem problem(fields.value("message").toString(), fields.value("code").toString());
         note("native preview failure: " + problem.logged());
@@ -275,17 +275,17 @@ QCoro::Task<QByteArray> IccPtpDriver::capture(QString deviceKey, ShotWish wish) 
     auto shot = call("iccCapturePhoto", arguments, slowestPhoto);
     const QVariantMap answer = (co_await shot).toMap();
     if (wish.copyOnCard) emit copyOnCardTold(deviceKey, answer.value("onCard").toBool());
-    const QString path = answer.value("rawPath").toString();
-    if (!answer.value("success").toBool() || path.isEmpty()) throw Problem("相机没有交出照片", "NO_PHOTO");
+    const PhotoFile file{answer.value("rawPath").toString(), answer.value("inMemory").toBool()};
+    if (!answer.value("success").toBool() || file.path.isEmpty()) throw Problem("相机没有交出照片", "NO_PHOTO");
     if (generation != generation_) {
-        keepLatePhoto(path, deviceKey, wish.id);
+        keepLatePhoto(file, deviceKey, wish.id);
         throw Problem("相机会话已变化，本次拍摄结果已作废", "SESSION_CHANGED");
     }
-    auto reading = async::inWorker([path] { return readFile(path); });
+    auto reading = async::inWorker([file] { return file.read(); });
     QByteArray photo = co_await reading;
-    if (photo.isEmpty()) throw Problem("照片无法读取", "NO_PHOTO", path);
+    if (photo.isEmpty()) throw Problem("照片无法读取", "NO_PHOTO", file.path);
     if (!isJpeg(photo)) throw Problem("相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG", "RAW_ONLY");
-    note("📸 拍照成功 → " + path);
+    note("📸 拍照成功 → " + file.path);
     co_return std::move(photo);
 }
 
@@ -294,14 +294,20 @@ QCoro::Task<> IccPtpDriver::takeBack(QString, QString shotId) {
     co_await takingBack;
 }
 
-void IccPtpDriver::keepLatePhoto(const QString &path, const QString &deviceKey, const QString &shotId) {
-    note("late photo: " + path);
-    const auto read = [](IccPtpDriver *driver, QString path, LatePhoto photo) -> QCoro::Task<> {
-        auto reading = async::inWorker([path] { return readFile(path); });
+QByteArray IccPtpDriver::PhotoFile::read() const {
+    QByteArray photo = readFile(path);
+    if (isInMemory) QFile::remove(path);
+    return photo;
+}
+
+void IccPtpDriver::keepLatePhoto(const PhotoFile &file, const QString &deviceKey, const QString &shotId) {
+    note("late photo: " + file.path);
+    const auto read = [](IccPtpDriver *driver, PhotoFile file, LatePhoto photo) -> QCoro::Task<> {
+        auto reading = async::inWorker([file] { return file.read(); });
         photo.jpeg = co_await reading;
         if (isJpeg(photo.jpeg)) emit driver->photoCameLate(photo); // beside a RAW file comes its JPEG
     };
-    async::detach(this, read(this, path, {deviceKey, shotId, {}}), noteProblem);
+    async::detach(this, read(this, file, {deviceKey, shotId, {}}), noteProblem);
 }
 
 QCoro::Task<> IccPtpDriver::prepareCapture(QString deviceKey) {

@@ -45,6 +45,12 @@ public:
     void handleUsbDetach();
 
 private:
+    struct PhotoFile {
+        QString path;
+        bool isInMemory = false; // it found no room on the disk, and goes once it is read
+        QByteArray read() const;
+    };
+
     // The runner ends every call by itself, some only after its own repairs. This is for an answer that got lost.
     static constexpr std::chrono::seconds lostAnswer{120};
 
@@ -56,7 +62,7 @@ private:
     void requestLiveView(const QString &deviceKey);
     QCoro::Task<> startLiveView(QString deviceKey);
     QCoro::Task<> endLiveView();
-    void keepLatePhoto(const QString &path, const QString &deviceKey, const QString &shotId);
+    void keepLatePhoto(const PhotoFile &file, const QString &deviceKey, const QString &shotId);
     void listen();
     void onEvent(const QVariant &event);
     void onFrame(const QByteArray &jpeg);

@@ -1,6 +1,10 @@
 #include "ptp/live_audience.h"
 
 LiveAudience::LiveAudience() {
+    coming_.setSingleShot(true);
+    connect(&coming_, &QTimer::timeout, this, [this] {
+        if (!deviceKey_.isEmpty()) emit wanted(deviceKey_);
+    });
     leaving_.setSingleShot(true);
     connect(&leaving_, &QTimer::timeout, this, [this] {
         if (!listeners_.empty()) return; // somebody came in meanwhile
@@ -18,7 +22,7 @@ std::unique_ptr<LiveFrames> LiveAudience::admit(const QString &deviceKey) {
     connect(frames.get(), &QObject::destroyed, this, &LiveAudience::oneLeft);
     listeners_.emplace_back(frames.get());
     deviceKey_ = deviceKey;
-    if (isFirst) emit wanted(deviceKey);
+    if (isFirst) coming_.start(0); // it listens by then
     return frames;
 }
 

@@ -21,7 +21,7 @@ public:
     void end();
 
 signals:
-    void wanted(const QString &deviceKey); // by the first one
+    void wanted(const QString &deviceKey); // by the first one, who hears of a refusal at once
     void abandoned();                      // by the last one
 
 private:
@@ -30,5 +30,5 @@ private:
 
     QString deviceKey_;
     std::vector<QPointer<LiveFrames>> listeners_;
-    QTimer leaving_;
+    QTimer coming_, leaving_;
 };

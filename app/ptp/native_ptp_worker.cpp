@@ -114,7 +114,7 @@ QByteArray NativePtpWorker::capture(const QString &shotId, PtpSession::Limit lim
     session.stopLiveView();
     deliverOwedPhoto();
     owed_.reset(); // what comes from now on can't be told from the next one
-    session.settle();
+    session.settle([this](const PtpBytes &photo) { events_.photoCameLate(key_, {}, toByteArray(photo)); });
     if (isTakenBack(shotId)) throw Problem("拍摄已取消，快门没有释放", "SHOT_TAKEN_BACK");
 
     owed_ = {key_, shotId, session.known(), Clock::now()};
@@ -131,11 +131,12 @@ QByteArray NativePtpWorker::capture(const QString &shotId, PtpSession::Limit lim
 }
 
 void NativePtpWorker::resumeLiveView() {
-    if (!camera_ || !isLiveWanted_) return;
+    if (!camera_) return;
     try {
-        showLive();
+        camera_->endShot();
+        if (isLiveWanted_) showLive();
     } catch (const Problem &problem) {
-        events_.liveViewFailed(problem);
+        if (isLiveWanted_) events_.liveViewFailed(problem);
     }
 }
 

@@ -62,7 +62,7 @@ private:
     PtpSession &camera() const; // throws when none is open
     void pullFrame(int turn);
     void showLive();
-    void resumeLiveView();
+    void resumeLiveView(); // after a shot
     void lookForOwedPhotoLater();
     void lookForOwedPhoto();
     void deliverOwedPhoto();
@@ -84,7 +84,7 @@ private:
     // A shot whose photo hasn't come, though the shutter was pressed. The camera may even have been unplugged since.
     struct Owed {
         QString key, shotId;
-        std::set<uint32_t> before; // what lay in the camera
+        PtpSession::Known before; // what lay in the camera
         std::chrono::steady_clock::time_point since;
     };
     std::optional<Owed> owed_;

@@ -204,43 +204,48 @@ std::optional<PtpBytes> PtpSession::frameIn(PtpAnswer answer) {
     return std::move(answer.data);
 }
 
-std::vector<uint32_t> PtpSession::objectHandles() {
-    const auto list = [](const PtpAnswer &answer) -> std::vector<uint32_t> {
+std::optional<std::vector<uint32_t>> PtpSession::objectHandles(int busyRetries) {
+    using List = std::vector<uint32_t>;
+    const auto list = [&](const PtpOperation &question) -> std::optional<List> {
+        constexpr uint16_t noSuchStore = 0x2008, noCardThere = 0x2013; // an empty slot
+        const PtpAnswer answer = transact(question, busyRetries);
+        if (answer.code == noSuchStore || answer.code == noCardThere) return List();
         try {
             if (answer.code == PtpCode::Ok) return PtpDataReader(answer.data).readList(4);
         } catch (const PtpDataReader::TooShort &) {
         }
         return {};
     };
-    auto storages = list(transact({.code = PtpCommand::GetStorageIds}));
+    List storages = list({.code = PtpCommand::GetStorageIds}).value_or(List());
     if (storages.empty() || storages.size() > 16) storages = {0xFFFFFFFF};
-    std::vector<uint32_t> all;
+    List all;
     for (const uint32_t storage : storages) {
-        const auto handles =
-            list(transact({.code = PtpCommand::GetObjectHandles, .parameters = {storage, 0, 0}, .limit = 5s}));
-        all.insert(all.end(), handles.begin(), handles.end());
+        const auto handles = list({.code = PtpCommand::GetObjectHandles, .parameters = {storage, 0, 0}, .limit = 5s});
+        if (!handles) return {};
+        all.insert(all.end(), handles->begin(), handles->end());
     }
     return all;
 }
 
-void PtpSession::settle() {
+void PtpSession::settle(const Keep &) {
     while (nextEvent(0ms)) {
     }
-    const auto handles = objectHandles();
-    known_ = {handles.begin(), handles.end()};
+    announced_.clear();
+    const auto there = objectHandles(whileItWorks);
+    if (there) known_.objects = {there->begin(), there->end()};
+    known_.isAll = there.has_value();
     otherFileAt_.reset();
 }
 
-bool PtpSession::remember(const std::set<uint32_t> &known) {
-    const auto there = objectHandles();
-    if (!std::ranges::includes(std::set(there.begin(), there.end()), known)) return false;
-    known_ = known;
+bool PtpSession::remember(const Known &known) {
+    const auto there = objectHandles(whileItWorks);
+    if (there && !std::ranges::includes(std::set(there->begin(), there->end()), known.objects)) return false;
+    known_ = {known.objects, known.isAll && there};
     return true;
 }
 
 void PtpSession::fire() {
-    constexpr int whileItFocuses = 12; // since the countdown began
-    require(transact({.code = PtpCommand::InitiateCapture, .parameters = {0, 0}, .limit = 8s}, whileItFocuses),
+    require(transact({.code = PtpCommand::InitiateCapture, .parameters = {0, 0}, .limit = 8s}, whileItWorks),
             "释放快门");
 }
 
@@ -256,41 +261,49 @@ std::optional<PtpBytes> PtpSession::awaitPhoto(Limit limit) {
 }
 
 // Cameras announce a new photo. Only when nothing is said for a while, what lies there is compared; and in a last look,
-// whatever else is said.
+// whatever else is said. What a busy camera doesn't give is there for the next look.
 std::optional<PtpBytes> PtpSession::findPhoto(Limit limit) {
     constexpr std::array<uint16_t, 4> newObject{0x4002, 0xC201, 0xC108, 0xC109};
     constexpr uint16_t storeFull = 0x400A;
+    bool isQuiet = true;
     while (const auto event = nextEvent(limit)) {
         if (event->code == storeFull) throw problemOf(0x200C, "事件");
-        const bool isNew = std::ranges::find(newObject, event->code) != newObject.end();
-        auto photo = isNew ? fetchPhoto(event->parameter(0)) : std::nullopt;
-        if (photo || limit > 0ms) return photo;
+        if (std::ranges::find(newObject, event->code) != newObject.end()) announced_.push_back(event->parameter(0));
+        isQuiet = limit <= 0ms;
+        if (!isQuiet) break;
     }
-    for (const uint32_t handle : objectHandles())
+    std::vector<uint32_t> handles = announced_;
+    if (isQuiet) {
+        const auto there = objectHandles(0); // throws when the camera is gone
+        if (there && known_.isAll) handles.insert(handles.end(), there->begin(), there->end());
+    }
+    for (const uint32_t handle : handles)
         if (auto photo = fetchPhoto(handle)) return photo;
     return {};
 }
 
 std::optional<PtpBytes> PtpSession::fetchPhoto(uint32_t handle) {
-    if (!handle || known_.contains(handle)) return {};
+    if (!handle || known_.objects.contains(handle)) return {};
     const auto described = transact({.code = PtpCommand::GetObjectInfo, .parameters = {handle}});
+    if (described.code == PtpCode::DeviceBusy) return {};
     const auto about =
         described.code == PtpCode::Ok ? std::optional(PtpObjectInfo::parse(described.data)) : std::nullopt;
     if (about && !about->isJpeg()) {
-        known_.insert(handle);
+        known_.objects.insert(handle);
         if (about->format != PtpObjectInfo::folder && !otherFileAt_) otherFileAt_ = Clock::now();
         return {};
     }
     const size_t size = about && about->size != 0xFFFFFFFF ? about->size : 0;
     for (int attempt = 0; attempt < 3; ++attempt) {
         auto object = transact({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = 30s});
+        if (object.code == PtpCode::DeviceBusy) return {};
         const bool isWhole = object.data.size() >= size;
         auto photo = frameIn(std::move(object));
         if (!photo || !isWhole) continue; // broken off by the camera
-        known_.insert(handle);
+        known_.objects.insert(handle);
         return photo;
     }
-    known_.insert(handle);
+    known_.objects.insert(handle);
     throw incomplete();
 }
 

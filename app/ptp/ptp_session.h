@@ -58,16 +58,23 @@ public:
 
     virtual bool autoFocus() { return false; } // false: it can't, or doesn't find its focus
 
-    // A shot is: settle() with what lies in the camera, fire(), awaitPhoto(). Who gave up waiting can go on later, also
-    // with a limit of 0, which takes a look.
-    virtual void settle();
+    // A shot is: settle() with what lies in the camera, fire(), awaitPhoto(), endShot(). Who gave up waiting can go on
+    // later, also with a limit of 0, which takes a look. Photos that somebody took at the camera stay on its card;
+    // those that have no place there go to `keep`.
+    using Keep = std::function<void(const PtpBytes &photo)>;
+    virtual void settle(const Keep &keep);
     virtual void fire();
     virtual std::optional<PtpBytes> awaitPhoto(Limit limit); // the JPEG; nothing: it hasn't come
+    virtual void endShot() {}
 
     // What lay in the camera before the shot. A later session that remembers it finds a photo that the cable's end held
     // up. False: the camera has counted anew, and nobody can tell.
-    const std::set<uint32_t> &known() const { return known_; }
-    virtual bool remember(const std::set<uint32_t> &known);
+    struct Known {
+        std::set<uint32_t> objects;
+        bool isAll = false; // else it gave no list, and only what it announces is new
+    };
+    const Known &known() const { return known_; }
+    virtual bool remember(const Known &known);
 
     virtual PtpPropDesc property(uint16_t code);
     virtual void setProperty(uint16_t code, int64_t value);
@@ -83,7 +90,9 @@ protected:
     virtual void takeControl() {} // after the session has opened
     virtual void giveControlBack() {}
 
-    // While the camera is busy, transact() tries again, for a second at most.
+    // While the camera is busy, transact() tries again, for a second at most, or for as long as it may focus, or write
+    // what it has taken.
+    static constexpr int whileItWorks = 12;
     PtpAnswer transact(PtpOperation operation, int busyRetries = 4);
     PtpAnswer transactOnce(PtpOperation operation) { return transact(std::move(operation), 0); }
     static void require(const PtpAnswer &answer, const QString &step);
@@ -96,8 +105,8 @@ protected:
     std::optional<PtpEvent> nextEvent(Limit limit);
     uint32_t lastTransaction() const { return rule_.latestTransaction(); }
 
-    std::vector<uint32_t> objectHandles();
-    std::optional<PtpBytes> fetchPhoto(uint32_t handle); // nothing: it is none, or not a new one
+    std::optional<std::vector<uint32_t>> objectHandles(int busyRetries); // nothing: the camera gives no list now
+    std::optional<PtpBytes> fetchPhoto(uint32_t handle); // nothing: it is none, no new one, or the camera is busy
     static std::optional<PtpBytes> frameIn(PtpAnswer answer);
 
     bool isLive_ = false;
@@ -113,6 +122,7 @@ private:
     std::stop_token stop_;
     PtpSessionRule rule_;
     std::map<uint16_t, uint16_t> types_;                               // of properties that were written or read
-    std::set<uint32_t> known_;                                         // objects that are no answer to the next shot
+    Known known_;                                                      // objects that are no answer to the next shot
+    std::vector<uint32_t> announced_;                                  // since the shot began
     std::optional<std::chrono::steady_clock::time_point> otherFileAt_; // a file that is no JPEG came with this shot
 };

@@ -66,7 +66,7 @@ QCoro::Task<QString> CaptureAnimations::pictureFor(QString role, QJsonObject wis
         }
     }
     const QString picture = animation->isDrawn ? file + ".webp" : file;
-    if (animation->isDrawn && !QFile::exists(picture)) {
+    if (animation->isDrawn && QFileInfo(picture).size() == 0) { // a power cut leaves an empty one
         QProcess drawer;
         drawer.start(QCoreApplication::applicationDirPath() + "/animation_drawer", {file, picture});
         auto drawing = qCoro(drawer).waitForFinished(30s); // it ends itself earlier
@@ -74,6 +74,8 @@ QCoro::Task<QString> CaptureAnimations::pictureFor(QString role, QJsonObject wis
     }
     if (!QImageReader(picture).canRead()) {
         log("动画无法显示 " + role + " <- " + picture);
+        QFile::remove(file); // such as a hotel's login page: the next start asks again
+        QFile::remove(picture);
         co_return QString();
     }
     co_return QUrl::fromLocalFile(picture).toString();

@@ -13,14 +13,6 @@ QCoro::Task<QString> CompositeVariants::store(Print print) {
     co_return co_await turns_.run(inTurn);
 }
 
-QCoro::Task<> CompositeVariants::countCopies(QString recordId, QFuture<QString> stored, int copies) {
-    records_.addPrints(recordId, copies);
-    const QString path = co_await stored;
-    if (path.isEmpty()) co_return;
-    auto counting = sidecars_.addPrintedCount(path, copies);
-    co_await counting;
-}
-
 void CompositeVariants::checkEvent(const Print &print) const {
     if (composites_.isDeleted(print.group.event.eventId)) throw Problem("该活动已删除，停止保存");
 }

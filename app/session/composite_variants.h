@@ -12,8 +12,8 @@ class CompositeVariants {
 public:
     // `lastResort` takes prints that neither place takes.
     CompositeVariants(PhotoArchive &archive, CompositeStore &composites, CaptureTaskStore &tasks,
-                      SessionRecords &records, GallerySidecars &sidecars, QString lastResort)
-        : archive_(archive), composites_(composites), tasks_(tasks), records_(records), sidecars_(sidecars),
+                      SessionRecords &records, QString lastResort)
+        : archive_(archive), composites_(composites), tasks_(tasks), records_(records),
           lastResort_(std::move(lastResort)) {}
 
     struct Print {
@@ -36,9 +36,6 @@ public:
     // doesn't take it; the earlier one is whole then.
     QCoro::Task<QString> replaceStyled(Print print);
 
-    // A printer has copies of it. They are noted at the session, and at the photo when it is stored.
-    QCoro::Task<> countCopies(QString recordId, QFuture<QString> stored, int copies);
-
 private:
     QCoro::Task<QString> storeNow(Print print);
     QCoro::Task<QString> replaceNow(Print print);
@@ -52,7 +49,6 @@ private:
     CompositeStore &composites_;
     CaptureTaskStore &tasks_;
     SessionRecords &records_;
-    GallerySidecars &sidecars_;
     QString lastResort_;
     async::Chain turns_; // each removes the one before
 };

@@ -4,8 +4,8 @@
 #include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 
-FilterPageState::FilterPageState(FilterService &filters) : filters_(filters) {
-    connect(&filters, &FilterService::changed, this, &FilterPageState::changed);
+FilterPageState::FilterPageState(const BeautySettings &settings) : settings_(settings) {
+    connect(&settings, &BeautySettings::changed, this, &FilterPageState::changed);
 }
 
 void FilterPageState::setGroup(const QList<QByteArray> &photos, const QByteArray &print) {
@@ -17,19 +17,25 @@ void FilterPageState::setGroup(const QList<QByteArray> &photos, const QByteArray
 void FilterPageState::choose(const QString &filterId, double strength) {
     filterId_ = filterId;
     strength_ = strength;
-    async::detach(this, filters_.custom().prepare(filterId), [](const Problem &) {}); // its table comes with `changed`
+    async::detach(this, settings_.filters().custom().prepare(filterId),
+                  [](const Problem &) {}); // its table comes with `changed`
     emit changed();
 }
 
 PhotoLook FilterPageState::look() const {
-    const ColorLook colours = filters_.look(filterId_, strength_);
-    return {.matrix = colours.matrix, .table = colours.table, .grain = colours.grain};
+    BeautyChoices choices = settings_.choices();
+    choices.autoBeauty = false;
+    choices.autoFilter = true;
+    choices.filterId = filterId_;
+    choices.filterIntensity = strength_;
+    return settings_.lookOf(choices);
 }
 
 QCoro::Task<QByteArray> FilterPageState::colouredPrint() const {
-    const QByteArray print = print_; // that of this guest, also if the next one begins meanwhile
+    // Of this guest, also if the next one begins meanwhile.
+    const QByteArray print = print_.isEmpty() ? photos_.value(0) : print_;
     if (print.isEmpty()) throw Problem("还没有可以打印的成片", "no_print");
-    auto preparing = filters_.custom().prepare(filterId_);
+    auto preparing = settings_.filters().custom().prepare(filterId_);
     co_await preparing;
     const PhotoLook look = this->look();
     if (!look.changesPhotos()) co_return print;

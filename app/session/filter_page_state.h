@@ -1,7 +1,7 @@
 #pragma once
 
 #include "beauty/beauty_service.h"
-#include "looks/filter_service.h"
+#include "beauty/beauty_settings.h"
 
 #include <QObject>
 
@@ -11,7 +11,7 @@ class FilterPageState : public QObject {
     Q_OBJECT
 
 public:
-    explicit FilterPageState(FilterService &filters);
+    explicit FilterPageState(const BeautySettings &settings);
 
     void setGroup(const QList<QByteArray> &photos, const QByteArray &print);
     void clearGroup() { setGroup({}, {}); }
@@ -23,14 +23,14 @@ public:
     double strength() const { return strength_; }
     PhotoLook look() const; // colours only
 
-    // The print with the chosen colours. Throws when there is none.
+    // The print with the chosen colours, or the first photo where there is no print. Throws when there is neither.
     QCoro::Task<QByteArray> colouredPrint() const;
 
 signals:
     void changed();
 
 private:
-    FilterService &filters_;
+    const BeautySettings &settings_;
     QList<QByteArray> photos_;
     QByteArray print_;
     QString filterId_ = noFilter;

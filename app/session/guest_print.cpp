@@ -19,7 +19,7 @@ GuestPrint::GuestPrint(SessionFlow &session, SessionFolder &folder, PreCompositi
                        std::chrono::milliseconds patience)
     : session_(session), folder_(folder), composition_(composition), variants_(variants), ai_(ai), notices_(notices),
       locale_(locale), design_(session.design()), shots_(session.shots()), look_(session.look()),
-      recordId_(session.recordId()), group_(folder.group()) {
+      recordId_(session.recordId()), group_(folder.group()), choice_(session.aiChoice()) {
     slow_.setSingleShot(true);
     slow_.setInterval(650ms);
     connect(&slow_, &QTimer::timeout, this, [this] { say("processing"); });
@@ -42,6 +42,7 @@ void GuestPrint::compose() {
 void GuestPrint::choose(const AiChoice &choice) {
     if (choice == choice_ && (composing_ || showsChoice())) return;
     choice_ = choice;
+    session_.chooseAi(choice);
     start();
 }
 
@@ -83,6 +84,7 @@ QStringList GuestPrint::taskIds() const {
 }
 
 QCoro::Task<> GuestPrint::run(Self self, int run) {
+    const SessionFolder::Writing writing = self->folder_.startWriting();
     QString problem;
     auto making = makeFor(self, run);
     try {
@@ -177,6 +179,7 @@ void GuestPrint::take(const Made &made) {
 }
 
 QCoro::Task<QString> GuestPrint::store(Self self, Made made, QFuture<QString> plain) {
+    const SessionFolder::Writing writing = self->folder_.startWriting();
     const bool isLate = self->state_ == State::Left;
     QString path;
     try {

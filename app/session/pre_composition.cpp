@@ -1,7 +1,5 @@
 #include "session/pre_composition.h"
 
-#include "photos/photo_number_mark.h"
-
 #include <QElapsedTimer>
 
 using namespace std::chrono_literals;
@@ -13,6 +11,7 @@ QCoro::Task<QByteArray> wait(QFuture<QByteArray> photo) { co_return co_await pho
 } // namespace
 
 QCoro::Task<QByteArray> PreComposition::composeAhead(Template design, Shots shots, PhotoLook look) {
+    const SessionFolder::Writing writing = folder_.startWriting(); // of the print's number
     auto ready = folder_.group();
     const PhotoGroup group = co_await ready;
     auto composing = compose(design, shots, look, group);
@@ -42,9 +41,9 @@ QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, Ph
     auto aligning = retouched(shots);
     const QList<QByteArray> photos = co_await aligning;
     const qint64 aligned = time.elapsed();
-    auto reserving = number(photos.value(0), group);
+    auto reserving = number(group);
     const std::optional<PhotoNumber> number = co_await reserving;
-    PrintOptions options{.eventId = number ? number->eventId : QString(), .givenNumber = number};
+    PrintOptions options{.eventId = number ? number->eventId : QString(), .batch = group.batch, .givenNumber = number};
     for (auto frame = look.framePictures.begin(); frame != look.framePictures.end(); ++frame)
         options.imageOverrides[frame.key()] = frame->jpeg;
     auto composing = composer_.composeWithCodes(design, photos, options);
@@ -78,9 +77,8 @@ QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, Photo
 }
 
 // The number belongs to the batch, so that the print has the number under which its photos lie.
-QCoro::Task<std::optional<PhotoNumber>> PreComposition::number(QByteArray firstPhoto, PhotoGroup group) {
-    if (const auto carried = readPhotoNumber(firstPhoto)) co_return carried;
-    auto asking = numbering_.numberOfPrint({group.folder, group.event.eventId, group.batch}, firstPhoto);
+QCoro::Task<std::optional<PhotoNumber>> PreComposition::number(PhotoGroup group) {
+    auto asking = numbering_.numberOfPrint({group.folder, group.event.eventId, group.batch}, {});
     const PhotoNumbering::PrintNumbers numbers = co_await asking;
     if (numbers.print) co_return numbers.print;
     auto reserving = numbering_.numberOfSet(group.batch, group.event.eventId);

@@ -43,7 +43,7 @@ private:
 
     QCoro::Task<QByteArray> composeAhead(Template design, Shots shots, PhotoLook look);
     QCoro::Task<QByteArray> compose(Template design, Shots shots, PhotoLook look, PhotoGroup group);
-    QCoro::Task<std::optional<PhotoNumber>> number(QByteArray firstPhoto, PhotoGroup group);
+    QCoro::Task<std::optional<PhotoNumber>> number(PhotoGroup group);
 
     PrintComposer &composer_;
     SessionFolder &folder_;

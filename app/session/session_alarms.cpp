@@ -34,9 +34,11 @@ void SessionAlarms::hearOfLostVideo(const Problem &problem, bool atStart) {
 }
 
 void SessionAlarms::hearOfPrint(const PrintJob &job) {
-    if (job.status != PrintJobStatus::Error || !job.paperAttempted) return;
-    if (originOf(job.sessionRef) != PrintOrigin::Guest) return;
-    tellGuests("notice_print_incomplete");
+    const PrintOrigin origin = originOf(job.sessionRef);
+    // What no printer had is told where it was ordered, and so is each test. A photographer isn't at the booth.
+    const bool isUnheard = job.paperAttempted || (origin == PrintOrigin::Photographer && job.reprintOf.isEmpty());
+    if (job.status != PrintJobStatus::Error || !isUnheard || origin == PrintOrigin::TestPage) return;
+    if (origin == PrintOrigin::Guest) tellGuests("notice_print_incomplete");
     tellOperator("alarm_print_incomplete", {{"reason", job.outputMessage}});
 }
 

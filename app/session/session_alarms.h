@@ -14,8 +14,10 @@ public:
     void hearOfShot(const QString &reason);  // the guest reads of it on the page
     void hearOfVideo(const QString &reason); // why it is held; empty: it is saved now
     void hearOfLostVideo(const Problem &problem, bool atStart);
+    void hearOfCard() { tellOperator("alarm_card_refuses"); } // photos get no safety copy any more
 
-    // "Sent" is not "printed": a guest may be waiting at the printer.
+    // "Sent" is not "printed". The operator hears of it whoever ordered, a guest who may be waiting at the printer,
+    // too.
     void hearOfPrint(const PrintJob &job);
 
 private:

@@ -131,11 +131,8 @@ QCoro::Task<QByteArray> SessionCamera::shoot(KeepLate keepLate) {
     co_return photo;
 }
 
-// A camera that can't say whose photo it is brings that of its latest shot.
 void SessionCamera::keepLatePhoto(const LatePhoto &photo) {
-    const auto shot = std::ranges::find_if(latestShots_, [&](const Shot &shot) {
-        return photo.shotId.isEmpty() ? shot.cameraKey == photo.deviceKey : shot.id == photo.shotId;
-    });
+    const auto shot = std::ranges::find(latestShots_, photo.shotId, &Shot::id);
     if (shot == latestShots_.end()) return emit photoFound(photo.deviceKey, photo.jpeg);
     const KeepLate keepLate = shot->keepLate;
     keepLate(photo.jpeg);

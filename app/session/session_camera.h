@@ -37,7 +37,8 @@ public:
 
 signals:
     void changed();
-    void photoFound(const QString &cameraKey, const QByteArray &photo); // of a shot that nobody remembers
+    // Somebody has pressed the camera's own button, or nobody remembers the shot.
+    void photoFound(const QString &cameraKey, const QByteArray &photo);
 
 private:
     struct Shot {

@@ -38,6 +38,7 @@ void SessionFlow::startBatch() {
 void SessionFlow::useDesign(const Template &design) {
     design_ = design;
     shots_.assign(std::max(1, photoSlotCount(design.elements)), nullptr);
+    aiChoice_ = {};
     slot_ = 0;
     lastNumber_ = std::make_shared<int>(shots_.size());
     setStage(Stage::Ready);
@@ -336,6 +337,7 @@ bool SessionFlow::keepOldShot() {
 void SessionFlow::put(int slot, SessionShotPtr shot) {
     if (shots_[slot]) shots_[slot]->isReplaced = true;
     shots_[slot] = std::move(shot);
+    aiChoice_ = {};
 }
 
 int SessionFlow::nextSlot() const {

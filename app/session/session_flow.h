@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ai_styles/ai_choice.h"
 #include "beauty/session_retouch.h"
 #include "core/app_config.h"
 #include "session/pre_composition.h"
@@ -49,6 +50,10 @@ public:
     const PhotoLook &look() const { return look_; }                     // of this guest's photos
     const std::vector<SessionShotPtr> &shots() const { return shots_; } // one for each slot; null: not taken yet
     bool isComplete() const { return nextSlot() < 0; }
+    // What the guest wants of the AI, as long as these are the photos: whoever looks at the camera page again and takes
+    // none has it still.
+    const AiChoice &aiChoice() const { return aiChoice_; }
+    void chooseAi(const AiChoice &choice) { aiChoice_ = choice; }
     int currentSlot() const { return slot_; }
     int countdown() const { return countdown_; } // seconds; 0: none
     const QImage &picture() const { return picture_; }
@@ -108,6 +113,7 @@ private:
     std::vector<SessionShotPtr> shots_;
     std::shared_ptr<int> lastNumber_; // of this guest's photos; those beside the set, such as late ones, get the next
     std::optional<int> again_;        // a kept photo to be taken again
+    AiChoice aiChoice_;
     QString record_;
     bool hasPhotos_ = false; // in the present batch, or soon
 

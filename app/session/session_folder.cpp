@@ -18,9 +18,9 @@ QString freeShotId(const QList<CaptureTask> &tasks, const QString &base) {
 
 } // namespace
 
-SessionFolder::SessionFolder(EventService &events, PhotoArchive &archive, CaptureTaskStore &tasks,
+SessionFolder::SessionFolder(EventOfToday &today, PhotoArchive &archive, CaptureTaskStore &tasks,
                              std::chrono::milliseconds pause)
-    : events_(events), archive_(archive), tasks_(tasks) {
+    : today_(today), archive_(archive), tasks_(tasks) {
     pause_.setSingleShot(true);
     pause_.setInterval(pause);
     connect(&pause_, &QTimer::timeout, this, [this] { async::detach(this, saveHeld(), [](const Problem &) {}); });
@@ -49,25 +49,7 @@ PhotoGroup SessionFolder::nowAt(const PhotoGroup &group) const {
 }
 
 QCoro::Task<PhotoGroup> SessionFolder::startNow(int guest) {
-    co_await events_.load();
-    if (!events_.activeEvent()) {
-        const QString name = QDate::currentDate().toString("yyyy-MM-dd") + " 活动";
-        const auto &events = events_.events();
-        const auto today =
-            std::find_if(events.begin(), events.end(), [&](const Event &one) { return one.name == name; });
-        QString id = today == events.end() ? QString() : today->id;
-        if (id.isEmpty()) {
-            const Event wish{.name = name, .date = QDateTime::currentDateTime()};
-            const Event made = co_await events_.create(wish);
-            id = made.id;
-        }
-        co_await events_.activate(id);
-        qWarning().noquote() << "[SessionFolder] ⚠️ 无激活事件 → 自动创建/激活「" + name + "」(" +
-                                    id + ")";
-    }
-    const Event *event = events_.activeEvent();
-    if (!event) throw Problem("没有可用的活动");
-    const EventManifest manifest{event->id, event->name};
+    const EventManifest manifest = co_await today_.find();
     const PhotoGroup group = co_await archive_.startGroup(manifest);
     qInfo().noquote() << "[SessionFolder] 📁 活动目录:" << group.folder;
     if (guest == guest_) emit groupStarted(group);
@@ -93,6 +75,7 @@ void SessionFolder::deliver(const Delivery &delivery) {
 }
 
 QCoro::Task<> SessionFolder::save(Delivery delivery) {
+    const Writing writing = startWriting();
     const auto &[place, shot, number, cameraKey] = delivery;
     auto finding = groupAt(place);
     const PhotoGroup group = co_await finding;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/single_flight.h"
-#include "events/event_service.h"
+#include "events/event_of_today.h"
 #include "photos/capture_task_store.h"
 #include "photos/photo_archive.h"
 #include "session/session_shot.h"
@@ -17,10 +17,10 @@ class SessionFolder : public QObject {
 public:
     using Place = std::shared_ptr<async::Shared<PhotoGroup>>; // one for each guest
 
-    SessionFolder(EventService &events, PhotoArchive &archive, CaptureTaskStore &tasks,
+    SessionFolder(EventOfToday &today, PhotoArchive &archive, CaptureTaskStore &tasks,
                   std::chrono::milliseconds pause = std::chrono::seconds(5));
 
-    // A new guest. Without an active event one of today is made, so that no photo is without a place.
+    // A new guest.
     QCoro::Task<> start();
     Place place() const { return starting_; }
     Place newPlace() { return placeOf(noGuest); } // for photos of no known guest
@@ -36,6 +36,11 @@ public:
     // Saves the photo and, when that is ready, the retouched one, and follows them with a capture task. A shot that is
     // taken again gets a task of its own.
     void deliver(const Delivery &delivery);
+
+    // Whoever writes a guest's photos holds one of these to the end, also when the guest has gone.
+    using Writing = std::shared_ptr<const int>;
+    Writing startWriting() const { return writings_; }
+    bool isWriting() const { return writings_.use_count() > 1; }
 
     QCoro::Task<> saveHeld(); // tries each of them once more; never fails
 
@@ -56,7 +61,7 @@ private:
     void hold(const Delivery &delivery, const QString &reason);
     QCoro::Task<> tryHeld();
 
-    EventService &events_;
+    EventOfToday &today_;
     PhotoArchive &archive_;
     CaptureTaskStore &tasks_;
     Place starting_;
@@ -65,4 +70,5 @@ private:
     QList<Delivery> held_;            // the oldest first
     SingleFlight<void> trying_;
     QTimer pause_;
+    const Writing writings_ = std::make_shared<const int>();
 };

@@ -33,6 +33,7 @@ SessionGif::SessionGif(SessionFlow &flow, SessionFolder &folder, PreComposition 
 }
 
 QCoro::Task<> SessionGif::make(SessionFolder::Place place, Shots shots) {
+    const SessionFolder::Writing writing = folder_.startWriting();
     const int set = ++sets_;
     latest_ = place;
     try {

@@ -29,8 +29,8 @@ void SessionRecords::setComposite(const QString &id, const QString &path) {
     edit(id, [path](SessionRecord &record) { record.compositePath = path; });
 }
 
-void SessionRecords::addPrints(const QString &id, int copies) {
-    edit(id, [copies](SessionRecord &record) { record.printedCopies += copies; });
+void SessionRecords::countPrint(const PrintJob &job) {
+    edit(job.sessionRef, [&job](SessionRecord &record) { record.printedCopies += completedCount(job); });
 }
 
 void SessionRecords::edit(const QString &id, const std::function<void(SessionRecord &)> &change) {

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QDateTime>
+#include "printing/print_job.h"
+
 #include <QList>
 #include <QObject>
 
@@ -13,7 +14,7 @@ struct SessionRecord {
     SessionStatus status = SessionStatus::Running;
     QDateTime start, end;
     QString compositePath;
-    int printedCopies = 0; // that a printer has taken
+    int printedCopies = 0; // on paper
     bool operator==(const SessionRecord &) const = default;
 };
 
@@ -28,7 +29,7 @@ public:
     void setTemplate(const QString &id, const QString &name);
     void end(const QString &id, SessionStatus status);
     void setComposite(const QString &id, const QString &path);
-    void addPrints(const QString &id, int copies);
+    void countPrint(const PrintJob &job); // that has ended
 
 signals:
     void changed();

@@ -117,6 +117,7 @@ void SessionVideo::stop() {
 
 // The recorder lets go of the camera at once, or, if that records by itself, when it has the video.
 QCoro::Task<> SessionVideo::finish() {
+    const SessionFolder::Writing writing = folder_.startWriting();
     auto stopping = recorder_.stop();
     setStage(Stage::Saving);
     RecordedVideo video = co_await stopping;
@@ -132,6 +133,7 @@ QCoro::Task<> SessionVideo::saveHeld() {
 }
 
 QCoro::Task<> SessionVideo::tryStore() {
+    const SessionFolder::Writing writing = folder_.startWriting();
     try {
         co_await store();
     } catch (const std::exception &error) {

@@ -59,7 +59,7 @@ private:
     GalleryRoom gallery_{core_, events_, printing_, templates_, beauty_, ai_, session_};
     WelcomeRoom welcome_{core_, events_, templates_, cameras_, sounds_, session_, phones_};
     DevicesRoom devices_{core_, events_, templates_, cameraControl_, printing_};
-    ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_, phones_}};
+    ConsoleRoom console_{core_, {events_, templates_, printing_, cameras_, sounds_, welcome_, phones_, album_}};
 
     RootView rootView_{{core_.navigator, core_.routes, core_.mode, core_.screenLayout, core_.locale, core_.window,
                         core_.exit, account_.account}};

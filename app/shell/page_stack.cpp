@@ -13,16 +13,30 @@ static bool holdsOnlyHints(const QQuickItem &item, const QList<QQuickItem *> &ch
            });
 }
 
-// The item that takes a tap at this place.
-static QQuickItem *itemAt(QQuickItem &item, QPointF place) {
+// The item that takes a tap at this place. A button that rests lets it through to what lies below, so whoever asks for
+// what people mean asks for `resting` ones, too.
+static QQuickItem *itemAt(QQuickItem &item, QPointF place, bool resting = false) {
     const bool isInside = item.contains(place);
-    if (!item.isVisible() || !item.isEnabled() || (item.clip() && !isInside)) return nullptr;
+    if (!item.isVisible() || (item.clip() && !isInside)) return nullptr;
+    if (!item.isEnabled()) return resting && isInside && item.property("once").isValid() ? &item : nullptr;
     QList<QQuickItem *> children = item.childItems();
     if (holdsOnlyHints(item, children)) return nullptr;
     std::stable_sort(children.begin(), children.end(), [](auto *one, auto *other) { return one->z() < other->z(); });
     for (auto child = children.rbegin(); child != children.rend(); ++child)
-        if (QQuickItem *found = itemAt(**child, item.mapToItem(*child, place))) return found;
+        if (QQuickItem *found = itemAt(**child, item.mapToItem(*child, place), resting)) return found;
     return isInside && item.acceptedMouseButtons() ? &item : nullptr;
+}
+
+// Whether a dialog, menu or list was declared in this item, though it stands above all pages. One popup may lie in
+// another.
+static bool isOf(const QObject *popup, const QQuickItem *owner) {
+    while (popup && popup != owner) {
+        const auto *const item = qobject_cast<const QQuickItem *>(popup);
+        const QObject *const parent = popup->parent();
+        const bool isWindow = parent && parent->inherits("QQuickPopup");
+        popup = item && item->parentItem() && !isWindow ? item->parentItem() : parent;
+    }
+    return popup;
 }
 
 OpenPage::~OpenPage() { delete item_; }
@@ -77,6 +91,7 @@ void PageStack::showPages(const QList<Navigator::Page> pages) {
     }
     for (const auto &open : open_)
         open->item()->setVisible(open == open_.back());
+    closeDialogs(false);
     if (!open_.empty()) open_.back()->item()->forceActiveFocus();
 
     // The click that closes a page comes from the page itself, so it must live on for a moment.
@@ -84,6 +99,23 @@ void PageStack::showPages(const QList<Navigator::Page> pages) {
         if (!closed) continue;
         closed->item()->setVisible(false);
         closed.release()->deleteLater();
+    }
+}
+
+// Dialogs and menus stand over their own page only. What hangs on the window, such as the question before the end, was
+// asked for on the page before. Closing is their "no".
+void PageStack::closeDialogs(bool coveredOnly) {
+    const QQuickItem *const front = open_.empty() ? nullptr : open_.back()->item();
+    for (QQuickItem *overlay : window() ? window()->contentItem()->childItems() : QList<QQuickItem *>()) {
+        if (!overlay->inherits("QQuickOverlay")) continue;
+        connect(overlay, &QQuickItem::childrenChanged, this, &PageStack::closeLateDialogs,
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+        QList<QPointer<QObject>> popups; // one may take others along
+        for (const QQuickItem *item : overlay->childItems())
+            if (item->parent() && item->parent()->inherits("QQuickPopup")) popups << item->parent();
+        for (const QPointer<QObject> &popup : popups)
+            if (popup && !isOf(popup, front) && (!coveredOnly || isOf(popup, this)))
+                QMetaObject::invokeMethod(popup, "close");
     }
 }
 
@@ -109,24 +141,57 @@ const QQuickItem *PageStack::targetAt(QPointF place) const {
     return item;
 }
 
-// Many people tap everything twice. The second tap must not press what has just appeared under the finger: another
-// page, a dialog, or the space beside it.
+// The control at this place, if a second tap means nothing to it: it says so by a property `once`.
+const QQuickItem *PageStack::onceAt(QPointF place) const {
+    const QQuickItem *item = itemAt(*window()->contentItem(), place, true);
+    while (item && !item->property("once").isValid())
+        item = item->parentItem();
+    return item && item->property("once").toBool() ? item : nullptr;
+}
+
+// Many people tap everything twice. The second tap must neither press what has just appeared under the finger (another
+// page, a dialog, the space beside it, the next row of a list) nor order the same thing again.
+bool PageStack::isNeedless(QPointF place, quint64 time, bool isSecond) {
+    if (time == lastTap_.time) return lastTap_.isNeedless; // the same one again, as a double click
+    bool isNeedless = false;
+    if (isSecond) {
+        const QQuickItem *const control = onceAt(place);
+        isNeedless = targetAt(lastTap_.place) != lastTap_.target || (control && control == onceAt(lastTap_.place));
+    }
+    if (!isNeedless) lastTap_ = {place, time, targetAt(place)};
+    lastTap_.time = time;
+    lastTap_.isNeedless = isNeedless;
+    return isNeedless;
+}
+
 bool PageStack::eventFilter(QObject *target, QEvent *event) {
-    const bool isTap = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick ||
-                       event->type() == QEvent::TouchBegin;
-    const bool isEnd = event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::TouchEnd;
-    if (target != window() || (!isTap && !isEnd)) return false;
-    const auto &pointer = static_cast<const QPointerEvent &>(*event);
-    const QPointF place = pointer.points().first().position();
-    const bool isNear = (place - lastTap_.place).manhattanLength() < 100;
-    if (isEnd) {
-        if (!isNear) lastTap_ = {}; // a swipe may move things, and the next one follows soon
+    if (target != window()) return false;
+    const auto isNear = [this](QPointF place) { return (place - lastTap_.place).manhattanLength() < 100; };
+    const auto isSoon = [this](quint64 time) {
+        const int longest = QGuiApplication::styleHints()->mouseDoubleClickInterval() * 3 / 2; // 600 ms
+        return time - lastTap_.time < quint64(longest);
+    };
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::TouchBegin: {
+        const auto &pointer = static_cast<const QPointerEvent &>(*event);
+        const QPointF place = pointer.points().first().position();
+        return isNeedless(place, pointer.timestamp(), isNear(place) && isSoon(pointer.timestamp()));
+    }
+    case QEvent::MouseButtonRelease:
+    case QEvent::TouchEnd: // a swipe may move things, and the next one follows soon
+        if (!isNear(static_cast<const QPointerEvent &>(*event).points().first().position())) lastTap_ = {};
+        return false;
+    case QEvent::KeyPress: { // space bar and Enter tap what has the focus, wherever that lies
+        const auto &key = static_cast<const QKeyEvent &>(*event);
+        const bool isTap = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        const QQuickItem *const focus = window()->activeFocusItem();
+        if (!isTap || !focus || !focus->inherits("QQuickAbstractButton")) return false;
+        return isNeedless(focus->mapToScene(focus->boundingRect().center()), key.timestamp(),
+                          isSoon(key.timestamp()) || key.isAutoRepeat());
+    }
+    default:
         return false;
     }
-    const quint64 time = pointer.timestamp();
-    const bool isSecond =
-        isNear && time - lastTap_.time < quint64(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-    if (!isSecond) lastTap_ = {place, time, targetAt(place)};
-    lastTap_.time = time;
-    return isSecond && targetAt(lastTap_.place) != lastTap_.target;
 }

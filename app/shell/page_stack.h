@@ -34,7 +34,7 @@ private:
     QPointer<QQuickItem> item_; // dies before the model that it shows
 };
 
-// Shows the page on top of the navigator's. Those below rest unseen.
+// Shows the page on top of the navigator's. Those below rest unseen, with their dialogs.
 class PageStack : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -52,11 +52,16 @@ private:
         QPointF place;
         quint64 time = 0;
         QPointer<const QQuickItem> target; // that took it
+        bool isNeedless = false;
     };
 
     void update();
     void showPages(QList<Navigator::Page> pages);
+    void closeDialogs(bool coveredOnly);
+    void closeLateDialogs() { closeDialogs(true); } // a slow answer has opened them
     const QQuickItem *targetAt(QPointF place) const;
+    const QQuickItem *onceAt(QPointF place) const;
+    bool isNeedless(QPointF place, quint64 time, bool isSecond);
 
     Navigator *navigator_ = nullptr;
     const RouteTable *routes_ = nullptr;

@@ -16,7 +16,7 @@ RouteTable::Frame RootView::frame() const {
 
 bool RootView::isBare() const { return shown_.mode.isKiosk() || frame() != RouteTable::Console; }
 
-bool RootView::isForGuests() const { return shown_.mode.isKiosk() || frame() == RouteTable::Guests; }
+bool RootView::isForGuests() const { return shown_.routes.isForGuests(route(), shown_.mode); }
 
 QString RootView::storeName() const {
     const QString name = shown_.account.storeName();

@@ -32,6 +32,10 @@ public:
 
     const Route &at(const QString &route) const { return routes_.at(route); }
     std::set<QString> names() const;
+    // Whether guests stand before this page. They do so on their own pages even if the operator opened them.
+    bool isForGuests(const QString &route, const AppModeHolder &mode) const {
+        return mode.isKiosk() || (!route.isEmpty() && at(route).page.frame == Guests);
+    }
 
     // Where the booth opens: SK_ROUTE if it names a page.
     QString initialRoute() const;

@@ -96,7 +96,7 @@ Item {
 
                 x: region.x * sheet.width
                 y: region.y * sheet.height
-                z: selected ? 1 : 0
+                z: (text < 0 ? 0 : 2) + (selected ? 1 : 0) // texts lie on photos
                 width: region.width * sheet.width
                 height: region.height * sheet.height
                 color: text < 0 ? "#1AC85432" : canvas.veilsTexts ? "#8CFFFFFF" : "transparent"

@@ -1,6 +1,7 @@
 #include "templates/built_in_templates.h"
 
 #include <QRectF>
+#include <algorithm>
 
 namespace {
 
@@ -62,6 +63,16 @@ Template upright4R(const QString &id, const QString &name, TemplateLayout layout
     return t;
 }
 
+Template designOnly(Template t) {
+    t.updatedAt = {};
+    t.isFavorited = false;
+    t.printerProfileIds.clear();
+    t.series = t.group = std::nullopt;
+    for (TemplateElement &element : t.elements)
+        element.id.clear();
+    return t;
+}
+
 } // namespace
 
 QList<TemplateElement> stripPreset() {
@@ -112,4 +123,10 @@ QList<Template> buildDefaultTemplates() {
             upright4R("tpl-004", "Birthday Fun Layout", TemplateLayout::Grid6, gridSixPreset()),
             upright4R("tpl-005", "Single Portrait", TemplateLayout::Single, singlePreset()),
             buildLayeredSampleTemplate()};
+}
+
+bool isAsBuiltIn(const Template &design) {
+    const QList<Template> all = buildDefaultTemplates();
+    return std::any_of(all.begin(), all.end(),
+                       [mine = designOnly(design)](const Template &t) { return designOnly(t) == mine; });
 }

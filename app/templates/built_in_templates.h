@@ -4,7 +4,8 @@
 
 // What the booth offers before anybody made a template. Every call makes new elements with ids of their own.
 QList<Template> buildDefaultTemplates();
-Template buildLayeredSampleTemplate(); // shows layers and sizes: tpl-test-layers
+bool isAsBuiltIn(const Template &design); // one of these, whatever its series, star and printers
+Template buildLayeredSampleTemplate();    // shows layers and sizes: tpl-test-layers
 
 QList<TemplateElement> stripPreset();
 QList<TemplateElement> gridFourPreset();

@@ -1,5 +1,6 @@
 #include "templates/cloud_changes.h"
 
+#include "templates/built_in_templates.h"
 #include "templates/template_series.h"
 
 #include <algorithm>
@@ -12,14 +13,22 @@ QString nameByContent(const TemplateAsset &asset) {
 
 } // namespace
 
-void installBundle(TemplateLibrary &library, TemplateBundle bundle, const CloudTemplate &entry,
-                   const QStringList &knownPrinters) {
+QString installBundle(TemplateLibrary &library, TemplateBundle bundle, const CloudTemplate &entry,
+                      const QStringList &knownPrinters) {
     Template &design = bundle.design;
     design.series = entry.series;
     design.group = entry.group;
     const Template *const mine = findById(library.templates, design.id);
     design.isFavorited = mine && mine->isFavorited;
     design.printerProfileIds = knownPrinterProfileIds(mine ? *mine : design, knownPrinters);
+    QString keptAs;
+    if (mine && !library.cloudVersions.contains(entry.id) && !isAsBuiltIn(*mine)) {
+        Template own = *mine;
+        own.id = newTemplateId() + "-" + mine->id.right(3);
+        own.name += " 副本";
+        keptAs = own.name;
+        library.templates << own;
+    }
 
     for (TemplateAsset asset : std::as_const(bundle.assets)) {
         const TemplateAsset *const kept = findById(library.assets, asset.id);
@@ -35,6 +44,7 @@ void installBundle(TemplateLibrary &library, TemplateBundle bundle, const CloudT
     library.addSeries(entry.series);
     library.addGroup(entry.series, entry.group);
     library.cloudVersions[entry.id] = bundle.version;
+    return keptAs;
 }
 
 int applyCloudNaming(TemplateLibrary &library, const QList<CloudTemplate> &cloud) {

@@ -77,18 +77,19 @@ TemplateBundle withSmallPictures(TemplateBundle bundle) {
 }
 
 // Others can't see what lies only on this booth.
-QJsonObject wholeBundle(const Template &design, const AssetSource &pictures, const QList<TemplateAsset> &library) {
+QJsonObject wholeBundle(const Template &design, const AssetSource &pictures, const QList<TemplateAsset> &library,
+                        const QList<FontEntry> &fonts) {
     for (const TemplateElement &element : design.elements)
         if (element.type == ElementType::Image && element.assetPath && pictures.find(*element.assetPath).isEmpty())
             throw Problem("模板中有图片已丢失，请更换后再发布");
-    return bundleOf(design, library);
+    return bundleOf(design, library, fonts);
 }
 
 } // namespace
 
 CloudTemplateService::CloudTemplateService(const Server &server, const AppConfig &config, TemplateService &templates,
-                                           QString folder, std::function<QStringList()> printers)
-    : server_(server), config_(config), templates_(templates), folder_(std::move(folder)),
+                                           FontCatalog &fonts, QString folder, std::function<QStringList()> printers)
+    : server_(server), config_(config), templates_(templates), fonts_(fonts), folder_(std::move(folder)),
       printers_(std::move(printers)) {}
 
 void CloudTemplateService::requireSwitch() const {
@@ -159,27 +160,32 @@ QCoro::Task<TemplateBundle> CloudTemplateService::fetch(QString id, QString fold
     co_return co_await reading;
 }
 
-QCoro::Task<int> CloudTemplateService::install(CloudTemplate entry, std::shared_ptr<CloudBundles> bundles) {
+QCoro::Task<InstalledTemplate> CloudTemplateService::install(CloudTemplate entry,
+                                                             std::shared_ptr<CloudBundles> bundles) {
     auto getting = bundles->get(entry.id);
     const TemplateBundle looked = co_await getting;
     auto preparing = async::inWorker([looked] { return withSmallPictures(looked); });
     const TemplateBundle bundle = co_await preparing;
-    const auto edit = [entry, bundle, printers = printers_()](TemplateLibrary &library) {
-        installBundle(library, bundle, entry, printers);
+    InstalledTemplate installed{.version = bundle.version};
+    const auto edit = [&installed, entry, bundle, printers = printers_()](TemplateLibrary &library) {
+        installed.keptAs = installBundle(library, bundle, entry, printers);
     };
     auto changing = templates_.change(edit);
     co_await changing;
     qInfo().noquote() << QStringLiteral("[TemplateService] installCloudBundle: id=%1 素材=%2")
                              .arg(bundle.design.id)
                              .arg(bundle.assets.size());
-    co_return int(bundle.version);
+    co_await fonts_.prewarmFonts();
+    installed.missingFonts = fonts_.missingFonts(bundle.design);
+    co_return std::move(installed);
 }
 
 QCoro::Task<int> CloudTemplateService::publish(Template design) {
     requireSwitch();
+    co_await fonts_.prewarmFonts();
     const AssetSource pictures = templates_.assetsOf(design);
-    const auto write = [design, pictures, library = templates_.assets()] {
-        return wholeBundle(design, pictures, library);
+    const auto write = [design, pictures, library = templates_.assets(), fonts = fonts_.allFonts()] {
+        return wholeBundle(design, pictures, library, fonts);
     };
     auto writing = async::inWorker(write);
     const QJsonObject bundle = co_await writing;

@@ -4,7 +4,14 @@
 #include "cloud/core/object_storage.h"
 #include "templates/cloud_bundles.h"
 #include "templates/cloud_template.h"
+#include "templates/font_catalog.h"
 #include "templates/template_service.h"
+
+struct InstalledTemplate {
+    int version = 1;
+    QString keptAs;           // the name under which the booth's own design of this id stays; empty: there was none
+    QStringList missingFonts; // which the operator has to import
+};
 
 // The templates that the store's booths share through the maker's server: the list of those that this booth may have,
 // the way of one into the library, and the way of the booth's own to the others. TemplateService keeps what is
@@ -18,8 +25,8 @@ public:
     };
     // `folder` is for pictures that are only looked at; it lies on the library's disk. `printers` names those that this
     // booth knows.
-    CloudTemplateService(const Server &server, const AppConfig &config, TemplateService &templates, QString folder,
-                         std::function<QStringList()> printers);
+    CloudTemplateService(const Server &server, const AppConfig &config, TemplateService &templates, FontCatalog &fonts,
+                         QString folder, std::function<QStringList()> printers);
 
     bool isOn() const { return config_.settings().vendorCloudEnabled; }
     QString storeId() const { return server_.api.storeId(); }
@@ -29,9 +36,9 @@ public:
     std::shared_ptr<CloudBundles> newBundles();
 
     // All of these end with the booth as it was, or with all of it on the disk.
-    QCoro::Task<int> install(CloudTemplate entry, std::shared_ptr<CloudBundles> bundles); // returns its version
-    QCoro::Task<int> publish(Template design);                                            // the same
-    QCoro::Task<int> applyCloudNaming(); // returns how many templates have changed
+    QCoro::Task<InstalledTemplate> install(CloudTemplate entry, std::shared_ptr<CloudBundles> bundles);
+    QCoro::Task<int> publish(Template design); // returns its version
+    QCoro::Task<int> applyCloudNaming();       // returns how many templates have changed
 
     // The whole way of a template in small, whatever the switch says. Returns how many there are.
     QCoro::Task<int> checkCloudConnection();
@@ -46,6 +53,7 @@ private:
     const Server server_;
     const AppConfig &config_;
     TemplateService &templates_;
+    FontCatalog &fonts_;
     const QString folder_;
     const std::function<QStringList()> printers_;
     async::Once removingOld_;

@@ -185,7 +185,7 @@ QPainterPath holesBelow(const QList<TemplateElement> &elements, int index, bool 
 
 QRectF drawnRect(const TemplateElement &element, QSize canvas) {
     QRectF box = elementPixelRect(element, canvas);
-    if (element.type == ElementType::Text) box |= SetText(element, canvas).rect();
+    if (element.type == ElementType::Text) box |= SetText(element, canvas).drawnRect();
     if (element.type == ElementType::Line) {
         const double half = std::max(borderThickness(element), 2) / 2.0 + 1;
         box |= QRectF(box.left(), box.center().y() - half, box.width(), 2 * half);

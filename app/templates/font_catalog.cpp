@@ -5,6 +5,7 @@
 #include "base/worker.h"
 #include "platform/app_paths/app_paths.h"
 #include "platform/font_registry/font_registry.h"
+#include "templates/travelling_fonts.h"
 
 #include <QDebug>
 #include <QElapsedTimer>
@@ -91,14 +92,25 @@ QCoro::Task<> FontCatalog::prewarmNow() {
 }
 
 const FontEntry *FontCatalog::find(const QString &family) const {
-    const auto found = std::find_if(all_.begin(), all_.end(), [&](const FontEntry &f) { return f.family == family; });
+    const auto found =
+        std::find_if(all_.begin(), all_.end(), [&](const auto &font) { return isFamilyOf(font, family); });
     return found == all_.end() ? nullptr : &*found;
 }
 
+QStringList FontCatalog::missingFonts(const Template &design) const {
+    QStringList names;
+    for (const TemplateElement &element : design.elements) {
+        const QString name = nameOfForeignFont(element.fontFamily.value_or(QString()));
+        if (!name.isEmpty() && !names.contains(name) && !resolveFamily(element.fontFamily)) names << name;
+    }
+    return names;
+}
+
 std::optional<QString> FontCatalog::resolveFamily(const std::optional<QString> &family) const {
-    const bool known = family && std::any_of(registered_.begin(), registered_.end(),
-                                             [&](const FontEntry &font) { return font.family == *family; });
-    return known ? family : std::nullopt;
+    if (!family) return {};
+    const auto known = std::find_if(registered_.begin(), registered_.end(),
+                                    [&](const FontEntry &font) { return isFamilyOf(font, *family); });
+    return known == registered_.end() ? std::nullopt : std::optional(known->family);
 }
 
 QList<FontEntry> FontCatalog::importedFonts() const {

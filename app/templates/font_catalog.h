@@ -3,6 +3,7 @@
 #include "base/chain.h"
 #include "base/single_flight.h"
 #include "templates/imported_fonts.h"
+#include "templates/template.h"
 
 #include <QObject>
 
@@ -29,7 +30,8 @@ public:
 
     const QList<FontEntry> &allFonts() const { return all_; }
     const QList<FontEntry> &registeredFonts() const { return registered_; }
-    const FontEntry *find(const QString &family) const; // also one that can't be used
+    const FontEntry *find(const QString &family) const;     // also one that can't be used
+    QStringList missingFonts(const Template &design) const; // what the operator would have to import for it
 
     // Nothing for a family that nobody can draw here: such a text is set in the booth's own font.
     std::optional<QString> resolveFamily(const std::optional<QString> &family) const;

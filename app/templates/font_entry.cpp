@@ -15,6 +15,7 @@ void eachField(Font &font, Visitor &&visit) {
     visit("disabledReason", font.disabledReason);
     visit("isImported", font.isImported);
     visit("importedAt", font.importedAt);
+    visit("sha256", font.digest);
     visit("copyright", font.copyright);
     visit("originalNames", font.originalNames);
     visit("license", font.license);
@@ -34,6 +35,7 @@ QJsonObject fontToJson(const FontEntry &font) {
     eachField(font, RecordWriter(json));
     if (!font.isImported) json.remove("isImported");
     if (font.importedAt.isEmpty()) json.remove("importedAt");
+    if (font.digest.isEmpty()) json.remove("sha256");
     return json;
 }
 

@@ -11,6 +11,7 @@ struct FontEntry {
     QString disabledReason;  // a font without one is in use
     bool isImported = false; // the operator brought it
     QString importedAt;
+    QString digest; // of an imported one's file: the same font on every booth
     QStringList copyright, originalNames, license, licenseUrls;
     bool operator==(const FontEntry &) const = default;
 };

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/problem.h"
+#include "platform/file_digest/file_digest.h"
 #include "platform/font_registry/font_registry.h"
 
 #include <QDateTime>
@@ -49,8 +50,10 @@ QList<FontEntry> ImportedFonts::load(QStringList &log) {
         if (!list) throw Problem("no JSON object");
         for (const QJsonValue &entry : json::array(*list, u"fonts"))
             if (const FontEntry font = fontFromJson(entry.toObject()); isUsable(font, fonts)) fonts << font;
-        for (const FontEntry &font : fonts)
+        for (FontEntry &font : fonts) {
             next_ = std::max(next_, font.number + 1);
+            if (font.digest.isEmpty()) font.digest = sha256OfFile(pathOf(font)); // lists of old versions lack it
+        }
         next_ = std::max(next_, int(json::integer(*list, u"nextId")));
     } catch (const std::exception &error) {
         fonts.clear();
@@ -89,6 +92,7 @@ FontEntry ImportedFonts::add(const QList<FontEntry> &imported, const QString &fi
     font.originalNames = QStringList{info.completeBaseName()};
     QDir().mkpath(folder_);
     replaceFile(pathOf(font), bytes);
+    font.digest = sha256OfFile(pathOf(font));
     try {
         if (!registerFontAs(pathOf(font), font.family)) throw Problem("不是有效的字体文件或加载失败");
         save(imported + QList{font});

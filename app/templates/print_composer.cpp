@@ -28,6 +28,14 @@ bool anyVisible(const Template &design, Test test) {
                        [&](const TemplateElement &e) { return e.visible && test(e); });
 }
 
+// Two booths at one event may give the same number. A delivery's batch has up to 68 characters, of which so many tell
+// it from all others: the code stays coarse enough for a small print.
+QString photoCodeAddress(const QUrl &album, const QString &number, const BatchId &batch) {
+    QList<std::pair<QString, QString>> items{{"photoNumber", number}};
+    if (!batch.isEmpty()) items << std::pair("session", batch.left(16));
+    return withQuery(album, items);
+}
+
 bool isPhotoCode(const TemplateElement &e) { return e.type == ElementType::Qr && e.qrContent == QrContent::Photo; }
 
 void setPhotoNumber(Template &design, const std::optional<PhotoNumber> &number, bool reserveNumber) {
@@ -81,7 +89,7 @@ QMap<QString, QString> PrintComposer::qrContentsFor(const Template &design, cons
 
     QString eventCode = options.eventCodeAddress.value_or(eventCodeAddress(album, design.id));
     QString photoCode = options.photoCodeAddress.value_or(
-        known && !album.isEmpty() ? withQuery(album, {{"photoNumber", known->number}}) : QString());
+        known && !album.isEmpty() ? photoCodeAddress(album, known->number, options.batch) : QString());
     if (options.previewMode && eventCode.isEmpty()) eventCode = placeholderEventCode;
     if (options.previewMode && photoCode.isEmpty()) photoCode = placeholderPhotoCode;
 

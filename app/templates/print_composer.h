@@ -8,6 +8,7 @@
 
 struct PrintOptions {
     QString eventId = {};
+    BatchId batch = {};                          // the guest's, so that the print's code finds no other one's photo
     QString sourceTag = {};                      // names the photos' origin when a number is reserved
     bool reserveNumber = true;                   // when the template or the caller needs one
     std::optional<PhotoNumber> givenNumber = {}; // reserved before

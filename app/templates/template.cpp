@@ -55,6 +55,8 @@ QString newElementId(const QString &kind) {
     return QString("%1-%2-%3").arg(kind).arg(QDateTime::currentMSecsSinceEpoch()).arg(++made[kind]);
 }
 
+QString newTemplateId() { return QString("tpl-%1").arg(QDateTime::currentMSecsSinceEpoch()); }
+
 QString layoutLabel(TemplateLayout layout) {
     static const QStringList labels{"2 Strip", "4 Grid", "6 Grid", "Single", "Collage"};
     return labels[int(layout)];

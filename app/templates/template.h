@@ -87,6 +87,7 @@ QStringList knownPrinterProfileIds(const Template &design, const QStringList &kn
 
 // "photo-1735657000000-1", unique on this machine.
 QString newElementId(const QString &kind);
+QString newTemplateId();
 
 bool hasVisibleQr(const Template &design);
 

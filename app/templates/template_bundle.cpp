@@ -6,6 +6,7 @@
 #include "templates/template_image.h"
 #include "templates/template_json.h"
 #include "templates/template_series.h"
+#include "templates/travelling_fonts.h"
 
 #include <QFileInfo>
 
@@ -52,7 +53,7 @@ TemplateAsset readAsset(const QString &key, const QJsonObject &entry) {
 
 } // namespace
 
-QJsonObject bundleOf(const Template &design, const QList<TemplateAsset> &library) {
+QJsonObject bundleOf(const Template &design, const QList<TemplateAsset> &library, const QList<FontEntry> &fonts) {
     Template copy = design;
     QJsonObject assets;
     QMap<QString, QString> keys; // by the name on this booth
@@ -71,9 +72,12 @@ QJsonObject bundleOf(const Template &design, const QList<TemplateAsset> &library
         }
         element.assetPath = keys[name];
     }
+    const QJsonObject fontNames = nameFontsOf(copy, fonts);
+    QJsonObject written = templateToJson(copy);
+    if (!fontNames.isEmpty()) written["fonts"] = fontNames; // in here, since servers keep nothing new beside it
     return {{"id", design.id},
             {"version", 1},
-            {"template", templateToJson(copy)},
+            {"template", written},
             {"assets", assets},
             {"series", seriesOf(design)},
             {"group", groupOf(design)}};
@@ -86,7 +90,9 @@ TemplateBundle readBundle(const QByteArray &file) {
     if (!isBundle && !(*object)["elements"].isArray()) throw unreadable("no template");
     TemplateBundle bundle;
     try {
-        bundle.design = foreignTemplateFromJson(isBundle ? json::object(*object, u"template") : *object);
+        const QJsonObject written = isBundle ? json::object(*object, u"template") : *object;
+        bundle.design = foreignTemplateFromJson(written);
+        takeFontNames(bundle.design, json::object(written, u"fonts"));
     } catch (const Problem &) {
         throw;
     } catch (const std::exception &error) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "templates/font_entry.h"
 #include "templates/template_library.h"
 
 constexpr const char *unreadableTemplate = "unreadable_template"; // the code of what is no template at all
@@ -11,8 +12,9 @@ struct TemplateBundle {
     int version = 1;
 };
 
-// The bundle of a template whose pictures lie in this library. Blocking; throws if one of them can't be read.
-QJsonObject bundleOf(const Template &design, const QList<TemplateAsset> &library);
+// The bundle of a template whose pictures lie in this library. Blocking; throws if one of them can't be read. Of its
+// fonts it only says which they are: the operator may not hand them on.
+QJsonObject bundleOf(const Template &design, const QList<TemplateAsset> &library, const QList<FontEntry> &fonts);
 
 // Also reads a template alone, as old versions exported it. Its pictures are checked and as large as the library wants
 // them. Blocking; throws with a message for the operator.

@@ -6,9 +6,6 @@
 #include "templates/inside/card_copy.h"
 #include "templates/png_file.h"
 
-#include <QBuffer>
-#include <QImageReader>
-
 namespace {
 
 constexpr int longestSide = 5000;
@@ -18,17 +15,20 @@ QString extensionFor(const QByteArray &format) {
     return format == "webp" ? "webp" : "png";
 }
 
+QSize sizeOf(const QByteArray &bytes) {
+    try {
+        return photoSize(bytes);
+    } catch (const std::exception &) {
+        throw Problem("模板图片无法解析，请使用完整的 PNG、JPG 或 WebP 图片");
+    }
+}
+
 } // namespace
 
 TemplateImage limitTemplateImageSize(const QByteArray &bytes) {
-    const QByteArray format = photoFormat(bytes);
-    QBuffer buffer;
-    buffer.setData(bytes);
-    QImageReader header(&buffer, format);
-    const QSize stored = format.isEmpty() ? QSize() : header.size();
-    if (stored.isEmpty()) throw Problem("模板图片无法解析，请使用完整的 PNG、JPG 或 WebP 图片");
-    const QString extension = extensionFor(format);
-    if (std::max(stored.width(), stored.height()) <= longestSide) return {bytes, extension, stored, stored};
+    const QSize size = sizeOf(bytes);
+    const QString extension = extensionFor(photoFormat(bytes));
+    if (std::max(size.width(), size.height()) <= longestSide) return {bytes, extension, size, size};
 
     QImage picture;
     try {
@@ -37,8 +37,7 @@ TemplateImage limitTemplateImageSize(const QByteArray &bytes) {
         throw Problem("模板图片解码失败");
     }
     const bool isJpeg = extension == "jpg";
-    return {isJpeg ? compressJpeg(picture, 97) : encodePng(picture), isJpeg ? "jpg" : "png", picture.size(),
-            photoSize(bytes)};
+    return {isJpeg ? compressJpeg(picture, 97) : encodePng(picture), isJpeg ? "jpg" : "png", picture.size(), size};
 }
 
 TemplateAsset prepareAsset(TemplateAsset asset) {

@@ -63,6 +63,15 @@ QStringList profilesOf(const QJsonObject &json, const StrictJson &strict) {
     return several.isEmpty() && single ? QStringList{*single} : several;
 }
 
+// Far beyond any design, and still numbers that a canvas can be measured with.
+bool isWithinReason(const TemplateElement &e) {
+    const auto within = [](std::initializer_list<double> values, double most) {
+        return std::all_of(values.begin(), values.end(), [most](double value) { return std::abs(value) <= most; });
+    };
+    return within({e.x, e.y, e.w, e.h}, 100) &&
+           within({e.rotation, e.opacity, e.radius, e.borderWidth, e.fontSize.value_or(0), e.imageScale}, 1e6);
+}
+
 } // namespace
 
 QString paperName(PaperSize paper) { return nameOf(paperSizes, paper); }
@@ -208,8 +217,10 @@ Template foreignTemplateFromJson(const QJsonObject &json) {
     constexpr int mostElements = 1000; // far more than any design has, and still quick to draw
     if (json::array(json, u"elements").size() > mostElements) throw Problem("模板的元素过多，无法导入");
     Template t = templateFromJson(json);
-    for (TemplateElement &element : t.elements)
+    for (TemplateElement &element : t.elements) {
+        if (!isWithinReason(element)) throw Problem("模板元素的位置或大小超出范围，无法导入");
         if (element.assetPath && !isLibraryOrOwnAsset(*element.assetPath)) element.assetPath.reset();
+    }
     return t;
 }
 

@@ -10,7 +10,7 @@ Template templateFromJson(const QJsonObject &json);
 QJsonObject templateToJson(const Template &design);
 
 // For a template that comes from another booth or a server: a picture is named by its id in the library or among our
-// own assets. Any path into this machine is taken out.
+// own assets. Any path into this machine is taken out. Throws if something stands or is sized beyond reason.
 Template foreignTemplateFromJson(const QJsonObject &json);
 
 TemplateElement elementFromJson(const QJsonObject &json);

@@ -104,6 +104,11 @@ QRectF SetText::rect() const {
     return {box_.x(), box_.center().y() - height / 2, box_.width(), height};
 }
 
+QRectF SetText::drawnRect() const {
+    const double lean = lines_.font().pixelSize() * scale_ / 2;
+    return rect().adjusted(-lean, 0, lean, 0);
+}
+
 void SetText::draw(QPainter &painter) const {
     if (lines_.text().isEmpty()) return;
     painter.save();

@@ -25,7 +25,8 @@ class SetText {
 public:
     SetText(const TemplateElement &element, QSize canvas);
 
-    QRectF rect() const; // may be higher than the element's box
+    QRectF rect() const;      // may be higher than the element's box
+    QRectF drawnRect() const; // letters lean out of their lines
     void draw(QPainter &painter) const;
 
 private:

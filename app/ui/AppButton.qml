@@ -11,6 +11,7 @@ T.Button {
     property int kind: AppButton.Filled
     property bool danger: false
     property bool busy: false
+    property bool once: true // two quick taps are one; where people tap on and on, as at +, they are two
     property int minimumWidth: kind === AppButton.Plain ? 40 : 96
 
     readonly property color accent: danger ? Theme.danger : Theme.brand
@@ -25,7 +26,8 @@ T.Button {
     font.pixelSize: 14
     font.weight: Font.Medium
     opacity: enabled || off ? 1 : 0.45
-    focusPolicy: busy ? Qt.NoFocus : Qt.StrongFocus
+    focusPolicy: Qt.StrongFocus
+    Keys.onSpacePressed: event => event.accepted = busy
 
     contentItem: Item {
         implicitWidth: row.implicitWidth

@@ -26,7 +26,7 @@ Dialog {
         opacityShare = colour.a;
     }
     function ask(colour: string): void {
-        take(colour);
+        take(Qt.color(colour));
         open();
     }
     function takeTyped(): void {
@@ -34,7 +34,7 @@ Dialog {
         const valid = /^([0-9A-Fa-f]{2})?[0-9A-Fa-f]{6}$/.test(digits);
         field.problem = valid ? "" : Texts.get("colour_wrong");
         if (valid)
-            take("#" + (digits.length === 6 ? "FF" : "") + digits);
+            take(Qt.color("#" + (digits.length === 6 ? "FF" : "") + digits));
         field.text = valid ? named(current) : field.text;
     }
 

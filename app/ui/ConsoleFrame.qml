@@ -27,6 +27,8 @@ Item {
             navigate(route);
     }
 
+    onRouteChanged: drawer.close()
+
     Component {
         id: menu
 

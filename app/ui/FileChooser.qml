@@ -94,6 +94,10 @@ Dialog {
                     selected: modelData.path === files.folder
                     onClicked: files.enter(modelData.path)
                 }
+
+                FlickStop {
+                    list: places
+                }
             }
             ColumnLayout {
                 spacing: 8

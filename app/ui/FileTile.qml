@@ -11,6 +11,7 @@ T.AbstractButton {
     required property bool isFolder
     required property url thumbnail
     required property bool chosen
+    readonly property bool once: true // a second tap on a folder doesn't choose what lies in it
 
     objectName: "file-" + name
 

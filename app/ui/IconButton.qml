@@ -7,6 +7,7 @@ T.Button {
     id: control
 
     property color color: Theme.textSecondary
+    property bool once: false // two quick taps are one: where something is ordered, copied or deleted
 
     property int inset: 4 // a finger needs more than it sees
 

@@ -3,6 +3,8 @@ import QtQuick.Templates as T
 
 // What a control opens below itself: a few things to choose from.
 T.Popup {
+    implicitWidth: contentWidth + leftPadding + rightPadding
+    implicitHeight: contentHeight + topPadding + bottomPadding
     scale: Theme.pageScale
     transformOrigin: T.Popup.TopLeft
     padding: 4

@@ -9,6 +9,7 @@ Item {
     property var labels: ({})
     property var value
     property bool filled: false // the chosen one has our colour
+    property real optionWidth: 0 // at least, where a choice changes the labels: nothing moves under a finger
 
     signal chosen(var option)
 
@@ -36,9 +37,10 @@ Item {
 
                 required property var modelData
                 readonly property bool selected: modelData === selector.value
+                readonly property bool once: true // two quick taps are one
 
                 objectName: selector.objectName + "-" + modelData
-                implicitWidth: implicitContentWidth + 24
+                implicitWidth: Math.max(selector.optionWidth, implicitContentWidth + 24)
                 implicitHeight: selector.height
                 topInset: 5
                 bottomInset: 5

@@ -1,8 +1,7 @@
 import QtQuick
 import QtQuick.Templates as T
 
-// Shows how long a list is and where one stands in it, and can be pulled there. A tap that stops the list while it flies
-// opens nothing that lies below.
+// Shows how long a list is and where one stands in it, and can be pulled there.
 T.ScrollBar {
     id: control
 
@@ -12,12 +11,8 @@ T.ScrollBar {
     minimumSize: 0.08
     visible: size < 1
 
-    MouseArea {
-        readonly property Flickable list: control.parent as Flickable
-
-        parent: list
-        anchors.fill: parent
-        visible: (list?.flicking ?? false) || pressed
+    FlickStop {
+        list: control.parent as Flickable
     }
 
     contentItem: Rectangle {

@@ -39,6 +39,8 @@ Rectangle {
         text: Texts.get("menu_label")
     }
     ListView {
+        id: pages
+
         anchors.top: label.bottom
         anchors.topMargin: 6
         anchors.bottom: controls.top
@@ -59,6 +61,10 @@ Rectangle {
             text: Texts.get(modelData[2])
             selected: modelData[0] === panel.route
             onClicked: panel.navigate(modelData[0])
+        }
+
+        FlickStop {
+            list: pages
         }
     }
     WindowControls {

@@ -8,6 +8,7 @@ T.Button {
     property bool selected: false
     property bool primary: false
     property bool danger: false
+    property bool once: false // two quick taps are one
     property bool chooses: false // its text from a list
     property real widestText: Infinity
 

@@ -78,6 +78,7 @@ QCoro::Task<> FileChooserModel::show(QPointer<FileChooserModel> self, QString fo
     const int visit = ++self->visit_;
     self->isReading_ = true;
     emit self->changed();
+    emit self->answerChanged();
     auto reading = async::inOwnThread(
         [folder, wanted = self->wanted_, endings = self->endings_] { return read(folder, wanted == Folder, endings); });
     auto entries = co_await reading;
@@ -170,6 +171,7 @@ void FileChooserModel::setFileName(const QString &name) {
 }
 
 QStringList FileChooserModel::answer() const {
+    if (isReading_) return {}; // what is chosen lies in the folder before
     if (wanted_ == File || wanted_ == Files) return chosen_;
     if (wanted_ == Folder) return folder_.isEmpty() ? QStringList() : QStringList(folder_);
     QString name = fileName_.trimmed();

@@ -3,6 +3,9 @@
 #include <QImage>
 #include <QQuickItem>
 
+// For pages that ask whether there is a picture: to QML an empty one is something.
+inline QVariant pictureOrNothing(const QImage &picture) { return picture.isNull() ? QVariant() : picture; }
+
 // Shows a picture from memory: whole, or cropped so that it fills the item.
 class PictureView : public QQuickItem {
     Q_OBJECT

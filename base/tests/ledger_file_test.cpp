@@ -118,6 +118,33 @@ TEST_F(LedgerFileTest, SetsADamagedFileAsideAndAppliesTheLogToWhatIsKnown) {
     EXPECT_EQ((LedgerFile<Numbers>(path, form()).read()), (Numbers{{"D", 41}, {"P", 1}}));
 }
 
+TEST_F(LedgerFileTest, KeepsEverythingWhenThePowerFailsWhileADamagedFileIsRebuilt) {
+    LedgerFile<Numbers>::Form fromBackup = form();
+    fromBackup.rebuild = [this, read = form().read](const QString &aside) {
+        return aside.isEmpty() ? Numbers() : read(readFile(path + ".bak")).value_or(Numbers());
+    };
+    LedgerFile<Numbers>::Form cutOff = fromBackup;
+    cutOff.rebuild = [](const QString &) -> Numbers { ::_exit(0); };
+    qint64 last = 0;
+    for (int time = 0; time < 3; ++time) {
+        {
+            LedgerFile<Numbers> ledger(path, fromBackup);
+            last = next(ledger, "D");
+            ledger.fold();
+            EXPECT_EQ(next(ledger, "D"), ++last);
+        }
+        replaceFile(path, "{\"D\": 4");
+        if (const pid_t child = ::fork(); child == 0) {
+            LedgerFile<Numbers>(path, cutOff).read();
+            ::_exit(1);
+        } else {
+            ::waitpid(child, nullptr, 0);
+        }
+        ASSERT_FALSE(QFile::exists(path));
+        EXPECT_EQ(LedgerFile<Numbers>(path, fromBackup).read()["D"], last);
+    }
+}
+
 TEST_F(LedgerFileTest, FailsWithoutAFolderAndGoesOnWhenItIsBack) {
     LedgerFile<Numbers> ledger(folder.filePath("disk/sequence.json"), form());
     EXPECT_THROW(next(ledger, "D"), std::runtime_error);

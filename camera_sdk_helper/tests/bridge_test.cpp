@@ -151,6 +151,7 @@ TEST_F(BridgeTest, AnswersWhileTheSdkHangs) {
     edsdk_dispatch::longest_run = 30s;
     int32_t value = 0;
     EXPECT_EQ(bridge_get_property(0, 0x402, &value), -2); // never had its turn
+    EXPECT_EQ(bridge_edsdk_init(), 2);                    // needs none
     booth_.play("");
     // Nobody waits for that shot any more, so the next one is the first.
     EXPECT_EQ(shoot(), "shot 00001");

@@ -100,9 +100,10 @@ TEST_F(PanoramaTool, TellsThePaperThatIsLeft) {
     printer_.set(&PlayedUsbDevice::heldByKernel);
     EXPECT_EQ(run({"status"}), "status ");
     EXPECT_TRUE(printer_.heldByKernel) << "again";
-    EXPECT_EQ(QJsonDocument(last_["evidence"].toObject()).toJson(QJsonDocument::Compact).toStdString(),
-              R"({"counterL":1000,"counterP":500,"deviceStatus":65537,"mediaRemaining":150,"mediaUnit":"6x8",)"
-              R"("panoramaStatus":0,"pendingQuantity":0,"status":0,"transport":"macos-usb"})");
+    EXPECT_EQ(
+        QJsonDocument(last_["evidence"].toObject()).toJson(QJsonDocument::Compact).toStdString(),
+        R"({"counterL":1000,"counterP":500,"deviceStatus":65537,"mediaRemaining":150,"mediaUnit":"6x8","mostPanels":3,)"
+        R"("panoramaStatus":0,"pendingQuantity":0,"status":0,"transport":"macos-usb"})");
     for (const char *garbage : {"", "MQTY", "MQTY01x0"}) {
         printer_.answers["MQTY"] = garbage;
         EXPECT_EQ(run({"status"}), "waiting failed ");

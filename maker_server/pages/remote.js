@@ -13,6 +13,7 @@
     const buttons = {}; // made once each, so that no finger loses its button when the next state comes
     let state = {actions: []}, templates = [], known = '', templatesVersion = '';
     let heard = 0, asking = null, copies = 1, busy = '', answerEnd = 0, isEnded = !token;
+    let own = null; // this phone's print, with its group
 
     async function ask(what, body, limit) {
         const stop = new AbortController(), timer = setTimeout(() => stop.abort(), limit);
@@ -44,12 +45,16 @@
     async function press(action, more) {
         if (busy) return;
         const command = Object.assign({id: newId(), action, scope: state.scope}, more), end = performance.now() + 8000;
+        const before = own;
+        let isDone = false;
         busy = action;
+        if (action === 'start') own = null;
         show();
         for (;;) {
             try {
                 const answer = await ask('command', command, 13000);
                 say(answer.message, answer.ok);
+                isDone = answer.ok;
                 break;
             } catch (problem) {
                 if (problem.isRefusal || performance.now() > end) {
@@ -60,7 +65,9 @@
             }
         }
         busy = '';
+        if (!isDone) own = before;
         show();
+        return isDone;
     }
 
     function change(amount) {
@@ -125,7 +132,10 @@
         [{id: 'follow', name: '跟随模板'}, {id: 'none', name: '不用特效'}].concat(frame.styles).forEach(style =>
             choice.add(new Option(style.name, style.id)));
         choice.value = frame.styleId;
-        choice.onchange = () => press('setAiStyle', Object.assign({styleId: choice.value}, frame.id && {frameId: frame.id}));
+        choice.onchange = async () => {
+            const wish = Object.assign({styleId: choice.value}, frame.id && {frameId: frame.id});
+            if (!await press('setAiStyle', wish)) choice.value = frame.styleId;
+        };
         return card;
     }
 
@@ -196,8 +206,10 @@
         one('.countdown').hidden = left <= 0;
         one('.countdown b').textContent = Math.ceil(left / 1000);
         const review = Math.ceil((state.reviewSeconds || 0) - passed / 1000);
+        const leaving = Math.ceil((state.returnSeconds || 0) - passed / 1000);
         const texts = Object.assign({}, labels, {print: `打印 ${copies} 份`});
         if (review > 0) texts.confirm += ` (${review})`;
+        if (leaving > 0) texts.return += ` (${leaving})`;
         if (state.showOriginal) texts.compare = '看成片';
         for (const action of Object.keys(buttons)) {
             const text = busy === action ? '请稍候…' : texts[action];
@@ -218,6 +230,19 @@
         away(text);
     }
 
+    // Who has seen their print keeps it while others are at the booth, until they begin anew.
+    function withOwnPrint(news) {
+        const album = news.earlierAlbum; // it may get there when they have gone
+        if (own && album && album.group === own.group) own.print = Object.assign({}, own.print, album);
+        if (own && own.group !== news.group) {
+            const here = news.phase === 'welcome' ? news : {phase: 'welcome', actions: []};
+            return Object.assign({}, here, {lastResult: own.print});
+        }
+        const print = news.phase === 'result' ? news : own && news.lastResult;
+        if (print) own = {group: news.group, print};
+        return news;
+    }
+
     async function follow() {
         while (!isEnded) {
             try {
@@ -225,7 +250,7 @@
                 known = news.known;
                 if (news.templates) templates = news.templates;
                 templatesVersion = news.templatesVersion || templatesVersion;
-                state = Object.assign({actions: []}, news.state);
+                state = withOwnPrint(Object.assign({actions: []}, news.state));
                 if (news.isReached) {
                     heard = performance.now();
                     show();

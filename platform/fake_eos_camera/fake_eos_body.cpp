@@ -300,11 +300,18 @@ void FakeEosBody::shoot() {
     }
     const quint32 jpeg = handle + (notice == FakeEosFault::Raw);
     photos_[jpeg] = {.bytes = pictures_.shoot(gain(true))};
+    const quint32 target = properties_[destination].current;
+    if (!(target & computer)) return announceOnCard(jpeg, delay);
     const bool isBare = notice == FakeEosFault::Bare || notice == FakeEosFault::Twice;
     if (notice != FakeEosFault::Silent) announce(jpeg, delay, isBare);
     if (notice == FakeEosFault::Twice) announce(jpeg, delay + 500, false);
-    const quint32 target = properties_[destination].current;
-    if (target & computer && target != computer) announceCardCopy(jpeg, delay - 100);
+    if (target != computer) announceCardCopy(jpeg, delay - 100);
+}
+
+void FakeEosBody::announceOnCard(quint32 handle, int afterMs) {
+    const QByteArray name = QString::asprintf("IMG_%04d.JPG", int(handle & 0xFFFF)).toLatin1();
+    const auto size = quint32(photos_[handle].bytes.size());
+    queue(record(0xC181, {handle, 0, 0x3801, 0, 0, size, 0, 0}, name + '\0'), afterMs, handle);
 }
 
 // The same photo once more, under a handle of its own.
@@ -312,8 +319,7 @@ void FakeEosBody::announceCardCopy(quint32 handle, int afterMs) {
     const quint32 copy = handle | 0x08000000;
     const QByteArray bytes = photos_[handle].bytes;
     photos_[copy] = {.bytes = bytes};
-    const QByteArray name = QString::asprintf("IMG_%04d.JPG", int(handle & 0xFFFF)).toLatin1();
-    queue(record(0xC181, {copy, 0, 0x3801, 0, 0, quint32(bytes.size()), 0, 0}, name + '\0'), afterMs, copy);
+    announceOnCard(copy, afterMs);
 }
 
 void FakeEosBody::announce(quint32 handle, int afterMs, bool bare) {

@@ -36,6 +36,7 @@ public:
 
     void powerCycle();
     void turnDial(quint16 code, quint32 value); // somebody does, at the camera
+    void pressByHand() { shoot(); }             // the same
     void setLight(const FakeEosLight &light) { light_ = light; }
     void undergo(const FakeEosFault &fault); // what happens around it, if that is what the fault says
 
@@ -69,6 +70,7 @@ private:
     void reportFocus();
     void shoot();
     void announce(quint32 handle, int afterMs, bool bare);
+    void announceOnCard(quint32 handle, int afterMs);
     void announceCardCopy(quint32 handle, int afterMs);
     void queue(QByteArray record, int afterMs, quint32 photo = 0);
 

@@ -46,6 +46,9 @@ public:
     void turnDial(quint16 code, quint32 value) {
         queue_.run([=, this] { body_.turnDial(code, value); });
     }
+    void pressByHand() { // somebody does, at the camera
+        queue_.run([this] { body_.pressByHand(); });
+    }
     void setLight(const FakeEosLight &light) {
         queue_.run([=, this] { body_.setLight(light); });
     }

@@ -31,6 +31,8 @@ bool FakeCanonWifi::hear(const QString &line) {
         storing_ = number(1);
     } else if (words[0] == "away") {
         leaveFor(number(1));
+    } else if (words[0] == "press") {
+        shoot();
     } else {
         static const QStringList actions{"late", "silent", "lost", "short", "login", "refuse"};
         Fault fault{.piece = words.takeFirst()};

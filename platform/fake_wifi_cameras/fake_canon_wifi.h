@@ -26,6 +26,7 @@ public:
     //     raw jpeg | raw only | raw off        photos also, or only, as RAW
     //     storing MS                           how long it works on a photo before it tells of it
     //     away MS                              out of the Wi-Fi, and back
+    //     press                                somebody takes a photo at the camera
     bool hear(const QString &line);
 
 private:

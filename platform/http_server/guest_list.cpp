@@ -32,6 +32,7 @@ void GuestList::leave(int line) {
     if (entry == entries_.end()) return;
     if (entry->second.isCut) --cuts_;
     entries_.erase(entry);
+    left_.notify_all();
 }
 
 GuestList::Guest GuestList::ask(int line) {
@@ -58,4 +59,14 @@ void GuestList::cutIdle(std::chrono::seconds patience) {
         cut(line, entry);
         ++cuts_;
     }
+}
+
+void GuestList::cutAll() {
+    std::unique_lock lock(mutex_);
+    for (auto &[line, entry] : entries_) {
+        if (entry.isCut) continue;
+        cut(line, entry);
+        ++cuts_;
+    }
+    left_.wait(lock, [this] { return entries_.empty(); });
 }

@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <chrono>
+#include <condition_variable>
 #include <map>
 #include <mutex>
 
@@ -24,6 +25,7 @@ public:
     void wait(int line); // it has its answer
 
     void cutIdle(std::chrono::seconds patience);
+    void cutAll(); // and returns when they have left
 
 private:
     struct Entry {
@@ -36,6 +38,7 @@ private:
 
     const size_t places_;
     std::mutex mutex_;
+    std::condition_variable left_;
     std::map<int, Entry> entries_;
     size_t cuts_ = 0; // of those still in the list
 };

@@ -163,6 +163,24 @@ MHD_Response *responseOf(const WebAnswer &answer, MHD_Connection *connection, in
     return response;
 }
 
+// While the body still comes in, which the library knows no answer to. What is on its way is read for a moment, or the
+// phone would lose the answer with the line.
+void answerAtOnce(int line, const WebAnswer &answer) {
+    QByteArray text = "HTTP/1.1 " + QByteArray::number(answer.status) + " " +
+                      MHD_get_reason_phrase_for(unsigned(answer.status)) +
+                      "\r\nConnection: close\r\nContent-Length: " + QByteArray::number(answer.body.size()) + "\r\n";
+    for (const auto &[name, value] : answer.headers)
+        text += name + ": " + value + "\r\n";
+    text += "\r\n" + answer.body;
+    if (::send(line, text.constData(), size_t(text.size()), MSG_NOSIGNAL) != text.size()) return;
+    ::shutdown(line, SHUT_WR);
+    const auto end = std::chrono::steady_clock::now() + 2s;
+    std::vector<char> rest(1 << 16);
+    pollfd coming{line, POLLIN, 0};
+    while (std::chrono::steady_clock::now() < end && ::poll(&coming, 1, 500) > 0)
+        if (::recv(line, rest.data(), rest.size(), MSG_DONTWAIT) <= 0) break;
+}
+
 } // namespace
 
 QByteArray gzip(const QByteArray &text) {
@@ -209,6 +227,7 @@ public:
         letIn_.join();
         ::close(wake_);
         closeDoors();
+        guests_.cutAll(); // the library breaks down over a guest who sends nonsense while it stops
         MHD_stop_daemon(daemon_);
     }
 
@@ -305,7 +324,9 @@ private:
         if (isFirst && !hasBody(connection)) return MHD_YES;
         if (visit.upload && *size > 0) {
             visit.upload->take(bytes, qint64(std::exchange(*size, 0)));
-            return MHD_YES;
+            if (!visit.upload->isRefused()) return MHD_YES;
+            answerAtOnce(lineOf(connection), visit.upload->answer());
+            return MHD_NO; // which ends the line
         }
         const WebRequest request = requestOf(connection, path, method, inside.guests_.ask(lineOf(connection)));
         if (isFirst && inside.receive_ && (visit.upload = inside.receive_(request))) return MHD_YES;

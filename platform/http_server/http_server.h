@@ -37,7 +37,8 @@ class WebUpload {
 public:
     virtual ~WebUpload() = default;
     virtual void take(const char *bytes, qint64 size) = 0;
-    virtual WebAnswer answer() = 0; // all of it has come
+    virtual bool isRefused() const { return false; } // no more of it is read, and the answer's body goes out at once
+    virtual WebAnswer answer() = 0;                  // all of it has come, or it is refused
 };
 
 QByteArray gzip(const QByteArray &text);

@@ -15,13 +15,16 @@ using namespace std::chrono_literals;
 namespace {
 
 // Gives the samples their time. They come late, by a different time each time, but never early: the earliest moment is
-// the true one.
+// the true one. A sound server that was held up gives out in pieces what it has heard meanwhile; only if they stay late
+// is something missing.
 class SampleClock {
 public:
     Microphones::Clock::time_point begin(size_t samples) {
         const auto length = std::chrono::nanoseconds(1s) * qint64(samples) / Microphones::rate;
-        const auto latest = Microphones::Clock::now() - length;
-        const bool hasGap = latest > next_ + 200ms;
+        const auto now = Microphones::Clock::now();
+        const auto latest = now - length;
+        lateSince_ = latest > next_ + 200ms ? std::min(lateSince_, now) : never;
+        const bool hasGap = now - 500ms > lateSince_;
         if (latest < next_ || hasGap) next_ = latest;
         const auto begin = next_;
         next_ += length;
@@ -29,33 +32,47 @@ public:
     }
 
 private:
-    Microphones::Clock::time_point next_ = Microphones::Clock::time_point::max() - 1h;
+    static constexpr auto never = Microphones::Clock::time_point::max() - 1h;
+    Microphones::Clock::time_point next_ = never, lateSince_ = never;
 };
 
-// Until it shall end or the microphone does. `isHeard` is known with the first samples, or when none will come.
-void record(const std::stop_token &end, const QString &source, const Microphones::Hear &hear,
-            std::promise<bool> isHeard) {
+// Until it shall end or the recorder does.
+void listenOnce(const std::stop_token &end, const QString &source, const Microphones::Hear &hear) {
     QProcess recorder;
     recorder.start("parec",
                    {"--device=" + source, "--raw", "--format=s16le", "--rate=" + QString::number(Microphones::rate),
                     "--channels=1", "--latency-msec=20"},
                    QProcess::ReadOnly);
     SampleClock clock;
-    bool isFirst = true;
     while (!end.stop_requested()) {
         constexpr int pause = 100;
         recorder.waitForReadyRead(pause);
         const QByteArray bytes = recorder.read(recorder.bytesAvailable() & ~1);
         if (bytes.isEmpty() && recorder.state() == QProcess::NotRunning) break;
         if (bytes.isEmpty()) continue;
-        if (std::exchange(isFirst, false)) isHeard.set_value(true);
         const auto *first = reinterpret_cast<const int16_t *>(bytes.constData());
         const std::vector<int16_t> samples(first, first + bytes.size() / 2);
         hear(samples, clock.begin(samples.size()));
     }
-    if (isFirst) isHeard.set_value(false);
     recorder.kill();
     recorder.waitForFinished();
+}
+
+// Until it shall end: a sound server that starts anew, or a loose plug, costs a moment of what is said, and not the
+// rest. `isHeard` is known with the first samples, or when none will come.
+void record(const std::stop_token &end, const QString &source, const Microphones::Hear &hear,
+            std::promise<bool> isHeard) {
+    bool isFirst = true;
+    const auto tell = [&](const std::vector<int16_t> &samples, Microphones::Clock::time_point begin) {
+        if (std::exchange(isFirst, false)) isHeard.set_value(true);
+        hear(samples, begin);
+    };
+    listenOnce(end, source, tell);
+    if (isFirst) return isHeard.set_value(false);
+    while (!end.stop_requested()) {
+        std::this_thread::sleep_for(100ms);
+        listenOnce(end, source, tell);
+    }
 }
 
 class SystemMicrophones : public Microphones {

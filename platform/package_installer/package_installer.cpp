@@ -44,7 +44,7 @@ QCoro::Task<> PackageInstaller::handOver(QString package, QByteArray sha256) con
         QString::number(QCoreApplication::applicationPid()), package, sha256, keys_, outcome, program};
     const bool isStarted = QProcess::startDetached(QCoreApplication::applicationDirPath() + "/install-update",
                                                    arguments + QCoreApplication::arguments().mid(1));
-    if (!isStarted) throw Problem("更新助手无法启动", "no_helper");
+    if (!isStarted) throw Problem("更新助手无法启动", noHelper);
     QElapsedTimer waited;
     for (waited.start(); !QFile::exists(outcome);) {
         if (waited.hasExpired(20'000)) throw Problem("助手就绪超时", "helper_silent");

@@ -13,6 +13,8 @@ public:
 
     QCoro::Task<bool> isSigned(QString package) const;
 
+    static constexpr const char *noHelper = "no_helper"; // the code of a Problem: it doesn't even start
+
     // Starts a helper and returns when it waits for this program's end. Then it proves the package once more, lets the
     // system install it with an administrator's consent, and opens the program again, whatever came of that.
     QCoro::Task<> handOver(QString package, QByteArray sha256) const;

@@ -268,6 +268,11 @@ void ScriptedCamera::plugOut() {
     endSession();
 }
 
+void ScriptedCamera::pressByHand() {
+    const std::lock_guard lock(mutex_);
+    shoot();
+}
+
 void ScriptedCamera::addFault(const FakeEosFault &fault) {
     const std::lock_guard lock(mutex_);
     faults_ << fault;
@@ -286,6 +291,18 @@ bool ScriptedCamera::isFree() {
 QByteArray ScriptedCamera::latestPhoto() {
     const std::lock_guard lock(mutex_);
     return latestPhoto_;
+}
+
+bool ScriptedCamera::isWriting() {
+    const std::lock_guard lock(mutex_);
+    advance();
+    return !happenings_.empty();
+}
+
+bool ScriptedCamera::hasOnCard(const QByteArray &photo) {
+    const std::lock_guard lock(mutex_);
+    return std::ranges::any_of(files_,
+                               [&](const auto &kept) { return kept.second.isOnCard && kept.second.bytes == photo; });
 }
 
 int ScriptedCamera::shots() {

@@ -53,11 +53,14 @@ public:
     Answer handle(const Request &request);
     std::optional<PtpEvent> nextEvent(std::chrono::milliseconds limit);
 
-    void plugOut(); // forgets its session
+    void plugOut();     // forgets its session
+    void pressByHand(); // the shutter, at the camera
     void addFault(const FakeEosFault &fault);
     std::vector<uint16_t> trace(); // all operations since the last call
     bool isFree();                 // no session, no live view
     QByteArray latestPhoto();      // the JPEG of the latest shot, whether it was fetched or not
+    bool isWriting();              // what it has taken
+    bool hasOnCard(const QByteArray &photo);
     int shots();
     Clock::time_point announcedAt();
 
@@ -81,6 +84,7 @@ protected:
         QByteArray bytes; // shared with the folder it came from: a camera keeps what it has taken, maybe for days
         uint16_t format = jpeg;
         std::string name = {};
+        bool isOnCard = true; // else in the camera's memory, until it is fetched
     };
     static constexpr uint16_t jpeg = 0x3801, invalidObject = 0x2009, invalidParameter = 0x201D;
 

@@ -9,8 +9,8 @@ constexpr uint16_t writeProperty = 0x9110, remoteMode = 0x9114, eventMode = 0x91
                    confirmTransfer = 0x9117, announceCapacity = 0x911A, pressShutter = 0x9128, releaseShutter = 0x9129,
                    viewFinder = 0x9153;
 constexpr uint16_t iso = 0xD103, freeShots = 0xD11B, destination = 0xD11C, liveOutput = 0xD1B0;
-constexpr uint32_t propertyChanged = 0xC189, propertyOptionsChanged = 0xC18A, transferRequested = 0xC1A9,
-                   focusReport = 0xC1A5;
+constexpr uint32_t propertyChanged = 0xC189, propertyOptionsChanged = 0xC18A, fileAdded = 0xC181,
+                   transferRequested = 0xC1A9, focusReport = 0xC1A5;
 constexpr uint16_t notReady = 0xA102;
 constexpr int64_t computer = 4, shownOnComputer = 8, shownOnOlderPrograms = 2;
 
@@ -108,11 +108,18 @@ ScriptedCamera::Answer ScriptedPowerShot::press(uint32_t buttons) {
 }
 
 void ScriptedPowerShot::shoot() {
-    later(400, [this, files = expose()] {
-        for (const File &file : files) {
+    const bool isForComputer = properties_[destination].current == computer;
+    later(400, [this, files = expose(), isForComputer] {
+        for (File file : files) {
+            file.isOnCard = !isForComputer;
             const uint32_t handle = keep(file);
+            const auto size = uint32_t(file.bytes.size());
+            if (!isForComputer) {
+                queue(fileAdded, {handle, 0, file.format, 0, 0, size, 0, 0}, file.name + '\0');
+                continue;
+            }
             unconfirmed_.insert(handle);
-            queue(transferRequested, {handle, file.format, 0, uint32_t(file.bytes.size()), 0}, file.name + '\0');
+            queue(transferRequested, {handle, file.format, 0, size, 0}, file.name + '\0');
         }
     });
 }

@@ -13,7 +13,9 @@ SingleInstance::SingleInstance(const QString &dataFolder, std::chrono::milliseco
     const auto lock = [this](int limit) {
         return lock_->tryLock(limit) || lock_->error() != QLockFile::LockFailedError;
     };
-    isFirst_ = lock(0) || (!knock(patience) && lock(longestEnd));
+    // Where nobody answers, the lock may have come from another computer with the data. One that a program here still
+    // holds, since it is ending, can't be removed.
+    isFirst_ = lock(0) || (!knock(patience) && (lock_->removeStaleLockFile(), lock(longestEnd)));
     if (!isFirst_) return;
     QLocalServer::removeServer(socket_); // left by a program that was killed
     server_ = std::make_unique<QLocalServer>();

@@ -6,6 +6,24 @@
 WindowControl::WindowControl(QWindow &window) : window_(window) {
     window_.installEventFilter(this);
     connect(&window_, &QWindow::windowStateChanged, this, &WindowControl::stateChanged);
+    connect(&window_, &QWindow::screenChanged, this, &WindowControl::followScreen);
+    followScreen();
+}
+
+void WindowControl::setMinimumSize(const QSize &size) {
+    minimum_ = size;
+    fitMinimum();
+}
+
+void WindowControl::followScreen() {
+    disconnect(screen_);
+    if (const QScreen *screen = window_.screen())
+        screen_ = connect(screen, &QScreen::availableGeometryChanged, this, &WindowControl::fitMinimum);
+    fitMinimum();
+}
+
+void WindowControl::fitMinimum() {
+    if (window_.screen()) window_.setMinimumSize(minimum_.boundedTo(window_.screen()->availableSize()));
 }
 
 void WindowControl::centre() {

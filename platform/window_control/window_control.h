@@ -11,7 +11,7 @@ public:
 
     void setTitle(const QString &title) { window_.setTitle(title); }
     void setSize(const QSize &size) { window_.resize(size); }
-    void setMinimumSize(const QSize &size) { window_.setMinimumSize(size); }
+    void setMinimumSize(const QSize &size); // less on a screen that has less
     void centre();
     void setTitleBarHidden(bool hidden);
     void show() { window_.setVisible(true); }
@@ -38,6 +38,11 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    void followScreen();
+    void fitMinimum();
+
     QWindow &window_;
+    QSize minimum_;
+    QMetaObject::Connection screen_;
     bool preventClose_ = false;
 };

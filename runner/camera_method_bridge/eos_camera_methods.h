@@ -17,7 +17,9 @@ class ICPtpLiveView;
 //   iccTakeCameraBack     deviceId                 {success}: it is listed again, if it is there
 //   iccStartLiveView                               {success}                             or ICC_LV_START_FAILED
 //   iccStopLiveView                                {success}
-//   iccCapturePhoto       shotId: text,            {success, rawPath, width, height, deviceName, elapsedMs, deviceId}
+//   iccCapturePhoto       shotId: text,            {success, rawPath, inMemory: bool (the disk took none: whoever reads
+//                                                  the file removes it), width, height, deviceName, elapsedMs,
+//                                                  deviceId}
 //                         saveToCard: bool (a copy stays on the card, where the camera offers that),
 //                         stopLiveView: bool (for the time of the shot); all may be missing
 //                                                                                        or ICC_CAPTURE_FAILED
@@ -44,6 +46,7 @@ class ICPtpLiveView;
 //   iccDeviceConnected       deviceId, deviceName
 //   iccDeviceDisconnected
 //   iccPreviewFailed         message, code (may be empty)
-//   iccPhotoRescued          path, deviceId, shotId, takenAt (ms since 1970): a photo whose shot had ended before
+//   iccPhotoRescued          path, inMemory, deviceId, shotId, takenAt (ms since 1970): a photo whose shot had ended
+//                            before, or, without a shotId, that somebody took at the camera
 //   iccPropertiesChanged     properties: [the maps of iccGetAllProperties]
 void addEosCameraMethods(CameraMethodBridge &bridge, ICPtpLiveView &cameras);

@@ -114,6 +114,16 @@ EosLink::Reply EosLink::send(quint16 operation, const QList<quint32> &parameters
     return {result.code, result.data, result.submitted};
 }
 
+EosLink::Reply EosLink::sendWhenFree(quint16 operation, const QList<quint32> &parameters, double timeout,
+                                     const QByteArray &dataOut) {
+    constexpr double longest = 3;
+    for (const double deadline = EosClock::now() + clock.patience(longest);;) {
+        const Reply reply = send(operation, parameters, timeout, dataOut);
+        if (reply.code != PtpCode::DeviceBusy || EosClock::now() > deadline) return reply;
+        clock.pause(0.25);
+    }
+}
+
 void EosLink::logCommand(quint16 operation, quint16 code, const QString &timing) {
     // A camera that warms up answers "not ready" dozens of times.
     const bool empty = operation == CanonOperation::GetLiveFrame && code == CanonResponse::NotReady;

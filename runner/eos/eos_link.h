@@ -41,6 +41,9 @@ public:
     // From here on only in work on the queue.
     void setCamera(const PtpCamera &camera); // null: commands go nowhere
     Reply send(quint16 operation, const QList<quint32> &parameters, double timeout, const QByteArray &dataOut = {});
+    // For what a shot needs: a camera that focuses or still writes is busy for a moment, which is no refusal.
+    Reply sendWhenFree(quint16 operation, const QList<quint32> &parameters, double timeout,
+                       const QByteArray &dataOut = {});
     Reply write(quint16 property, quint32 value, double timeout);
     static void require(quint16 code, const QString &operation);
     bool isCurrent() const { return epoch_ == gate_->generation(); } // the work's epoch lasts

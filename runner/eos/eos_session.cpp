@@ -212,7 +212,8 @@ void EosSession::directPhotosTo(quint32 destination) {
     const auto current = [this] { return properties_.current(CanonProperty::Destination); };
     if (current() == destination) return;
     if (!memory_->destination) memory_->destination = current();
-    EosLink::require(link_.write(CanonProperty::Destination, destination, 3).code, "设置电脑传图目标");
+    const QByteArray wish = ICCanonPropertyPacket::encode(CanonProperty::Destination, destination);
+    EosLink::require(link_.sendWhenFree(CanonOperation::SetProperty, {}, 3, wish).code, "设置电脑传图目标");
     if (!awaitReport(link_.clock.patience(2), 0.03, [&] { return current() == destination; }))
         throw Problem("相机未确认电脑传图目标，已停止拍摄");
 }
@@ -229,7 +230,7 @@ QByteArray EosSession::download(const OwedPhotos::Notice &notice) {
     owed().want(notice);
     QByteArray photo;
     if (!notice.byteCount) {
-        const auto whole = link_.send(CanonOperation::GetObject, {notice.handle}, 60);
+        const auto whole = link_.sendWhenFree(CanonOperation::GetObject, {notice.handle}, 60);
         EosLink::require(whole.code, "下载照片");
         photo = whole.data;
     } else if (notice.byteCount > largestPhoto) {
@@ -240,7 +241,7 @@ QByteArray EosSession::download(const OwedPhotos::Notice &notice) {
         link_.requireAlive();
         const auto held = quint32(photo.size());
         const quint32 wanted = std::min(notice.byteCount - held, largestChunk);
-        const auto chunk = link_.send(CanonOperation::GetPartialObject, {notice.handle, held, wanted}, 15);
+        const auto chunk = link_.sendWhenFree(CanonOperation::GetPartialObject, {notice.handle, held, wanted}, 15);
         EosLink::require(chunk.code, "下载照片分块");
         if (chunk.data.isEmpty() || chunk.data.size() > wanted) throw Problem("照片下载数据不完整");
         photo += chunk.data;
@@ -252,6 +253,7 @@ QByteArray EosSession::download(const OwedPhotos::Notice &notice) {
 // Once the photo is on the disk it counts, whatever the camera answers to the confirmation.
 QString EosSession::save(const OwedPhotos::Notice &notice, const QByteArray &photo) {
     const QString path = savePhoto(setup_.photoFolder, notice.fileName, photo);
+    if (liesInMemory(path)) link_.log("CAM_CAPTURE no room for a copy path=" + setup_.photoFolder);
     owed().keep(notice);
     confirm(notice);
     return path;
@@ -278,10 +280,10 @@ void EosSession::rescueOwedPhotos() {
             rescue(photo);
         } catch (const Problem &problem) {
             link_.log("CAM_CAPTURE late photo not here error=" + problem.logged());
-            if (!link_.isAlive()) return;
+            if (!link_.isAlive() || problem.code() == EosProblem::busy) return; // it has them still
             if (problem.code() == EosProblem::notSaved) {
                 rescueAgainAt_ = EosClock::now() + untilThereIsRoom * link_.clock.pace;
-                return sweepPhotosInWorker(setup_.photoFolder);
+                return;
             }
             owed().refused(photo.notice);
         }
@@ -295,7 +297,10 @@ void EosSession::rescue(const OwedPhotos::Photo &photo) {
     const QString path = save(photo.notice, download(photo.notice));
     if (photo.notice.mayBeJpeg()) owed().closeShot();
     link_.log("CAM_CAPTURE late photo saved path=" + path);
-    setup_.rescued({{"path", path}, {"shotId", photo.shot.id}, {"takenAt", photo.shot.firedAt.toMSecsSinceEpoch()}});
+    setup_.rescued({{"path", path},
+                    {"inMemory", liesInMemory(path)},
+                    {"shotId", photo.shot.id},
+                    {"takenAt", photo.shot.firedAt.toMSecsSinceEpoch()}});
 }
 
 // One that hangs must be freed all the same, so no answer may take long.

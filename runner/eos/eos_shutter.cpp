@@ -39,7 +39,7 @@ void EosShutter::prepare() {
     link_.requireAlive();
     if (isFocusing()) return;
     link_.log("CAM_PREPARE begin");
-    const quint16 subscribed = link_.send(CanonOperation::SubscribeFocusReports, {0x1FFF}, 3).code;
+    const quint16 subscribed = link_.sendWhenFree(CanonOperation::SubscribeFocusReports, {0x1FFF}, 3).code;
     if (subscribed != PtpCode::OperationNotSupported) EosLink::require(subscribed, "订阅对焦状态");
     session_.readEvents(3);
     session_.directPhotosTo(destination_);
@@ -55,7 +55,8 @@ void EosShutter::announceCapacity() {
     const auto available = [this] { return session_.properties().current(CanonProperty::FreeShots).value_or(0); };
     if (capacityAnnouncedIn_ != link_.epoch() || available() < fewShots) {
         const bool locked = link_.send(CanonOperation::LockUserInterface, {}, 3).ok();
-        const quint16 announced = link_.send(CanonOperation::AnnounceCapacity, {0x0FFFFFFF, 0x1000, 0x1}, 3).code;
+        const quint16 announced =
+            link_.sendWhenFree(CanonOperation::AnnounceCapacity, {0x0FFFFFFF, 0x1000, 0x1}, 3).code;
         if (locked) link_.send(CanonOperation::UnlockUserInterface, {}, 3);
         EosLink::require(announced, "通告电脑存储容量");
         link_.requireAlive();
@@ -89,8 +90,8 @@ void EosShutter::startFocus(bool usesLiveView) {
     preview_.watchFlow();
     focus_ = {link_.epoch(), EosClock::now(), usesLiveView};
 
-    const auto reply = usesLiveView ? link_.send(CanonOperation::StartLiveFocus, {}, 10)
-                                    : link_.send(CanonOperation::PressShutter, {CanonShutter::Half, 0}, 10);
+    const auto reply = usesLiveView ? link_.sendWhenFree(CanonOperation::StartLiveFocus, {}, 10)
+                                    : link_.sendWhenFree(CanonOperation::PressShutter, {CanonShutter::Half, 0}, 10);
     if (!reply.ok()) release();
     EosLink::require(reply.code, "开始自动对焦");
     link_.log(QString("CAM_PREPARE focus_started mechanism=%1 ack_ms=%2")
@@ -146,6 +147,8 @@ EosShutter::Photo EosShutter::shoot(EosShot &shot) {
                   .arg(size.width())
                   .arg(size.height())
                   .arg(path));
+    if (shot.wish.copyOnCard)
+        cardFailures_ = 0; // whoever wished it hears now how it went, and decides on the next ones
     return {path, size, announced->shot.firedAt, CanonDestination::hasBoth(destination_)};
 }
 
@@ -153,15 +156,20 @@ void EosShutter::chooseDestination(bool copyOnCard) {
     destination_ = CanonDestination::Computer;
     const auto offered = session_.properties().options(CanonProperty::Destination);
     const auto both = std::ranges::find_if(offered, CanonDestination::hasBoth);
-    if (!copyOnCard || !mayCopyOnCard_ || both == offered.end()) return;
+    if (!copyOnCard || cardFailures_ >= mostFailures || both == offered.end()) return;
     try {
         session_.directPhotosTo(*both);
         destination_ = *both;
     } catch (const Problem &problem) {
-        mayCopyOnCard_ = false;
+        const bool hasRefused = problem.code().isEmpty();
+        blameCard(hasRefused);
         link_.log("CAM_CAPTURE no copy on the card error=" + problem.logged());
+        if (!hasRefused) throw; // it is busy, or silent, whatever it is asked
     }
 }
+
+// One that still writes is free for the next shot, and the copies go on.
+void EosShutter::blameCard(bool hasRefused) { cardFailures_ += hasRefused ? mostFailures : 1; }
 
 // What is announced before the shutter fires belongs to an earlier shot. When that was given up a moment ago, its photo
 // may still be on the way, and must not be taken for the new one.
@@ -199,10 +207,14 @@ void EosShutter::press(EosShot &shot, Undo &undo) {
 
     owed.startShot({shot.wish.id, QDateTime::currentDateTime()});
     undo.isFullyPressed = true; // even if the answer gets lost
-    const auto pressed = link_.send(CanonOperation::PressShutter, {buttons, isSettled}, 10);
-    if (pressed.code == PtpCode::DeviceBusy && mode == CanonFocusMode::OneShot && outcome == FocusOutcome::Pending)
+    const bool mayLackFocus = mode == CanonFocusMode::OneShot && outcome == FocusOutcome::Pending; // it is busy then
+    const QList<quint32> how{buttons, isSettled};
+    const auto pressed = mayLackFocus ? link_.send(CanonOperation::PressShutter, how, 10)
+                                      : link_.sendWhenFree(CanonOperation::PressShutter, how, 10);
+    if (pressed.code == PtpCode::DeviceBusy && mayLackFocus)
         throw Problem("相机拒绝拍摄，本次未收到合焦确认；请将对焦区域对准光线充足、有文字或边缘的目标后重试");
-    if (!pressed.ok() && CanonDestination::hasBoth(destination_)) mayCopyOnCard_ = false;
+    if (!pressed.ok() && CanonDestination::hasBoth(destination_))
+        blameCard(pressed.code != PtpCode::DeviceBusy && pressed.code < ICPtpCode::Stale);
     // Without an answer it may have fired all the same.
     if (pressed.ok() || (pressed.wasSent && pressed.code >= ICPtpCode::Stale)) owed.shutterFired();
     EosLink::require(pressed.code, "快门全按");

@@ -60,6 +60,7 @@ private:
     void prepare();
     bool isFocusing() const { return focus_.epoch == link_.epoch(); }
     void chooseDestination(bool copyOnCard);
+    void blameCard(bool hasRefused);
     void announceCapacity();
     bool chooseLiveFocus();
     void startFocus(bool usesLiveView);
@@ -75,7 +76,8 @@ private:
     const EosLiveState &live_;
     Focus focus_;
     quint32 destination_ = CanonDestination::Computer;
-    bool mayCopyOnCard_ = true;                  // until that has cost a photo: there may be no card
+    static constexpr int mostFailures = 2;
+    int cardFailures_ = 0;                       // one after the other: there may be no card
     std::optional<QSet<quint16>> operations_;    // of this body, once asked for
     std::optional<quint64> capacityAnnouncedIn_; // epoch
 };

@@ -8,21 +8,51 @@
 #include <QThreadPool>
 #include <QUuid>
 
+namespace {
+
+QString newId() { return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper(); }
+
+// Begins the name of whatever this program has written.
+const QString &ownMark() {
+    static const QString mark = newId().section('-', 0, 0);
+    return mark;
+}
+
+QString folderInMemory() { return photoFolder(qEnvironmentVariable("XDG_RUNTIME_DIR")); }
+
+} // namespace
+
 QString photoFolder(const QString &dataFolder) { return dataFolder + "/snapkiosk_raw"; }
 
-QString savePhoto(const QString &folder, const QString &name, const QByteArray &photo) try {
-    QDir().mkpath(folder);
-    const QString id = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
-    const QString path = folder + '/' + id + '_' + (name.isEmpty() ? QString("capture.jpg") : name);
-    replaceFile(path, photo);
-    return path;
-} catch (const std::exception &error) {
-    throw Problem("照片无法保存，磁盘可能已满", EosProblem::notSaved, QString::fromUtf8(error.what()));
+bool liesInMemory(const QString &path) {
+    return qEnvironmentVariableIsSet("XDG_RUNTIME_DIR") && path.startsWith(folderInMemory() + '/');
+}
+
+QString savePhoto(const QString &folder, const QString &name, const QByteArray &photo) {
+    const QString file = ownMark() + newId().mid(ownMark().size()) + '_' + (name.isEmpty() ? "capture.jpg" : name);
+    const auto saveIn = [&](const QString &place) {
+        QDir().mkpath(place);
+        replaceFile(place + '/' + file, photo);
+        return place + '/' + file;
+    };
+    QString problem;
+    try {
+        return saveIn(folder);
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+    }
+    sweepPhotosInWorker(folder);
+    try {
+        if (qEnvironmentVariableIsSet("XDG_RUNTIME_DIR")) return saveIn(folderInMemory());
+    } catch (const std::exception &) {
+    }
+    throw Problem("照片无法保存，磁盘可能已满", EosProblem::notSaved, problem);
 }
 
 void sweepPhotoFolder(const QString &folder, const QDateTime &now, const std::function<qint64()> &bytesFree) {
     constexpr qint64 enough = 5'000'000'000;
     for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed)) {
+        if (file.fileName().startsWith(ownMark())) continue;
         const bool isOld = file.lastModified() < now.addDays(-30);
         if (!isOld && (file.lastModified() > now.addDays(-1) || bytesFree() >= enough)) return;
         QFile::remove(file.filePath());

@@ -6,9 +6,12 @@
 // Where photos lie as the cameras gave them, also after the booth has taken them over.
 QString photoFolder(const QString &dataFolder);
 
-// The file's path. Throws a Problem when it could not be written.
+// The file's path. Where the disk takes none, it lies in memory, for whoever reads and removes it. Throws a Problem
+// when it could not be written at all.
 QString savePhoto(const QString &folder, const QString &name, const QByteArray &photo);
+bool liesInMemory(const QString &path);
 
-// They go after a month, and earlier, the oldest first, when the disk gets full; never on their first day.
+// They go after a month, and earlier, the oldest first, when the disk gets full; never on their first day, nor while
+// the program runs that wrote them: the network may set its clock right by years.
 void sweepPhotoFolder(const QString &folder, const QDateTime &now, const std::function<qint64()> &bytesFree);
 void sweepPhotosInWorker(const QString &folder);

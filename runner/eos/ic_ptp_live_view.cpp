@@ -263,6 +263,7 @@ QCoro::Task<QVariantMap> ICPtpLiveView::capturePhoto(EosShot::Wish wish) {
     const EosShutter::Photo photo = co_await shooting;
     if (generation() != epoch) {
         send("iccPhotoRescued", {{"path", photo.path},
+                                 {"inMemory", liesInMemory(photo.path)},
                                  {"deviceId", deviceIdOf(camera)},
                                  {"shotId", wish.id},
                                  {"takenAt", photo.takenAt.toMSecsSinceEpoch()}});
@@ -270,6 +271,7 @@ QCoro::Task<QVariantMap> ICPtpLiveView::capturePhoto(EosShot::Wish wish) {
     }
     co_return QVariantMap{{"success", true},
                           {"rawPath", photo.path},
+                          {"inMemory", liesInMemory(photo.path)},
                           {"width", qint64(photo.size.width())},
                           {"height", qint64(photo.size.height())},
                           {"deviceName", camera->name()},

@@ -240,6 +240,7 @@ QString native_printer::submit(const Request &request) {
     options["print-scaling"] = "none"; // the document has its final size, and lies as the paper does
     options[orientationOption] = "3";
     options["number-up"] = "1";
+    options["job-cancel-after"] = "31536000"; // a job waits for paper longer than the server's three hours
     if (request.colourManaged) {
         options["cm-calibration"] = "true";
         options["AP_ColorMatchingMode"] = "AP_VendorColorMatching";

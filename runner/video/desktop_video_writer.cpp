@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QPainter>
 #include <QScopeGuard>
+#include <QStorageInfo>
 #include <QUuid>
 #include <cmath>
 
@@ -49,6 +50,10 @@ void DesktopVideoWriter::start(const Settings &settings) {
     }
     if (std::min(size.width(), size.height()) < 16 || std::max(size.width(), size.height()) > 4097)
         throw Problem("录像画面尺寸无效，请等待预览出画后重试");
+    constexpr qint64 longestVideo = 400'000'000; // three minutes
+    const QStorageInfo disk(folder_);
+    if (disk.isValid() && disk.bytesAvailable() < longestVideo)
+        throw Problem("磁盘空间不足，无法录像，请清理磁盘后重试", {}, folder_);
 
     auto undo = qScopeGuard([this] { cancel(); });
     settings_ = settings;
@@ -62,11 +67,11 @@ void DesktopVideoWriter::start(const Settings &settings) {
         file_ = std::make_unique<Mp4FileWriter>(Mp4FileWriter::Setup{path_.toStdString(), settings_.size.width(),
                                                                      settings_.size.height(), settings_.hasSound});
     });
-    start_ = Clock::now();
     if (settings_.hasSound)
         listening_ = microphones_.listen(settings_.microphone, [this](const auto &samples, Clock::time_point begin) {
             queue_.post([this, samples, begin] { hear(samples, begin); });
         });
+    start_ = Clock::now(); // a microphone takes its time: nobody speaks before
     undo.dismiss();
 }
 
@@ -78,8 +83,8 @@ void DesktopVideoWriter::hear(const std::vector<int16_t> &samples, Clock::time_p
     level_ = std::min(1.0, std::sqrt(power / double(samples.size())) / 32'767);
     try {
         write([&] { file_->addSound(samples, std::chrono::duration_cast<Mp4FileWriter::Time>(begin - start_)); });
-        hasHeard_ = true;
-    } catch (const Problem &) { // stop() tells it
+        hasHeard_ = hasHeard_ || power > 0; // one that is muted delivers zeros
+    } catch (const Problem &) {             // stop() tells it
     }
 }
 

@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <libusb.h>
 #include <mutex>
 #include <thread>
 
@@ -69,6 +70,16 @@ std::vector<UsbDevice> attached_cameras() {
     return devices;
 }
 
+template <class... Values>
+std::string printed(const char *format, Values... values) {
+    char text[100];
+    std::snprintf(text, sizeof text, format, values...);
+    return text;
+}
+
+// Of a transfer that has moved too little, or nothing.
+std::string error_name(int moved) { return libusb_error_name(moved < 0 ? moved : int(LIBUSB_ERROR_TIMEOUT)); }
+
 char *copy_of(const std::string &text) {
     char *const copy = static_cast<char *>(std::malloc(text.size() + 1));
     if (copy) std::memcpy(copy, text.c_str(), text.size() + 1);
@@ -88,10 +99,7 @@ PtpAnswer transact(Camera &camera, uint16_t operation, const std::vector<uint32_
 }
 
 void require(const PtpAnswer &answer, const std::string &step) {
-    if (answer.code == PtpCode::Ok) return;
-    char code[16];
-    std::snprintf(code, sizeof code, " (0x%04x)", answer.code);
-    throw Failure(step + " 失败" + code);
+    if (answer.code != PtpCode::Ok) throw Failure(step + printed(" 失败 (0x%04x)", answer.code));
 }
 
 void set_property(Camera &camera, uint16_t property, uint32_t value) {
@@ -124,10 +132,10 @@ int32_t exchange(int32_t handle, bool on_control_pipe, const uint8_t *out, int32
     const char *const way = on_control_pipe ? "ctrl" : "bulk";
     const int sent = on_control_pipe ? pipe.request(bytes, 3s) : pipe.write(bytes, 3s);
     say("📤 %s OUT len=%d actual=%d", way, out_size, sent);
-    if (sent != int(bytes.size())) throw Failure(std::string(way) + " OUT: " + std::to_string(sent));
+    if (sent != int(bytes.size())) throw Failure(std::string(way) + " OUT: " + error_name(sent));
     const int count = pipe.read({in, size_t(std::max(capacity, 0))}, on_control_pipe ? 5s : 10s);
     say("📥 bulk IN cap=%d actual=%d", capacity, count);
-    if (count < 0) throw Failure("bulk IN: " + std::to_string(count));
+    if (count < 0) throw Failure((on_control_pipe ? "bulk IN after ctrl: " : "bulk IN: ") + error_name(count));
     if (in_size) *in_size = count;
     return 0;
 }
@@ -168,7 +176,7 @@ int32_t bridge_usb_open(uint16_t vendor_id, uint16_t product_id) {
     return guarded([&] {
         const auto free = std::ranges::find_if(cameras, [](const Camera &camera) { return !camera.pipe; });
         if (free == cameras.end()) throw Failure("handle 池满");
-        std::string problem = "没找到该相机";
+        std::string problem = printed("没找到 vid=0x%04x pid=0x%04x 的设备", vendor_id, product_id);
         for (const UsbDevice &device : attached_cameras()) {
             if (device.vendorId != vendor_id || device.productId != product_id) continue;
             try {
@@ -211,12 +219,17 @@ void bridge_usb_free(void *memory) { std::free(memory); }
 int32_t bridge_usb_ptp_probe(int32_t handle) {
     return guarded([&] {
         Camera &camera = camera_of(handle);
-        const bool is_open = transact(camera, get_storages).code != PtpCode::SessionNotOpen;
+        bool is_open = false;
+        try {
+            is_open = transact(camera, get_storages).code != PtpCode::SessionNotOpen;
+        } catch (const Failure &silence) {
+            say("PTP probe failed: %s", silence.what());
+        }
         if (!is_open)
             camera.rule.leave();
         else if (!camera.rule.isOpen())
             camera.rule.takeOver();
-        say(is_open ? "✅ PTP probe OK (fast path), skip OpenSession" : "PTP probe: SessionNotOpen, need OpenSession");
+        say(is_open ? "✅ PTP probe OK (fast path), skip OpenSession" : "PTP probe: need OpenSession");
         return is_open ? 0 : 1;
     });
 }

@@ -27,7 +27,7 @@ int32_t bridge_usb_send_ptp_ctrl(int32_t handle, const uint8_t *out, int32_t out
 char *bridge_usb_get_last_error(); // a copy, to be freed
 void bridge_usb_free(void *memory);
 
-int32_t bridge_usb_ptp_probe(int32_t handle); // 0: a session is open; 1: it has to be opened
+int32_t bridge_usb_ptp_probe(int32_t handle); // 0: a session is open; 1: it has to be opened, or the camera is silent
 int32_t bridge_usb_open_session(int32_t handle, uint32_t session);
 int32_t bridge_usb_close_session(int32_t handle);
 int32_t bridge_usb_take_picture(int32_t handle, uint32_t parameter); // of InitiateCapture; 0 is every camera's default

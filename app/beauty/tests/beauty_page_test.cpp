@@ -2,12 +2,15 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "looks/cube_file.h"
+#include "pictures/jpeg_codec.h"
 #include "pictures/photo_codec.h"
 #include "platform/app_paths/app_paths.h"
 #include "testing/full_disk.h"
 #include "testing/page.h"
 #include "testing/wait.h"
 
+#include <QPainter>
 #include <QQuickItem>
 #include <QTemporaryDir>
 #include <QTest>
@@ -109,6 +112,9 @@ TEST(BeautyPage, ShowsTheWholePhotoClosely) {
     booth.open();
     ASSERT_TRUE(booth.waitForPreview());
     ASSERT_TRUE(page::click(booth.view, "enlarge"));
+    auto *const shown = booth.view.findChild<QQuickItem *>("largeResult");
+    ASSERT_TRUE(shown);
+    EXPECT_FALSE(shown->property("picture").value<QImage>().isNull()); // the preview, until the photo is ready
     LargePhoto &large = *booth.model->large();
     EXPECT_TRUE(waitFor([&] { return large.state() == "beauty_large_ready"; }));
     EXPECT_EQ(large.result().size(), decodePhoto(readFile(sample())).size());
@@ -192,6 +198,34 @@ TEST(BeautyPage, APhotoLooksAsThePageShowedIt) {
     }
 }
 
+// People stand at different distances, where a live picture's quick search finds the nearest only.
+TEST(BeautyPage, AGroupIsRetouchedAsItsPhotoWillBe) {
+    Booth booth;
+    const QImage one = decodePhoto(readFile(sample()));
+    QImage group(2000, 1300, QImage::Format_RGB32);
+    group.fill(QColor("#CFC8BD"));
+    QPainter painter(&group);
+    int place = 0;
+    for (const int height : {1300, 650, 325}) {
+        const QImage person = one.scaledToHeight(height, Qt::SmoothTransformation);
+        painter.drawImage(place, group.height() - height, person);
+        place += person.width();
+    }
+    painter.end();
+    const QString file = booth.folder.filePath("group.jpg");
+    replaceFile(file, compressJpeg(group, 95));
+    async::wait(booth.settings.applyPreset("__sys_natural__"));
+    booth.open(file);
+    ASSERT_TRUE(booth.waitForPreview());
+    EXPECT_EQ(booth.model->preview()->faces(), 3);
+    EXPECT_TRUE(page::savePicture(booth.view, "beauty_group"));
+    booth.model->preview()->setShownSize(group.width(), group.height());
+    ASSERT_TRUE(waitFor([&] { return booth.model->preview()->result().size() == group.size(); }));
+    const PhotoLook look = booth.settings.look();
+    const QImage guest = decodePhoto(async::wait(booth.beauty.processImage(look, readFile(file))));
+    EXPECT_LT(difference(booth.model->preview()->result(), guest), 1);
+}
+
 TEST(BeautyPage, EditsOnePhotoWithSettingsOfItsOwn) {
     Booth booth;
     booth.navigator.openRoute("/dashboard");
@@ -205,9 +239,34 @@ TEST(BeautyPage, EditsOnePhotoWithSettingsOfItsOwn) {
     ASSERT_TRUE(page::click(booth.view, "finishPhoto"));
     const QVariantMap settings = async::wait(std::move(answer)).toMap()["settings"].toMap();
     EXPECT_EQ(booth.settings.choices(), before);
-    const PhotoLook look = booth.settings.lookOf(settings);
+    const PhotoLook look = async::wait(booth.settings.lookOf(settings));
     EXPECT_EQ(look.retouch.skinWhitening, 0.8);
     EXPECT_TRUE(differsFromIdentity(look.matrix));
+}
+
+// Nobody has used it since the booth started, since guests get no filter.
+TEST(BeautyPage, AnImportedLookIsWholeAfterARestart) {
+    Booth booth;
+    const QString file = booth.folder.filePath("own.cube");
+    replaceFile(file, toCube(booth.filters.films().table(booth.filters.films().films()[0])));
+    const QString id = async::wait(booth.filters.custom().import(file, "婚礼"));
+    async::wait(booth.settings.change([id](BeautyChoices &choices) { choices.filterId = id; }));
+
+    const auto restarted = [&] {
+        auto filters = std::make_unique<FilterService>(QString(), booth.folder.filePath("filters"));
+        async::wait(filters->custom().load());
+        return filters;
+    };
+    const auto filters = restarted(), others = restarted();
+    BeautySettings settings(booth.store, *filters);
+    async::wait(settings.load());
+    BeautyChoices choices = settings.choices();
+    choices.autoFilter = true;
+    const QVariantMap snapshot = toJson(choices.preset()).toVariantMap();
+    EXPECT_TRUE(async::wait(settings.lookOf(snapshot)).hasTable());
+    const BeautySettings onePhoto(choices, *others);
+    EXPECT_TRUE(waitFor([&] { return onePhoto.look().hasTable(); }));
+    EXPECT_TRUE(async::finishAll(std::chrono::minutes(1)));
 }
 
 TEST(BeautyPage, RetouchesPlainlyWithoutTheEngine) {

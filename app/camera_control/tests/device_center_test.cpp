@@ -56,7 +56,7 @@ public:
         co_return BrandParam(brand[0]);
     }
 
-    QHash<quint32, qint64> values{{5, 48}, {0x406, 112}, {0x106, 0}};
+    QHash<quint32, qint64> values{{5, 48}, {0x406, 112}, {0x106, 0}, {0xD108, 1}};
     QList<BrandParam> brand{{"iso", 100, true, {{100, "ISO 100"}, {200, "ISO 200"}}},
                             {"tone", 7, false, {}},
                             {"wb", 2, true, {{2, "", "param_wb_0"}}}};
@@ -137,8 +137,34 @@ TEST(DeviceCenter, FindsOutHowOtherCamerasAreAsked) {
     EXPECT_EQ(params.value(aperture), 48);
     EXPECT_EQ(params.choices(aperture), settingOf(aperture).usualChoices());
     EXPECT_EQ(params.value(iso), std::nullopt);
+    EXPECT_EQ(params.value(focus), 1);
     EXPECT_TRUE(async::wait(booth.center.write("canon:1", aperture, 56)));
     EXPECT_EQ(driver.values.value(5), 56); // by which it had answered
+}
+
+TEST(DeviceParams, ReachTheCameraAsThePageHasShownThem) {
+    ControlBooth booth;
+    ASSERT_TRUE(booth.start());
+    NoticeService notices;
+    auto model = std::make_unique<DeviceParamsModel>(booth.control, notices);
+    model->show(booth.eosId);
+    ASSERT_TRUE(waitFor([&] { return model->state() == DeviceParamsModel::Ready; }));
+    const auto stepUp = [&](const QString &name) {
+        for (const ParamRow &row : model->steps())
+            if (row.name == name) model->step(name, row.index + 1);
+    };
+    booth.eos.turnDial(0xD103, 0x60); // from ISO 200 to 800, by hand
+    stepUp(iso);
+    stepUp(iso);
+    EXPECT_TRUE(waitFor([&] { return booth.eosHas(0xD103) == 0x65; })) << "two steps from where the wheel stands";
+
+    ASSERT_TRUE(waitFor([&] { return model->steps()[2].value == "ISO 1250"; }));
+    stepUp(aperture);
+    stepUp(shutterSpeed);
+    stepUp(iso);
+    model.reset(); // at once
+    EXPECT_TRUE(waitFor(
+        [&] { return booth.eosHas(0xD101) == 43 && booth.eosHas(0xD102) == 115 && booth.eosHas(0xD103) == 0x68; }));
 }
 
 TEST(BrandParams, ShowWhatTheMakersDriverTells) {

@@ -38,7 +38,7 @@ struct ShotWish {
 // A photo that nobody waits for any more: its shot had failed, or had taken too long.
 struct LatePhoto {
     QString deviceKey;
-    QString shotId; // as capture() got it; empty: unknown
+    QString shotId; // as capture() got it; empty: none of ours, somebody has pressed the camera's own button
     QByteArray jpeg;
 };
 

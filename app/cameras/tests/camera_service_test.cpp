@@ -85,6 +85,21 @@ TEST(CameraCentre, ACameraPulledDuringItsPictureOrAShotComesBack) {
     preview.release();
 }
 
+TEST(CameraCentre, TheSpareCameraShowsItselfWhenTheFirstHangsWhileItConnects) {
+    BoothCameras booth({.faults = {{.step = FakeEosFault::OpenSession, .action = FakeEosFault::Delay, .value = 4000}}});
+    const QString spareId = "iccptp:SIMULATED-2";
+    booth.usb.add({.uuid = "SIMULATED-2"});
+    ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 3; }));
+    DriverPreview &first = booth.service.previewSession(booth.eosId, booth.drivers.tethered());
+    DriverPreview &spare = booth.service.previewSession(spareId, booth.drivers.tethered());
+    first.acquire();
+    ASSERT_TRUE(waitFor([&] { return !booth.eos.isFree(); }));
+    first.release();
+    spare.acquire(); // is refused at once
+    EXPECT_TRUE(waitFor([&] { return !spare.picture().isNull(); }));
+    spare.release();
+}
+
 TEST(CameraCentre, ACameraIsBuiltAnewUnderItsLivePicture) {
     for (const bool isWebcam : {false, true}) {
         BoothCameras booth;

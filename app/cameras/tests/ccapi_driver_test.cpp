@@ -159,6 +159,21 @@ TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShotWhateverTheWifiDoes) {
     EXPECT_EQ(photos.problem(true).toStdString(), "");
 }
 
+// Between the guests, and before the first of them: it stays on the card.
+TEST_F(CanonOnTheWifi, GivesNobodyWhatSomebodyTakesAtTheCamera) {
+    ASSERT_TRUE(add());
+    canon.goWrong("storing 0");
+    for (int guest = 0; guest < 3; ++guest) {
+        canon.goWrong("press");
+        photos.add(QString("by hand %1").arg(guest), 1, {});
+        const QString id = QString("guest %1").arg(guest);
+        photos.add(id, 1, shoot(id));
+    }
+    EXPECT_EQ(photos.problem(true).toStdString(), "");
+    EXPECT_TRUE(late.empty());
+    EXPECT_EQ(canon.shots(), 6);
+}
+
 TEST_F(CanonOnTheWifi, IsNoHotelsLoginPage) {
     canon.goWrong("deviceinformation login");
     EXPECT_FALSE(add());

@@ -76,6 +76,25 @@ TEST(LiveCameraView, ATetheredCameraComesBackByItself) {
     EXPECT_TRUE(shown.showsPicture());
 }
 
+TEST(LiveCameraView, LeavesItsCameraToThePageAboveIt) {
+    BoothCameras booth;
+    const QString otherId = "iccptp:SIMULATED-2";
+    booth.usb.add({.uuid = "SIMULATED-2"});
+    ASSERT_TRUE(waitFor([&] { return booth.service.devices().size() == 3; }));
+    ShownCamera below(booth, booth.eosId);
+    async::wait(booth.hub.connectCamera(booth.eosId));
+    ASSERT_TRUE(waitFor([&] { return booth.service.frames().isFresh(booth.eosId); }));
+    below.view.rootObject()->setVisible(false);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as the program's own event loop does
+    for (int shot = 0; shot < 3; ++shot) {
+        EXPECT_FALSE(async::wait(booth.hub.takeTestShot(otherId)).isEmpty());
+        QTest::qWait(1200); // it would have taken it back by now
+        EXPECT_EQ(booth.runner.getState().value("deviceId").toString(), otherId);
+    }
+    below.view.rootObject()->setVisible(true);
+    EXPECT_TRUE(below.showsPicture());
+}
+
 TEST(LiveCameraView, ADarkPictureIsShownBrighterWhereItIsWanted) {
     if (qEnvironmentVariable("QT_QUICK_BACKEND") == "software") return; // it draws no effects
     BoothCameras booth;

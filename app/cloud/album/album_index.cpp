@@ -4,8 +4,7 @@
 
 static QString nameOf(const QString &path) { return path.mid(path.lastIndexOf('/') + 1); }
 
-// Most phones show no HEIC, TIFF or BMP, and none gets a file with ".." in its name.
-static bool showsOnPhones(const QString &path) {
+bool showsOnPhones(const QString &path) {
     static const QStringList endings{"jpg", "jpeg", "png", "webp", "gif", "mp4"};
     return endings.contains(path.mid(path.lastIndexOf('.') + 1).toLower()) && !nameOf(path).contains("..");
 }

@@ -8,6 +8,9 @@
 inline const QList<PhotoKind> albumKinds{PhotoKind::Composed, PhotoKind::AiStyle, PhotoKind::Beauty,
                                          PhotoKind::Gif,      PhotoKind::Videos,  PhotoKind::Original};
 
+// Most phones show no HEIC, TIFF or BMP, and none gets a file with ".." in its name.
+bool showsOnPhones(const QString &path);
+
 // An event with its photos, from all folders that it has; or a single session, as older releases kept them.
 struct AlbumEvent {
     QString key;         // in addresses that everybody may read: after its folder, and never with its id

@@ -8,7 +8,7 @@ namespace {
 
 QString timeLabel(const QDateTime &time) { return time.toString("yyyy-MM-dd HH:mm"); }
 
-QJsonArray json(const AlbumPhoto &photo) { return {photoKindKey(photo.kind), photo.name}; }
+QJsonArray json(const AlbumPhoto &photo) { return {photoKindKey(photo.kind), photo.name, photo.version}; }
 
 QJsonObject json(const AlbumSession &session) {
     QJsonArray photos;
@@ -38,20 +38,22 @@ QByteArray albumHomePage(const QList<AlbumCard> &events) {
     return albumPage("晴岚映像 · 云相册", {{"events", cards}});
 }
 
-QByteArray albumEventPage(const QString &name, const QList<AlbumSession> &sessions, bool hasHome) {
+QByteArray albumEventPage(const QString &name, const QList<AlbumSession> &sessions, const QString &back,
+                          const QString &archive) {
     QJsonArray listed;
     for (const AlbumSession &session : sessions)
         listed << json(session);
     const QString title = name.isEmpty() ? "活动相册" : name;
     return albumPage(title + " · 云相册",
-                     {{"isEvent", true}, {"title", title}, {"sessions", listed}, {"back", hasHome ? "/" : ""}});
+                     {{"isEvent", true}, {"title", title}, {"sessions", listed}, {"back", back}, {"archive", archive}});
 }
 
-QByteArray albumSessionPage(const QString &eventName, const AlbumSession &session) {
+QByteArray albumSessionPage(const QString &eventName, const AlbumSession &session, const QString &back) {
     const QString time = timeLabel(session.time);
     return albumPage(time + " · 云相册", {{"title", eventName.isEmpty() ? time : eventName + " · " + time},
                                           {"sessions", QJsonArray{json(session)}},
-                                          {"back", "/"}});
+                                          {"back", back},
+                                          {"archive", session.id}});
 }
 
-QByteArray albumUnknownPage() { return albumPage("事件不存在", {{"back", "/"}}); }
+QByteArray albumUnknownPage(const QString &back) { return albumPage("事件不存在", {{"back", back}}); }

@@ -7,7 +7,8 @@
 
 struct AlbumPhoto {
     PhotoKind kind;
-    QString name; // in its addresses: /t/SESSION/KIND/NAME and /p/SESSION/KIND/NAME
+    QString name;         // in its addresses: /t/SESSION/KIND/NAME and /p/SESSION/KIND/NAME
+    QString version = {}; // changes with the file, which phones would else keep for a day
 };
 
 // What one guest has taken, or one import brought.
@@ -29,10 +30,12 @@ struct AlbumCard {
 
 QByteArray albumHomePage(const QList<AlbumCard> &events);
 
-// All photos of an event. `hasHome`: there is a first page above it.
-QByteArray albumEventPage(const QString &name, const QList<AlbumSession> &sessions, bool hasHome);
+// All photos of an event. `back` is the address of the page above it, if there is one; `archive` the name under which
+// all of them can be saved at once.
+QByteArray albumEventPage(const QString &name, const QList<AlbumSession> &sessions, const QString &back,
+                          const QString &archive = {});
 
-QByteArray albumSessionPage(const QString &eventName, const AlbumSession &session);
+QByteArray albumSessionPage(const QString &eventName, const AlbumSession &session, const QString &back);
 
 // For an address behind which there are no photos (any more).
-QByteArray albumUnknownPage();
+QByteArray albumUnknownPage(const QString &back);

@@ -2,6 +2,7 @@
 
 #include "cloud/album/album_pages.h"
 #include "cloud/album/album_zip.h"
+#include "cloud/album_summaries.h"
 #include "cloud/core/object_storage.h"
 
 #include <QRegularExpression>
@@ -25,6 +26,15 @@ QString extensionOf(const QString &name) {
     const qsizetype dot = name.lastIndexOf('.');
     return dot < 0 ? ".jpg" : name.mid(dot).toLower();
 }
+
+AlbumPhoto albumPhoto(PhotoKind kind, const QString &name, const QString &path) {
+    return {kind, name, QString::number(QFileInfo(path).lastModified().toMSecsSinceEpoch(), 36)};
+}
+
+// From outside it leads nowhere: the first page would be another party's.
+QString homeBehind(AlbumDoor door) { return door == AlbumDoor::Venue ? "/" : ""; }
+
+WebAnswer unknown(AlbumDoor door, int status = 404) { return page(albumUnknownPage(homeBehind(door)), status); }
 
 QString nameOf(const AlbumSite::State &state, const AlbumEvent &event) {
     return state.eventNames.value(event.event.eventId, event.event.eventName);
@@ -69,7 +79,7 @@ WebAnswer AlbumSite::route(const Asked &asked) {
     if (path == "/" || path == "/index.html") {
         if (asked.door == AlbumDoor::Venue) return keptPage(asked, {}, [&] { return home(asked); });
         const QString event = asked.state->access.runningEvent;
-        return event.isEmpty() ? page(albumUnknownPage(), 404) : redirect("/a/" + event.toUtf8().toPercentEncoding());
+        return event.isEmpty() ? unknown(asked.door) : redirect("/a/" + event.toUtf8().toPercentEncoding());
     }
     if (path.startsWith("/a/")) return eventPage(asked);
     if (path.startsWith("/e/")) return placePage(asked);
@@ -110,9 +120,13 @@ AlbumSite::Page AlbumSite::home(const Asked &asked) const {
         if (count == 0) continue;
         const auto first = std::find_if(kinds.begin(), kinds.end(),
                                         [&](PhotoKind kind) { return !event.photos.value(kind).isEmpty(); });
-        cards << AlbumCard{
-            "/e/" + QUrl::toPercentEncoding(event.key), nameOf(*asked.state, event), event.date, count, event.key,
-            {*first, event.photos[*first].firstKey()}};
+        const QMap<QString, QString> photos = event.photos.value(*first);
+        cards << AlbumCard{"/e/" + QUrl::toPercentEncoding(event.key),
+                           nameOf(*asked.state, event),
+                           event.date,
+                           count,
+                           event.key,
+                           albumPhoto(*first, photos.firstKey(), photos.first())};
     }
     return {page(albumHomePage(cards))};
 }
@@ -123,7 +137,7 @@ WebAnswer AlbumSite::eventPage(const Asked &asked) {
     if (!form.match(id).hasMatch()) return {.status = 400};
     const auto found = asked.state->access.place(asked.state->index, asked.door, id.toUtf8());
     const bool hasPhotos = found.status == 200 && found.place.isById;
-    if (!hasPhotos && !asked.state->eventNames.contains(id)) return page(albumUnknownPage(), 404);
+    if (!hasPhotos && !asked.state->eventNames.contains(id)) return unknown(asked.door);
     return keptPage(asked, id, [&] {
         if (!hasPhotos) return wholeEvent(asked, asked.state->eventNames[id], id, {});
         return wholeEvent(asked, nameOf(*asked.state, *found.place.event), id,
@@ -132,8 +146,8 @@ WebAnswer AlbumSite::eventPage(const Asked &asked) {
 }
 
 AlbumSite::Page AlbumSite::wholeEvent(const Asked &asked, const QString &name, const QString &id,
-                                      const QList<AlbumSession> &sessions) const {
-    Page made{page(albumEventPage(name, sessions, asked.door == AlbumDoor::Venue))};
+                                      const QList<AlbumSession> &sessions, const QString &archive) const {
+    Page made{page(albumEventPage(name, sessions, homeBehind(asked.door), archive))};
     qsizetype count = 0;
     for (const AlbumSession &session : sessions)
         count += session.photos.size();
@@ -147,14 +161,15 @@ AlbumSite::Page AlbumSite::wholeEvent(const Asked &asked, const QString &name, c
 WebAnswer AlbumSite::placePage(const Asked &asked) {
     const auto found = asked.state->access.place(asked.state->index, asked.door, asked.rest);
     if (found.status == 400) return {.status = 400};
-    if (found.status != 200) return page(albumUnknownPage(), found.status);
+    if (found.status != 200) return unknown(asked.door, found.status);
     return keptPage(asked, found.address, [&]() -> Page {
         const QList<AlbumSession> sessions = sessionsOf(*asked.state, found.place, found.address);
         const QString name = nameOf(*asked.state, *found.place.event);
-        if (sessions.isEmpty()) return {page(albumUnknownPage(), 404)};
-        if (found.place.session || found.place.event->event.eventId.isEmpty())
-            return {page(albumSessionPage(name, sessions.first()))};
-        return wholeEvent(asked, name, found.place.event->event.eventId, sessions);
+        if (sessions.isEmpty()) return {unknown(asked.door)};
+        const QString &id = found.place.event->event.eventId;
+        const QString above = asked.door == AlbumDoor::Venue ? homeBehind(asked.door) : eventAlbumPath(id);
+        if (found.place.session || id.isEmpty()) return {page(albumSessionPage(name, sessions.first(), above))};
+        return wholeEvent(asked, name, id, sessions, found.address);
     });
 }
 
@@ -207,6 +222,16 @@ WebAnswer AlbumSite::photo(const Asked &asked) {
             .file = found.photo.path};
 }
 
+int AlbumSite::countPhotos(const QString &name) {
+    StatePointer state;
+    {
+        const std::scoped_lock lock(mutex_);
+        state = state_;
+    }
+    const auto place = state->index.find(name);
+    return place ? int(photosOf(*state, *place).size()) : 0;
+}
+
 QList<AlbumSite::SharedPhoto> AlbumSite::photosOf(const State &state, const AlbumPlace &place) {
     const bool isOneSession = place.event->event.eventId.isEmpty(); // as older releases kept them
     QList<SharedPhoto> photos;
@@ -215,7 +240,7 @@ QList<AlbumSite::SharedPhoto> AlbumSite::photosOf(const State &state, const Albu
         for (auto photo = ofKind.begin(); photo != ofKind.end(); ++photo) {
             const BatchId session = isOneSession ? place.event->key : sessionOf(*photo);
             if (!place.session || *place.session == session)
-                photos << SharedPhoto{{kind, photo.key()}, *photo, session};
+                photos << SharedPhoto{albumPhoto(kind, photo.key(), *photo), *photo, session};
         }
     }
     return photos;

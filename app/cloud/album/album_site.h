@@ -27,6 +27,8 @@ public:
     void show(State state);
     WebAnswer answer(AlbumDoor door, const WebRequest &request);
 
+    int countPhotos(const QString &name); // behind an address in the venue. Blocks
+
     QList<AlbumVisit> visits() const;                         // the latest, newest first
     bool takeVisited() { return isVisited_.exchange(false); } // somebody has opened a page since the last call
     int visitCount() const { return visitCount_; }
@@ -53,8 +55,8 @@ private:
     Page home(const Asked &asked) const;
     WebAnswer eventPage(const Asked &asked);
     WebAnswer placePage(const Asked &asked);
-    Page wholeEvent(const Asked &asked, const QString &name, const QString &id,
-                    const QList<AlbumSession> &sessions) const;
+    Page wholeEvent(const Asked &asked, const QString &name, const QString &id, const QList<AlbumSession> &sessions,
+                    const QString &archive = {}) const;
     WebAnswer archive(const Asked &asked);
     WebAnswer thumbnail(const Asked &asked);
     WebAnswer photo(const Asked &asked);

@@ -20,6 +20,8 @@ constexpr qsizetype mostFiles = 50'000;
 constexpr qint64 mostBytes = 2LL << 30;
 constexpr auto patience = 20s;
 
+bool isThere(const QString &file) { return QFileInfo(file).size() > 0; } // a power cut leaves empty ones
+
 QString hashOf(const QString &photo) { return sha256Hex(photo).first(32); }
 
 QByteArray smallPicture(const QByteArray &photo) {
@@ -40,7 +42,7 @@ QString AlbumThumbnails::of(const QString &photo) {
     const QString state =
         QString("%1-%2-%3.jpg").arg(facts.st_size).arg(facts.st_mtim.tv_sec).arg(facts.st_mtim.tv_nsec);
     const QString path = folder_ + "/" + hashOf(photo) + "-" + state;
-    if (QFile::exists(path)) return path;
+    if (isThere(path)) return path;
 
     std::unique_lock lock(mutex_);
     if (const auto running = making_.find(path); running != making_.end()) {
@@ -71,7 +73,7 @@ QString AlbumThumbnails::of(const QString &photo) {
 
 QString AlbumThumbnails::madeOf(const QString &photo, const QString &path) {
     try {
-        if (QFile::exists(path)) return path; // since we looked
+        if (isThere(path)) return path; // since we looked
         const QByteArray picture = smallPicture(readFile(photo));
         QDir().mkpath(folder_);
         const QString unfinished = path + ".new";

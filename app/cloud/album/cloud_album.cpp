@@ -88,6 +88,11 @@ QCoro::Task<> CloudAlbum::scan() {
     QThreadPool::globalInstance()->start([old = std::move(next)] {});
 }
 
+QCoro::Task<int> CloudAlbum::countPhotos(QString name) {
+    auto counting = async::inOwnThread([site = site_, name] { return site->countPhotos(name); });
+    co_return co_await counting;
+}
+
 // They are only read here, a while later: no request waits for this thread or wakes it.
 void CloudAlbum::followVisits() {
     if (sinceScan_.hasExpired(5000) && !scanning_.isRunning() && site_->takeVisited())

@@ -58,6 +58,8 @@ public:
     const QList<AlbumEvent> &events() const { return index_.events(); }
     QList<PhotoKind> sharedKinds() const { return access().kinds(); }
 
+    QCoro::Task<int> countPhotos(QString name); // that guests see behind this name in an address
+
     QList<AlbumVisit> accessLog() const { return site_->visits(); } // the latest 100, newest first
 
 signals:

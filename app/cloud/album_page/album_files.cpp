@@ -1,6 +1,9 @@
 #include "cloud/album_page/album_files.h"
 
 #include "base/files.h"
+#include "events/event_files.h"
+#include "photos/ai_frames.h"
+#include "photos/photo_records.h"
 
 #include <QDir>
 
@@ -31,4 +34,18 @@ int addPhotosToEventAlbum(const QString &folder, const QStringList &files) {
         }
     }
     return added;
+}
+
+QList<RemovedPhoto> removeFromEventAlbum(const QStringList &photos, const QString &negativeFolder) {
+    QList<RemovedPhoto> removed;
+    for (const QString &photo : photos) {
+        const QStringList companions = companionsOf(photo, negativeFolder);
+        const BatchId batch = batchOfPhoto(photo).value_or(BatchId());
+        if (!QFile::remove(photo)) continue;
+        for (const QString &companion : companions)
+            QFile::remove(companion);
+        removeAiFrames(photo);
+        removed << RemovedPhoto{batch, photo};
+    }
+    return removed;
 }

@@ -1,7 +1,17 @@
 #pragma once
 
+#include "photos/photo_names.h"
+
 #include <QStringList>
 
 // Copies pictures into the folder of an event's finished prints, each under a name of its own, and says how many. What
 // is no picture or can't be read is left out. Blocks: call it in a worker.
 int addPhotosToEventAlbum(const QString &folder, const QStringList &files);
+
+// Removes photos and videos with all that belongs to them, also from the event's folder for handing over. Says which
+// are gone. Blocks.
+struct RemovedPhoto {
+    BatchId batch;
+    QString path;
+};
+QList<RemovedPhoto> removeFromEventAlbum(const QStringList &photos, const QString &negativeFolder);

@@ -3,6 +3,7 @@
 #include "base/worker.h"
 #include "cloud/album_page/album_files.h"
 #include "cloud/page_work.h"
+#include "platform/app_paths/app_paths.h"
 #include "ui/file_tile.h"
 #include "ui/thumbnail_provider.h"
 
@@ -131,15 +132,17 @@ void EventAlbumModel::add(const QStringList &files) { work(this, busy_, addNow(f
 
 QCoro::Task<> EventAlbumModel::removeNow(QStringList paths) {
     const QPointer self = this;
-    const auto remove = [paths] {
-        return int(std::ranges::count_if(paths, [](const QString &path) { return QFile::remove(path); }));
-    };
-    auto removing = async::inOwnThread(remove);
-    const int count = co_await removing;
+    CloudUpload &uploads = services_.uploads;
+    const Event *const event = services_.events.find(manifest_.eventId);
+    const QString negatives = event ? expandHome(event->negativeFolder) : QString();
+    auto removing = async::inOwnThread([paths, negatives] { return removeFromEventAlbum(paths, negatives); });
+    const QList<RemovedPhoto> removed = co_await removing;
+    for (const RemovedPhoto &photo : removed)
+        uploads.remove(photo.batch, photo.path);
     if (!self) co_return;
     chosen_.clear();
     co_await services_.album.rescan();
-    if (self) tell("album_removed", count);
+    if (self) tell("album_removed", int(removed.size()));
 }
 
 QCoro::Task<> EventAlbumModel::addNow(QStringList files) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cloud/album/cloud_album.h"
+#include "cloud/uploads/cloud_upload.h"
 #include "core/locale_service.h"
 #include "ui/notice_service.h"
 
@@ -22,6 +23,8 @@ public:
     struct Services {
         CloudAlbum &album;
         EventFolders &folders;
+        const EventService &events;
+        CloudUpload &uploads;
         const LocaleService &locale;
         NoticeService &notices;
     };

@@ -142,6 +142,7 @@ Dialog {
                 }
                 IconButton {
                     visible: row.isVideo
+                    once: true
                     icon.name: "download"
                     text: Texts.get("blessing_download")
                     onClicked: wall.model.download(row.index)

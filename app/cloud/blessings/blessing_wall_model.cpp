@@ -5,7 +5,8 @@
 #include <QPointer>
 
 static QString factsOf(const BlessingVideo &video) {
-    const QString time = video.time.size() > 15 ? video.time.left(16).replace('T', ' ') : video.time;
+    const QDateTime sent = QDateTime::fromString(video.time, Qt::ISODate); // where the server is
+    const QString time = sent.isValid() ? sent.toLocalTime().toString("yyyy-MM-dd HH:mm") : video.time;
     return video.seconds >= 1 ? QStringLiteral("%1s · %2").arg(video.seconds).arg(time) : time;
 }
 

@@ -9,18 +9,20 @@
 
 using namespace std::chrono_literals;
 
-AlbumQrModel::AlbumQrModel(const Services &services, std::chrono::milliseconds patience) : services_(services) {
+AlbumQrModel::AlbumQrModel(const Services &services) : services_(services) {
     const auto follow = [this] {
         if (isShown_) update();
     };
     connect(&services_.album, &CloudAlbum::changed, this, follow);
+    connect(&services_.album, &CloudAlbum::changed, this, [this] {
+        if (isShown_) async::detach(this, countPhotos(), [](const Problem &) {});
+    });
     connect(&services_.uploads, &CloudUpload::changed, this, follow);
     connect(&services_.live, &LivePage::published, this, follow);
     connect(&services_.navigator, &Navigator::changed, this, [this] {
         if (!services_.navigator.isTopmost(page_)) close();
     });
     patience_.setSingleShot(true);
-    patience_.setInterval(patience);
     connect(&patience_, &QTimer::timeout, this, &AlbumQrModel::close);
 }
 
@@ -41,11 +43,12 @@ QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch, bool isVideo) {
     batch_ = batch;
     isVideo_ = isVideo;
     page_ = page;
-    selected_ = 0;
+    selected_ = photos_ = 0;
     update();
     if (options_.isEmpty() && !services_.album.isRunning()) co_return tellNone();
     isShown_ = true;
-    if (isForGuests()) patience_.start();
+    async::detach(this, countPhotos(), [](const Problem &) {});
+    if (isForGuests()) patience_.start(services_.patience);
     if (!isOfEvent() && !options_.isEmpty()) services_.say("qrcodeShow");
     emit changed();
     co_await qCoro(this, &AlbumQrModel::closed);
@@ -59,11 +62,13 @@ void AlbumQrModel::close() {
     emit closed();
 }
 
-// The server knows a session by its live page or its photos: before the first one its link would lead nowhere.
+// The server knows a session by its live page or its photos: before the first one its link would lead nowhere. Where
+// photos wait for another store, guests get them in the venue only.
 QUrl AlbumQrModel::cloudAddress() const {
     if (isVideo_) return {}; // they never go there
-    if (isOfEvent()) return services_.links.ofEvent(eventId_);
-    if (services_.live.isPublished(batch_)) return services_.links.ofSession(batch_);
+    const bool isOurs = services_.uploads.isOurs(eventId_);
+    if (isOfEvent()) return isOurs ? services_.links.ofEvent(eventId_) : QUrl();
+    if (isOurs && services_.live.isPublished(batch_)) return services_.links.ofSession(batch_);
     UploadTally tally;
     for (const UploadTaskRef &task : services_.uploads.tasksOf(batch_))
         tally.add(*task);
@@ -84,6 +89,15 @@ void AlbumQrModel::update() {
     emit changed();
 }
 
+QCoro::Task<> AlbumQrModel::countPhotos() {
+    if (isOfEvent()) co_return;
+    const BatchId batch = batch_;
+    auto counting = services_.album.countPhotos(sessionAlbumName(eventId_, batch));
+    const int photos = co_await counting;
+    if (batch != batch_ || std::exchange(photos_, photos) == photos) co_return;
+    emit changed();
+}
+
 void AlbumQrModel::select(int option) {
     selected_ = option;
     if (patience_.isActive()) patience_.start();
@@ -99,7 +113,7 @@ QString AlbumQrModel::title() const {
 }
 
 QString AlbumQrModel::subtitle() const {
-    if (!isOfEvent()) return text("album_qr_scan");
+    if (!isOfEvent()) return photos_ > 0 ? text("album_qr_scan_count", {{"photos", photos_}}) : text("album_qr_scan");
     for (const AlbumEvent &event : services_.album.events()) {
         const int photos = event.event.eventId == eventId_ ? event.count(services_.album.sharedKinds()) : 0;
         if (photos > 0) return text("album_qr_counts", {{"shoots", event.sessions.size()}, {"photos", photos}});

@@ -38,10 +38,11 @@ public:
         const AlbumLinks &links;
         const EventService &events;
         const Navigator &navigator;
-        const AppModeHolder &mode;
+        std::function<bool()> isForGuests;         // the page in front
+        const std::chrono::milliseconds &patience; // with guests who look at a code, or have gone
         std::function<void(const QString &cue)> say = [](const QString &) {};
     };
-    explicit AlbumQrModel(const Services &services, std::chrono::milliseconds patience = std::chrono::minutes(2));
+    explicit AlbumQrModel(const Services &services);
 
     // They end when it is closed, or at once if there is nothing to lead to: then somebody has been told why.
     QCoro::Task<> showEvent(QString eventId) { return show(eventId, {}); }
@@ -50,7 +51,7 @@ public:
 
     bool isShown() const { return isShown_; }
     bool isAlbumRunning() const { return services_.album.isRunning(); }
-    bool isForGuests() const { return services_.mode.isKiosk(); }
+    bool isForGuests() const { return services_.isForGuests(); }
     bool isOfEvent() const { return batch_.isEmpty(); }
     QString title() const;
     QString subtitle() const;
@@ -79,6 +80,7 @@ private:
     QCoro::Task<> show(QString eventId, BatchId batch, bool isVideo = false);
     void tellNone();
     void update();
+    QCoro::Task<> countPhotos();
     QUrl cloudAddress() const;
     QString text(const QString &key, const QVariantMap &values = {}) const {
         return services_.printing.desk.text(key, values);
@@ -89,6 +91,7 @@ private:
     QString eventId_; // empty for some old sessions
     BatchId batch_;   // empty: the whole event
     bool isVideo_ = false;
+    int photos_ = 0; // of the session, as far as they are counted
     bool isShown_ = false;
     int page_ = 0; // over which it is shown
     QList<AlbumAddressOption> options_;

@@ -6,6 +6,12 @@
 
 #include <QPointer>
 
+// No page is left when the printer turns it down.
+static QCoro::Task<> tellFailure(PrintDesk desk, QFuture<DispatchOutcome> ending) {
+    const DispatchOutcome outcome = co_await ending;
+    if (!outcome.error.isEmpty()) desk.notices.problem(desk.text("output_failed", {{"reason", outcome.error}}));
+}
+
 EventCodePrintModel::EventCodePrintModel(const Services &services, Subject subject)
     : services_(services), subject_(std::move(subject)) {
     async::detach(this, load(), [this](const Problem &problem) { end(problem.text()); });
@@ -74,9 +80,9 @@ void EventCodePrintModel::order() {
 
 QCoro::Task<> EventCodePrintModel::orderNow() {
     const QPointer self = this;
-    const PrintDesk &desk = services_.desk;
+    const PrintDesk desk = services_.desk;
     const Template design = designs_[chosen_];
-    auto choosing = printersFor(desk.profiles, desk.service.printers(), design, IfGone::Refuse, IfUnbound::AskSomebody);
+    auto choosing = printersFor(desk.profiles, desk.service, design, IfGone::Refuse, IfUnbound::AskSomebody);
     QList<PrinterProfile> profiles = co_await choosing;
     if (!self) co_return;
     if (profiles.isEmpty()) throw Problem(desk.text("event_code_no_printer"));
@@ -88,7 +94,8 @@ QCoro::Task<> EventCodePrintModel::orderNow() {
     request.eventId = subject_.eventId;
     request.eventName = subject_.name;
     auto submitting = desk.service.submitPrint(request);
-    co_await submitting;
+    const SubmissionReceipt receipt = co_await submitting;
+    async::detach(&desk.notices, tellFailure(desk, receipt.outcome), [](const Problem &) {});
     if (!self) co_return;
     desk.notices.show(desk.text("event_code_ordered"), NoticeService::Success, std::chrono::seconds(4));
     end();

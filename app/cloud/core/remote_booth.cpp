@@ -22,15 +22,22 @@ static QJsonArray withoutPictures(const QJsonArray &templates) {
 void LastResult::keep(std::function<QJsonObject()> result) {
     result_ = std::move(result);
     end_.setRemainingTime(life_);
-    wasAtWelcome_ = false;
+    wasAtWelcome_ = hasNextBegun_ = false;
 }
 
 QJsonValue LastResult::shownIn(const QString &phase) {
-    const bool hasNextBegun = wasAtWelcome_ && phase != "welcome" && phase != "unavailable";
-    if (end_.hasExpired() || hasNextBegun) drop();
-    if (phase != "welcome" || !result_) return QJsonValue::Null;
+    hasNextBegun_ = hasNextBegun_ || (wasAtWelcome_ && phase != "welcome" && phase != "unavailable");
+    if (end_.hasExpired()) drop();
+    if (phase != "welcome" || !result_ || hasNextBegun_) return QJsonValue::Null;
     wasAtWelcome_ = true;
     return result_();
+}
+
+QJsonValue LastResult::albumForGone() const {
+    if (!result_ || !hasNextBegun_) return QJsonValue::Null;
+    const QJsonObject result = result_();
+    return QJsonObject{
+        {"group", result["group"]}, {"uploadStatus", result["uploadStatus"]}, {"albumUrl", result["albumUrl"]}};
 }
 
 RemoteBooth::RemoteBooth(VendorApi &api, const AppConfig &config, const AppModeHolder &mode,
@@ -143,8 +150,11 @@ QCoro::Task<> RemoteBooth::sync(QJsonObject state) {
     const QPointer self = this;
     const int run = run_;
     const QString phase = json::text(state, u"phase");
+    if (phase != "unavailable" && std::exchange(isWelcoming_, phase == "welcome") && !isWelcoming_) ++group_;
     state["protocol"] = 3;
+    state["group"] = group_;
     state["lastResult"] = result_.shownIn(phase);
+    state["earlierAlbum"] = result_.albumForGone();
     state["printEnabled"] = mayPrint();
     const bool offers = !std::exchange(offer_.isSent, true);
     if (offers) state["templates"] = offer_.templates;

@@ -24,12 +24,14 @@ public:
     void keep(std::function<QJsonObject()> result);
     void drop() { result_ = nullptr; }
     QJsonValue shownIn(const QString &phase); // null: nothing
+    // What has become of its album, for phones that kept the print when the next guests began. Null: nothing.
+    QJsonValue albumForGone() const;
 
 private:
     const std::chrono::milliseconds life_;
     std::function<QJsonObject()> result_;
     QDeadlineTimer end_;
-    bool wasAtWelcome_ = false;
+    bool wasAtWelcome_ = false, hasNextBegun_ = false;
 };
 
 // Lets guests steer the booth from their phones. The phones speak with the maker's server, and so does the booth: it
@@ -60,7 +62,13 @@ public:
     // What phones can choose from. Without its pictures it always gets there; with them it may be too much for the
     // line.
     void offerTemplates(const QJsonArray &templates, bool hasPictures);
-    void keepResult(std::function<QJsonObject()> result) { result_.keep(std::move(result)); }
+    void keepResult(std::function<QJsonObject()> result) {
+        result_.keep([result = std::move(result), group = group_] {
+            QJsonObject told = result();
+            told["group"] = group;
+            return told;
+        });
+    }
 
     // What phones see of a page that isn't theirs.
     static QJsonObject unavailable();
@@ -110,6 +118,9 @@ private:
     bool isTalking_ = false;
     QDeadlineTimer heard_{0}, rest_{0};
     QString error_;
+
+    int group_ = 0; // of guests, so that a phone knows whether its own are still at the booth
+    bool isWelcoming_ = false;
 
     Offer offer_;
     LastResult result_;

@@ -136,6 +136,7 @@ QCoro::Task<> UpdateInstaller::install(Release release) {
         quit_();
     } catch (const Problem &problem) {
         guard_.release();
+        if (problem.code() == PackageInstaller::noHelper) step = "update_step_prepare";
         qWarning().noquote() << "[软件更新]" << step << "失败:" << problem.logged();
         set(Failed, {"update_step_failed", step});
     }

@@ -86,7 +86,7 @@ QCoro::Task<QJsonObject> VendorApi::askAsStore(VendorCall call) {
 
 QCoro::Task<QJsonObject> VendorApi::askWith(Secret token, VendorCall call) {
     const QString asked = base();
-    Headers headers{{"X-Release-Channel", "beta"}};
+    Headers headers{{"X-Release-Channel", "beta"}, {"Cache-Control", "no-cache"}};
     if (!token.isEmpty()) headers << std::pair("Authorization", "Bearer " + token.reveal().toUtf8());
     call.limit = 12s;
     const HttpRequest request = requestFor(call, headers);

@@ -59,6 +59,7 @@ SectionCard {
         }
         AppButton {
             objectName: "supportBefore"
+            once: false
             kind: AppButton.Plain
             enabled: card.model.page > 1 && !card.model.listLoading
             text: Texts.get("support_page_before")
@@ -66,6 +67,7 @@ SectionCard {
         }
         AppButton {
             objectName: "supportNext"
+            once: false
             kind: AppButton.Plain
             enabled: card.model.hasNextPage && !card.model.listLoading
             text: Texts.get("support_page_next")

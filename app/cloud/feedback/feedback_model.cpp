@@ -18,6 +18,14 @@ FeedbackModel::FeedbackModel(AccountService &account, VendorApi &api, const Loca
     refresh();
 }
 
+void FeedbackModel::back() {
+    const QList<Navigator::Page> &pages = navigator_.pages();
+    if (pages.size() > 1)
+        navigator_.close(pages.last().id);
+    else
+        navigator_.replaceRoute("/settings");
+}
+
 QStringList FeedbackModel::categories() const {
     return {"camera", "beauty", "audio", "print", "ai", "account", "suggestion", "other"};
 }

@@ -57,7 +57,7 @@ public:
     Q_INVOKABLE void turnPage(int by);
     Q_INVOKABLE void open(const QString &id);
     Q_INVOKABLE void signIn() { navigator_.openRoute("/account-center"); }
-    Q_INVOKABLE void back() { navigator_.replaceRoute("/settings"); }
+    Q_INVOKABLE void back(); // to the page before; the settings if there is none
 
 signals:
     void changed();

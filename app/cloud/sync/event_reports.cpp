@@ -59,11 +59,10 @@ QMap<QString, QString> EventReports::refusals() const {
     return refusals;
 }
 
-void EventReports::reportRecent() {
+void EventReports::reportSince(const QDateTime &oldest) {
     if (!api_.isCloudReady()) return;
-    const QDateTime now = QDateTime::currentDateTime();
     for (const Event &event : events_.events()) {
-        if (timeOf(event).secsTo(now) / (24 * 60 * 60) > 30) continue;
+        if (timeOf(event) < oldest) continue;
         const bool isNews = stateOf(event.id).told != countersOf(event);
         if (isNews || event.status == EventStatus::Ongoing) reportSoon(event.id);
     }

@@ -21,7 +21,8 @@ public:
     // In 3 s, so that changes which follow each other make one report.
     void reportSoon(const QString &eventId);
     void retryRefused(); // people have seen to it
-    void reportRecent(); // what has changed in the last 30 days, and all that is going on
+    void reportRecent() { reportSince(QDateTime::currentDateTime().addDays(-30)); }
+    void reportEvery() { reportSince(QDateTime::fromMSecsSinceEpoch(0)); } // old photos may just have gone up
 
     // False: it failed and comes again later, or there is nothing to report to.
     QCoro::Task<bool> report(QString eventId);
@@ -42,6 +43,7 @@ private:
         std::shared_ptr<KnownPrints> known;
     };
 
+    void reportSince(const QDateTime &oldest); // what has changed, and all that is going on
     State &stateOf(const QString &eventId);
     QCoro::Task<> reportAll();
     QCoro::Task<> exchange(Event event);

@@ -31,6 +31,7 @@ EventSync::EventSync(VendorApi &api, EventService &events, EventOwners &owners)
         connect(timer, &QTimer::timeout, this, &EventSync::startSync);
     connect(&events, &EventService::changed, this, [this] {
         sentOver_ = -1;
+        async::detach(this, claimOwn(), [](const Problem &) {}); // an exchange may be waiting for its answer
         startSync();
     });
 }
@@ -57,8 +58,16 @@ QCoro::Task<> EventSync::syncAll() {
     }
 }
 
+// Also without a line: whoever signs in next gets nothing of them.
+QCoro::Task<> EventSync::claimOwn() {
+    if (api_.storeId().isEmpty()) co_return;
+    auto claiming = owners_.claim(eventIds(), api_.storeId());
+    co_await claiming;
+}
+
 QCoro::Task<> EventSync::exchange() {
     co_await events_.load();
+    co_await claimOwn();
     if (!api_.isCloudReady()) co_return;
     const int connection = api_.connection();
     const QString store = api_.storeId();
@@ -86,16 +95,21 @@ QCoro::Task<> EventSync::exchange() {
     }
 }
 
+QStringList EventSync::eventIds() const {
+    QStringList ids = events_.deletedEvents().keys();
+    for (const Event &event : events_.events())
+        ids << event.id;
+    return ids;
+}
+
 // What the answer says of the store's events. Those that no other store has had are its own from now on.
 QCoro::Task<SharedEvents> EventSync::readFor(QString store, QJsonObject answer) {
     SharedEvents others = sharedFrom(answer);
     others.events.removeIf([&](const QJsonObject &event) { return !owners_.isOf(event["eventId"].toString(), store); });
     others.deleted.removeIf([&](const auto &mark) { return !owners_.isOf(mark.key(), store); });
-    QStringList shared = others.deleted.keys() + events_.deletedEvents().keys();
+    QStringList shared = others.deleted.keys() + eventIds();
     for (const QJsonObject &event : std::as_const(others.events))
         shared << event["eventId"].toString();
-    for (const Event &event : events_.events())
-        shared << event.id;
     auto claiming = owners_.claim(shared, store);
     co_await claiming;
     co_return others;

@@ -19,8 +19,10 @@ public:
 
 private:
     QCoro::Task<> syncAll();
+    QCoro::Task<> claimOwn();
     QCoro::Task<> exchange();
     QCoro::Task<SharedEvents> readFor(QString store, QJsonObject answer);
+    QStringList eventIds() const; // of this booth's events, also of the deleted ones
     QJsonObject listFor(const QString &store) const;
     void startSync();
 

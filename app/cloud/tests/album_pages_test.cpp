@@ -9,7 +9,7 @@
 TEST(AlbumPages, SurviveWhatPeopleType) {
     const QString nasty = "</script><script>alert('{{data}}')</script> \"小明\" & {{title}}\\";
     const AlbumSession session{"20260501_193000", {{2026, 5, 1}, {19, 30}}, {{PhotoKind::Composed, nasty + ".jpg"}}};
-    const QString page = QString::fromUtf8(albumEventPage(nasty, {session}, true));
+    const QString page = QString::fromUtf8(albumEventPage(nasty, {session}, "/"));
 
     const QRegularExpression title("<title>(.*)</title>"), data(R"(<script type="application/json".*?>(.*?)</script>)");
     EXPECT_EQ(title.match(page).captured(1), nasty.toHtmlEscaped().replace('{', "&#123;") + " · 云相册");

@@ -85,9 +85,13 @@ protected:
     PrinterService printing_{booth_.history, printers_, {}};
     PrinterProfileService profiles_{booth_.preferences};
     TemplateService templates_{booth_.preferences, booth_.folder + "/templates"};
-    CloudTemplateService cloudTemplates_{
-        {booth_.api, booth_.machine, booth_.storage}, booth_.config, templates_, booth_.folder + "/looked_at", {}};
     FontCatalog fonts_;
+    CloudTemplateService cloudTemplates_{{booth_.api, booth_.machine, booth_.storage},
+                                         booth_.config,
+                                         templates_,
+                                         fonts_,
+                                         booth_.folder + "/looked_at",
+                                         {}};
     TemplateCompose compose_{templates_, fonts_, [](const Template &) { return 0; }};
     PrintComposer composer_{compose_, {}, [](const QString &) { return QUrl(); }};
     CloudAlbum album_{{booth_.config, booth_.events, booth_.folders, booth_.archive},
@@ -96,6 +100,7 @@ protected:
     const AlbumLinks links_{booth_.api, booth_.config};
     LivePage live_{booth_.uploads, booth_.storage, booth_.api, booth_.config, booth_.events, booth_.preferences};
     QStringList cues_;
+    std::chrono::milliseconds patience_ = 2min;
     AlbumQrModel codes_{{{{printing_, profiles_, notices_, locale_}, templates_, composer_},
                          album_,
                          booth_.uploads,
@@ -103,7 +108,8 @@ protected:
                          links_,
                          booth_.events,
                          navigator_,
-                         mode_,
+                         [this] { return mode_.isKiosk(); },
+                         patience_,
                          [this](const QString &cue) { cues_ << cue; }}};
     const VendorCloudModel::Services cloud_{booth_.config,  booth_.api,     booth_.machine, cloudTemplates_,
                                             booth_.uploads, booth_.reports, booth_.events,  locale_,
@@ -176,6 +182,8 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     EXPECT_FALSE(page::placeOf(view, "albumCodeClose") == std::nullopt);
     ASSERT_TRUE(page::savePicture(view, "album_code_guest"));
     EXPECT_EQ(readCode("album_code_guest"), "https://photos.example/e/" + group.batch);
+    booth_.shoot(group, picture("red"));
+    EXPECT_TRUE(waitFor([&] { return codes_.subtitle() == locale_.text("album_qr_scan_count", {{"photos", 1}}); }));
     navigator_.openRoute("/compose"); // another page: the code belongs to none
     EXPECT_FALSE(codes_.isShown());
     EXPECT_TRUE(waitFor([&] { return shown.isFinished(); }));
@@ -184,6 +192,9 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     for (const AlbumAddressOption &option : codes_.options())
         EXPECT_NE(option.way, "cloud") << "no video goes there";
     codes_.close();
+    patience_ = 50ms; // they leave it open
+    async::wait(codes_.showSession(event.id, group.batch));
+    EXPECT_FALSE(codes_.isShown());
 
     mode_.set(AppMode::admin);
     async::detach(&codes_, codes_.showEvent(event.id), [](const Problem &) {});

@@ -8,7 +8,7 @@ inline void sendBlessing(UploadBooth &booth, const MakerServer &server, const QU
     QByteArray body;
     const QList<std::pair<QByteArray, QByteArray>> fields{{"\"guestName\"", guest.toUtf8()},
                                                           {"\"duration\"", QByteArray::number(seconds)},
-                                                          {"\"video\"; filename=\"video\"", "a video"}};
+                                                          {"\"video\"; filename=\"video\"", "    ftyp a video"}};
     for (const auto &[name, value] : fields)
         body += "--part\r\nContent-Disposition: form-data; name=" + name + "\r\n\r\n" + value + "\r\n";
     const HttpRequest request{.method = "POST",

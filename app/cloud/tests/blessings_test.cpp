@@ -182,3 +182,23 @@ TEST_F(BlessingsTest, AServerThatIsAwayIsNotAnEmptyOne) {
     EXPECT_EQ(async::wait(blessings_.count({party.id, event.id})).unread, 1);
     EXPECT_EQ(async::wait(blessings_.count({party.id, event.id})).videos, (QHash<QString, int>{{event.id, 1}}));
 }
+
+TEST_F(BlessingsTest, OnlyTheChosenVideoIsPublished) {
+    const BlessingEntry entry = async::wait(blessings_.entry("evt-choice", "婚礼"));
+    const QString files[] = {folder_.filePath("first.mp4"), folder_.filePath("second.mp4")};
+    for (const QString &file : files)
+        replaceFile(file, "    ftyp" + QByteArray(4'000'000, 'x') + file.toUtf8());
+    QProcess phone;
+    phone.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    phone.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/tests/choose_again_on_phone.js",
+                         server_->address() + entry.guests.path(), files[0], files[1]});
+    ASSERT_TRUE(waitFor([&] { return phone.canReadLine(); })) << "of the second one";
+    server_->fault(entry.guests.path(), "lost");
+    phone.write("\n");
+    EXPECT_TRUE(phone.waitForFinished(300'000));
+    EXPECT_EQ(phone.exitCode(), 0);
+    const QList<BlessingVideo> videos = async::wait(blessings_.wall("evt-choice"));
+    ASSERT_EQ(videos.size(), 1);
+    const HttpRequest download{.address = videos[0].download};
+    EXPECT_TRUE(async::wait(booth_.http.send(download)).body.endsWith("second.mp4"));
+}

@@ -71,6 +71,7 @@ TEST(ClosedKeyring, StopsNoPrint) {
     const PhotoGroup guest = booth.guest(event);
     const PhotoPlace place{guest.folder, event.id, guest.batch};
     const PrintOptions options{.eventId = event.id,
+                               .batch = guest.batch,
                                .givenNumber = async::wait(booth.numbering.assign(place)).compositeNumber(event.id)};
     const QByteArray print = async::wait(composer.composeWithCodes(withBothCodes(), {photo()}, options));
     const QString path = async::wait(booth.archive.save(guest, {.content = print, .kind = PhotoKind::Composed})).path;
@@ -89,5 +90,5 @@ TEST(ClosedKeyring, StopsNoPrint) {
         EXPECT_TRUE(
             async::wait(booth.http.send(request)).body.contains(publishedName(QFileInfo(path).fileName()).toUtf8()));
     }
-    EXPECT_TRUE(codes.join(' ').contains("photoNumber=" + options.givenNumber->number));
+    EXPECT_TRUE(codes.join(' ').contains("photoNumber=" + options.givenNumber->number + "&session=" + guest.batch));
 }

@@ -148,6 +148,24 @@ TEST(AlbumSite, ItsListOpensNothingFromOutsideAfterTheParty) {
     EXPECT_EQ(site.visitCount(), 8) << "an event that is opened stands in the log";
 }
 
+// A page that a guest has saved leads to their own party, whichever runs now.
+TEST(AlbumSite, TheWayBackFromOutsideLeadsToThePagesEvent) {
+    const QTemporaryDir folder;
+    AlbumSite site(folder.path());
+    site.show({twoWeddings(), {false, "evt-1"}, {}});
+    const auto shown = [&](AlbumDoor door, const QByteArray &path) {
+        static const QRegularExpression data("id=\"data\">(.*)</script>");
+        const QString page = site.answer(door, {path, "phone"}).body;
+        return QJsonDocument::fromJson(data.match(page).captured(1).toUtf8()).object();
+    };
+    const QByteArray session = "/e/evt-2~"; // its photos have no session
+    EXPECT_EQ(shown(AlbumDoor::Internet, session)["back"], "/a/evt-2");
+    EXPECT_EQ(shown(AlbumDoor::Venue, session)["back"], "/");
+    EXPECT_EQ(shown(AlbumDoor::Internet, "/e/evt-3")["back"], "");
+    EXPECT_EQ(shown(AlbumDoor::Internet, "/a/evt-2")["back"], "");
+    EXPECT_EQ(shown(AlbumDoor::Venue, "/e/Bea")["archive"], "Bea") << "all of it at once";
+}
+
 // Each reads all photos of a party from the disk on which new ones are being saved.
 TEST(CloudAlbum, GivesOutThirtyArchivesAtATime) {
     QTemporaryDir folder;
@@ -259,7 +277,9 @@ TEST(CloudAlbum, ShowsPhonesWhatTheBoothHasShot) {
     EXPECT_EQ(booth.album.accessLog().first().text, photo);
     EXPECT_EQ(booth.get("/z/" + wedding.id).header("Content-Type"), "application/zip");
 
+    const QByteArray before = booth.get("/a/" + wedding.id).body;
     booth.save(second, jpeg({400, 200}, Qt::green), PhotoKind::Composed); // made anew
+    EXPECT_NE(booth.get("/a/" + wedding.id).body, before) << "or phones would show the old one for a day";
     EXPECT_EQ(QImage::fromData(booth.get("/t/" + photo).body).size(), QSize(400, 200));
 
     QFile::rename(folder.filePath("photos"), folder.filePath("pulled")); // the disk with the photos

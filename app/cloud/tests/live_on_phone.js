@@ -23,9 +23,20 @@ phones.run(phones.onPhone('old', {isWeChat: true}, async phone => {
     await phone.untilPictures(2);
     console.log('two photos');
 
+    // The first photo is taken again, while somebody looks at the rejected one.
+    await phone.tap('.photo');
+    const shown = () => page.$eval('.viewer .image', image => image.src), rejected = await shown();
+    await phone.until(rejected => document.querySelector('.viewer .image').src !== rejected, rejected);
+    assert.equal(await phone.text('.viewer .position'), '1 / 2');
+    await phone.tap('.viewer .close');
+    await phone.until(rejected => ![].some.call(document.images, image => image.src === rejected), rejected);
+    await phone.untilPictures(2);
+    console.log('another first photo');
+
     await shows('直播已结束 · 照片均可下载');
-    assert.equal(await phone.text('#count'), '已上线 2 张照片');
+    console.log('the end');
+    await shows('已上线 3 张照片');
     await page.screenshot({path: 'live.png'});
-    assert.equal(phone.fetched(new URL(address).pathname.replace('index.html', 'beauty/')).length, 2, 'each photo once');
+    assert.equal(phone.fetched(new URL(address).pathname.replace('index.html', 'beauty/')).length, 4, 'each photo once');
     assert.deepEqual(phone.errors, []);
 }));

@@ -52,7 +52,11 @@ TEST_F(LivePageTest, ShowsEachPhotoWhileTheNextOneIsShot) {
     ASSERT_TRUE(hasSeen("one photo"));
     booth->shoot(guest, photo, 2);
     ASSERT_TRUE(hasSeen("two photos"));
+    booth->shoot(guest, readFile(AppPaths::shipped("assets/ai_styles/anime.jpg"))); // the first one again
+    ASSERT_TRUE(hasSeen("another first photo"));
     live->end();
+    ASSERT_TRUE(hasSeen("the end"));
+    booth->shoot(guest, photo, 3); // what takes longer, such as a painted print
     EXPECT_TRUE(waitFor([&] { return phone.state() == QProcess::NotRunning; }));
     EXPECT_EQ(phone.exitCode(), 0);
 }
@@ -73,4 +77,45 @@ TEST_F(LivePageTest, EndsWithTheNextStartIfTheBoothDied) {
         EXPECT_EQ(told["live"], false);
         EXPECT_EQ(told["photos"].toArray().size(), 1);
     }
+}
+
+// Whoever writes first to a group's place owns it: its photos, which wait for their own store, would be refused for
+// ever.
+TEST_F(LivePageTest, WaitsForItsEventsStore) {
+    const Event event = booth->add("婚礼");
+    booth->share();
+    server.call({"account", "13900000002", "another", "别家门店"});
+    booth->signIn("13900000002", "another");
+    const PhotoGroup guest = booth->guest(event);
+    live->begin(guest);
+    booth->shoot(guest, "photo");
+    ASSERT_TRUE(waitFor([&] { return booth->uploads.count(UploadStatus::Paused) == 1; }));
+    live->end();
+    EXPECT_FALSE(live->isPublished(guest.batch));
+    booth->signIn(server.phone(), server.password());
+    booth->uploads.retryFailedUploads();
+    EXPECT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
+    EXPECT_EQ(booth->uploads.count(UploadStatus::Success), 1);
+}
+
+// The event's album has the group before its first photo is up, and nothing of what the booth has removed.
+TEST_F(LivePageTest, KnowsItsEventAndForgetsWhatIsGone) {
+    const PhotoGroup guest = booth->guest(booth->add("婚礼"));
+    live->begin(guest);
+    ASSERT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
+    const auto read = [&](const char *name) {
+        const QByteArray text = async::wait(booth->storage.read("events/" + guest.batch + name));
+        return QJsonDocument::fromJson(text).object();
+    };
+    EXPECT_EQ(read("/event.json")["eventId"], guest.event.eventId);
+
+    const auto save = [&](const char *content, PhotoKind kind) {
+        async::wait(booth->archive.save(guest, {.content = content, .kind = kind}));
+    };
+    save("a photo that was given up", PhotoKind::Beauty);
+    save("the print", PhotoKind::Composed);
+    const auto listed = [&] { return read("/meta.json")["photos"].toArray().size(); };
+    ASSERT_TRUE(waitFor([&] { return listed() == 2; }));
+    async::wait(booth->archive.clear(guest, PhotoKind::Beauty));
+    EXPECT_TRUE(waitFor([&] { return listed() == 1; }));
 }

@@ -137,6 +137,20 @@ TEST_F(StoreSyncTest, ABoothKeepsItsStoresApart) {
     EXPECT_EQ(namesOf(other_->events), (QMap<QString, QString>{{wedding.id, "金婚"}, {deleted.id, "deleted"}}));
 }
 
+TEST_F(StoreSyncTest, APartyWithoutALineStaysWithItsStore) {
+    server_.fault("/api/events", "503", 1000);
+    one_->add("年会");
+    one_->share();
+    server_.heal();
+    server_.call({"account", "13900000002", "another", "别家门店"});
+    one_->signIn("13900000002", "another");
+    one_->share();
+    const QTemporaryDir folder;
+    StoreBooth stranger(server_, folder.path(), "13900000002", "another");
+    stranger.share();
+    EXPECT_EQ(stranger.events.events().size(), 0);
+}
+
 TEST_F(StoreSyncTest, BothCountThePrintsOfBoth) {
     const QString event = one_->add("婚礼").id;
     one_->events.setPrintedCount(event, 10); // from before it kept records

@@ -47,6 +47,9 @@ TEST_F(UpdatePagesTest, TheOperatorFetchesAReleaseFromItsNotice) {
     EXPECT_TRUE(page::savePicture(view_, "update_dialog"));
     ASSERT_TRUE(page::click(view_, "updateMain"));
     ASSERT_TRUE(waitFor([&] { return model_.dialog()->isReady(); }));
+    server_.fault("/api/app/releases", "503");
+    ASSERT_TRUE(page::click(view_, "updateMain"));
+    EXPECT_TRUE(waitFor([&] { return model_.dialog()->problem() == locale_.text("update_check_failed"); }));
     ASSERT_TRUE(page::click(view_, "updateMain")); // now it installs, if the booth has time
     ASSERT_TRUE(waitFor([&] { return !model_.dialog()->problem().isEmpty(); }));
     EXPECT_TRUE(page::savePicture(view_, "update_busy"));

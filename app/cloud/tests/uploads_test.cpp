@@ -5,6 +5,7 @@
 #include "testing/full_disk.h"
 #include "testing/wait.h"
 
+#include <QDirIterator>
 #include <QProcess>
 #include <QRandomGenerator>
 #include <QTest>
@@ -78,16 +79,44 @@ TEST_F(UploadsTest, WhatTheQueueHasMissedIsFound) {
     const auto change = [this](const std::function<void(Settings &)> &edit) {
         async::wait(booth_->config.change(edit));
     };
-    change([](Settings &settings) { settings.vendorCloudEnabled = false; });
-    booth_->shoot(guest, "while the cloud is off");
-    change([](Settings &settings) { settings.vendorCloudEnabled = true; });
-    EXPECT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 1; }));
+    for (int photo = 1; photo <= 2; ++photo) {
+        change([](Settings &settings) { settings.vendorCloudEnabled = false; });
+        booth_->shoot(guest, "while the cloud is off", photo);
+        change([](Settings &settings) { settings.vendorCloudEnabled = true; });
+        ASSERT_TRUE(waitFor([&] { return count(UploadStatus::Success) == photo; }));
+    }
 
     const NewPhoto original{.content = "of a kind that is chosen later"};
     async::wait(booth_->archive.save(guest, original));
     change([](Settings &settings) { settings.vendorUploadKinds << "original"; });
-    EXPECT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 2; }));
+    EXPECT_TRUE(waitFor([this] { return count(UploadStatus::Success) == 3; }));
     EXPECT_EQ(photosIn(server_), booth_->expected({PhotoKind::Beauty, PhotoKind::Original}));
+}
+
+TEST_F(UploadsTest, PhotosAreFoundWhereTheirDiskIsNow) {
+    const Event event = booth_->add("婚礼");
+    const PhotoGroup guest = booth_->guest(event);
+    booth_->shoot(guest, "up already");
+    ASSERT_TRUE(allGoUp());
+    server_.fault("/api/oss/presign", "503", 1000);
+    booth_->shoot(guest, "on its way", 2);
+    ASSERT_TRUE(waitFor([this] { return booth_->uploads.tasks().last()->retries > 0; }));
+    const QString disk = folder_.filePath("photos"), now = disk + " again";
+    booth_.reset();
+    ASSERT_TRUE(QDir().rename(disk, now));
+    for (QDirIterator photos(now, {"*.jpg"}, QDir::Files, QDirIterator::Subdirectories); photos.hasNext();) {
+        QFile photo(photos.next()); // as a copy on a disk that tells the time in steps of two seconds
+        ASSERT_TRUE(photo.open(QFile::ReadWrite));
+        photo.setFileTime(photo.fileTime(QFile::FileModificationTime).addMSecs(-1500), QFile::FileModificationTime);
+    }
+    server_.heal();
+    open();
+    async::wait(booth_->config.change([now](Settings &settings) { settings.storageRoot = now; }));
+    const qsizetype before = signedPhotos();
+    async::wait(booth_->backfill.run());
+    expectAllThere();
+    EXPECT_EQ(photosIn(server_).size(), 2);
+    EXPECT_LE(signedPhotos(), before + 2) << "one photo, and the group's manifest";
 }
 
 TEST_F(UploadsTest, APulledDiskIsWaitedFor) {

@@ -19,6 +19,7 @@ UpdateDialogModel::UpdateDialogModel(const UpdateServices &services) : services_
 void UpdateDialogModel::setRelease(const Release &release) {
     release_ = release;
     hasBrowser_ = true;
+    isOffline_ = false;
     emit changed();
 }
 
@@ -55,6 +56,7 @@ QString UpdateDialogModel::doing() const {
 QString UpdateDialogModel::problem() const {
     const LocaleService &locale = services_.locale;
     if (!hasBrowser_) return locale.text("update_no_browser");
+    if (isOffline_) return locale.text("update_check_failed");
     const auto &[key, detail] = services_.installer.remark();
     if (key.isEmpty()) return {};
     const QString said = detail.isEmpty() ? QString() : locale.text(detail);
@@ -75,7 +77,10 @@ void UpdateDialogModel::install() {
 QCoro::Task<> UpdateDialogModel::installNow() {
     const QPointer self = this;
     co_await services_.checker.check();
-    if (!self || services_.checker.state() == UpdateChecker::Failed || !isCurrent()) co_return;
+    if (!self) co_return;
+    isOffline_ = services_.checker.state() == UpdateChecker::Failed;
+    emit changed();
+    if (isOffline_ || !isCurrent()) co_return;
     async::detach(&services_.installer, services_.installer.install(release_), [](const Problem &) {});
 }
 

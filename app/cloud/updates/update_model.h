@@ -63,7 +63,7 @@ private:
 
     const UpdateServices services_;
     Release release_;
-    bool hasBrowser_ = true;
+    bool hasBrowser_ = true, isOffline_ = false;
 };
 
 // What the operator sees of a new release: the notice over the console, and the card in the settings.

@@ -17,6 +17,13 @@ void waitAgain(UploadTask &task) {
     task.status = Status::Pending;
     task.progress = task.retries = 0;
     task.error = task.pauseReason = QString();
+    task.isGone = false;
+}
+
+void settle(UploadTask &task) {
+    task.status = Status::Success;
+    task.progress = 1;
+    task.error = task.pauseReason = QString();
 }
 
 std::function<void(UploadTask &)> pausedFor(const QString &reason, const QString &error) {
@@ -179,9 +186,7 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
         task.path = photo.path; // a disk that failed has sent it to another folder
         const bool isStuck = task.status == Status::Paused || isRefusal(statusInError(task.error));
         if (photo.isInStorage) {
-            task.status = Status::Success;
-            task.progress = 1;
-            task.error = task.pauseReason = QString();
+            settle(task);
         } else if (task.isSettled() && !isStuck) {
             waitAgain(task);
         }
@@ -189,6 +194,18 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
     if (photo.isInStorage) return;
     emit queued(photo.batch);
     wake();
+}
+
+void CloudUpload::remove(const BatchId &batch, const QString &path) {
+    for (const UploadTaskRef &task : tasksOf(batch)) {
+        if (task->path != path) continue;
+        changeAndSave(task->key, [](UploadTask &task) {
+            settle(task);
+            task.isGone = true;
+        });
+        if (const auto active = active_.find(task->key); active != active_.end()) active->second.request_stop();
+        emit attempted(batch); // its guest's page mustn't show it any more
+    }
 }
 
 void CloudUpload::retryFailedUploads() {
@@ -232,7 +249,8 @@ void CloudUpload::refuse(const BatchId &batch, const QString &reason) {
 
 QJsonObject CloudUpload::uploadStatusSummary(const BatchId &batch, bool isComposing) const {
     QList<UploadTaskRef> prints = tasksOf(batch);
-    prints.removeIf([](const UploadTaskRef &task) { return task->kind != photoKindKey(PhotoKind::Composed); });
+    prints.removeIf(
+        [](const UploadTaskRef &task) { return task->kind != photoKindKey(PhotoKind::Composed) || task->isGone; });
     const auto is = [](auto... status) {
         return [=](const UploadTaskRef &task) { return ((task->status == status) || ...); };
     };
@@ -286,8 +304,7 @@ QCoro::Task<> CloudUpload::upload(QString key) {
     changeAndSave(key, [&](UploadTask &task) {
         waitAgain(task);
         if (isNewAgain) return;
-        task.status = Status::Success;
-        task.progress = 1;
+        settle(task);
         task.fileTime = sent.fileTime;
     });
     if (!isNewAgain) log("✅ " + key);

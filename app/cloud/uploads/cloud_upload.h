@@ -20,6 +20,7 @@ public:
     bool isRestored() const { return isRestored_; }
 
     void add(const SavedPhoto &photo) override;
+    void remove(const BatchId &batch, const QString &path) override;
 
     // A photo whose file is new, or new again.
     struct Photo {
@@ -37,6 +38,9 @@ public:
     const QString &blockingMessage() const { return blockingMessage_; }
     QCoro::Task<> retryQueueStorage();
 
+    // Tells the cloud whose group this is, before its first photo.
+    QCoro::Task<> announce(const PhotoGroup &group) { return sender_.manifests().announce(group.batch, group.folder); }
+
     // Sends what has failed once more, and what was refused or belonged to another account: people have seen to it.
     void retryFailedUploads();
 
@@ -46,8 +50,8 @@ public:
 
     // The cloud has refused this group's photos, or they belong to another store.
     bool isBlocked(const BatchId &batch) const;
-    // Whose photos an event's are: never another store's that signs in on this booth later.
-    QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
+    // Whether the event's photos belong to the store that is signed in. Another one's wait until that is back.
+    bool isOurs(const QString &eventId) const { return owners_.isOf(eventId, api_.storeId()); }
     void refuse(const BatchId &batch, const QString &reason);
 
     // For the phone that follows a session: "uploadStatus" of its print, which is "disabled", "uploading", "ready" or
@@ -67,6 +71,7 @@ signals:
 private:
     using Edit = std::function<void(UploadTask &)>;
 
+    QString storeFor(const QString &eventId) const { return owners_.storeOf(eventId).value_or(api_.storeId()); }
     void followEvents();
     QCoro::Task<> restoreNow(bool startsAnew);
     void change(const QString &key, const Edit &edit);

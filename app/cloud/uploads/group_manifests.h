@@ -18,6 +18,9 @@ public:
     // Whoever asks meanwhile waits for the same upload. Throws while the group can't get one. The photo is any of it.
     QCoro::Task<> ensure(BatchId batch, QString photo);
 
+    // The same for a group that has no photo yet. It goes up once more with the first one, when its numbers are known.
+    QCoro::Task<> announce(BatchId batch, QString folder) { return send(batch, folder + "/event.json"); }
+
 private:
     QCoro::Task<> send(BatchId batch, QString photo);
     QCoro::Task<> tellNumber(BatchId batch, QJsonObject manifest);

@@ -1,6 +1,7 @@
 #include "cloud/uploads/live_page.h"
 
 #include "base/json.h"
+#include "cloud/album/album_index.h"
 #include "cloud/album/web_page.h"
 
 #include <QFileInfo>
@@ -14,8 +15,16 @@ const QString openPages = QStringLiteral("open_live_pages");
 
 void log(const QString &line) { qInfo().noquote() << "[CloudUpload]" << line; }
 
+// A photo that was taken again keeps its place, and phones keep what they have seen there.
+QString addressOf(const UploadTask &photo, const ObjectStorage &storage) {
+    const QString address = storage.addressOf(photo.key);
+    return photo.fileTime ? address + "?v=" + QString::number(photo.fileTime, 36) : address;
+}
+
 QJsonArray listOf(QList<UploadTaskRef> tasks, const ObjectStorage &storage) {
-    tasks.removeIf([](const UploadTaskRef &task) { return task->status != UploadStatus::Success; });
+    tasks.removeIf([](const UploadTaskRef &task) {
+        return task->status != UploadStatus::Success || task->isGone || !showsOnPhones(task->path);
+    });
     const auto order = [](const UploadTaskRef &task) {
         const auto kind = photoKindFromKey(task->kind);
         return std::pair(kind ? photoUploadRank(*kind) : INT_MAX, QFileInfo(task->path).fileName());
@@ -26,7 +35,7 @@ QJsonArray listOf(QList<UploadTaskRef> tasks, const ObjectStorage &storage) {
     for (const UploadTaskRef &task : std::as_const(tasks))
         photos << QJsonObject{{"sub", task->kind},
                               {"file", task->key.mid(task->key.lastIndexOf('/') + 1)},
-                              {"url", storage.addressOf(task->key)}};
+                              {"url", addressOf(*task, storage)}};
     return photos;
 }
 
@@ -91,10 +100,11 @@ void LivePage::publish(const BatchId &batch, std::chrono::milliseconds delay) {
     });
 }
 
+// Whoever writes first to a group's place owns it: the photos of another store would never get there.
 bool LivePage::mayWrite(const BatchId &batch) const {
     const QList<UploadTaskRef> tasks = uploads_.tasksOf(batch);
     const QString event = tasks.isEmpty() ? guest_.event.eventId : tasks.first()->eventId;
-    return !uploads_.isBlocked(batch) && !events_.isDeleted(event);
+    return uploads_.isOurs(event) && !uploads_.isBlocked(batch) && !events_.isDeleted(event);
 }
 
 QCoro::Task<> LivePage::write(BatchId batch) {
@@ -122,6 +132,7 @@ QCoro::Task<> LivePage::writePage(BatchId batch) {
     auto writing = storage_.put("events/" + batch + "/index.html", html, "text/html; charset=utf-8");
     co_await writing;
     pages_[batch].isWritten = true;
+    if (batch == guest_.batch) async::detach(this, uploads_.announce(guest_), [](const Problem &) {});
 }
 
 QCoro::Task<> LivePage::writeList(BatchId batch) {

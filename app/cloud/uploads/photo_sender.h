@@ -22,6 +22,8 @@ public:
     QCoro::Task<Sent> send(UploadTask task, bool isFirst, std::function<void(double part)> progress,
                            std::stop_token stop);
 
+    GroupManifests &manifests() { return manifests_; }
+
 private:
     void check(const UploadTask &task, const QString &store) const;
 

@@ -15,9 +15,13 @@ bool goesUp(const QString &path) {
 
 // The storage has this file already, or will get it.
 bool isCaredFor(const UploadTask &task, const QString &path) {
+    if (task.isGone) return false;
+    const bool isElsewhere = task.path != path; // an unfinished one whose disk has another path now finds no file
+    if (isElsewhere && task.status != UploadStatus::Success) return QFile::exists(task.path);
     if (task.status == UploadStatus::Failed) return !task.error.startsWith(missingFileError); // it is here
     if (task.status != UploadStatus::Success || task.fileTime == 0) return true;
-    return QFileInfo(path).lastModified().toMSecsSinceEpoch() == task.fileTime;
+    const qint64 coarsest = 2000; // ms, as some file systems tell the time: a copy there isn't new
+    return std::abs(QFileInfo(path).lastModified().toMSecsSinceEpoch() - task.fileTime) <= coarsest;
 }
 
 using Groups = QMap<BatchId, QList<CloudUpload::Photo>>;
@@ -59,7 +63,8 @@ UploadBackfill::UploadBackfill(CloudUpload &uploads, EventFolders &folders, Obje
     });
     connect(&uploads, &CloudUpload::restored, this, &UploadBackfill::runSoon);
     connect(&config, &AppConfig::changed, this, [this] {
-        if (reason() != searchedFor_) runSoon();
+        const Reason now = reason();
+        if (std::exchange(reason_, now) != now) runSoon();
     });
 }
 
@@ -76,16 +81,12 @@ QCoro::Task<> UploadBackfill::run() {
 
 QCoro::Task<> UploadBackfill::search() {
     if (!api_.isCloudReady() || !uploads_.isRestored()) co_return;
-    searchedFor_ = reason();
     QList<PhotoKind> kinds;
     for (const QString &key : config_.settings().vendorUploadKinds)
         if (const auto kind = photoKindFromKey(key)) kinds << *kind;
     auto listing = folders_.album({});
     EventFolders::Album album = co_await listing;
-    const auto isOthers = [this](const AlbumFolder &folder) { // these wait until their store is back
-        return uploads_.storeFor(folder.event.eventId) != api_.storeId();
-    };
-    album.folders.removeIf(isOthers);
+    album.folders.removeIf([this](const AlbumFolder &folder) { return !uploads_.isOurs(folder.event.eventId); });
     const auto find = [folders = album.folders, kinds, tasks = uploads_.tasks()] {
         return findMissed(folders, kinds, tasks);
     };
@@ -96,6 +97,7 @@ QCoro::Task<> UploadBackfill::search() {
         auto adding = add(*--group);
         co_await adding;
     }
+    emit ended();
 }
 
 // What the storage has needn't go up, unless the file is newer than what went there.

@@ -14,6 +14,9 @@ public:
     void runSoon(); // what follows each other makes one search
     QCoro::Task<> run();
 
+signals:
+    void ended(); // all that it has found is in the queue
+
 private:
     using Reason = std::tuple<bool, QStringList, QString>; // the cloud's switch, the kinds and the store
     Reason reason() const;
@@ -26,6 +29,6 @@ private:
     VendorApi &api_;
     const AppConfig &config_;
     async::Chain searches_;
-    Reason searchedFor_;
+    Reason reason_;
     QTimer soon_;
 };

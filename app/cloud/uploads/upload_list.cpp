@@ -36,10 +36,10 @@ void UploadList::put(UploadTaskRef task) {
         batches_[task->batch] << place;
         tasks_ << task;
     } else {
-        --counts_[size_t(tasks_[place]->status)];
+        counts_[size_t(tasks_[place]->status)] -= !tasks_[place]->isGone;
         tasks_[place] = task;
     }
-    ++counts_[size_t(task->status)];
+    counts_[size_t(task->status)] += !task->isGone;
     if (task->status == UploadStatus::Pending)
         pending_.insert(place);
     else

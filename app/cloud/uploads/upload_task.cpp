@@ -25,7 +25,8 @@ QJsonObject toJson(const UploadTask &task) {
             {"error", orNull(task.error)},
             {"pauseReason", orNull(task.pauseReason)},
             {"storeId", orNull(task.storeId)},
-            {"fileTime", task.fileTime}};
+            {"fileTime", task.fileTime},
+            {"isGone", task.isGone}};
 }
 
 std::optional<UploadTask> uploadTaskFromJson(const QJsonObject &object) {
@@ -46,6 +47,7 @@ std::optional<UploadTask> uploadTaskFromJson(const QJsonObject &object) {
     task.error = json::text(object, u"error");
     task.pauseReason = json::text(object, u"pauseReason");
     task.fileTime = json::integer(object, u"fileTime");
+    task.isGone = json::flag(object, u"isGone");
     return task;
 }
 

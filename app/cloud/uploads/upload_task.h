@@ -22,6 +22,7 @@ struct UploadTask {
     QString error;
     QString pauseReason;
     qint64 fileTime = 0; // when the file was written that the storage has, in ms; 0: unknown
+    bool isGone = false; // the booth has removed the photo, so nothing is left to do
 
     bool isSettled() const { return status != UploadStatus::Pending && status != UploadStatus::Uploading; }
     QString id() const; // in files

@@ -94,8 +94,14 @@ PageColumn {
             }
         }
     }
+    BusySpinner {
+        objectName: "searchingTestCameras"
+        anchors.horizontalCenter: parent.horizontalCenter
+        visible: page.model.loading
+        size: 48
+    }
     PlainCard {
-        visible: page.model.cameras.length > 0
+        visible: !page.model.loading && page.model.cameras.length > 0
         color: Theme.guestPage
 
         AppText {

@@ -98,15 +98,16 @@ QCoro::Task<> DevicesPageModel::scan(CameraHub *hub, Look look, PrinterList *pri
     if (self) self->endScan({});
 }
 
-// The one that is shown already, else one that can be set from here. Drivers that look anew may miss theirs meanwhile.
+// The one that is shown already, else the guests' own. Drivers that look anew may miss theirs meanwhile. A webcam that
+// nobody has picked gives way to a better camera, as it does for guests.
 void DevicesPageModel::showCamera() {
     CameraHub &hub = control_.center.hub();
     const bool isThere = findCamera(hub.service().devices(), kept_);
-    if (!isThere && (kept_.isEmpty() || !scanning_)) {
+    const bool givesWay = isThere && !isPicked_ && !isBusy() && kept_.startsWith("webcam:");
+    if (givesWay || (!isThere && (kept_.isEmpty() || !scanning_))) {
         const CameraList cameras = hub.familiarCameras();
-        const auto settable =
-            std::ranges::find_if(cameras, [this](auto &camera) { return control_.center.hasParams(camera.id); });
-        kept_ = settable != cameras.end() ? settable->id : cameras.empty() ? QString() : cameras.front().id;
+        kept_ = cameras.empty() ? QString() : cameras.front().id;
+        isPicked_ = false;
     }
     params_.show(findCamera(hub.service().devices(), kept_) ? kept_ : QString());
     update();
@@ -115,6 +116,7 @@ void DevicesPageModel::showCamera() {
 void DevicesPageModel::select(const QString &cameraId) {
     if (isBusy() || cameraId == this->cameraId()) return;
     kept_ = cameraId;
+    isPicked_ = true;
     status_.clear();
     showCamera();
     emit changed();

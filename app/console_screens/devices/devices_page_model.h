@@ -103,8 +103,9 @@ private:
     QList<DeviceEntry> cameras_, printerEntries_;
     bool scanning_ = false;
     QString scanError_, status_;
-    QString kept_;  // the camera that is shown while it is there
-    QString shown_; // as the page knows it
+    QString kept_;          // the camera that is shown while it is there
+    bool isPicked_ = false; // by the operator
+    QString shown_;         // as the page knows it
     DeviceParamsModel params_;
     SceneCalibration calibration_;
     WifiCameraModel wifi_;

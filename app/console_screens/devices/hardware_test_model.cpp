@@ -131,26 +131,10 @@ QCoro::Task<QString> HardwareTestModel::print(Chain chain, std::shared_ptr<Resul
     request.image = results->print;
     request.profiles = {plainProfile(*printer)};
     request.templateName = "照片待打印";
-    request.sessionRef = testPageRef;
-    const QString title = request.templateName;
-    request.place = chain.desk.service.reservePlace(title, 1);
-    const QString record = request.place->recordId;
-    auto ordering = chain.desk.service.submitPrint(request);
-    const SubmissionReceipt receipt = co_await ordering;
-    QFuture<DispatchOutcome> ending = receipt.outcome;
-    while (!ending.isFinished()) {
-        if (chain.desk.service.isHeldUp(record)) { // or the sheet would come out hours later, when nobody expects it
-            const QString reason = chain.desk.text(chain.desk.service.obstacleOf(record));
-            auto takingBack = chain.desk.service.removeJob(record);
-            co_await takingBack;
-            throw Problem(reason);
-        }
-        co_await QCoro::sleepFor(200ms);
-    }
-    const DispatchOutcome outcome = co_await ending;
-    if (outcome.cancelled) throw PrintCancelled();
-    if (!outcome.error.isEmpty()) throw Problem(outcome.error);
-    results->jobId = outcome.jobId;
+    auto printing = printTest(chain.desk.service, request);
+    const TestPrint test = co_await printing;
+    chain.desk.requirePrinted(test);
+    results->jobId = test.job;
     co_return QString(results->jobId);
 }
 

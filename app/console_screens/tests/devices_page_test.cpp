@@ -149,6 +149,16 @@ TEST_F(DevicesPage, KeepsToTheCameraThatIsShown) {
     EXPECT_TRUE(waitFor([&] { return model->cameraId() == secondId; }));
     usb.unplug(second);
     EXPECT_TRUE(waitFor([&] { return model->cameraId() == webcamId; }));
+    async::wait(config.change([this](CameraConfig &config) { config.cameraId = eosId; })); // the guests' own
+    usb.plug(second);
+    EXPECT_TRUE(waitFor([&] { return model->cameraId() == secondId; })) << "better than a webcam that nobody picked";
+    usb.plug(eos);
+    ASSERT_TRUE(waitFor([&] { return model->cameras().size() == 4; }));
+    EXPECT_EQ(model->cameraId(), secondId) << "it was shown already";
+    EXPECT_EQ(open()->cameraId(), eosId);
+    usb.unplug(second);
+    usb.unplug(eos);
+    EXPECT_TRUE(waitFor([&] { return model->cameraId() == webcamId; }));
     webcams.unplug("simulated-webcam-1");
     ASSERT_TRUE(waitFor([&] { return model->cameras().size() == 1; }));
     EXPECT_EQ(model->cameraId(), "");
@@ -237,7 +247,7 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     async::wait(way.reachable.refresh(0ms));
     ASSERT_TRUE(page::click(view, "runHardwareTest"));
     ASSERT_TRUE(waitFor([&] { return !model.isRunning(); }));
-    EXPECT_EQ(model.log()[4].detail, "等待打印机连接并就绪");
+    EXPECT_TRUE(model.log()[4].detail.startsWith("等待打印机连接并就绪；测试已收回"));
     way.paper->status = PrinterStatus::Ready; // hours later
     async::wait(way.reachable.refresh(0ms));
     EXPECT_TRUE(way.printing.waiting().isEmpty());

@@ -33,8 +33,10 @@ TEST(AppLog, KeepsLinesOfAllThreadsInOrderAndInItsFile) {
     EXPECT_TRUE(file.endsWith("  last\n"));
     EXPECT_EQ(QFile(log.filePath()).permissions() & (QFile::ReadGroup | QFile::ReadOther), 0);
 
+    replaceFile(log.oldFilePath(), "of last night");
     async::wait(log.clear());
     async::wait(log.flush());
+    EXPECT_FALSE(QFile::exists(log.oldFilePath()));
     EXPECT_EQ(QString(readFile(log.filePath())).mid(14), "===== 日志已清空 =====\n");
 }
 
@@ -93,6 +95,7 @@ TEST(LogRedaction, HidesSecretsAndPeople) {
         {"/home/wang/Pictures and /Users/li/x", "/home/[用户]/Pictures and /Users/[用户]/x"},
         {R"(d:\Users\li\x)", R"(C:\Users\[用户]\x)"},
         {"call 13812345678 now", "call [手机号已隐藏] now"},
+        {"photos/婚礼_13812345678_王/1.jpg", "photos/婚礼_[手机号已隐藏]_王/1.jpg"},
         {"no phone: 12812345678 138123456789", "no phone: 12812345678 138123456789"},
         {"-----BEGIN RSA PRIVATE KEY-----\nabc\n-----END RSA PRIVATE KEY-----.", "[私钥已隐藏]."},
     };

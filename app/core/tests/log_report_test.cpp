@@ -26,6 +26,16 @@ TEST(LogReport, TellsTheLatestWithoutSecrets) {
     EXPECT_EQ(report.count(u'诊'), 16 * 1024 / 3 + 1); // one in the heading
 }
 
+TEST(LogReport, TellsOfTheEveningBeforeARestart) {
+    const QTemporaryDir folder;
+    AppLog log(folder.path());
+    replaceFile(log.oldFilePath(), "the printer was gone\n");
+    async::wait(log.setUpFile());
+    const QString report = async::wait(buildLogReport(log, {}));
+    EXPECT_LT(report.indexOf("the printer was gone"), report.indexOf("应用启动"));
+    EXPECT_TRUE(report.contains("the printer was gone"));
+}
+
 TEST(LogReport, EndsOnWholeCharacters) {
     EXPECT_EQ(reportEnd("照片", 4), "片");
     EXPECT_EQ(reportEnd("照片", 6), "照片");

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/wait.h"
 
+#include <QScreen>
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -38,6 +39,12 @@ TEST_F(WindowServiceTest, ANervousFingerTogglesOnce) {
     async::wait(later.toggleKiosk());
     EXPECT_TRUE(later.isFullScreenOrMaximized());
     EXPECT_TRUE(window.flags() & Qt::FramelessWindowHint);
+}
+
+TEST_F(WindowServiceTest, TheWindowFitsOnASmallScreen) {
+    const QSize screen = window.screen()->availableSize();
+    control.setMinimumSize(screen + QSize(50, -50));
+    EXPECT_EQ(window.minimumSize(), screen - QSize(0, 50));
 }
 
 TEST_F(WindowServiceTest, TheTraceNeverGrowsLarge) {

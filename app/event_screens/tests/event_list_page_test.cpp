@@ -2,8 +2,10 @@
 #include "event_screens/tests/event_booth.h"
 #include "testing/page.h"
 #include "testing/wait.h"
+#include "ui/thumbnail_provider.h"
 
 #include <QGuiApplication>
+#include <QQmlEngine>
 #include <QStyleHints>
 #include <QTemporaryDir>
 #include <QTest>
@@ -22,6 +24,7 @@ struct EventListPageTest : testing::Test {
 
     void open(QSize size = {1280, 800}) {
         model = std::make_unique<EventListModel>(booth.list);
+        view.engine()->addImageProvider(ThumbnailProvider::name, new ThumbnailProvider(folder.filePath("thumbnails")));
         ASSERT_TRUE(page::open(view, "EventScreens/EventListPage", *model, size));
     }
     void add(const QString &name, EventStatus status = EventStatus::Upcoming, const QString &location = {}) {

@@ -123,6 +123,7 @@ TEST_F(EventServiceTest, ADeletedEventStaysAwayUntilItIsRestored) {
 
 TEST_F(EventServiceTest, TheNewerWordOfTwoBoothsCounts) {
     async::wait(events().activate(booth->add("婚礼").id));
+    async::wait(events().edit(events().activeEvent()->id, [](Event &event) { event.name = "小满的婚礼"; }));
     const Event event = *events().activeEvent();
     int changes = 0;
     QObject::connect(&events(), &EventService::changed, [&] { ++changes; });

@@ -1,5 +1,6 @@
 #include "events/negative_folders.h"
 
+#include "events/event_files.h"
 #include "photos/tests/booth.h"
 #include "testing/wait.h"
 
@@ -23,7 +24,7 @@ struct NegativeFoldersTest : testing::Test {
 
 TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     start(std::chrono::seconds(10));
-    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
     QStringList problems;
     QObject::connect(&booth->folders, &EventFolders::problemChanged, [&](const QString &problem) {
         if (!problem.isEmpty()) problems << problem;
@@ -74,9 +75,40 @@ TEST_F(NegativeFoldersTest, PutsNegativesWhereTheirEventWantsThem) {
     EXPECT_EQ(inFolder(stick.filePath("negatives")).size(), 1);
 }
 
+// Whoever removes a guest's photo removes what lies of it elsewhere, and nothing of others.
+TEST_F(NegativeFoldersTest, GoWithTheirPhotos) {
+    start(std::chrono::seconds(10));
+    NegativeFolders negatives(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+    const Event event = booth->add("婚礼");
+    const QTemporaryDir stick("/dev/shm/stick"); // another disk
+    for (const QString &place : {event.negativeFolder, stick.filePath("negatives")}) {
+        async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = place; }));
+        const PhotoGroup guest = booth->start(event);
+        const QString one = booth->save(guest, "one").path, two = booth->save(guest, "two", 2).path;
+        ASSERT_TRUE(async::finishAll(std::chrono::seconds(10)));
+        const QString negative = place + "/" + guest.batch + "_original_01.jpg";
+        EXPECT_EQ(companionsOf(one, place), QStringList({photoInfoFile(one), negative}));
+        QFile::remove(place + "/" + guest.batch + "_original_02.jpg");
+        replaceFile(place + "/" + guest.batch + "_original_02.jpg", "somebody else's work");
+        EXPECT_EQ(companionsOf(two, place), QStringList{photoInfoFile(two)});
+    }
+    const PhotoGroup guest = booth->start(event);
+    const auto save = [&](const char *content, const char *extension) {
+        const NewPhoto file{.content = content, .kind = PhotoKind::Videos, .extension = extension};
+        return async::wait(booth->archive.save(guest, file)).path;
+    };
+    const QString cover = save("a face", ".jpg"), video = save("a video", ".mp4");
+    EXPECT_EQ(companionsOf(video, event.negativeFolder),
+              QStringList({photoInfoFile(video), cover, photoInfoFile(cover)}));
+}
+
 TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     start(std::chrono::milliseconds(50));
-    NegativeFolders negatives(booth->events, booth->folders, booth->archive, folder.path());
+    const auto begin = [this] {
+        return std::make_unique<NegativeFolders>(booth->preferences, booth->events, booth->folders, booth->archive,
+                                                 folder.path());
+    };
+    auto negatives = begin();
     const QTemporaryDir media;
     const QDir away(media.filePath("stick/negatives"));
     const Event event = booth->add("婚礼"), other = booth->add("生日");
@@ -89,6 +121,10 @@ TEST_F(NegativeFoldersTest, NegativesWhoseDiskWasAwayComeLater) {
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(10)));
     EXPECT_TRUE(isTold());
 
+    negatives.reset();
+    start(std::chrono::milliseconds(50)); // the booth was switched off meanwhile
+    negatives = begin();
+    EXPECT_TRUE(waitFor(isTold));
     QDir(media.path()).mkdir("stick");
     EXPECT_TRUE(waitFor([&] { return !isTold(); }));
     EXPECT_EQ(away.entryList(QDir::Files).size(), 2);

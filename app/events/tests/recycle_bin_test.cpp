@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/single_flight.h"
 #include "events/negative_folders.h"
+#include "photos/gallery_sidecars.h"
 #include "photos/tests/booth.h"
 #include "testing/full_disk.h"
 #include "testing/wait.h"
@@ -44,7 +45,7 @@ struct RecycleBinTest : testing::Test {
         const Event event = booth->add("婚礼");
         const QString negatives = booth->config.settings().storageRoot + "/negatives";
         async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = negatives; }));
-        const NegativeFolders keeping(booth->events, booth->folders, booth->archive, folder.path());
+        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
         const PhotoGroup group = booth->start(event);
         for (int i = 1; i <= count; ++i)
             booth->save(group, QByteArray::number(i).repeated(20'000 + i), i);
@@ -98,6 +99,24 @@ TEST_F(RecycleBinTest, BringsEveryFileBack) {
         for (const RecycleRecord &record : booth->records())
             closeRecycleRecord(record);
     }
+}
+
+// Where they are handed over from a stick, they are copies.
+TEST_F(RecycleBinTest, TakesNegativesFromAnotherDisk) {
+    booth->setRoot(folder.filePath("photos"));
+    const Event event = booth->add("婚礼");
+    async::wait(booth->events.edit(event.id, [&](Event &event) { event.negativeFolder = disk.filePath("negatives"); }));
+    {
+        const NegativeFolders keeping(booth->preferences, booth->events, booth->folders, booth->archive, folder.path());
+        booth->save(booth->start(event), "a face");
+        ASSERT_TRUE(async::finishAll(std::chrono::seconds(30)));
+    }
+    const auto before = contentOf(disk.path());
+    EXPECT_EQ(before.size(), 1);
+    EXPECT_TRUE(booth->remove(event.id).kept.isEmpty());
+    EXPECT_TRUE(contentOf(disk.path()).isEmpty());
+    EXPECT_EQ(booth->restore(), "");
+    EXPECT_EQ(contentOf(disk.path()), before);
 }
 
 TEST_F(RecycleBinTest, LeavesWhatOthersOwnAndWhatCantMove) {
@@ -162,7 +181,7 @@ TEST_F(RecycleBinTest, GuestsFinishWithTheirPhotos) {
     const PhotoGroup group = booth->start(event);
     const QString first = booth->save(group, "1").path;
     bool isServing = true;
-    booth->bin.setServing([&] { return isServing; });
+    booth->bin.addWriter([&](const QString &) { return isServing; });
     async::detach(&booth->events, discarded(booth->bin.remove(event.id, true)), [](const Problem &) {});
     while (!booth->events.isDeleted(event.id))
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
@@ -175,6 +194,32 @@ TEST_F(RecycleBinTest, GuestsFinishWithTheirPhotos) {
     EXPECT_TRUE(QFile::exists(first) && QFile::exists(last));
 }
 
+// A GIF, a copy that was ordered, a note on the guest's photos: they come when the event has gone.
+TEST_F(RecycleBinTest, WhatIsWrittenBehindADeletedEventIsJoinedWithIt) {
+    const QString root = folder.filePath("photos");
+    booth->setRoot(root);
+    const Event event = booth->add("婚礼");
+    const PhotoGroup group = booth->start(event);
+    const QString photo = booth->save(group, "1").path;
+    GallerySidecars sidecars(booth->preferences);
+    async::wait(sidecars.addPrintedCount(photo, 2));
+    booth->remove(event.id);
+    ASSERT_FALSE(QFile::exists(photo));
+
+    const QString film = booth->save(group, "GIF", 1, PhotoKind::Gif).path;
+    async::wait(booth->archive.addFacts(group, {{"late", true}}));
+    async::wait(sidecars.addPrintedCount(photo, 1));
+    const auto number = readBatchRecord(group.folder, group.batch)->photo(1);
+    EXPECT_EQ(booth->restore(), "");
+    EXPECT_EQ(readFile(photo) + readFile(film), "1GIF");
+    EXPECT_EQ(readFile(photo + ".printed"), "3");
+    const auto record = readBatchRecord(group.folder, group.batch);
+    ASSERT_TRUE(record && number);
+    EXPECT_EQ(record->photo(1)->id, number->id);
+    EXPECT_TRUE(record->json()["late"].toBool());
+    EXPECT_EQ(readPhotoInfo(photo)->batch, group.batch);
+}
+
 // At whatever moment: before the files move, while they do, when they are in the bin, or while this booth is off.
 TEST_F(RecycleBinTest, HoldsNothingOfAnEventThatOtherBoothsRestore) {
     const QString root = folder.filePath("photos");
@@ -182,9 +227,10 @@ TEST_F(RecycleBinTest, HoldsNothingOfAnEventThatOtherBoothsRestore) {
     const Event event = addWithPhotos(40);
     const auto before = contentOf(root);
     enum Moment { Waiting, Moving, Moved, Off };
+    bool isServing = false;
+    booth->bin.addWriter([&](const QString &) { return isServing; });
     for (const Moment moment : {Waiting, Moving, Moved, Off}) {
-        bool isServing = moment == Waiting;
-        booth->bin.setServing([&] { return isServing; });
+        isServing = moment == Waiting;
         auto removing = booth->bin.remove(event.id, true);
         const auto hasMoved = [&] { return contentOf(root).size() < before.size(); };
         ASSERT_TRUE(waitFor([&] { return booth->events.isDeleted(event.id) && (moment != Moving || hasMoved()); }));

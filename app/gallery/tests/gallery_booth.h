@@ -11,12 +11,16 @@
 struct InstantPrinter : PrintDriver {
     QList<PrinterInfo> printers{{.id = "instant:DS620", .name = "DS620 迎宾区", .manufacturer = "DNP"}};
     int jobs = 0;
+    int stuck = 0; // so many first ones
 
     QString id() const override { return "instant"; }
     bool laysOutItself() const override { return true; }
     QCoro::Task<QList<PrinterInfo>> listPrinters() override { co_return QList<PrinterInfo>(printers); }
     QCoro::Task<QString> submit(PrintOrder) override { co_return "DS620-" + QString::number(++jobs); }
-    QCoro::Task<DriverJobState> jobState(QString, QString) override { co_return DriverJobState{PrintJobStatus::Done}; }
+    QCoro::Task<DriverJobState> jobState(QString, QString job) override {
+        const bool isStuck = job.section('-', 1).toInt() <= stuck;
+        co_return DriverJobState{isStuck ? PrintJobStatus::Error : PrintJobStatus::Done};
+    }
     QCoro::Task<DriverJobState> stateOfOrder(QString, QString) override {
         co_return DriverJobState{PrintJobStatus::Done};
     }
@@ -31,12 +35,10 @@ struct GalleryBooth {
         booth.setRoot(folder + "/photos");
         async::wait(templates.ensureLoaded());
         async::wait(locale.choose(qEnvironmentVariable("PAGE_LANGUAGE", "zh-CN")));
-        printers.setReprintRoute([this](const PrintJobRef &record, int copies) {
-            return printersForReprint(profiles, printerList, templates, record, copies);
+        printers.setReprintRoute([this](const PrintJobRef &record, int copies, const QByteArray &picture) {
+            return printersForReprint(profiles, printers, templates, record, copies, picture);
         });
-        QObject::connect(&printers, &PrinterService::jobEnded, &gallery, [this](const PrintJob &job) {
-            if (!job.reprintOf.isEmpty()) async::detach(&gallery, gallery.countReprint(job), [](const Problem &) {});
-        });
+        gallery.countPrintsOf(printers);
     }
     ~GalleryBooth() {
         printers.stop();
@@ -76,8 +78,8 @@ struct GalleryBooth {
     GalleryService gallery{booth.events, booth.folders, booth.composites,
                            sidecars,     history,       booth.folder + "/cache/list"};
     LocaleService locale{booth.preferences, AppPaths::shipped("lib/l10n")};
-    GalleryPrinting prints{{{printers, profiles, notices, locale}, templates, booth.events, sidecars}};
-    ImportArchive archive{booth.events, booth.archive, booth.numbering, booth.composites, booth.folders};
+    GalleryPrinting prints{{{printers, profiles, notices, locale}, templates, booth.events}};
+    ImportArchive archive{booth.events, booth.today, booth.archive, booth.numbering, booth.composites, booth.folders};
     PhotoImport import{archive, prints};
     Rebeauty rebeauty{
         {booth.archive, booth.numbering, booth.composites, booth.folders, booth.events, beauty, composer}};
@@ -87,7 +89,7 @@ struct GalleryBooth {
     AiStyle ai{styleRequests};
     CaptureTaskStore tasks{booth.folder};
     SessionRecords records;
-    CompositeVariants variants{booth.archive, booth.composites, tasks, records, sidecars, booth.folder + "/last"};
+    CompositeVariants variants{booth.archive, booth.composites, tasks, records, booth.folder + "/last"};
     StyledPrints styled{{ai, composer, templates, booth.events, booth.folders, variants}};
     ShownPage shown;
     int cameraReturns = 0;

@@ -84,6 +84,35 @@ TEST_F(GalleryPageTest, APrintIsFoundByItsNumberAndPrintedAgain) {
     EXPECT_EQ(booth.printer->jobs, 5);
 }
 
+// An AI print has the number of the one without, and this one can't carry it inside. Its first sheet gets stuck, and
+// comes out when it is ordered anew.
+TEST_F(GalleryPageTest, ASheetCountsWhenItIsOutAndAtThePrintThatWasOrdered) {
+    const GalleryItemRef plain = model.list()->rows().front();
+    QBuffer picture;
+    QImage(60, 90, QImage::Format_RGB32).save(&picture, "PNG");
+    const NewComposite styled{.content = picture.data(),
+                              .eventId = plain->eventId,
+                              .folder = plain->groupFolder,
+                              .batch = plain->batch,
+                              .extension = ".png",
+                              .variant = "ai"};
+    const QString path = async::wait(booth.booth.composites.save(styled));
+    ASSERT_TRUE(waitFor([&] { return booth.gallery.find(path); }));
+    ASSERT_EQ(booth.gallery.find(path)->printNumber, plain->printNumber);
+
+    booth.printer->stuck = 1;
+    const GalleryPrinting::Order order{path, plain->eventId, {}, {PrinterProfile{.printerId = "instant:DS620"}}};
+    async::wait(booth.prints.submit(order, booth.notices.answer()));
+    const auto latest = [&] { return booth.history.history().records().back(); };
+    ASSERT_TRUE(waitFor([&] { return latest()->isOver(); }));
+    EXPECT_EQ(latest()->photoNumber, plain->printNumber);
+    async::wait(booth.printers.resubmit(recordKey(*latest())));
+    ASSERT_TRUE(waitFor([&] { return booth.gallery.find(path)->printCount > 0; }));
+    EXPECT_TRUE(async::finishAll(10s));
+    EXPECT_EQ(booth.gallery.find(path)->printCount, 1);
+    EXPECT_EQ(booth.gallery.find(plain->path())->printCount, plain->printCount);
+}
+
 TEST_F(GalleryPageTest, CountsAreCorrectedAndFilledIn) {
     open("Gallery/GalleryPage", model, {1920, 1080});
     ASSERT_TRUE(page::click(*view, "gallery-event-" + archive.events()[0].id));

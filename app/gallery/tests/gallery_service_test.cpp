@@ -88,6 +88,27 @@ TEST_F(Gallery, FollowsTheBoothWithoutReadingTheDiskAgain) {
     EXPECT_EQ(list.count(), 2) << "the copy of the lost print, and the second one";
 }
 
+// As after a change of the mount point, or with the booth's own folder.
+TEST_F(Gallery, ShowsEachPrintOnceWhenTheirDiskHasAnotherPath) {
+    QDir(folder.path()).mkdir("photos");
+    const QString print = shoot(booth->add("婚礼"));
+    QDir(folder.path()).rename("photos", "photos 1");
+    booth->setRoot(folder.filePath("photos 1"));
+    async::wait(gallery->refresh());
+    ASSERT_EQ(gallery->prints().size(), 1u);
+    EXPECT_EQ(photosBehind(*gallery->find(print), booth->folders.roots()).size(), 3);
+
+    // The copy beside the photos stays in the list when it is printed.
+    QFile::remove(print);
+    async::wait(gallery->refresh());
+    ASSERT_EQ(gallery->prints().size(), 1u);
+    const GalleryItemRef copy = gallery->prints().front();
+    ASSERT_TRUE(copy->isCopy);
+    async::wait(sidecars.addPrintedCount(copy->path(), 2));
+    EXPECT_TRUE(waitFor([&] { return gallery->find(copy->path()) && gallery->find(copy->path())->printCount == 2; }));
+    EXPECT_EQ(gallery->find(copy->path())->eventId, copy->eventId);
+}
+
 TEST_F(Gallery, RemembersItsListAndReadsOnlyWhatHasChanged) {
     QDir(folder.path()).mkdir("photos");
     const Archive archive(*booth, 3, 75, 2);

@@ -19,7 +19,7 @@ constexpr int photosInPrint = 3;
 
 struct ImportingBooth : Booth {
     using Booth::Booth;
-    ImportArchive imports{events, archive, numbering, composites, folders};
+    ImportArchive imports{events, today, archive, numbering, composites, folders};
 };
 
 void importForEver(const QString &folder) {

@@ -2,6 +2,7 @@
 #include "gallery/photos_behind.h"
 #include "gallery/rebeauty.h"
 #include "gallery/tests/gallery_booth.h"
+#include "photos/photo_number_mark.h"
 #include "platform/app_paths/app_paths.h"
 #include "printing/printer_choice.h"
 #include "templates/built_in_templates.h"
@@ -159,6 +160,7 @@ TEST_F(PhotoImportTest, WhyAnImportedPhotoDoesNotPrintIsTold) {
     order.printers = {PrinterProfile()};
     booth.import.start(order, booth.notices.answer());
     ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    EXPECT_TRUE(booth.notices.text().startsWith("打印失败")) << booth.notices.text().toStdString();
     EXPECT_TRUE(booth.notices.text().contains("999")) << booth.notices.text().toStdString();
 }
 
@@ -185,6 +187,65 @@ TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     booth.booth.setRoot(folder.filePath("newer"));
     EXPECT_EQ(async::wait(booth.archive.repair()), 0);
     EXPECT_FALSE(QDir(folder.filePath("newer")).exists()) << "the event's photos lie where they were";
+}
+
+TEST_F(PhotoImportTest, WhatWasRemovedFromTheAlbumStaysAway) {
+    const QString photo = photos(1)[0];
+    const QString print = async::wait(booth.archive.store({wedding.id, photo, {photo}}));
+    const auto copies = [&] { return async::wait(booth.booth.folders.photosOf(wedding.id, {PhotoKind::Composed})); };
+    ASSERT_EQ(copies().size(), 1);
+    QFile::remove(copies().first().path);
+    EXPECT_EQ(async::wait(booth.archive.repair()), 0);
+    EXPECT_TRUE(copies().isEmpty());
+}
+
+// Guests bring their prints along, and photographers hand over what they have downloaded from the album.
+TEST_F(PhotoImportTest, TheBoothsOwnPicturesComeBackAsPrintsOfTheirOwn) {
+    const Template design = strip();
+    const Event lastWeek = booth.booth.add("上周的婚礼");
+    QStringList own; // pictures that the booth has made
+    QMap<QString, QByteArray> before;
+    for (const Event &event : {wedding, lastWeek}) {
+        const PhotoGroup group = booth.booth.start(event);
+        own << booth.booth.save(group, readFile(photos(1)[0])).path;
+        const NewComposite print{.content = readFile(photos(2)[1]),
+                                 .eventId = event.id,
+                                 .templateId = design.id,
+                                 .folder = group.folder,
+                                 .batch = group.batch};
+        own << async::wait(booth.booth.composites.save(print));
+        before[own.last()] = readFile(own.last());
+        ASSERT_TRUE(readPhotoNumber(before[own.last()]));
+    }
+    QRandomGenerator random(47);
+    for (int step = 0; step < 12; ++step) {
+        const QString first = own[random.bounded(own.size())], second = own[random.bounded(own.size())];
+        ImportArchive::Import import{wedding.id, first, {first}};
+        if (step % 2 > 0) {
+            const PrintOptions options{.eventId = wedding.id, .sourceTag = "import-" + QString::number(step)};
+            import.print = folder.filePath("composed.jpg");
+            import.originals = {first, second};
+            import.templateId = design.id;
+            const QByteArray print =
+                async::wait(booth.composer.composeWithCodes(design, {readFile(first), readFile(second)}, options));
+            replaceFile(import.print, print);
+        }
+        const QString path = async::wait(booth.archive.store(import));
+        EXPECT_FALSE(before.contains(path)) << step;
+        before[path] = readFile(path);
+        own << path;
+        for (auto print = before.begin(); print != before.end(); ++print)
+            ASSERT_EQ(readFile(print.key()), *print) << step << " " << print.key().toStdString();
+    }
+    async::wait(booth.gallery.refresh());
+    ASSERT_EQ(booth.gallery.prints().size(), size_t(before.size()));
+    QSet<QString> numbers;
+    for (const GalleryItemRef &print : booth.gallery.prints()) {
+        numbers << print->eventId + readPhotoNumber(readFile(print->path()))->number;
+        const int wanted = print->isImported && !print->templateId.isEmpty() ? 2 : 1;
+        EXPECT_EQ(shotsBehind(*print, booth.booth.folders.roots()).size(), wanted) << print->path().toStdString();
+    }
+    EXPECT_EQ(numbers.size(), before.size());
 }
 
 TEST_F(PhotoImportTest, ASecondEditTakesAllShotsAndCanBeEditedAgain) {
@@ -230,6 +291,29 @@ TEST_F(PhotoImportTest, StripsAreCutWhenTheyPrintAgain) {
                                        async::wait(booth.prints.choosePrinters(design.id, nullptr, {}))};
     EXPECT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::Yes);
     EXPECT_EQ(booth.history.history().records().back()->submittedProfile->printMode, "2x6x2");
+
+    // Other prints of the event are no strips, unless their file comes from a release that didn't tell.
+    async::wait(booth.booth.events.edit(wedding.id, [&](Event &event) { event.templateIds = {design.id}; }));
+    const auto templateOf = [&](const char *file, const QString &templateId) {
+        GalleryItem print;
+        print.name = file;
+        print.eventId = wedding.id;
+        print.templateId = templateId;
+        return booth.prints.templateIdOf(print);
+    };
+    EXPECT_EQ(templateOf("composite_1_1777600000000.jpg", {}), design.id);
+    EXPECT_EQ(templateOf("D0007.jpg", {}), QString());
+    EXPECT_EQ(templateOf("D0007.jpg", "deleted"), QString());
+}
+
+TEST_F(PhotoImportTest, APanoramaWithoutItsTemplateIsNoRibbonOnSmallPaper) {
+    const QString panorama = folder.filePath("panorama.jpg");
+    QImage(1400, 600, QImage::Format_RGB32).save(panorama);
+    PrinterProfile small;
+    small.printerId = "instant:DS620";
+    const GalleryPrinting::Order order{panorama, wedding.id, "deleted", {small}};
+    EXPECT_EQ(async::wait(booth.prints.print(order, booth.notices.answer())), GalleryPrinting::Ordered::No);
+    EXPECT_TRUE(booth.notices.text().contains("全景")) << booth.notices.text().toStdString();
 }
 
 TEST_F(PhotoImportTest, CopiesOfAReprintShareTheTemplatesPrinters) {

@@ -27,7 +27,7 @@ Rectangle {
         visible: area.hasCamera && !area.templateShown
         frozen: area.model.shooting
         cameras: area.model.cameras
-        cameraId: visible ? area.model.cameraId : "" // unseen pictures would be drawn all the same
+        cameraId: area.model.cameraId
         mirrored: area.model.mirrored
         filtered: true
         fit: area.whole ? Image.PreserveAspectFit : Image.PreserveAspectCrop

@@ -13,6 +13,8 @@ Item {
     signal switchTemplate
 
     Flickable {
+        id: flow
+
         objectName: "capturePanelCards"
         anchors.fill: parent
         anchors.bottomMargin: start.height + 12
@@ -37,6 +39,9 @@ Item {
                 model: panel.model
                 onSwitchTemplate: panel.switchTemplate()
             }
+        }
+        FlickStop {
+            list: flow
         }
     }
     RecordButton {

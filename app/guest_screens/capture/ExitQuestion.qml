@@ -22,4 +22,12 @@ ConfirmDialog {
     cancelLabel: Texts.get("capture_continue_session")
     confirmLabel: Texts.get("capture_exit")
     onConfirmed: model.leave()
+
+    Connections { // whoever goes on at the phone has answered
+        target: question.model
+
+        function onSteered() {
+            question.close();
+        }
+    }
 }

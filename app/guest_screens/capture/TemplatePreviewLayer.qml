@@ -55,7 +55,7 @@ Item {
                 anchors.margins: 3
                 visible: !slot.filled && page.model.cameraId !== ""
                 cameras: page.model.cameras
-                cameraId: visible ? page.model.cameraId : ""
+                cameraId: page.model.cameraId
                 mirrored: page.model.mirrored
                 frozen: page.model.shooting
                 filtered: true

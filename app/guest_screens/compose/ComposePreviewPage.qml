@@ -112,7 +112,7 @@ Rectangle {
                     onRetake: page.model.retakeAll()
                     onAiEffect: {
                         page.model.startReturn();
-                        (styles.make() as AiStylePicker).ask(page.model.aiStyle);
+                        (styles.make() as AiStylePicker).ask(page.model.generalStyle);
                     }
                     onRecompose: page.model.recompose()
                     onHome: page.model.finish()

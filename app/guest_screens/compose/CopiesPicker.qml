@@ -85,6 +85,7 @@ ColumnLayout {
         implicitWidth: 56
         implicitHeight: 56
         horizontalPadding: 0
+        once: false
         kind: AppButton.Outlined
         font.pixelSize: 22
 

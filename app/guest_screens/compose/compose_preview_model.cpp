@@ -108,13 +108,13 @@ QCoro::Task<> ComposePreviewModel::showCodeNow() {
     startReturn();
 }
 
-static QString generalStyle(const AiChoice &choice) {
+QString ComposePreviewModel::generalStyle() const {
+    const AiChoice &choice = flow_->choice();
     return choice.followTemplate ? follow : choice.style.isEmpty() ? none : choice.style;
 }
 
 QString ComposePreviewModel::aiStyle() const {
-    const AiChoice &choice = flow_->choice();
-    return choice.frames.isEmpty() ? generalStyle(choice) : QStringLiteral("frames");
+    return flow_->choice().frames.isEmpty() ? generalStyle() : QStringLiteral("frames");
 }
 
 void ComposePreviewModel::chooseStyle(const QString &style) {
@@ -129,8 +129,9 @@ QVariantList ComposePreviewModel::framesOf(int photo) const {
         ++number;
         if (slotIndexOf(frame) != photo) continue;
         const QString own = choice.frames.value(frame.id);
-        const QString style = !choice.frames.contains(frame.id) ? generalStyle(choice) : own.isEmpty() ? none : own;
-        frames << QVariantMap{{"id", frame.id}, {"number", number}, {"style", style}};
+        const QString style = !choice.frames.contains(frame.id) ? generalStyle() : own.isEmpty() ? none : own;
+        const QString seen = style == follow ? frame.aiStyle.value_or(follow) : style;
+        frames << QVariantMap{{"id", frame.id}, {"number", number}, {"style", style}, {"seen", seen}};
     }
     return frames;
 }

@@ -13,6 +13,7 @@ class ComposePreviewModel : public QObject {
     Q_PROPERTY(bool composing READ isComposing NOTIFY changed)
     Q_PROPERTY(bool painting READ isPainting NOTIFY changed) // the AI works; there is a print meanwhile
     Q_PROPERTY(QString aiStyle READ aiStyle NOTIFY changed)  // of all frames: "follow", "none", a style, or "frames"
+    Q_PROPERTY(QString generalStyle READ generalStyle NOTIFY changed) // of the frames that have none of their own
     Q_PROPERTY(QString error READ error NOTIFY changed)
     Q_PROPERTY(QVariant print READ print NOTIFY changed)
     Q_PROPERTY(QVariantList photos READ photos NOTIFY photosChanged)
@@ -35,6 +36,7 @@ public:
     bool isComposing() const { return flow_->isComposing(); }
     bool isPainting() const { return flow_->isPainting(); }
     QString aiStyle() const;
+    QString generalStyle() const;
     const QString &error() const { return flow_->error(); }
     QVariant print() const { return flow_->picture(); }
     QVariantList photos() const;
@@ -52,7 +54,8 @@ public:
     std::shared_ptr<const OrderNews> orderNews() const { return printing_.news(); }
     int secondsLeft() const { return secondsLeft_; }
     Q_INVOKABLE void chooseStyle(const QString &style); // for all frames: "follow" the template, "none" or a style
-    Q_INVOKABLE QVariantList framesOf(int photo) const; // "id", "number" among all, and "style" as it was chosen
+    // "id", "number" among all, "style" as it was chosen, and "seen": the template's own where it follows that.
+    Q_INVOKABLE QVariantList framesOf(int photo) const;
     Q_INVOKABLE void chooseFrameStyle(const QString &frame, const QString &style);
     Q_INVOKABLE void retake(int photo);
     Q_INVOKABLE void retakeAll();

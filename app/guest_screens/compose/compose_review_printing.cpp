@@ -18,8 +18,7 @@ const char *answerTo(const SubmissionReceipt &receipt) {
 }
 
 // "Sent" is not "printed": the order was safe long before, and only what goes wrong is worth a word.
-QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFuture<QString> stored, QString recordId,
-                     int copies, std::shared_ptr<OrderNews> news) {
+QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, int copies, std::shared_ptr<OrderNews> news) {
     const DispatchOutcome result = co_await outcome;
     if (result.cancelled)
         *news = {"cancelled", "打印任务已取消"};
@@ -33,9 +32,6 @@ QCoro::Task<> follow(Services services, QFuture<DispatchOutcome> outcome, QFutur
         services.notices.show(services.locale.text("compose_print_uncertain"), NoticeService::Problem, 10s);
     else if (!result.cancelled && !result.error.isEmpty())
         services.notices.show(services.locale.text("compose_print_failed"), NoticeService::Problem, 10s);
-    if (result.copies == 0) co_return;
-    auto counting = services.variants.countCopies(recordId, stored, result.copies);
-    co_await counting;
 }
 
 } // namespace
@@ -58,8 +54,7 @@ QCoro::Task<> ComposeReviewPrinting::loadNow() {
     QList<PrinterProfile> profiles;
     QString problem;
     try {
-        auto finding =
-            printersFor(services_.profiles, services_.printers.printers(), design_, IfGone::Refuse, IfUnbound::TakeAny);
+        auto finding = printersFor(services_.profiles, services_.printers, design_, IfGone::Refuse, IfUnbound::TakeAny);
         profiles = co_await finding;
     } catch (const std::exception &error) {
         problem = Problem::of(error).text();
@@ -104,6 +99,7 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
     request.templateName = design_.name;
     request.sessionRef = print->recordId();
     request.sourceRefs = print->taskIds();
+    request.file = print->stored();
     setSubmitting(true);
     QString problem;
     try {
@@ -118,9 +114,7 @@ QCoro::Task<bool> ComposeReviewPrinting::print(std::shared_ptr<const GuestPrint>
                                     {{"count", copies}});
         *news = {"queued", orderedText(copies)};
         if (!receipt.orderedBefore)
-            async::detach(
-                &services.notices, follow(services, receipt.outcome, print->stored(), print->recordId(), copies, news),
-                [](const Problem &problem) { log("已提交打印，统计/相册标记更新失败: " + problem.logged()); });
+            async::detach(&services.notices, follow(services, receipt.outcome, copies, news), logProblem);
     } catch (const std::exception &error) {
         problem = QString::fromUtf8(error.what());
         services.printers.releasePlace(request.place);

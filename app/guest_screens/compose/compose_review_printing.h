@@ -19,7 +19,6 @@ public:
     struct Services {
         PrinterService &printers;
         PrinterProfileService &profiles;
-        CompositeVariants &variants;
         NoticeService &notices;
         const LocaleService &locale;
     };

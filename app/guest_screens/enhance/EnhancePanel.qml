@@ -109,18 +109,11 @@ PlainCard {
         spacing: 12
 
         ValueSlider {
-            id: slider
-
             objectName: "enhanceSlider"
             Layout.fillWidth: true
             stepSize: 0.01
+            value: panel.model.strength
             onMoved: panel.model.strength = value
-
-            Binding on value {
-                when: !slider.pressed
-                value: panel.model.strength
-                restoreMode: Binding.RestoreNone
-            }
         }
         TagBadge {
             text: Math.round(panel.model.strength * 100) + "%"

@@ -2,6 +2,7 @@
 
 #include "base/worker.h"
 #include "pictures/photo_codec.h"
+#include "ui/picture_view.h"
 
 #include <QPointer>
 
@@ -89,10 +90,7 @@ QVariantList EnhanceModel::filters() const {
     return tiles;
 }
 
-QVariant EnhanceModel::picture() const {
-    const QImage &picture = rendered_.isNull() ? photo_ : rendered_;
-    return picture.isNull() ? QVariant() : picture;
-}
+QVariant EnhanceModel::picture() const { return pictureOrNothing(rendered_.isNull() ? photo_ : rendered_); }
 
 QVariantList EnhanceModel::colors() const {
     const ColorMatrix matrix = rendered_.isNull() ? state_.look().matrix : identityMatrix;

@@ -115,6 +115,7 @@ QString CaptureOnPhones::perform(const QJsonObject &command) {
     CaptureTools &tools = *model_.tools();
     ShotReviewModel &review = *model_.review();
     model_.stay();
+    emit model_.steered();
     if (tools.settings()) return "正在调节相机参数，请完成后再操作";
     if (action == "capture") {
         model_.shoot(nullptr);
@@ -144,5 +145,5 @@ QString CaptureOnPhones::perform(const QJsonObject &command) {
         return "已返回模板选择";
     }
     model_.leave();
-    return "已返回欢迎屏";
+    return navigator_.currentRoute() == "/compose" ? "已返回成片" : "已返回欢迎屏";
 }

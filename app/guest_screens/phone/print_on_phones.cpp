@@ -105,7 +105,7 @@ QJsonArray PrintOnPhones::frames() const {
             frames[number] = {{"id", frame["id"].toString()},
                               {"photoIndex", photo},
                               {"name", "画框 " + QString::number(number)},
-                              {"styleId", frame["style"].toString()}};
+                              {"styleId", frame["seen"].toString()}};
         }
     QJsonArray list;
     for (const QJsonObject &frame : std::as_const(frames))
@@ -130,10 +130,8 @@ QJsonObject PrintOnPhones::state() {
     const bool isReady = this->isReady(), hasFailed = !model_.error().isEmpty(), mayPrint = booth_.mayPrint();
 
     QJsonArray actions;
-    if (isReady) actions = {"retakePhoto", "retakeAll", "recompose", "setAiStyle"};
-    if (isReady && mayPrint && model_.canPrint())
-        actions << "setCopies"
-                << "print";
+    if (isReady) actions = {"retakePhoto", "retakeAll", "recompose", "setAiStyle", "setCopies"};
+    if (isReady && mayPrint && model_.canPrint()) actions << "print";
     if (hasFailed) actions << "recompose";
     if (!model_.isSubmitting()) actions << "return";
 

@@ -2,20 +2,18 @@ import QtQuick
 import Kiosk.Cameras
 import Kiosk.GuestScreens
 
-// Guests see themselves over the whole page. A page that is covered by another one lets go of the camera.
+// Guests see themselves over the whole page.
 Item {
     id: backdrop
 
     required property GuestCamera camera
 
-    Loader {
+    LiveCameraView {
         anchors.fill: parent
-        active: backdrop.visible && backdrop.camera.cameraId !== ""
-        sourceComponent: LiveCameraView {
-            cameras: backdrop.camera.live
-            cameraId: backdrop.camera.cameraId
-            mirrored: backdrop.camera.mirrored
-            filtered: true
-        }
+        visible: backdrop.camera.cameraId !== ""
+        cameras: backdrop.camera.live
+        cameraId: backdrop.camera.cameraId
+        mirrored: backdrop.camera.mirrored
+        filtered: true
     }
 }

@@ -23,6 +23,14 @@ Item {
         select(Math.max(0, Math.min(index, templates.length - 1)));
     }
 
+    // Chooses what stands in the middle now, though the row may still move.
+    function settle(): void {
+        if (!list.moving)
+            return;
+        list.cancelFlick(); // ends the movement, and that chooses
+        list.positionViewAtIndex(selected, ListView.SnapPosition);
+    }
+
     component Arrow: IconButton {
         id: arrow
 

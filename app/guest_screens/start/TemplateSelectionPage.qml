@@ -16,8 +16,8 @@ Rectangle {
 
     color: Theme.guestPage
 
-    PointHandler {
-        onActiveChanged: page.model.stay()
+    TouchWatch {
+        onTouched: page.model.stay()
     }
     CameraBackdrop {
         anchors.fill: parent
@@ -165,7 +165,10 @@ Rectangle {
             busy: page.model.leaving
             icon.name: "arrow-right"
             text: page.model.leaving ? Texts.get("capture_opening") : Texts.get("capture_use_template")
-            onClicked: page.model.proceed()
+            onClicked: {
+                strip.settle();
+                page.model.proceed();
+            }
         }
     }
 }

@@ -2,7 +2,8 @@ import QtQuick
 import Kiosk.GuestScreens
 import Kiosk.Ui
 
-// Behind the start button: the host's own picture, else the carousel, else what the camera sees, else a warm light.
+// Behind the start button: the host's own picture, else the carousel, else what the camera sees, else a warm light. A
+// picture that can't be read leaves its place to the camera: the carousel was not wished for.
 Item {
     id: background
 
@@ -37,7 +38,7 @@ Item {
     }
     Loader {
         anchors.fill: parent
-        active: background.model.showsCarousel && !background.hasPicture
+        active: background.model.showsCarousel
         sourceComponent: CarouselView {
             carousel: background.model.carousel
         }

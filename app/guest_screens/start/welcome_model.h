@@ -33,7 +33,7 @@ public:
     GuestCamera *camera() { return &camera_; }
     QUrl picture() const;
     ScreensaverService *carousel() const { return &carousel_; }
-    bool showsCarousel() const { return isCarouselShown_; }
+    bool showsCarousel() const { return isCarouselShown_ && picture().isEmpty(); }
     bool hasTitle() const { return !config().backgroundImagePath.isEmpty() || isCarouselShown_; }
     QString title() const { return config().titleZh; }
     QString titleEn() const { return config().titleEn; }

@@ -175,8 +175,8 @@ private:
         PrinterProfileService profiles(session.preferences);
         AppModeHolder mode;
         Navigator navigator(mode);
-        ComposePreviewModel model(session.flow, print, {printing, profiles, session.variants, notices, session.locale},
-                                  session.config, navigator);
+        ComposePreviewModel model(session.flow, print, {printing, profiles, notices, session.locale}, session.config,
+                                  navigator);
         waitFor([&] { return !model.isComposing(); });
         QQuickView view;
         page::open(view, "GuestScreens/compose/ComposePreviewPage", model, {1280, 800});

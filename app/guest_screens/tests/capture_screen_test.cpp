@@ -413,6 +413,14 @@ TEST_F(CaptureScreen, LeadsBackToThePrintThatIsThere) {
     EXPECT_EQ(flow.stage(), Stage::Ready);
     EXPECT_TRUE(flow.isComplete());
     EXPECT_EQ(played.shots, 1);
+
+    SteeredBooth phones({30ms, 200ms});
+    retake();
+    PageHandle page(navigator, navigator.pages().last());
+    const RemoteScreen phone = CaptureOnPhones::screen(
+        std::make_shared<CaptureOnPhones>(*phones.remote_, *model, locale, navigator, QVariantMap(), page));
+    EXPECT_EQ(async::wait(phone.perform({{"action", "return"}})), "已返回成片");
+    EXPECT_EQ(navigator.currentRoute(), "/compose");
 }
 
 TEST_F(CaptureScreen, FindsACameraThatComesBack) {
@@ -501,6 +509,22 @@ TEST_F(CaptureScreen, AdjustsTheCameraBesideTheLivePicture) {
         EXPECT_TRUE(waitFor([this] { return model->canShoot(); }));
     }
     EXPECT_EQ(originals(), 0) << "test shots are no guest's";
+}
+
+TEST_F(CaptureScreen, GoesHomeWhenNobodyTouchesTheCamerasSettings) {
+    begin(1);
+    navigator.openRoute("/session-flow");
+    model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), QVariantMap(), 3s);
+    ASSERT_TRUE(page::open(view.emplace(), "GuestScreens/CaptureScreen", *model));
+    ASSERT_TRUE(page::click(*view, "capture-camera-settings-compact"));
+    ASSERT_TRUE(page::click(*view, "scene-auto-calibrate"));
+    const auto option = page::placeOf(*view, "calibration-card"); // in a dialog over the page
+    ASSERT_TRUE(option);
+    for (const QDeadlineTimer longer(4000); !longer.hasExpired(); QTest::qWait(100))
+        page::tap(*view, *option);
+    EXPECT_EQ(navigator.currentRoute(), "/session-flow") << "while somebody touches it";
+    EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/dashboard"; }));
+    EXPECT_EQ(flow.stage(), Stage::Closed);
 }
 
 TEST_F(CaptureScreen, SwitchesTheTemplateForANewSet) {

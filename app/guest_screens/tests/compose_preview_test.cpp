@@ -82,7 +82,10 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
     AiStyle *styles = &ai;
     std::weak_ptr<GuestPrint> print_; // of the latest page
 
-    ComposePreviewTest() { navigator.setRoutes({"/session-flow", "/compose", "/dashboard"}); }
+    ComposePreviewTest() {
+        navigator.setRoutes({"/session-flow", "/compose", "/dashboard"});
+        QObject::connect(&printing, &PrinterService::jobEnded, &records, &SessionRecords::countPrint);
+    }
     ~ComposePreviewTest() override {
         model.reset();
         printing.stop();
@@ -109,7 +112,7 @@ struct ComposePreviewTest : testing::Test, PlayedSession {
         const auto print = std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices,
                                                         locale, patience);
         print_ = print;
-        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
+        const ComposeReviewPrinting::Services services{printing, profiles, notices, locale};
         navigator.openRoute("/compose");
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator, &showNoCode);
         return *model;
@@ -136,7 +139,7 @@ struct SteeredPrint : ComposePreviewTest, SteeredBooth {
     void openPageOnPhones() {
         const auto print =
             std::make_shared<GuestPrint>(flow, sessionFolder, composition, variants, *styles, notices, locale);
-        const ComposeReviewPrinting::Services services{printing, profiles, variants, notices, locale};
+        const ComposeReviewPrinting::Services services{printing, profiles, notices, locale};
         navigator.openRoute("/compose", {{phoneSession, remote_->session()}});
         page = std::make_unique<PageHandle>(navigator, navigator.pages().last());
         model = std::make_unique<ComposePreviewModel>(flow, print, services, config, navigator);
@@ -187,6 +190,27 @@ TEST_F(SteeredPrint, AGroupIsOrderedOnceWhoeverPresses) {
     }
 }
 
+TEST_F(SteeredPrint, NamesTheTemplatesStylesAndSetsCopiesWithoutPrinting) {
+    event_->mayPrint = false;
+    const QString link = token();
+    Template design = weddingTemplate(2);
+    const auto frame = std::ranges::find(design.elements, ElementType::Photo, &TemplateElement::type);
+    frame->aiStyle = "anime";
+    takePhotos(design);
+    openPageOnPhones();
+    ASSERT_TRUE(waitFor([&] { return shown(link)["actions"].toArray().contains("setCopies"); }));
+    EXPECT_FALSE(shown(link)["actions"].toArray().contains("print"));
+    QStringList styles;
+    for (const QJsonValue &frame : shown(link)["frames"].toArray())
+        styles << frame["styleId"].toString();
+    EXPECT_EQ(styles, (QStringList{"anime", "follow"}));
+    EXPECT_EQ(model->generalStyle(), "follow");
+    model->chooseFrameStyle(frame->id, "none");
+    EXPECT_EQ(model->aiStyle(), "frames");
+    EXPECT_EQ(model->generalStyle(), "follow") << "is marked among those for all frames";
+    model.reset();
+}
+
 TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     takePhotos(weddingTemplate(4));
     printer->others = {{.id = "played:switched-off", .status = PrinterStatus::Offline}};
@@ -223,8 +247,8 @@ TEST_F(ComposePreviewTest, ShowsThePrintAndPrintsItOnce) {
     EXPECT_EQ(printer->orders[0].profile.printerId, "played:DS620");
     EXPECT_TRUE(isHome());
     EXPECT_EQ(records.records()[0].status, SessionStatus::Completed);
-    const QString path = records.records()[0].compositePath;
-    EXPECT_EQ(readFile(path + ".printed"), "2");
+    for (const PrintJobRef &copy : history.history().records())
+        EXPECT_EQ(copy->photoFile, records.records()[0].compositePath);
 }
 
 TEST_F(ComposePreviewTest, NeitherPrintsNorCountsAPhotoAgain) {
@@ -456,6 +480,41 @@ TEST_F(ComposePreviewTest, AStyleMakesAnotherPrintBesideThePlainOne) {
     model->chooseStyle("childlike_crayon"); // the longest name
     picture("print-long-style");
     model.reset();
+}
+
+// Whoever looks at the camera page again and takes no photo has lost nothing, and the store pays nothing.
+TEST_F(ComposePreviewTest, APaintedPrintOutlivesALookAtTheCamera) {
+    PaintingServer server;
+    server.call({"ai-sketch", "1"});
+    styles = server.styles.get();
+    takePhotos(weddingTemplate(1));
+    openPage();
+    ASSERT_TRUE(isReady());
+    model->chooseStyle("retro_comic");
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    const QImage painted = model->print().value<QImage>();
+    const auto isStored = [this] { return files("AI合成图").size() == 2; }; // with the record of its frames
+    ASSERT_TRUE(waitFor(isStored));
+    const qsizetype asked = server.requests("/api/ai/stylize").size();
+
+    model->retake(0);
+    model.reset();
+    flow.shootAgain(0);
+    EXPECT_TRUE(flow.keepOldShot());
+    openPage();
+    EXPECT_EQ(model->aiStyle(), "retro_comic");
+    ASSERT_TRUE(waitFor([this] { return !model->isComposing(); }));
+    EXPECT_EQ(model->print().value<QImage>(), painted);
+    EXPECT_EQ(server.requests("/api/ai/stylize").size(), asked);
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_TRUE(isStored());
+    EXPECT_TRUE(records.records()[0].compositePath.contains(effectCode("ai")));
+
+    model->chooseStyle("none");
+    ASSERT_TRUE(waitFor([this] { return files("AI合成图").isEmpty() || !model->isComposing(); }));
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(async::wait(composites.compositesOf(async::wait(sessionFolder.group()).event.eventId)).size(), 1)
+        << "as the guest wants it: the plain one alone";
 }
 
 static QRectF placeOf(const TemplateElement &frame) {

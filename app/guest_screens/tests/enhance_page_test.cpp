@@ -17,7 +17,8 @@ TEST(EnhancePage, ColoursTheLatestPrint) {
     async::wait(filters.loadFilms());
     replaceFile(folder.filePath("own.cube"), toCube({.values = QList<float>(24, 0.5f)}));
     const QString own = async::wait(filters.custom().import(folder.filePath("own.cube"), "我的"));
-    FilterPageState state(filters);
+    BeautySettings settings(BeautyChoices(), filters);
+    FilterPageState state(settings);
     NoticeService notices;
     AppModeHolder mode;
     Navigator navigator(mode);

@@ -55,13 +55,24 @@ TEST_F(StartPages, AGuestChoosesOneOfTheEventsTemplates) {
     QTest::mouseRelease(&view, Qt::LeftButton, {}, from + QPoint(300, 0));
     EXPECT_TRUE(waitFor([&] { return model->selected() < 3; }));
 
+    // Whoever doesn't wait for the row gets the one that they see in its middle.
     model->select(0);
-    ASSERT_TRUE(page::click(view, "template-selection-proceed"));
+    const auto isInTheMiddle = [&] {
+        return std::abs(page::placeOf(view, "template-tpl-001").value_or(QPoint()).x() - view.width() / 2) < 5;
+    };
+    ASSERT_TRUE(waitFor(isInTheMiddle));
+    const QPoint proceed = page::placeOf(view, "template-selection-proceed").value();
+    QTest::mousePress(&view, Qt::LeftButton, {}, from);
+    for (int x = 0; x <= 300; x += 50)
+        QTest::mouseMove(&view, from - QPoint(x, 0), 5);
+    QTest::mouseRelease(&view, Qt::LeftButton, {}, from - QPoint(300, 0), 200); // without a swing
+    ASSERT_EQ(model->selected(), 0);
+    QTest::mouseClick(&view, Qt::LeftButton, {}, proceed);
     model->proceed();
     model->goBack();
     ASSERT_EQ(navigator.pages().size(), 2);
     EXPECT_EQ(navigator.currentRoute(), "/session-flow");
-    EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"templateId", "tpl-001"}}));
+    EXPECT_EQ(navigator.pages().last().arguments, QVariantMap({{"templateId", "tpl-002"}}));
 }
 
 // The pictures also become the themes' previews: THEMES names the others.
@@ -107,6 +118,20 @@ TEST_F(StartPages, AThemeInvitesGuests) {
             EXPECT_TRUE(page::savePicture(view, QStringLiteral("theme_%1_%2").arg(theme).arg(size.width())));
         }
     }
+}
+
+TEST_F(StartPages, TheCarouselStandsInForNoPictureThatIsThere) {
+    async::wait(carousel.load());
+    const QString shipped = AppPaths::shipped("assets/welcome_themes/premium_v3/backgrounds/wedding_garden.jpg");
+    async::wait(carousel.applyTheme("wedding_garden", shipped, "花园"));
+    const QString picture = folder.filePath("welcome.jpg");
+    Event wedding;
+    wedding.welcome.backgroundImagePath = picture;
+    start(wedding);
+    const WelcomeModel welcome(events, carousel, live, camera, navigator);
+    EXPECT_TRUE(welcome.showsCarousel());
+    replaceFile(picture, "half a picture"); // the camera does
+    EXPECT_FALSE(welcome.showsCarousel());
 }
 
 TEST_F(StartPages, WithoutAnEventAllTemplatesAreOffered) {

@@ -84,6 +84,7 @@ TEST(FilterFiles, SayWhatIsWrong) {
     };
     for (const auto &[ending, content, problem] : cases)
         EXPECT_EQ(problemOf(ending, content), problem) << content.left(60).toStdString();
+    EXPECT_EQ(problemOf("cube", "LUT_3D_SIZE 2\n2e-308 -4e-320 0\n" + corners.mid(6)), ""); // next to nothing
     const QByteArray portrait = readFile(AppPaths::shipped("assets/ai_styles/none.jpg"));
     EXPECT_EQ(problemOf("jpg", portrait), "这张图片不是 Hald 色表");
     EXPECT_EQ(problemOf("json", R"({"matrix": [[1,0,0],[0,1,0],[0,0,1],[0,0,0]]})"), "");

@@ -81,6 +81,41 @@ TEST_F(PhotographerSyncTest, PrintsWhatIsForThisBoothAndNothingElse) {
     EXPECT_EQ(sync.found(), 3); // only the broken ones
 }
 
+// A photo that was cut off lies between others. The operator reads which one, and nothing is fetched for ever.
+TEST_F(PhotographerSyncTest, ADamagedPhotoHoldsUpNoOther) {
+    const QTemporaryDir photos;
+    for (const int number : {1, 2, 3}) {
+        QImage picture(900, 600, QImage::Format_RGB32);
+        picture.fill(QColor::fromHsv(number * 67, 130, 220));
+        picture.save(photos.filePath(QStringLiteral("IMG_%1.jpg").arg(number)));
+    }
+    QFile::resize(photos.filePath("IMG_2.jpg"), 3000);
+    const QString id = server.call({"deliver", photos.path(), "eventId=" + party.id}).toString();
+    async::wait(sync.look());
+    EXPECT_TRUE(isTaken(id, party.id));
+    EXPECT_FALSE(isTaken(id + "_1", party.id));
+    EXPECT_TRUE(isTaken(id + "_2", party.id));
+    EXPECT_TRUE(sync.status().contains("photo_2.jpg")) << sync.status().toStdString();
+    const auto fetched = server.requests("/api/oss").size();
+    async::wait(sync.look());
+    EXPECT_LE(server.requests("/api/oss").size(), fetched + 1) << "it rests";
+}
+
+// Whoever joins a store doesn't print its old parties.
+TEST_F(PhotographerSyncTest, ANewBoothLeavesWhatIsOver) {
+    const Event old = booth.booth.add("三个月前的婚礼");
+    async::wait(booth.booth.events.setStatus(old.id, EventStatus::Completed));
+    const QString before = deliver(1, {"eventId=" + old.id, "machineId="}), now = deliver(2, {"machineId="}),
+                  own = deliver(3, {"eventId=" + old.id});
+    async::wait(sync.look());
+    EXPECT_FALSE(isTaken(before, old.id));
+    EXPECT_TRUE(isTaken(now, party.id));
+    EXPECT_TRUE(isTaken(own, old.id)) << "which names this booth";
+    const QString late = deliver(4, {"eventId=" + old.id, "machineId="}); // somebody wants them printed after all
+    async::wait(sync.look());
+    EXPECT_TRUE(isTaken(late, old.id));
+}
+
 // The booth gets to know the event by its photos, and prints them when the operator has looked at its settings.
 TEST_F(PhotographerSyncTest, WaitsForAnEventThatIsntHereYet) {
     const QString id = deliver(1, {"eventId=elsewhere", "templateId=unknown"});

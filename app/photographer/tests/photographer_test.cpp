@@ -1,6 +1,8 @@
 #include "base/files.h"
+#include "gallery/photos_behind.h"
 #include "photographer/tests/photographer_booth.h"
 #include "photographer/whole_photo.h"
+#include "photos/photo_number_mark.h"
 #include "photos/photo_search.h"
 #include "pictures/photo_codec.h"
 #include "testing/wait.h"
@@ -144,13 +146,37 @@ TEST_F(PhotographerTest, TheSamePhotoAgainIsTheSameJob) {
 
 TEST_F(PhotographerTest, WithoutATemplateThePhotoItselfPrints) {
     async::wait(booth->booth.events.edit(party.id, [](Event &event) { event.photographerTemplateIds.clear(); }));
-    async::wait(booth->ingest.take(upload("phone-1", 1)));
+    const PhotographerJob first = upload("phone-1", 1); // which was once a guest's print
+    replaceFile(first.photos.first(), embedPhotoNumber({"guest's", "D0007", party.id}, photo(1)));
+    async::wait(booth->ingest.take(first));
     async::wait(booth->ingest.take(upload("phone-2", 2, 0)));
     ASSERT_TRUE(waitFor([&] { return isDone("phone-1") && isDone("phone-2"); }));
     for (const char *id : {"phone-1", "phone-2"})
         EXPECT_TRUE(booth->job(party, id).design.isEmpty()) << id;
     for (const PrintJobRef &print : booth->history.history().records())
         EXPECT_EQ(print->templateName, "摄影师照片");
+
+    async::wait(booth->gallery.refresh());
+    ASSERT_EQ(booth->gallery.prints().size(), 2u);
+    for (const GalleryItemRef &print : booth->gallery.prints()) {
+        EXPECT_TRUE(print->title.startsWith("P000")) << print->title.toStdString();
+        EXPECT_FALSE(print->isImported);
+        EXPECT_EQ(shotsBehind(*print, booth->booth.folders.roots()).size(), 1);
+    }
+}
+
+// Whatever comes with a photo for a number, the booth's own numbers go on.
+TEST_F(PhotographerTest, OnlyARealNumberIsTakenFromOutside) {
+    const auto numberOf = [&](const QString &id, const QString &given) {
+        PhotographerJob job = upload(id, 1, 0);
+        job.photoId = id;
+        job.photoNumber = given;
+        return async::wait(booth->ingest.take(job)).photoNumber;
+    };
+    EXPECT_EQ(numberOf("good-1", "P0004"), "P0004");
+    EXPECT_EQ(numberOf("time-1", "1735689600000"), "P0005");
+    EXPECT_EQ(numberOf("path-1", "../婚礼/P0001"), "P0006");
+    ASSERT_TRUE(waitFor([&] { return isDone("good-1") && isDone("time-1") && isDone("path-1"); }));
 }
 
 // Its event has ended and is deleted, the next one is there, and the booth can't move the file.
@@ -328,6 +354,14 @@ TEST(PhotographerTemplates, TakesTurns) {
         EXPECT_NE(chosen.design->id, last);
         last = chosen.design->id;
     }
+    Template wide = design("d", CanvasOrientation::Portrait); // which says nothing about paper of one's own
+    wide.paperSizeEnum = PaperSize::SizeCustom;
+    wide.customWidthInches = 6;
+    wide.customHeightInches = 4;
+    event.photographerTemplateIds = {"d", "c"};
+    EXPECT_EQ(choice.choose(event, {}, false, designs + QList{wide}).design->id, "c");
+    EXPECT_EQ(choice.choose(event, {}, true, designs + QList{wide}).design->id, "d");
+    event.photographerTemplateIds = {"a", "b"};
     EXPECT_EQ(choice.choose(event, {}, false, designs).note, "摄影师模板池无竖版，暂用另一方向");
     EXPECT_EQ(choice.choose(event, "c", true, designs).design->id, "c");
     EXPECT_FALSE(choice.choose({}, {}, true, designs).design);

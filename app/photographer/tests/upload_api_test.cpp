@@ -83,20 +83,22 @@ TEST_F(UploadApiTest, APhoneReadsTheNumberOfItsPhoto) {
 
 // Some camera programs send while they still read the card.
 TEST_F(UploadApiTest, TakesPhotosThatDontSayTheirLength) {
-    const auto statusOf = [&](const QString &id, const QByteArray &body) {
+    const auto statusOf = [&](const QString &id, const QByteArray &body, bool hasEnd = true) {
         QTcpSocket line;
         line.connectToHost("127.0.0.1", server.port(0));
         line.write("POST " + QByteArray(PhotographerUploadApi::path) + upload(id).toUtf8() +
                    " HTTP/1.1\r\nHost: booth\r\nTransfer-Encoding: chunked\r\nX-Photographer-Token: " + token.toUtf8() +
                    "\r\n\r\n");
-        if (!body.isEmpty()) line.write(QByteArray::number(body.size(), 16) + "\r\n" + body + "\r\n");
-        line.write("0\r\n\r\n");
+        const qsizetype promised = hasEnd ? body.size() : 1 << 30;
+        if (!body.isEmpty()) line.write(QByteArray::number(promised, 16) + "\r\n" + body + "\r\n");
+        if (hasEnd) line.write("0\r\n\r\n");
         EXPECT_TRUE(waitFor([&] { return line.canReadLine(); }));
         return line.readLine().mid(9, 3);
     };
     EXPECT_EQ(statusOf("task-1", photo(1)), "200");
     EXPECT_EQ(statusOf("task-2", {}), "400");
     EXPECT_EQ(statusOf("task-3", QByteArray(20'971'521, 'x')), "413");
+    EXPECT_EQ(statusOf("task-4", QByteArray(30'000'000, 'x'), false), "413"); // the rest never comes
     EXPECT_TRUE(waitFor([&] { return booth.job(party, "task-1").phase == JobPhase::Done; }));
     EXPECT_TRUE(leavesNothing());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/wait.h"
+#include "events/event_of_today.h"
 #include "events/shot_counter.h"
 #include "photos/composite_store.h"
 
@@ -20,6 +21,7 @@ struct Booth {
     AppConfig config{preferences};
     EventService events{preferences, folder};
     EventFolders folders{config, preferences, events, folder, diskPatience};
+    EventOfToday today{events, folders};
     PhotoNumbering numbering{folder, config, [this] { return folders.photoRoots(); }, diskPatience};
     PhotoArchive archive{config, folders, numbering};
     ShotCounter shots{events, folders, archive};

@@ -182,6 +182,14 @@ TEST_F(PhotoArchiveTest, ADiskThatHangsHoldsUpNobody) {
     EXPECT_EQ(booth->events.find(event.id)->shotCount, 1); // the second photo, and not twice
 }
 
+TEST_F(PhotoArchiveTest, ALongVideoHasTheTimeThatASlowDiskNeeds) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    restart(std::chrono::milliseconds(1));
+    const NewPhoto video{.content = QByteArray(20'000'000, 'x'), .kind = PhotoKind::Videos, .extension = ".mp4"};
+    EXPECT_EQ(async::wait(booth->archive.save(guest, video)).group.folder, guest.folder);
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(30)));
+}
+
 TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
     const PhotoGroup other = booth->start(booth->add("生日"));
     const Event event = booth->add("婚礼");
@@ -382,15 +390,19 @@ TEST_F(PhotoArchiveTest, GivesTheCloudWhatTheOperatorChose) {
     struct : UploadSink {
         QStringList paths;
         void add(const SavedPhoto &photo) override { paths << QFileInfo(photo.path).path().section('/', -1); }
+        void remove(const BatchId &, const QString &path) override { removed << path; }
+        QStringList removed;
     } cloud;
     booth->archive.setUploadSink(&cloud);
     async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = false; }));
     const PhotoGroup guest = booth->start(booth->add("婚礼"));
     booth->save(guest, "a", 1, PhotoKind::Composed);
     async::wait(booth->config.change([](Settings &settings) { settings.vendorCloudEnabled = true; }));
-    booth->save(guest, "b", 1, PhotoKind::Composed);
+    const QString print = booth->save(guest, "b", 1, PhotoKind::Composed).path;
     booth->save(guest, "c");
     EXPECT_EQ(cloud.paths, QStringList{"合成图"});
+    async::wait(booth->archive.clear(guest, PhotoKind::Composed));
+    EXPECT_EQ(cloud.removed, QStringList{print});
 }
 
 TEST_F(PhotoArchiveTest, PrintsCarryTheNumberOfTheirPhotos) {

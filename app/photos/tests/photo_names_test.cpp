@@ -164,6 +164,9 @@ TEST(PhotoNumberMark, StaysInTheJpegFile) {
     EXPECT_EQ(embedPhotoNumber(number, marked), marked);
     EXPECT_FALSE(QImage::fromData(marked).isNull());
 
+    EXPECT_EQ(withoutPhotoNumber(marked), plain);
+    EXPECT_EQ(withoutPhotoNumber("no picture"), "no picture");
+
     EXPECT_EQ(errorOf([&] { embedPhotoNumber({"id2", "D0001", "evt-1"}, marked); }), "成片已经绑定其他照片编号");
     EXPECT_EQ(errorOf([&] { embedPhotoNumber(number, picture("png", 3, 2)); }), "编号成片必须为JPEG");
 }

@@ -51,6 +51,8 @@ TEST_F(PhotoNumberAllocatorTest, TakesTheCamerasDigitsWhileTheyAreFree) {
     EXPECT_EQ(numbers->allocate(prefixed("c", "9999")).number, "D9999");
     EXPECT_EQ(numbers->allocate(prefixed("d")).number, "D10000");
     EXPECT_EQ(numbers->allocate(prefixed("e", "0001")).number, "D0001");
+    EXPECT_EQ(numbers->allocate(prefixed("f", "999999999")).number, "D999999999");
+    EXPECT_EQ(numbers->allocate(prefixed("g")).number, "D0002"); // more digits would be no number
 }
 
 TEST_F(PhotoNumberAllocatorTest, ConfirmsANumberThatAPictureBrings) {
@@ -95,9 +97,12 @@ TEST_F(PhotoNumberAllocatorTest, LearnsTheNumbersFromThePhotosWhenItsFileIsDamag
     EXPECT_EQ(QDir(folder.filePath("photo_numbers")).entryList({"*.damaged-*"}).size(), 1);
 }
 
-TEST_F(PhotoNumberAllocatorTest, KnowsEveryNumberWhenItsFileIsDamaged) {
+TEST_F(PhotoNumberAllocatorTest, KnowsEveryNumberWhenItsFileIsDamagedOrLost) {
     const PhotoNumber first = open()->allocate(prefixed("a"));
-    replaceFile(folder.filePath("photo_numbers/sequence.json"), "{\"source");
+    const QString file = folder.filePath("photo_numbers/sequence.json");
+    replaceFile(file, "{\"source");
+    EXPECT_EQ(open()->allocate(prefixed("a")), first);
+    QFile::remove(file);
     EXPECT_EQ(open()->allocate(prefixed("a")), first);
     EXPECT_EQ(open()->allocate(prefixed("b")).number, "D0002");
 }

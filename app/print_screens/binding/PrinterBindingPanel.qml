@@ -39,7 +39,7 @@ ColumnLayout {
                     bound: panel.model.boundPrinters,
                     saved: panel.model.savedPrinters
                 });
-            return panel.model.savedPrinters < 1 ? Texts.get("binding_none") : Texts.get("binding_saved", {
+            return panel.model.saved.length < 1 ? Texts.get("binding_none") : Texts.get("binding_saved", {
                 saved: panel.model.savedPrinters
             });
         }
@@ -115,6 +115,7 @@ ColumnLayout {
                 }
                 IconButton {
                     objectName: "unbind-" + row.index
+                    once: true
                     icon.name: "link-variant-off"
                     text: Texts.get("binding_remove")
                     onClicked: panel.model.toggle(row.modelData.id)

@@ -51,11 +51,10 @@ QString PrinterBindingModel::statusOf(const PrinterProfile &profile) const {
     if (booth_.service.holdOf(profile.printerId) != Obstacle::None) return booth_.text("printer_held");
     if (const int jobs = booth_.service.jobsAt(profile.printerId); jobs > 0)
         return booth_.text("printer_takes_jobs", {{"count", jobs}, {"places", PrintDispatcher::placesOfPrinter}});
-    for (const PrinterInfo &printer : booth_.service.printers().printers()) {
-        if (printer.id != profile.printerId) continue;
+    if (const PrinterInfo *printer = booth_.service.printers().find(profile.printerId)) {
         static const char *const states[]{"printer_ready",     "printer_prints",  "printer_ready",
                                           "printer_paper_out", "printer_offline", "printer_failing"};
-        return booth_.text(states[int(printer.status)]);
+        return booth_.text(states[int(printer->status)]);
     }
     const bool isUnread = !booth_.service.printers().problem().isEmpty();
     return booth_.text(isUnread ? "printer_unread" : "printer_unknown");

@@ -28,7 +28,7 @@ QCoro::Task<> TemplateTestPrintModel::load() {
 }
 
 QCoro::Task<QList<PrinterProfile>> TemplateTestPrintModel::boundPrinters() const {
-    return printersFor(desk_.profiles, desk_.service.printers(), design_, IfGone::Skip, IfUnbound::AskSomebody);
+    return printersFor(desk_.profiles, desk_.service, design_, IfGone::Skip, IfUnbound::AskSomebody);
 }
 
 QStringList TemplateTestPrintModel::printers() const {
@@ -88,8 +88,11 @@ QCoro::Task<> TemplateTestPrintModel::printNow() {
     request.profiles = {chosen};
     request.profiles.first().copies = 1;
     request.templateName = "模板测试 · " + design_.name;
-    request.sessionRef = testPageRef;
-    auto submitting = desk_.service.submitPrint(request);
-    const SubmissionReceipt receipt = co_await submitting;
-    if (self) emit ended(desk_.text("test_ordered", {{"profile", chosen.displayName}, {"job", receipt.jobId}}), true);
+    auto printing = printTest(desk_.service, request, true);
+    const TestPrint test = co_await printing;
+    if (!self) co_return;
+    const bool isOut = test.obstacle == Obstacle::None;
+    emit ended(desk_.text(isOut ? "test_printed" : "test_held",
+                          {{"profile", chosen.displayName}, {"reason", desk_.text(test.obstacle)}}),
+               true);
 }

@@ -2,7 +2,6 @@
 
 #include "print_screens/paper/ds620_model.h"
 #include "printing/printer_choice.h"
-#include "printing/test_prints.h"
 
 #include <QPointer>
 
@@ -70,35 +69,32 @@ QString PrintOptionsModel::problem() const {
 
 // What is gone gives its place to the first one.
 void PrintOptionsModel::keepChoices() {
-    if (profileIndex() < 0) chooseSuitingProfile();
-    if (printerIndex() < 0) {
-        const auto profile = profiles_.byId(profileId_);
-        setPrinterIndex(profile ? std::max(0, indexOf(profile->printerId)) : 0);
-    }
+    if (printerIndex() < 0)
+        setPrinterIndex(0);
+    else if (profileIndex() < 0)
+        chooseProfile();
     emit changed();
 }
 
 int PrintOptionsModel::indexOf(const QString &printerId) const {
-    const QList<PrinterInfo> &printers = service_.printers().printers();
-    for (int i = 0; i < printers.size(); ++i)
-        if (printers[i].id == printerId) return i;
-    return -1;
+    const PrinterInfo *printer = service_.printers().find(printerId);
+    return printer ? int(printer - service_.printers().printers().constData()) : -1;
 }
 
 bool PrintOptionsModel::suits(const PrinterProfile &profile) const {
-    return printerId_.isEmpty() || profile.printerId.isEmpty() || profile.printerId == printerId_;
+    return profile.printerId.isEmpty() || indexOf(profile.printerId) == printerIndex();
 }
 
-void PrintOptionsModel::chooseSuitingProfile() {
-    const QList<PrinterProfile> &profiles = profiles_.profiles();
-    const auto suiting = std::find_if(profiles.begin(), profiles.end(), [this](const auto &one) { return suits(one); });
-    profileId_ = suiting == profiles.end() ? QString() : suiting->id;
+// Never one for panoramas: only a person chooses that.
+void PrintOptionsModel::chooseProfile() {
+    const PrinterInfo chosen = service_.printers().printers().value(printerIndex());
+    profileId_ = profileFor(chosen, profiles_.profiles()).id;
 }
 
 void PrintOptionsModel::setPrinterIndex(int index) {
     printerId_ = service_.printers().printers().value(index).id;
     const auto profile = profiles_.byId(profileId_);
-    if (!profile || !suits(*profile)) chooseSuitingProfile();
+    if (!profile || !suits(*profile)) chooseProfile();
     emit changed();
 }
 
@@ -122,7 +118,7 @@ int PrintOptionsModel::profileIndex() const {
 void PrintOptionsModel::setProfileIndex(int index) {
     const PrinterProfile profile = profiles_.profiles().value(index);
     profileId_ = profile.id;
-    if (indexOf(profile.printerId) >= 0) printerId_ = profile.printerId;
+    if (const PrinterInfo *printer = service_.printers().find(profile.printerId)) printerId_ = printer->id;
     emit changed();
 }
 
@@ -141,9 +137,10 @@ QCoro::Task<> PrintOptionsModel::test(PrinterInfo printer) {
     desk.notices.info(desk.text("told_test_begins", {{"printer", printer.name}}));
     try {
         auto printing = printPrinterTestPage(desk.service, printer, copies_, paperSize_);
-        const QString job = co_await printing;
-        desk.notices.success(desk.text(printer.isVirtual() ? "told_test_saved" : "told_test_sent",
-                                       {{"job", job}, {"printer", printer.name}}));
+        const TestPrint test = co_await printing;
+        desk.requirePrinted(test);
+        desk.notices.success(desk.text(printer.isVirtual() ? "told_test_saved" : "told_test_printed",
+                                       {{"job", test.job}, {"printer", printer.name}}));
     } catch (const std::exception &error) {
         desk.notices.problem(desk.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }
@@ -178,9 +175,17 @@ QCoro::Task<> PrintOptionsModel::print(PrinterProfile profile) {
         request.templateName = "Untitled";
         auto colouring = latestPrint_();
         request.image = co_await colouring;
-        auto printing = printAndWait(desk.service, request);
-        const QString job = co_await printing;
-        desk.notices.success(desk.text("told_print_sent", {{"job", job}}));
+        checkLength(profile, request.image);
+        auto submitting = desk.service.submitPrint(request);
+        const SubmissionReceipt receipt = co_await submitting;
+        if (receipt.isHeldUp) {
+            desk.notices.info(desk.text(receipt.needsStaff ? "told_print_staff" : "told_print_held"));
+        } else {
+            const DispatchOutcome outcome = co_await receipt.outcome;
+            if (outcome.cancelled) throw PrintCancelled();
+            if (!outcome.error.isEmpty()) throw Problem(outcome.error);
+            desk.notices.success(desk.text("told_print_sent", {{"job", outcome.jobId}}));
+        }
     } catch (const std::exception &error) {
         const Problem problem = Problem::of(error);
         if (problem.code() == "no_print")

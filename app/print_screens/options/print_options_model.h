@@ -85,7 +85,7 @@ private:
     void keepChoices();
     int indexOf(const QString &printerId) const;
     bool suits(const PrinterProfile &profile) const; // the chosen printer
-    void chooseSuitingProfile();
+    void chooseProfile();
     QCoro::Task<> test(PrinterInfo printer);
     QCoro::Task<> print(PrinterProfile profile);
 

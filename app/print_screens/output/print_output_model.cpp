@@ -2,7 +2,6 @@
 
 #include "base/worker.h"
 #include "printing/printer_choice.h"
-#include "printing/test_prints.h"
 
 namespace {
 
@@ -57,13 +56,17 @@ QCoro::Task<> PrintOutputModel::printOn(QPointer<PrintOutputModel> self, Printer
     self->printing_ = true;
     self->error_.clear();
     emit self->changed();
+    const PrintDesk desk = self->booth_.desk;
     PrintRequest request;
     request.image = self->print_;
     request.profiles = {plainProfile(printer)};
     QString job, error;
     try {
-        auto printing = printAndWait(self->booth_.desk.service, request);
-        job = co_await printing;
+        checkLength(request.profiles.first(), request.image);
+        auto printing = printTest(desk.service, request);
+        const TestPrint test = co_await printing;
+        desk.requirePrinted(test);
+        job = test.job;
     } catch (const std::exception &problem) {
         error = Problem::of(problem).text();
     }

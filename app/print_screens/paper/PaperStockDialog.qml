@@ -10,13 +10,16 @@ Dialog {
     required property PaperStockModel model
 
     property bool isAddition: false
+    property string media // as it was chosen then: a reading of the printer may choose another meanwhile
 
     function ask(addition: bool) {
         isAddition = addition;
+        media = model.chosen;
         field.problem = "";
         field.text = addition || model.remaining < 0 ? "" : model.remaining;
         open();
         field.input.forceActiveFocus();
+        field.input.selectAll();
     }
     function save() {
         const valid = /^\d+$/.test(field.text) && Number(field.text) >= (isAddition ? 1 : 0);
@@ -25,9 +28,9 @@ Dialog {
             return;
         close();
         if (isAddition)
-            model.add(Number(field.text));
+            model.add(media, Number(field.text));
         else
-            model.calibrate(Number(field.text));
+            model.calibrate(media, Number(field.text));
     }
 
     widest: 378
@@ -44,7 +47,7 @@ Dialog {
             Layout.fillWidth: true
             role: AppText.Secondary
             text: dialog.model.printerName + "\n" + Texts.get("stock_unit", {
-                media: dialog.model.chosen.replace(/x/g, "×")
+                media: dialog.media.replace(/x/g, "×")
             })
             wrapMode: Text.Wrap
         }

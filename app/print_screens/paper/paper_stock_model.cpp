@@ -1,26 +1,5 @@
 #include "print_screens/paper/paper_stock_model.h"
 
-#include <QRegularExpression>
-
-namespace {
-
-bool isModel(const QString &printer, const char *pattern) {
-    return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption).match(printer).hasMatch();
-}
-
-const char *const qw410 = R"((^|[^a-z0-9])(?:dnp[\s_-]*)?qw[\s_-]*410($|[^a-z0-9]))";
-const char *const rx1 = R"((^|[^a-z0-9])(?:dnp[\s_-]*)?(?:ds[\s_-]*)?rx[\s_-]*1($|[^a-z0-9]))";
-
-// The rolls that a printer takes.
-QStringList rollsOf(const QString &printer) {
-    if (isModel(printer, qw410)) return {"4x6", "4.5x6", "4.5x8"};
-    QStringList rolls{"4x6", "2x6", "Postcard", "5x7", "6x8", "5x5", "8x10", "A4"};
-    if (isModel(printer, rx1)) rolls << "3.5x5";
-    return rolls;
-}
-
-} // namespace
-
 PaperStockModel::PaperStockModel(PaperLedger &ledger, const PrintDesk &desk, QString printerId, QString printerName)
     : ledger_(ledger), desk_(desk), printerId_(std::move(printerId)), printerName_(std::move(printerName)),
       chosen_("4x6") {
@@ -66,7 +45,7 @@ QString PaperStockModel::source() const {
 
 QString PaperStockModel::remark() const {
     const QString printer = printerId_ + " " + printerName_;
-    return isModel(printer, qw410) ? desk_.text("stock_qw410") : isModel(printer, rx1) ? desk_.text("stock_rx1") : "";
+    return isQw410Printer(printer) ? desk_.text("stock_qw410") : isRx1Printer(printer) ? desk_.text("stock_rx1") : "";
 }
 
 bool PaperStockModel::canAdd() {
@@ -75,13 +54,13 @@ bool PaperStockModel::canAdd() {
     return false;
 }
 
-void PaperStockModel::calibrate(int sheets) {
-    const PaperStock paper{.printerId = printerId_, .media = chosen_, .printerName = printerName_};
+void PaperStockModel::calibrate(const QString &media, int sheets) {
+    const PaperStock paper{.printerId = printerId_, .media = media, .printerName = printerName_};
     async::detach(this, save(ledger_.calibrate(paper, sheets), desk_.text("stock_calibrated")), [](const Problem &) {});
 }
 
-void PaperStockModel::add(int sheets) {
-    const PaperStock paper{.printerId = printerId_, .media = chosen_, .printerName = printerName_};
+void PaperStockModel::add(const QString &media, int sheets) {
+    const PaperStock paper{.printerId = printerId_, .media = media, .printerName = printerName_};
     async::detach(this, save(ledger_.add(paper, sheets), desk_.text("stock_added")), [](const Problem &) {});
 }
 

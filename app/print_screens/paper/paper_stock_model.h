@@ -37,8 +37,8 @@ public:
     Ds620Model *ds620() const { return ds620_.get(); }
 
     Q_INVOKABLE bool canAdd(); // says why not
-    Q_INVOKABLE void calibrate(int sheets);
-    Q_INVOKABLE void add(int sheets);
+    Q_INVOKABLE void calibrate(const QString &media, int sheets);
+    Q_INVOKABLE void add(const QString &media, int sheets);
 
 signals:
     void changed();

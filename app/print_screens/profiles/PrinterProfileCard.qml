@@ -58,12 +58,14 @@ Rectangle {
         }
         IconButton {
             objectName: "testProfile" + card.index
+            once: true
             icon.name: "printer"
             text: Texts.get("profile_test")
             onClicked: card.testAsked()
         }
         IconButton {
             objectName: "copyProfile" + card.index
+            once: true
             icon.name: "content-copy"
             text: Texts.get("profile_copy")
             onClicked: card.copyAsked()

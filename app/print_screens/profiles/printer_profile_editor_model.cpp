@@ -1,7 +1,5 @@
 #include "print_screens/profiles/printer_profile_editor_model.h"
 
-#include "printing/test_prints.h"
-
 #include <QPointer>
 
 namespace {
@@ -40,6 +38,8 @@ PrinterProfileEditorModel::PrinterProfileEditorModel(const PrintDesk &booth, con
         duplex = false;
     }
     if (iccIntent != 0) iccIntent = 1;
+    const PrinterInfo *const meant = booth_.service.printers().find(printerId);
+    if (meant && hasRealPrinter()) printerId = meant->id;
     bool isListed = false;
     for (const PrinterInfo &known : booth_.service.printers().printers()) {
         if (known.isVirtual()) continue;
@@ -115,9 +115,8 @@ void PrinterProfileEditorModel::setPrinterIndex(int index) {
 }
 
 bool PrinterProfileEditorModel::isOffline() const {
-    for (const PrinterInfo &known : booth_.service.printers().printers())
-        if (printerKey(known.id) == printerKey(printerId)) return known.status == PrinterStatus::Offline;
-    return hasRealPrinter();
+    const PrinterInfo *const known = booth_.service.printers().find(printerId);
+    return known ? known->status == PrinterStatus::Offline : hasRealPrinter();
 }
 
 void PrinterProfileEditorModel::readPaper() {
@@ -256,8 +255,8 @@ QCoro::Task<> PrinterProfileEditorModel::test() {
         const auto profile = booth.profiles.byId(profileId);
         if (!profile) throw Problem(booth.text("profile_gone"));
         auto printing = printProfileTestPage(booth.service, *profile);
-        co_await printing;
-        booth.notices.success(booth.text("profile_test_sent", {{"printer", profile->printerName}}));
+        booth.requirePrinted(co_await printing);
+        booth.notices.success(booth.text("told_test_printed", {{"printer", profile->printerName}}));
     } catch (const std::exception &error) {
         booth.notices.problem(booth.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }

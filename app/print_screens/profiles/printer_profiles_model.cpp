@@ -1,7 +1,5 @@
 #include "print_screens/profiles/printer_profiles_model.h"
 
-#include "printing/test_prints.h"
-
 #include <QPointer>
 
 namespace {
@@ -51,7 +49,7 @@ void PrinterProfilesModel::listPapers() {
     for (const PrinterInfo &printer : booth_.service.printers().printers())
         add(printer.id, printer.name);
     for (const PrinterProfile &profile : rows_)
-        add(profile.printerId, profile.printerName);
+        if (!booth_.service.printers().find(profile.printerId)) add(profile.printerId, profile.printerName);
     const auto isShown = [](const auto &card, const auto &printer) { return card->is(printer.first); };
     if (std::equal(papers_.begin(), papers_.end(), printers.begin(), printers.end(), isShown)) return;
     const auto gone = std::exchange(papers_, {}); // until the page has let them go
@@ -140,8 +138,8 @@ QCoro::Task<> PrinterProfilesModel::test(PrinterProfile profile) {
     booth.notices.info(booth.text("profiles_test_begins", {{"printer", profile.printerName}}));
     try {
         auto printing = printProfileTestPage(booth.service, profile);
-        co_await printing;
-        booth.notices.success(booth.text("profiles_test_sent", {{"printer", profile.printerName}}));
+        booth.requirePrinted(co_await printing);
+        booth.notices.success(booth.text("profiles_test_printed", {{"printer", profile.printerName}}));
     } catch (const std::exception &error) {
         booth.notices.problem(booth.text("told_test_failed", {{"reason", Problem::of(error).text()}}));
     }
@@ -158,8 +156,7 @@ QVariant PrinterProfilesModel::data(const QModelIndex &index, int role) const {
         return profile.isDefault;
     case Details: {
         QString printer = profile.printerName;
-        for (const PrinterInfo &known : booth_.service.printers().printers())
-            if (known.id == profile.printerId) printer = known.name;
+        if (const PrinterInfo *known = booth_.service.printers().find(profile.printerId)) printer = known->name;
         const QString panorama = panoramaName(booth_, profile);
         const QString colour = booth_.text(profile.colorPrint ? "colour_full" : "colour_grey");
         return QStringList{printer, profile.paperSize, booth_.text("copies_of", {{"count", profile.copies}}),

@@ -4,6 +4,7 @@
 
 namespace {
 
+const QString paperOption = "PageSize";
 constexpr double pointsPerMm = 72 / 25.4;
 
 QString typedPaper(const QSizeF &millimetres) {
@@ -41,6 +42,7 @@ QCoro::Task<> PrinterSettingsModel::ask(QString ticket, QString option, QString 
     if (!self) co_return;
     busy_ = false;
     problem_ = problem;
+    if (option == paperOption) typed_.reset();
     if (answer) show(*answer, option);
     emit changed();
     if (!rows_.isEmpty()) emit dataChanged(index(0), index(rowCount() - 1)); // a refused choice goes back, too
@@ -84,23 +86,43 @@ void PrinterSettingsModel::choose(const QString &option, int choice) {
     for (const DriverOption &row : rows_) {
         if (row.name != option) continue;
         const QString name = row.choices.value(choice);
-        if (option == "PageSize" && name == "Custom")
-            setPaper(offer_.paper.widthMm, offer_.paper.heightMm);
+        if (option == paperOption && name == "Custom")
+            change(option, typedPaper(within(paper())));
         else
             change(option, name);
         return;
     }
 }
 
-void PrinterSettingsModel::setPaper(double widthMm, double heightMm) {
-    const QSizeF size = QSizeF(widthMm, heightMm).expandedTo(offer_.smallestPaperMm).boundedTo(offer_.largestPaperMm);
-    if (!size.isEmpty()) change("PageSize", typedPaper(size));
+void PrinterSettingsModel::typePaper(int side, double millimetres) {
+    QSizeF size = typed_.value_or(paper());
+    if (millimetres > 0) side == 0 ? size.setWidth(millimetres) : size.setHeight(millimetres);
+    typed_ = size;
+}
+
+void PrinterSettingsModel::useTypedPaper() {
+    if (typed_) change(paperOption, typedPaper(within(*typed_)));
+}
+
+QSizeF PrinterSettingsModel::within(const QSizeF &paper) const { // what the printer takes
+    return paper.expandedTo(offer_.smallestPaperMm).boundedTo(offer_.largestPaperMm);
 }
 
 void PrinterSettingsModel::setLandscape(bool landscape) { change("orientation-requested", landscape ? "4" : "3"); }
 
 void PrinterSettingsModel::accept() {
-    if (isReady() && !busy_) emit accepted(offer_);
+    if (!isReady() || busy_) return;
+    if (typed_)
+        async::detach(this, acceptTyped(), [](const Problem &) {});
+    else
+        emit accepted(offer_);
+}
+
+QCoro::Task<> PrinterSettingsModel::acceptTyped() {
+    const QPointer self = this;
+    auto asking = ask(offer_.ticket, paperOption, typedPaper(within(*typed_)));
+    co_await asking;
+    if (self && problem_.isEmpty()) emit accepted(offer_);
 }
 
 QVariant PrinterSettingsModel::data(const QModelIndex &index, int role) const {

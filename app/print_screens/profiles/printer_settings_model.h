@@ -37,7 +37,9 @@ public:
     bool paperIsTyped() const { return offer_.paper.name.startsWith(customPrefix); }
 
     Q_INVOKABLE void choose(const QString &option, int choice);
-    Q_INVOKABLE void setPaper(double widthMm, double heightMm);
+    Q_INVOKABLE void typePaper(int side,
+                               double millimetres); // 0: its width; counts from useTypedPaper() or accept() on
+    Q_INVOKABLE void useTypedPaper();
     Q_INVOKABLE void setLandscape(bool landscape);
     Q_INVOKABLE void accept();
 
@@ -53,6 +55,8 @@ private:
     static constexpr const char *customPrefix = "Custom."; // of a paper whose size is typed
 
     void change(const QString &option, const QString &choice);
+    QCoro::Task<> acceptTyped();
+    QSizeF within(const QSizeF &paper) const;
     QCoro::Task<> ask(QString ticket, QString option, QString choice);
     void show(const DriverOffer &offer, const QString &option);
     void fillRows();
@@ -60,6 +64,7 @@ private:
     PrinterList &printers_;
     const QString printerId_, printerName_;
     DriverOffer offer_;
+    std::optional<QSizeF> typed_;
     QStringList groups_;
     int group_ = 0;
     QList<DriverOption> rows_;

@@ -34,7 +34,7 @@ ColumnLayout {
             visible: picture.source != ""
             icon.name: "fullscreen"
             text: Texts.get("photo_enlarge")
-            onClicked: photo.show(pane.job.title, pane.job.picture, pane.job.thumbnail)
+            onClicked: photo.show(pane.job.heading, pane.job.picture, pane.job.thumbnail)
         }
     }
     Rectangle {

@@ -105,6 +105,7 @@ void PrintTaskMonitorModel::setEventIndex(int index) {
     event_ = events_[index];
     page_ = 0;
     selected_.clear();
+    chosen_ = {};
     ticked_.clear();
     sortJobs();
 }
@@ -152,12 +153,15 @@ void PrintTaskMonitorModel::showPage() {
 
 void PrintTaskMonitorModel::setTab(int tab) {
     tab_ = tab;
-    setPage(0);
+    page_ = 0;
+    selected_ = chosen_[size_t(tab)];
+    showPage();
 }
 
 void PrintTaskMonitorModel::setPage(int page) {
     page_ = page;
     selected_.clear();
+    chosen_[size_t(tab_)].clear();
     showPage();
 }
 
@@ -207,6 +211,8 @@ void PrintTaskMonitorModel::describe(const PrintJob &job, ShownPrintJob &shown) 
     const QVariantMap values{{"event", event}, {"number", number}, {"count", job.copies}};
     shown.recordKey = selected_;
     shown.title = job.title.isEmpty() ? number : job.title + " · " + number;
+    shown.heading =
+        QStringList{job.title.isEmpty() ? number : job.title, event, desk_.text("copies_of", values)}.join(" · ");
     shown.removal =
         desk_.text(job.status == PrintJobStatus::Queued ? "job_remove_waiting" : "job_remove_ended", values);
     switch (job.status) {
@@ -237,7 +243,7 @@ void PrintTaskMonitorModel::describe(const PrintJob &job, ShownPrintJob &shown) 
 }
 
 void PrintTaskMonitorModel::select(const QString &recordKey) {
-    selected_ = recordKey;
+    selected_ = chosen_[size_t(tab_)] = recordKey;
     jobs_.setMarks({ticked_, selected_});
     emit changed();
 }
@@ -248,6 +254,7 @@ void PrintTaskMonitorModel::find(const QString &recordKey) {
     if (const KnownEvent event = eventOf(*job); !event.isSame(event_)) {
         eventIsChosen_ = true;
         event_ = event;
+        chosen_ = {};
         ticked_.clear();
         sortJobs();
     }
@@ -256,7 +263,7 @@ void PrintTaskMonitorModel::find(const QString &recordKey) {
     if (place == printed.end()) return; // it waits, or is no longer on the list
     tab_ = Printed;
     page_ = int(place - printed.begin()) / jobsOnPage;
-    selected_ = recordKey;
+    selected_ = chosen_[Printed] = recordKey;
     showPage();
 }
 
@@ -301,6 +308,7 @@ std::vector<PrintJobRef> PrintTaskMonitorModel::tickedPhotos() const {
     QSet<QString> photos;
     for (const PrintJobRef &job : sorted_[Printed]) {
         if (!ticked_.contains(recordKey(*job)) || photos.contains(photoKey(*job))) continue;
+        if (job->remote) continue; // its picture is on another booth
         photos << photoKey(*job);
         jobs.push_back(job);
     }

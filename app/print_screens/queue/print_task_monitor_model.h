@@ -13,6 +13,7 @@ struct ShownPrintJob {
     QML_ANONYMOUS
     Q_PROPERTY(QString recordKey MEMBER recordKey)
     Q_PROPERTY(QString title MEMBER title)
+    Q_PROPERTY(QString heading MEMBER heading) // of its photo, when that is all there is to see
     Q_PROPERTY(QString state MEMBER state)
     Q_PROPERTY(bool good MEMBER good)
     Q_PROPERTY(QString details MEMBER details)
@@ -28,7 +29,7 @@ struct ShownPrintJob {
     Q_PROPERTY(bool canRemove MEMBER canRemove)
 
 public:
-    QString recordKey, title, state, details, message, removal, reprint;
+    QString recordKey, title, heading, state, details, message, removal, reprint;
     QUrl picture, thumbnail;
     bool good = false, canReprint = false, resubmitted = false, isWaiting = false, canCancel = false, canRemove = false;
 };
@@ -107,7 +108,7 @@ private:
     void sortJobs();
     void showPage();
     PrintJobRef job(const QString &recordKey) const;
-    std::vector<PrintJobRef> tickedPhotos() const; // a print of each
+    std::vector<PrintJobRef> tickedPhotos() const; // a print of each that this booth has printed
     void run(const QString &recordKey, Action action);
     QCoro::Task<> guarded(QString recordKey, Action action);
     QCoro::Task<> cancelNow(QString recordKey);
@@ -127,7 +128,8 @@ private:
     bool eventIsChosen_ = false;
     std::array<std::vector<PrintJobRef>, 3> sorted_; // by tab
     int tab_ = Waiting, page_ = 0;
-    QString selected_;
+    QString selected_;              // is shown
+    std::array<QString, 3> chosen_; // by tab: what somebody has tapped
     QSet<QString> ticked_, busy_;
     QTimer sorting_, settling_;
 };

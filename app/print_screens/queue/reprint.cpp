@@ -13,7 +13,7 @@ QCoro::Task<> tellOrdered(PrintDesk desk, QCoro::Task<SubmissionReceipt> orderin
     const NoticeService::Answer answer = desk.notices.answer();
     try {
         const SubmissionReceipt receipt = co_await ordering;
-        answer.success(desk.text("told_reprint", {{"number", number}, {"count", copies}}));
+        tellReprintOrdered(desk, receipt, number, copies, answer);
         async::detach(&desk.notices, tellFailure(desk, receipt.outcome, number, answer), [](const Problem &) {});
     } catch (const std::exception &error) {
         answer.problem(desk.text("told_not_reprinted", {{"reason", Problem::of(error).text()}}));
@@ -21,6 +21,16 @@ QCoro::Task<> tellOrdered(PrintDesk desk, QCoro::Task<SubmissionReceipt> orderin
 }
 
 } // namespace
+
+void tellReprintOrdered(const PrintDesk &desk, const SubmissionReceipt &receipt, const QString &number, int copies,
+                        const NoticeService::Answer &answer) {
+    const QVariantMap ordered{{"number", number}, {"count", copies}};
+    if (receipt.isHeldUp)
+        answer.show(desk.text(receipt.needsStaff ? "told_reprint_staff" : "told_reprint_held", ordered),
+                    NoticeService::Info, std::chrono::seconds(6));
+    else
+        answer.success(desk.text("told_reprint", ordered));
+}
 
 QCoro::Task<> reprintAndTell(PrintDesk desk, PrintJobRef job, int copies) {
     return tellOrdered(desk, desk.service.reprint(recordKey(*job), copies), desk.numberOf(*job), copies);
@@ -36,7 +46,9 @@ QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, i
     for (const PrintJobRef &job : jobs) {
         try {
             auto ordering = desk.service.reprint(recordKey(*job), copies);
-            co_await ordering;
+            const SubmissionReceipt receipt = co_await ordering;
+            async::detach(&desk.notices, tellFailure(desk, receipt.outcome, desk.numberOf(*job), answer),
+                          [](const Problem &) {});
         } catch (const std::exception &error) {
             failed << desk.numberOf(*job) + "（" + Problem::of(error).text() + "）";
         }

@@ -6,5 +6,8 @@
 QCoro::Task<> reprintAndTell(PrintDesk desk, PrintJobRef job, int copies);
 QCoro::Task<> resubmitAndTell(PrintDesk desk, PrintJobRef job); // see PrinterService::resubmit
 
+void tellReprintOrdered(const PrintDesk &desk, const SubmissionReceipt &receipt, const QString &number, int copies,
+                        const NoticeService::Answer &answer);
+
 // Copies of many photos, one after another and to the end. Those that fail are named.
 QCoro::Task<> reprintAllAndTell(PrintDesk desk, std::vector<PrintJobRef> jobs, int copies);

@@ -102,7 +102,7 @@ Rectangle {
                 onCopiesAsked: (recordKey, number) => copies.askFor(recordKey, number)
                 onHistoryAsked: (number, prints) => history.show(number, prints)
                 onTickAsked: recordKey => section.model.tick(recordKey)
-                onPhotoAsked: photo => enlarged.show(photo.number + " · " + name, photo.picture, photo.thumbnail)
+                onPhotoAsked: photo => enlarged.show([photo.number, name, photo.total].join(" · "), photo.picture, photo.thumbnail)
             }
             footer: AppButton {
                 objectName: "moreEvents"

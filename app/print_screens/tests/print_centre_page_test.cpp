@@ -45,7 +45,7 @@ QCoro::Task<QByteArray> answer(QByteArray print) {
     co_return print;
 }
 
-QCoro::Task<QList<PrinterProfile>> onSlowPrinter(PrintJobRef, int) {
+QCoro::Task<QList<PrinterProfile>> onSlowPrinter(PrintJobRef, int, QByteArray) {
     PrinterProfile profile;
     profile.printerId = "slow:DS620";
     co_return QList{profile};
@@ -104,6 +104,12 @@ struct PrintCentrePageTest : testing::Test {
         column()->setProperty("contentY", column()->property("contentHeight").toDouble() - column()->height());
         return page::click(*view, button);
     }
+    void order() {
+        PrintRequest request;
+        request.image = smallPhoto();
+        request.profiles = async::wait(onSlowPrinter({}, 1, {}));
+        async::wait(service.submitPrint(request));
+    }
     // The printer's own test page, as the operator orders it.
     bool printTestPage(int printer) {
         const auto isReady = [&] {
@@ -129,7 +135,7 @@ TEST_F(PrintCentrePageTest, PrintsATestPageAndCancelsAJob) {
     EXPECT_EQ(QImage(folder.path() + "/prints/" + prints.first()).size(), QSize(1800, 1200)); // turned to fit 4x6
 
     for (const int waiting : {1, 2, 3}) { // the third has no place yet
-        ASSERT_TRUE(printTestPage(0));
+        order();
         ASSERT_TRUE(sees(PrintTaskMonitorModel::Waiting, waiting));
     }
     slow->printer.status = PrinterStatus::PaperOut;
@@ -235,6 +241,7 @@ TEST_F(PrintCentrePageTest, TriesAPrinterWithTheLatestPrint) {
     EXPECT_EQ(output->printers(), QStringList{slow->printer.name}); // the other one writes files
     view.emplace();
     ASSERT_TRUE(page::open(*view, "PrintScreens/output/PrintOutputPage", *output));
+    slow->state.status = PrintJobStatus::Done;
     ASSERT_TRUE(page::click(*view, "printOutput"));
     EXPECT_TRUE(waitFor([&] { return output->property("job").toString() == "DS620-1"; }));
     EXPECT_EQ(said, QStringList{"printSubmitted"});
@@ -259,6 +266,25 @@ TEST_F(PrintCentrePageTest, OrdersAFailedPrintAnewOnce) {
     monitor.select(failed);
     EXPECT_TRUE(monitor.shown().resubmitted);
     EXPECT_TRUE(page::savePicture(*view, "print_centre_failed"));
+}
+
+// A printer that is read meanwhile shows another roll.
+TEST_F(PrintCentrePageTest, CountsThePaperThatWasChosenWhenTheDialogOpened) {
+    const QString printer = "slow:SELPHY";
+    async::wait(paper.calibrate({.printerId = printer, .media = "Postcard"}, 30));
+    PaperStockModel stock(paper, desk, printer, "SELPHY");
+    stock.setProperty("chosen", "Postcard");
+    view.emplace();
+    ASSERT_TRUE(page::open(*view, "PrintScreens/paper/PaperStockCard", stock));
+    ASSERT_TRUE(page::click(*view, "calibratePaper"));
+    stock.setProperty("chosen", "6x8");
+    for (const char digit : {'2', '0'})
+        QTest::keyClick(&*view, digit);
+    EXPECT_TRUE(page::savePicture(*view, "paper_count"));
+    ASSERT_TRUE(page::click(*view, "savePaper"));
+    EXPECT_TRUE(waitFor([&] { return paper.book().find(printer, "Postcard")->remaining == 20; }));
+    EXPECT_FALSE(paper.book().find(printer, "6x8"));
+    view.reset();
 }
 
 // A photographer's photo waits for somebody who wants it printed. Then its print stands for it.

@@ -87,7 +87,7 @@ TEST_F(PrinterBindingTest, PrintsOneTestCopyOnTheChosenPrinter) {
     model.print();
     model.print(); // a second press
     ASSERT_TRUE(waitFor([&] { return server.pages("second").size() == 1; }));
-    EXPECT_TRUE(waitFor([&] { return message.startsWith("1 份模板测试已加入打印队列"); }));
+    EXPECT_TRUE(waitFor([&] { return message.startsWith("模板测试已打印"); }));
     EXPECT_EQ(booth.store.history().records().size(), 1u);
     EXPECT_EQ(booth.store.history().records().front()->eventId, "");
 }

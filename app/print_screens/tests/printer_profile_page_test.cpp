@@ -94,16 +94,11 @@ TEST_F(PrinterProfilePageTest, WhatIsSetReachesThePrinter) {
     EXPECT_TRUE(told.contains("PageSize=T4X6FULL")) << told.toStdString();
     EXPECT_TRUE(told.contains("Duplex=None")) << told.toStdString();
 
-    // The paper ends. The test page waits, and the dialog doesn't.
+    // The paper ends. The test page is taken back, and the dialog doesn't wait for that.
     const QString paperOut = server.folder("EP-10VA") + "/paper-out";
     replaceFile(paperOut, {});
-    for (int waiting = 0; waiting < PrintDispatcher::placesOfPrinter; ++waiting) {
-        ASSERT_TRUE(waitFor([&] { return !editor()->property("testing").toBool(); }));
-        editor()->printTestPage();
-    }
     ASSERT_TRUE(waitFor([&] { return !editor()->property("testing").toBool(); }));
     editor()->printTestPage();
-    ASSERT_TRUE(waitFor([&] { return !booth.service.waiting().isEmpty(); }));
     ASSERT_TRUE(page::click(view, "profileTab-0"));
     ASSERT_TRUE(page::click(view, "print-profile-scale-inputInput"));
     QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
@@ -113,7 +108,49 @@ TEST_F(PrinterProfilePageTest, WhatIsSetReachesThePrinter) {
     ASSERT_TRUE(page::click(view, "saveProfile"));
     ASSERT_TRUE(waitFor([&] { return !editor(); }));
     EXPECT_TRUE(page::savePicture(view, "print_settings"));
+    ASSERT_TRUE(waitFor([&] { return notices.text().contains("打印机缺纸"); })) << notices.text().toStdString();
+    EXPECT_EQ(booth.store.history().openJobs(), 0);
     QFile::remove(paperOut);
+    EXPECT_EQ(printed().size(), 1);
+}
+
+TEST_F(PrinterProfilePageTest, ATypedPaperCountsWithoutEnter) {
+    const QString description = folder.filePath("roll.drv");
+    replaceFile(description, R"(Manufacturer "Test"
+ModelName "Roll"
+Version 1.0
+DriverType custom
+ColorDevice Yes
+Filter application/vnd.cups-pdf 0 -
+VariablePaperSize Yes
+MinSize 144 144
+MaxSize 900 1400
+*CustomMedia "w288h432/4x6" 288 432 0 0 0 0 "" ""
+PCFileName "roll.ppd")");
+    ASSERT_TRUE(server.addQueue("roll", description));
+    ASSERT_TRUE(waitFor([&] { return model.printers().size() == 4; }));
+    ASSERT_TRUE(page::click(view, "newProfile"));
+    ASSERT_TRUE(waitFor([&] { return editor() && editor()->printerNames().size() >= 4; }));
+    const QStringList names = editor()->printerNames();
+    const auto roll = std::find_if(names.begin(), names.end(), [](auto &name) { return name.contains("roll"); });
+    editor()->setPrinterIndex(int(roll - names.begin()));
+    ASSERT_TRUE(waitFor([&] { return editor()->driverPaperName() == "w288h432"; }));
+
+    editor()->openSettings();
+    PrinterSettingsModel *settings = editor()->settings();
+    const auto isIdle = [&] { return settings->isReady() && !settings->property("busy").toBool(); };
+    ASSERT_TRUE(waitFor(isIdle));
+    settings->choose("PageSize", 1);
+    ASSERT_TRUE(waitFor([&] { return isIdle() && settings->paperIsTyped(); }));
+    for (const auto &[field, digits] : {std::pair("paperWidthInput", "120"), std::pair("paperHeightInput", "200")}) {
+        ASSERT_TRUE(page::click(view, field));
+        QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
+        for (const char *digit = digits; *digit; ++digit)
+            QTest::keyClick(&view, *digit);
+    }
+    ASSERT_TRUE(page::click(view, "acceptDriver"));
+    ASSERT_TRUE(waitFor([&] { return !editor()->settings(); }));
+    EXPECT_TRUE(editor()->driverPaperName().contains("340.16x566.93")) << editor()->driverPaperName().toStdString();
 }
 
 } // namespace

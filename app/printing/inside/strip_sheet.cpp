@@ -50,13 +50,14 @@ QString resolutionOf(const DriverOffer &offer, const QMap<QString, QString> &cho
 // The middle of the photo in a strip's proportions, lying.
 QImage strip(const QByteArray &photo, const QSize &size) {
     const QImage image = decodePhoto(photo);
-    constexpr double aspect = 1.0 / 3;
+    const bool lies = image.width() > image.height();
+    const double aspect = lies ? 3 : 1.0 / 3;
     const QSize part(std::min(image.width(), int(std::lround(image.height() * aspect))),
                      std::min(image.height(), int(std::lround(image.width() / aspect))));
     if (part.isEmpty()) throw Problem("双联打印图像尺寸无效");
     const QRect middle(QPoint((image.width() - part.width()) / 2, (image.height() - part.height()) / 2), part);
     return image.copy(middle)
-        .transformed(QTransform().rotate(90))
+        .transformed(QTransform().rotate(lies ? 0 : 90))
         .scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
         .convertToFormat(QImage::Format_RGB888);
 }

@@ -20,6 +20,23 @@ QByteArray readPicture(const QString &file) {
     return picture;
 }
 
+Obstacle obstacleIn(int status, bool isFitForPanoramas) {
+    switch (status) {
+    case 1000:
+    case 1010: // its box for cuttings
+        return Obstacle::Open;
+    case 1100:
+        return Obstacle::NoPaper;
+    case 1200:
+        return Obstacle::NoInk;
+    case 1300:
+        return Obstacle::Jam;
+    default:
+        if (status > 1000) return Obstacle::Paused;
+        return isFitForPanoramas ? Obstacle::None : Obstacle::NotReady; // in warm or humid air
+    }
+}
+
 void logProblem(const Problem &problem) { qWarning().noquote() << "[Ds620Panorama]" << problem.logged(); }
 
 } // namespace
@@ -181,12 +198,13 @@ QCoro::Task<PaperReading> Ds620PanoramaService::readPaper(QString printerId) {
     if (run.exitStatus() != QProcess::NormalExit || run.exitCode() != 0 || json::text(answer, u"state") != "status")
         throw Problem(message.isEmpty() ? "DS620 状态读取失败" : message);
     const QJsonObject evidence = json::object(answer, u"evidence");
-    const qint64 panorama = json::integer(evidence, u"panoramaStatus", -1);
     const qint64 remaining = json::integer(evidence, u"mediaRemaining", -1);
     PaperReading reading{.media = json::text(evidence, u"mediaUnit"), .message = message};
     if (remaining >= 0 && (reading.media == "4x6" || reading.media == "6x8")) reading.remaining = int(remaining);
     reading.isIdle = reading.remaining && json::integer(evidence, u"deviceStatus") == 65537 &&
-                     json::integer(evidence, u"pendingQuantity", -1) == 0 &&
-                     (panorama == 0 || panorama == 1 || panorama == 17);
+                     json::integer(evidence, u"pendingQuantity", -1) == 0;
+    reading.mostPanels = int(json::integer(evidence, u"mostPanels"));
+    reading.obstacle =
+        obstacleIn(int(json::integer(evidence, u"status")), json::integer(evidence, u"panoramaStatus") == 0);
     co_return reading;
 }

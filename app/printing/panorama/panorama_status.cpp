@@ -43,6 +43,7 @@ DriverJobState jobStateOf(const PanoramaStatus &status, int panels, int copies) 
                          .message = status.message,
                          .completedCopies = confirmed,
                          .uncertainUnits = uncertain};
+    state.wasUnready = status.state == PanoramaStatus::Failed && confirmed == 0 && status.evidence["mayPass"] == true;
     if (!status.isOver()) state.status = PrintJobStatus::Printing;
     if (status.state == PanoramaStatus::Cancelled) state.status = PrintJobStatus::Cancelled;
     if (status.state == PanoramaStatus::Completed && open == 0) {

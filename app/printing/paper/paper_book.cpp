@@ -47,7 +47,10 @@ QJsonObject PaperStock::toJson() const {
 
 QString mediaOf(const PrinterProfile &profile) {
     if (isPanoramaMode(profile.printMode)) return "6x8";
-    return profile.printMode == stripMode ? "4x6" : profile.paperSize;
+    if (profile.printMode == stripMode) return "4x6";
+    const QString printer = profile.printerId + " " + profile.printerName;
+    const QString roll = profile.driverPaper ? rollFor(*profile.driverPaper, printer) : QString();
+    return roll.isEmpty() ? profile.paperSize : roll;
 }
 
 QString PaperBook::keyOf(const QString &printerId) { return printerId.trimmed().toLower(); }

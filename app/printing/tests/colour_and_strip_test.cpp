@@ -126,6 +126,12 @@ TEST(StripSheet, TakesPaperCutterAndResolutionOfTheDriver) {
     EXPECT_EQ(refusal("PageSize", "dnp6x8"), "双联 2×6 必须使用 4×6 纸张");
     EXPECT_EQ(refusal("PageSize", "A4"), "打印机不支持纸张 A4");
     EXPECT_EQ(refusal("", "", 1200), "打印机不支持 1200 DPI，请选择驱动支持的分辨率");
+
+    // A lying strip keeps its outer photos: only an upright one is turned.
+    const QImage upright = photo({300, 900});
+    const PrinterProfile sheet = withStripSheet(profile, offer);
+    EXPECT_EQ(renderStripSheet(encoded(upright.transformed(QTransform().rotate(90)), "PNG"), sheet),
+              renderStripSheet(encoded(upright, "PNG"), sheet));
     offer.options[0].choices = {"4x6"}; // upright
     EXPECT_EQ(refusal("", ""), "纸张不足以容纳双联 2×6");
 }

@@ -89,7 +89,11 @@ TEST_F(OrderWalk, PrintsEachCopyOnceAndRefusesNone) {
             break;
         }
         case 3: // whoever looks at the tray orders only what isn't there
-            if (canResubmit(history(), *job) && sheetsOf(*job) == 0) async::wait(booth->service.resubmit(key));
+            if (canResubmit(history(), *job) && sheetsOf(*job) == 0) try {
+                    async::wait(booth->service.resubmit(key));
+                } catch (const Problem &) { // it came out just then
+                    EXPECT_EQ(sheetsOf(*job), 1) << "step " << step;
+                }
             break;
         case 4:
             if (!job->isOver()) async::wait(booth->service.cancelJob(key));

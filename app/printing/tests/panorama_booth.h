@@ -19,14 +19,16 @@ struct PanoramaBooth : PrintBooth {
         });
     }
 
-    QString order(const QString &mode, const QByteArray &picture, const QString &queue = "ds620") {
-        PrinterProfile profile = profileOf(queue);
-        profile.printerName = "DS620";
-        profile.printMode = mode;
-        profile.paperSize = panoramaMode(mode) ? panoramaMode(mode)->paperSize : "6x8";
+    QString order(const QString &mode, const QByteArray &picture, const QStringList &queues = {"ds620"}) {
         PrintRequest request;
         request.image = picture;
-        request.profiles = {profile};
+        for (const QString &queue : queues) {
+            PrinterProfile profile = profileOf(queue);
+            profile.printerName = "DS620";
+            profile.printMode = mode;
+            profile.paperSize = panoramaMode(mode) ? panoramaMode(mode)->paperSize : "6x8";
+            request.profiles << profile;
+        }
         async::wait(service.submitPrint(request));
         return recordKey(*store.history().records().back());
     }

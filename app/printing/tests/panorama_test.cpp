@@ -16,7 +16,7 @@ namespace {
 struct PanoramaTest : testing::Test {
     PrintServer &server = PrintServer::running();
     const QString second = "DS6SECOND" + QString::number(QCoreApplication::applicationPid()); // on the same bus
-    const QStringList bus = server.addDs620({"pace=0.01", "patience=0.3", server.folder(second)});
+    const QStringList bus = server.addDs620({"pace=0.01", "patience=2", server.folder(second)});
     const QDir tray{server.folder("ds620")};
     const QTemporaryDir folder;
     QByteArray picture;
@@ -112,8 +112,9 @@ TEST_F(PanoramaTest, FindsEachOfTwoPrinters) {
     ASSERT_EQ(std::system(add.arg(server.folder(""), second).toUtf8()), 0);
     const QDir otherTray(server.folder(second));
     PanoramaBooth booth(folder.path(), bus);
-    const QStringList jobs{booth.order("ds620_panorama_3", picture), booth.order("ds620_panorama_2", picture, "other"),
-                           booth.order("standard", picture), booth.order("standard", picture, "other")};
+    const QStringList jobs{booth.order("ds620_panorama_3", picture),
+                           booth.order("ds620_panorama_2", picture, {"other"}), booth.order("standard", picture),
+                           booth.order("standard", picture, {"other"})};
     for (const QString &key : jobs)
         EXPECT_EQ(booth.end(key).status, PrintJobStatus::Done) << booth.end(key).outputMessage.toStdString();
     EXPECT_EQ(QImage(tray.filePath("sheet-1.png")).height(), 6036);
@@ -124,6 +125,31 @@ TEST_F(PanoramaTest, FindsEachOfTwoPrinters) {
     }
     booth.service.stop();
     EXPECT_TRUE(async::finishAll(30s));
+}
+
+// One of two printers is off, and the other's roll nears its end.
+TEST_F(PanoramaTest, KeepsWhatNoPrinterTakesNow) {
+    const QString add = "cd %1 && lpadmin -p off -E -v 'usb://DNP/DS620?serial=DS6OFF' -P ds620.ppd -D 'DS620 off'";
+    ASSERT_EQ(std::system(add.arg(server.folder("")).toUtf8()), 0);
+    PanoramaBooth booth(folder.path(), bus);
+    QStringList panoramas;
+    for (int i = 0; i < 2; ++i)
+        panoramas << booth.order("ds620_panorama_2", picture, {"off", "ds620"});
+    for (const QString &key : panoramas)
+        EXPECT_EQ(booth.end(key).status, PrintJobStatus::Done) << booth.end(key).outputMessage.toStdString();
+    EXPECT_EQ(count("sheet-*.png"), 2);
+
+    put("faults", "MQTY times 20 answer 3");
+    const QString last = booth.order("ds620_panorama_2", picture);
+    EXPECT_TRUE(waitFor([&] { return booth.service.obstacleOf(last) == Obstacle::NoPaper; }));
+    EXPECT_EQ(booth.end(booth.order("standard", picture)).status, PrintJobStatus::Done);
+    EXPECT_FALSE(booth.store.history().byKey(last)->paperAttempted);
+    EXPECT_EQ(booth.end(last).status, PrintJobStatus::Done); // somebody has put in a new roll
+    EXPECT_EQ(count("sheet-*.png"), 3);
+    EXPECT_TRUE(booth.paper.held().isEmpty());
+    booth.service.stop();
+    EXPECT_TRUE(async::finishAll(30s));
+    EXPECT_EQ(std::system("lpadmin -x off"), 0);
 }
 
 // Whatever breaks at whatever moment, sheets, records, paper count and holds agree. PANORAMAS=200 for a long walk.

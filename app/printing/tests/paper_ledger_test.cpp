@@ -44,10 +44,13 @@ TEST(PaperLedger, CountsEachPrintOnce) {
         async::wait(ledger.add(paper, 50));
         EXPECT_THROW(async::wait(ledger.add({.printerId = "x", .media = "4x6"}, 50)), Problem);
     }
-    PaperLedger next(folder.filePath("paper"), history);
-    async::wait(next.load());
-    EXPECT_EQ(remaining(next), 99 + 50 - 2 - 1);
-    EXPECT_EQ(next.book().find("mac_cups:DS620", "4x6")->confirmedConsumed, 4);
-    async::wait(next.fold());
+    for (const bool isLost : {false, true}) { // the file, by a power cut while it was rebuilt
+        if (isLost) QFile::rename(folder.filePath("paper/ledger.json"), folder.filePath("paper/ledger.json.bak"));
+        PaperLedger next(folder.filePath("paper"), history);
+        async::wait(next.load());
+        EXPECT_EQ(remaining(next), 99 + 50 - 2 - 1);
+        EXPECT_EQ(next.book().find("mac_cups:DS620", "4x6")->confirmedConsumed, 4);
+        async::wait(next.fold());
+    }
     EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
 }

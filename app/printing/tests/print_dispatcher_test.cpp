@@ -64,6 +64,21 @@ TEST_F(PrintDispatcherTest, GivesAPrinterToOneJobAlone) {
     EXPECT_EQ(takeStarted(), QStringList{"behind@a"});
 }
 
+// Its paper is too short for a panorama.
+TEST_F(PrintDispatcherTest, LetsPhotosPassAPanoramaThatNoPrinterTakes) {
+    dispatcher.setAvailable({"a"});
+    dispatcher.setTakesWhole("a", false);
+    dispatcher.enqueue("panorama",
+                       {{"a", "b"}, QDateTime::fromMSecsSinceEpoch(++time), PrintDispatcher::placesOfPrinter});
+    add("photo", {"a"});
+    EXPECT_EQ(takeStarted(), QStringList{"photo@a"});
+    dispatcher.setTakesWhole("a", true);
+    add("behind", {"a"});
+    EXPECT_EQ(takeStarted(), QStringList());
+    dispatcher.finish("photo");
+    EXPECT_EQ(takeStarted(), QStringList{"panorama@a"});
+}
+
 TEST_F(PrintDispatcherTest, KeepsAJobInFrontThatItsPrinterRefused) {
     for (const char *job : {"1", "2", "3"})
         add(job, {"a"});

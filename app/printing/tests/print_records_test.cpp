@@ -4,6 +4,7 @@
 #include "printing/print_history_store.h"
 #include "printing/printed_photo.h"
 #include "printing/printer_profile_service.h"
+#include "testing/full_disk.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -38,6 +39,15 @@ QString messageOf(const std::function<void()> &work) {
 TEST(PaperSizes, UnderstandWhatDriversSay) {
     EXPECT_EQ(nearestPaperName({"w288h432", 101.4, 152.6}), "4x6");
     EXPECT_EQ(nearestPaperName({"L", 89, 127}), "L");
+    const struct {
+        const char *printer;
+        QSizeF mm;
+        const char *roll;
+    } fed[] = {{"Canon SELPHY", {100, 148}, "Postcard"}, {"Canon SELPHY", {101.6, 152.4}, "4x6"},
+               {"DNP QW410", {114.3, 152.4}, "4.5x6"},   {"DNP QW410", {100, 148}, "4x6"},
+               {"DNP DS-RX1", {127, 89}, "3.5x5"},       {"Canon SELPHY", {89, 119}, ""}};
+    for (const auto &[printer, mm, roll] : fed)
+        EXPECT_EQ(rollFor({"fed", mm.width(), mm.height()}, printer), roll) << printer << mm.width();
     EXPECT_EQ(parseResolution("300x600dpi"), QSize(300, 600));
     EXPECT_EQ(messageOf([] { parseResolution("0x300"); }), "分辨率超出有效范围");
     EXPECT_EQ(messageOf([] { parseResolution("300DPI"); }), "无法识别分辨率 300DPI");
@@ -193,7 +203,7 @@ TEST(PrintHistory, KeepsRecordsThatItCannotRead) {
     EXPECT_EQ(records, QJsonArray({"odd", json::parseObject(file)->value("records")[0]}));
 }
 
-TEST(PrintHistory, GoesOnFromItsBackupWhenDamaged) {
+TEST(PrintHistory, GoesOnFromItsBackupWhenDamagedOrLost) {
     const QTemporaryDir folder;
     const QString index = folder.path() + "/ledger/index.json";
     {
@@ -205,16 +215,34 @@ TEST(PrintHistory, GoesOnFromItsBackupWhenDamaged) {
         async::wait(store.dismiss("record-1"));
         async::wait(store.setBaselineIfAbsent("wedding", 4030));
     }
-    replaceFile(index, "half a fi");
+    for (const bool isLost : {false, true}) { // by a power cut while the file was rebuilt
+        isLost ? (void)QFile::remove(index) : replaceFile(index, "half a fi");
+        PrintHistoryStore store(folder.path());
+        QString aside;
+        QObject::connect(&store, &PrintHistoryStore::damageFound, [&](const QString &path) { aside = path; });
+        async::wait(store.load());
+        if (isLost)
+            EXPECT_EQ(aside, index + ".bak");
+        else
+            EXPECT_EQ(readFile(aside), "half a fi");
+        EXPECT_EQ(store.history().records().size(), 1006u);
+        EXPECT_TRUE(store.history().isDismissed("record-1"));
+        EXPECT_EQ(store.history().printedCopies("wedding"), 2018 + 2012); // before there were records, and since
+        EXPECT_EQ(store.thumbnailPath("../a.jpg"), "");
+    }
+}
+
+TEST(PrintHistory, OpensOnAFullDiskWithOrdersFromBefore) {
+    const QTemporaryDir folder;
+    {
+        PrintHistoryStore store(folder.path());
+        async::wait(store.add(job("open", PrintJobStatus::Queued)));
+    }
+    std::optional<FullDisk> disk(std::in_place);
     PrintHistoryStore store(folder.path());
-    QString aside;
-    QObject::connect(&store, &PrintHistoryStore::damageFound, [&](const QString &path) { aside = path; });
+    store.setFirstToGo([&](const auto &) { disk.reset(); });
     async::wait(store.load());
-    EXPECT_EQ(readFile(aside), "half a fi");
-    EXPECT_EQ(store.history().records().size(), 1006u);
-    EXPECT_TRUE(store.history().isDismissed("record-1"));
-    EXPECT_EQ(store.history().printedCopies("wedding"), 2018 + 2012); // before there were records, and since
-    EXPECT_EQ(store.thumbnailPath("../a.jpg"), "");
+    EXPECT_EQ(store.history().byKey("record-open")->status, PrintJobStatus::Error);
 }
 
 TEST(PrintHistory, MakesRoomOnTheDisk) {

@@ -2,6 +2,8 @@
 
 #include "base/wait.h"
 
+#include <QBuffer>
+#include <QImage>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -30,6 +32,8 @@ struct PrinterChoice : testing::Test {
         drivers.emplace_back(driver);
         return drivers;
     }()};
+    PrintHistoryStore history{folder.filePath("history")};
+    PrinterService service{history, printers, {}};
 
     void plug(const QList<PrinterInfo> &plugged) {
         driver->printers = plugged;
@@ -40,8 +44,7 @@ struct PrinterChoice : testing::Test {
     QString answer(const std::optional<Template> &design, IfGone ifGone, IfUnbound ifUnbound) {
         try {
             QStringList route;
-            for (const PrinterProfile &profile :
-                 async::wait(printersFor(profiles, printers, design, ifGone, ifUnbound)))
+            for (const PrinterProfile &profile : async::wait(printersFor(profiles, service, design, ifGone, ifUnbound)))
                 route << profile.printerId.section(':', 1) + " " + profile.printMode;
             return route.join(", ");
         } catch (const Problem &problem) {
@@ -53,6 +56,12 @@ struct PrinterChoice : testing::Test {
 PrinterInfo printer(const char *id, PrinterType type = PrinterType::Inkjet,
                     PrinterStatus status = PrinterStatus::Ready) {
     return {.id = QString("named:") + id, .name = id, .type = type, .status = status};
+}
+
+QByteArray pictureOf(int width, int height) {
+    QBuffer jpeg;
+    QImage(width, height, QImage::Format_RGB32).save(&jpeg, "JPEG");
+    return jpeg.data();
 }
 
 } // namespace
@@ -136,13 +145,17 @@ TEST_F(PrinterChoice, SendsNoGuestsPhotoToAnOfficePrinter) {
         plug(plugged);
         EXPECT_EQ(answer({}, IfGone::Refuse, IfUnbound::TakeAny), chosen) << what;
     }
+    plug({printer("a"), printer("b")});
+    service.hold("named:a", "half a panorama lies in it");
+    EXPECT_EQ(answer({}, IfGone::Refuse, IfUnbound::TakeAny), "b standard");
+    service.resume("named:a");
     // Old profiles name their template. One without a printer lends its settings.
     async::wait(profiles.mutate([](QList<PrinterProfile> &list) {
         list << PrinterProfile{.id = "p", .printerId = "virtual", .copies = 2, .templateId = "t"};
     }));
     Template design;
     design.id = "t";
-    const auto chosen = async::wait(printersFor(profiles, printers, design, IfGone::Refuse, IfUnbound::TakeAny));
+    const auto chosen = async::wait(printersFor(profiles, service, design, IfGone::Refuse, IfUnbound::TakeAny));
     EXPECT_EQ(chosen.first().id + chosen.first().printerId, "pnamed:a");
     EXPECT_EQ(chosen.first().copies, 2);
 }
@@ -156,7 +169,7 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
         list << PrinterProfile{.id = "long", .printerId = "named:DS620", .printMode = "ds620_panorama_2"};
     }));
     async::wait(templates.ensureLoaded());
-    Template pair, strips, panorama, lost;
+    Template pair, strips, panorama, lost, unbound;
     const auto add = [&](Template &design, const char *name, PaperSize paper, const QStringList &bound) {
         design.id = design.name = name;
         design.paperSizeEnum = paper;
@@ -168,14 +181,16 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     add(strips, "strips", PaperSize::Size2x6, {"b"});
     add(panorama, "panorama", PaperSize::Size6x14, {"long"});
     add(lost, "lost", PaperSize::Size6x14, {"gone"});
+    add(unbound, "unbound", PaperSize::Size4R, {});
     plug({printer("a"), printer("b")});
 
+    QByteArray picture = pictureOf(600, 400);
     const auto reprint = [&](const PrintJob &record, int copies) -> QString {
         try {
             QStringList route;
             const auto ref = std::make_shared<const PrintJob>(record);
             for (const PrinterProfile &profile :
-                 async::wait(printersForReprint(profiles, printers, templates, ref, copies)))
+                 async::wait(printersForReprint(profiles, service, templates, ref, copies, picture)))
                 route << profile.printerId.section(':', 1) + " " + profile.printMode;
             return route.join(", ");
         } catch (const Problem &problem) {
@@ -200,6 +215,30 @@ TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     EXPECT_EQ(reprint(received, 1), "全景尺寸必须绑定 DS620 专用全景打印模式");
     received.templateId = "strips";
     EXPECT_EQ(reprint(received, 1), "b 2x6x2");
+
+    // No printer has had it: it prints as its template does by now.
+    const auto refused = [&](const char *name, const QString &printerId) {
+        PrintJob job{.id = "1", .templateName = name, .status = PrintJobStatus::Error};
+        job.submittedProfile = std::make_shared<PrinterProfile>(PrinterProfile{.printerId = printerId});
+        return job;
+    };
+    EXPECT_EQ(reprint(refused("pair", "named:dead"), 1), "a standard, b standard");
+    EXPECT_EQ(reprint(refused("unbound", "named:dead"), 1), "a standard");
+    EXPECT_EQ(reprint(refused("unbound", "named:b"), 1), "b standard"); // somebody has picked it
+    PrintJob jammed = refused("pair", "named:dead"), test = refused("", "named:dead");
+    jammed.paperAttempted = true;
+    test.sessionRef = testPageRef;
+    EXPECT_EQ(reprint(jammed, 1) + reprint(test, 1), "dead standarddead standard");
+
+    // Without its template the picture tells how long it is.
+    const QString notBound = "全景尺寸必须绑定 DS620 专用全景打印模式", otherLength = "全景模式与成品尺寸不一致";
+    PrintJob orphan{.id = "1", .templateName = "deleted", .status = PrintJobStatus::Unprinted};
+    EXPECT_EQ(reprint(printed("deleted", "long"), 1), otherLength);
+    picture = pictureOf(700, 300);
+    EXPECT_EQ(reprint(orphan, 1), notBound);
+    EXPECT_EQ(reprint(printed("deleted", "long"), 1), "DS620 ds620_panorama_2");
+    picture = pictureOf(200, 600); // a strip
+    EXPECT_EQ(reprint(orphan, 1), "a standard");
 
     // Records of old releases keep no profile.
     PrintJob old{.id = "1", .printerName = "named:a", .templateName = "gone", .profileId = "b"};

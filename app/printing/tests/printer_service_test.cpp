@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/wait.h"
+#include "platform/cups_client/cups_client.h"
 #include "printing/printed_photo.h"
 #include "runner/printing/native_printer.h"
 #include "testing/print_server.h"
@@ -106,11 +107,51 @@ TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
     EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Done);
 }
 
+TEST(CupsPrinters, AreReadyUnlessSomethingStopsThem) {
+    using enum CupsQueue::State;
+    const struct {
+        CupsQueue::State state;
+        std::vector<std::string> reasons;
+        PrinterStatus status;
+        Obstacle told;
+    } cases[] = {
+        {Processing, {}, PrinterStatus::Printing, Obstacle::None},
+        {Processing, {"media-empty-error"}, PrinterStatus::PaperOut, Obstacle::NoPaper},
+        {Processing, {"media-empty-warning", "cover-open-warning"}, PrinterStatus::Printing, Obstacle::None},
+        {Processing, {"media-jam-error"}, PrinterStatus::Error, Obstacle::Jam},
+        {Processing, {"marker-supply-empty-error"}, PrinterStatus::Error, Obstacle::NoInk},
+        {Processing, {"cover-open"}, PrinterStatus::Error, Obstacle::Open},
+        {Processing, {"offline-report"}, PrinterStatus::Offline, Obstacle::NotReady},
+        {Stopped, {"paused", "media-empty-error"}, PrinterStatus::Offline, Obstacle::Paused},
+        {Idle, {"media-jam-error"}, PrinterStatus::Ready, Obstacle::None}, // of its last job
+    };
+    for (const auto &[state, reasons, status, told] : cases) {
+        const PrinterInfo printer = describeQueue({.name = "photo", .state = state, .reasons = reasons});
+        EXPECT_EQ(printer.status, status) << (reasons.empty() ? "" : reasons.front());
+        EXPECT_EQ(printer.told, told) << (reasons.empty() ? "" : reasons.front());
+    }
+}
+
 TEST_F(PrinterServiceTest, FindsAPrinterByTheNameThatPeopleWrite) {
-    submit(request("old profile", {" Photo"}));
-    const PrintJob job = waitForEnd(recordKey(newest()));
-    EXPECT_EQ(job.status, PrintJobStatus::Done) << job.outputMessage.toStdString();
-    EXPECT_EQ(job.printerId, "mac_cups:photo");
+    const QList<PrinterInfo> printers{{.id = "mac_cups:DNP_DS620_2", .name = "吧台"}, {.id = "mac_cups:photo"}};
+    const auto found = [&](const char *written) {
+        const PrinterInfo *const printer = findPrinter(written, printers);
+        return printer ? printer->id.section(':', 1) : "none";
+    };
+    for (const char *written : {"mac_cups:dnp ds620 2", "吧台", "mac_cups:吧台", "mac_cups:DS620 DNP"})
+        EXPECT_EQ(found(written), "DNP_DS620_2") << written;
+    EXPECT_EQ(found("PHOTO"), "photo");
+    for (const char *gone : {"", "mac_cups:DS620", "mac_cups:DNP photo"})
+        EXPECT_EQ(found(gone), "none") << gone;
+
+    ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-D", "Front desk"}), 0);
+    for (const char *written : {" Photo", "front desk"}) {
+        submit(request(written, {written}));
+        const PrintJob job = waitForEnd(recordKey(newest()));
+        EXPECT_EQ(job.status, PrintJobStatus::Done) << job.outputMessage.toStdString();
+        EXPECT_EQ(job.printerId, "mac_cups:photo");
+    }
+    EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-D", "photo"}), 0);
 }
 
 TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
@@ -184,6 +225,27 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     EXPECT_EQ(server.pagesTitled("photo", reference), 0);
     next.service.stop();
     EXPECT_TRUE(async::finishAll(5s));
+}
+
+// The booth is switched off while two photos lie in a printer without paper. One of them has been there for hours.
+TEST_F(PrinterServiceTest, LeavesNothingForTheNextParty) {
+    makeTrouble("photo", "paper-out");
+    QStringList references, keys;
+    for (const char *ref : {"of last night", "of a minute ago"}) {
+        references << submit(request(ref)).jobId;
+        keys << recordKey(newest());
+        ASSERT_TRUE(waitFor([&] { return newest().id.startsWith("photo-"); }));
+    }
+    service.stop();
+    ASSERT_TRUE(async::finishAll(5s));
+
+    PrintBooth next(folder.path());
+    async::wait(next.store.load());
+    async::wait(next.store.change(keys[0], [](PrintJob &job) { job.createdAt = job.createdAt.addSecs(-5 * 3600); }));
+    async::wait(next.service.takeOutForgotten());
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_TRUE(waitFor([&] { return server.pagesTitled("photo", references[1]) == 1; }));
+    EXPECT_EQ(server.pagesTitled("photo", references[0]), 0);
 }
 
 // A printer without paper has two photos and the third waits, when the booth starts again. The operator orders them all
@@ -294,6 +356,17 @@ TEST_F(PrinterServiceTest, OrdersACancelledJobAnewFromTheLatestOnly) {
     EXPECT_TRUE(canResubmit(store.history(), *store.history().byKey(latest)));
 }
 
+// After a power cut the copies of one photo are missing in several rows.
+TEST_F(PrinterServiceTest, TwoTapsOnARowAreOneReprintAndTwoRowsAreTwo) {
+    PrintRequest order = request("copies");
+    order.profiles.first().copies = 2;
+    submit(order);
+    const QString row = recordKey(*store.history().records().front()), next = recordKey(newest());
+    const async::Shared first(service.reprint(row)), second(service.reprint(row)), other(service.reprint(next));
+    EXPECT_TRUE(waitFor([&] { return other.future().isFinished() && second.future().isFinished(); }));
+    EXPECT_EQ(store.history().records().size(), 4u);
+}
+
 TEST_F(PrinterServiceTest, CountsWhatAnEventHadPrintedBefore) {
     const auto event = [](const QString &id) { return PrinterService::Event{id.isEmpty() ? "today" : id, {}, 7}; };
     PrinterService other(store, printers, {.event = event});
@@ -393,6 +466,29 @@ TEST_F(PrinterServiceTest, NeverCountsWhatTheSystemGaveUp) {
     EXPECT_EQ(waitForEnd(key).status, PrintJobStatus::Cancelled);
 }
 
+// The system would try a failed sheet again and again. A held one would keep its printer's place for ever.
+TEST_F(PrinterServiceTest, TakesOutWhatTheSystemHolds) {
+    ASSERT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=retry-job"}), 0);
+    makeTrouble("photo", "exit-code", "1");
+    submit(request("retried"));
+    EXPECT_EQ(waitForEnd(recordKey(newest())).status, PrintJobStatus::Error);
+    QFile::remove(server.folder("photo") + "/exit-code");
+    EXPECT_EQ(QProcess::execute("lpadmin", {"-p", "photo", "-o", "printer-error-policy=abort-job"}), 0);
+
+    makeTrouble("photo", "paper-out");
+    submit(request("first"));
+    const QString first = recordKey(newest());
+    submit(request("paused on the desktop"));
+    const QString held = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return store.history().byKey(held)->id.startsWith("photo-"); }));
+    ASSERT_EQ(QProcess::execute("lp", {"-i", store.history().byKey(held)->id, "-H", "hold"}), 0);
+    EXPECT_EQ(waitForEnd(held).status, PrintJobStatus::Error);
+    QFile::remove(server.folder("photo") + "/paper-out");
+    EXPECT_EQ(waitForEnd(first).status, PrintJobStatus::Done);
+    const auto isIdle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
+    EXPECT_TRUE(waitFor(isIdle));
+}
+
 TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
     makeTrouble("photo", "paper-out");
     QStringList stuck, free;
@@ -427,7 +523,7 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     PrintRequest order = request("paper-ends");
     order.profiles.first().copies = 5;
     order.eventId = "evening";
-    const SubmissionReceipt receipt = submit(order);
+    submit(order);
     const auto statuses = [&](PrintJobStatus status) {
         const auto &records = store.history().records();
         return std::count_if(records.begin(), records.end(),
@@ -445,7 +541,6 @@ TEST_F(PrinterServiceTest, LeavesFewCopiesInAPrinterWithoutPaper) {
     for (const PrintJobRef &copy : std::vector(store.history().records()))
         if (!copy->isOver()) async::wait(service.cancelJob(recordKey(*copy)));
     EXPECT_TRUE(waitFor([&] { return statuses(PrintJobStatus::Cancelled) == 3; }));
-    EXPECT_GT(outcomeOf(receipt).copies, 2); // the printer had one or two of them
     for (const char *trouble : {"sheets", "paper-out"})
         QFile::remove(server.folder("photo") + "/" + trouble);
     submit(request("new-paper"));

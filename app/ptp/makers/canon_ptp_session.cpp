@@ -179,16 +179,28 @@ bool CanonPtpSession::autoFocus() {
 }
 
 void CanonPtpSession::directPhotosToComputer() {
-    constexpr int busyRetries = 12;
-    require(write(destination, toComputer, busyRetries), "照片传输到电脑");
+    require(write(destination, toComputer, whileItWorks), "照片传输到电脑");
     require(transact({.code = announceCapacity, .parameters = {0x0FFFFFFF, 0x1000, 1}, .limit = 4s}), "通告存储容量");
 }
 
-void CanonPtpSession::settle() {
+void CanonPtpSession::settle(const Keep &keep) {
     readEvents();
-    for (const Notice &notice : std::exchange(notices_, {}))
-        confirm(notice);
+    while (!notices_.empty()) {
+        const Notice notice = notices_.front();
+        const bool isNobodys = notice.isTransfer && notice.mayBeJpeg() && !given_.contains(notice.handle);
+        try {
+            const auto photo = isNobodys ? download(notice) : PtpBytes();
+            if (!photo) throw problemOf(PtpCode::DeviceBusy, "下载照片");
+            if (isNobodys) keep(*photo);
+        } catch (const Problem &problem) {
+            if (problem.code() != PtpProblem::incomplete) throw; // else it must not hold up the guests
+        }
+        finishNotice();
+    }
 }
+
+// What somebody takes at the camera until the next shot stays on its card.
+void CanonPtpSession::endShot() { write(destination, toCard); }
 
 void CanonPtpSession::fire() {
     directPhotosToComputer();
@@ -203,35 +215,39 @@ void CanonPtpSession::fire() {
 }
 
 // The camera waits until it hears that a photo has arrived.
-void CanonPtpSession::confirm(const Notice &notice) {
+void CanonPtpSession::finishNotice() {
+    const Notice notice = notices_.front();
+    notices_.pop_front();
+    given_.insert(notice.handle);
     if (notice.isTransfer) transactOnce({.code = confirmTransfer, .parameters = {notice.handle}});
 }
 
-PtpBytes CanonPtpSession::download(const Notice &notice) {
+std::optional<PtpBytes> CanonPtpSession::download(const Notice &notice) {
     for (int attempt = 0; attempt < 3; ++attempt) {
-        auto object = transact({.code = PtpCommand::GetObject, .parameters = {notice.handle}, .limit = 30s});
+        auto object =
+            transact({.code = PtpCommand::GetObject, .parameters = {notice.handle}, .limit = 30s}, whileItWorks);
+        if (object.code == PtpCode::DeviceBusy) return {};
         const bool isWhole = object.data.size() >= notice.size;
         auto photo = frameIn(std::move(object));
-        if (photo && isWhole) return std::move(*photo);
+        if (photo && isWhole) return photo;
     }
     throw incomplete();
 }
 
 std::optional<PtpBytes> CanonPtpSession::awaitPhoto(Limit limit) {
-    constexpr uint16_t jpeg = 0x3801;
     const auto begun = Clock::now();
     std::optional<Clock::time_point> rawAt;
     for (;;) {
         readEvents();
         while (!notices_.empty()) {
             const Notice notice = notices_.front();
-            const bool mayBeJpeg = notice.format == jpeg || !notice.format;
             std::optional<PtpBytes> photo;
             const bool isNew = !given_.contains(notice.handle);
-            if (mayBeJpeg && isNew) photo = download(notice);
-            notices_.pop_front();
-            given_.insert(notice.handle);
-            confirm(notice);
+            if (notice.mayBeJpeg() && isNew) {
+                photo = download(notice);
+                if (!photo) break; // busy: it is asked again
+            }
+            finishNotice();
             if (photo) return photo;
             if (isNew) rawAt = Clock::now();
         }

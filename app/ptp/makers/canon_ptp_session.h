@@ -35,20 +35,23 @@ public:
     std::optional<PtpBytes> liveFrame() override;
     bool autoFocus() override;
 
-    void settle() override;
+    void settle(const Keep &keep) override;
     void fire() override;
     std::optional<PtpBytes> awaitPhoto(Limit limit) override;
+    void endShot() override;
 
-    bool remember(const std::set<uint32_t> &) override { return true; } // it says by itself what it still has
+    bool remember(const Known &) override { return true; } // it says by itself what it still has
 
     PtpPropDesc property(uint16_t code) override;
     void setProperty(uint16_t code, int64_t value) override;
 
     struct Notice { // of a photo
         uint32_t handle = 0;
-        uint32_t size = 0;   // 0: not told
-        uint16_t format = 0; // 0: not told
-        bool isTransfer = false;
+        uint32_t size = 0;       // 0: not told
+        uint16_t format = 0;     // 0: not told
+        bool isTransfer = false; // the camera waits until it is confirmed, and has it nowhere else
+
+        bool mayBeJpeg() const { return format == 0x3801 || !format; }
 
         static std::optional<Notice> in(const CanonRecord &record);
         bool operator==(const Notice &) const = default;
@@ -64,8 +67,8 @@ private:
     void directPhotosToComputer();
     bool halfPress(); // false: it has found no focus
     void release(uint32_t button);
-    void confirm(const Notice &notice);
-    PtpBytes download(const Notice &notice);
+    std::optional<PtpBytes> download(const Notice &notice); // nothing: the camera is busy, and has it still
+    void finishNotice();                                    // the foremost
 
     const CanonModelProfile profile_;
     uint32_t firstWord_ = 12; // of what is written; some bodies want another one

@@ -28,7 +28,9 @@ std::optional<PtpBytes> PanasonicPtpSession::liveFrame() {
 }
 
 void PanasonicPtpSession::fire() {
-    const auto press = [this](uint32_t how) { return transact({.code = shutter, .parameters = {how}, .limit = 8s}); };
+    const auto press = [this](uint32_t how) {
+        return transact({.code = shutter, .parameters = {how}, .limit = 8s}, whileItWorks);
+    };
     constexpr uint16_t unknownParameter = 0x201D, parameterNotSupported = 0x2006;
     auto answer = press(singleShot);
     if (answer.code == unknownParameter || answer.code == parameterNotSupported) answer = press(singleShotOfOthers);

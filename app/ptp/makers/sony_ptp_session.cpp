@@ -99,19 +99,32 @@ void SonyPtpSession::takeControl() {
 }
 
 SonyPtpSession::Properties SonyPtpSession::properties() {
-    const auto answer = transact({.code = getProperties});
+    const auto answer = transact({.code = getProperties}, whileItWorks);
     require(answer, "读取参数");
     return parse(answer.data);
 }
 
 uint64_t SonyPtpSession::current(uint16_t code) { return properties()[code].current; }
 
-SonyPtpSession::Object SonyPtpSession::fetch(uint32_t handle, Limit limit) {
+SonyPtpSession::Object SonyPtpSession::fetch(uint32_t handle, Limit limit, int busyRetries) {
     // In this order: some bodies crash without the question before.
-    const auto about = transactOnce({.code = PtpCommand::GetObjectInfo, .parameters = {handle}, .limit = 1s});
+    const auto about = transact({.code = PtpCommand::GetObjectInfo, .parameters = {handle}, .limit = 1s}, busyRetries);
     if (about.code != PtpCode::Ok) return {{}, about};
     return {PtpObjectInfo::parse(about.data),
-            transactOnce({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = limit})};
+            transact({.code = PtpCommand::GetObject, .parameters = {handle}, .limit = limit}, busyRetries)};
+}
+
+std::optional<PtpBytes> SonyPtpSession::wholePhoto(Object object) {
+    const bool isWhole = object.content.data.size() >= object.about.size;
+    auto photo = frameIn(std::move(object.content));
+    return isWhole ? photo : std::nullopt;
+}
+
+bool SonyPtpSession::isPhotoWaiting() {
+    const auto answer = transactOnce({.code = getProperties});
+    if (answer.code == PtpCode::DeviceBusy) return false;
+    require(answer, "读取参数");
+    return parse(answer.data)[photosWaiting].current >= photoIsThere;
 }
 
 std::optional<PtpBytes> SonyPtpSession::liveFrame() {
@@ -121,7 +134,7 @@ std::optional<PtpBytes> SonyPtpSession::liveFrame() {
 
 void SonyPtpSession::press(uint16_t button, bool down) {
     const PtpBytes state = PtpType::encode(PtpType::Uint16, down ? 2 : 1);
-    require(transact({.code = pressButton, .parameters = {button}, .data = state}), "按动快门");
+    require(transact({.code = pressButton, .parameters = {button}, .data = state}, whileItWorks), "按动快门");
 }
 
 uint64_t SonyPtpSession::awaitFocus() {
@@ -133,13 +146,18 @@ uint64_t SonyPtpSession::awaitFocus() {
     }
 }
 
-void SonyPtpSession::settle() {
-    if (shootsByStandard_) return PtpSession::settle();
+void SonyPtpSession::settle(const Keep &keep) {
+    if (shootsByStandard_) return PtpSession::settle(keep);
     while (nextEvent(0ms)) {
     }
-    constexpr int most = 20;
-    for (int left = 0; left < most && current(photosWaiting) >= photoIsThere; ++left)
-        fetch(photoObject, 30s);
+    constexpr int mostRefusals = 20;
+    for (int refusals = 0; refusals < mostRefusals && current(photosWaiting) >= photoIsThere;) {
+        Object object = fetch(photoObject, 30s, whileItWorks);
+        if (object.content.code == PtpCode::DeviceBusy) throw problemOf(PtpCode::DeviceBusy, "下载照片");
+        refusals += object.content.code != PtpCode::Ok;
+        if (!object.about.isJpeg()) continue;
+        if (const auto photo = wholePhoto(std::move(object))) keep(*photo);
+    }
 }
 
 void SonyPtpSession::fire() {
@@ -157,15 +175,15 @@ std::optional<PtpBytes> SonyPtpSession::awaitPhoto(Limit limit) {
     const auto begun = Clock::now();
     std::optional<Clock::time_point> rawAt;
     for (;;) {
-        while (current(photosWaiting) >= photoIsThere) {
+        while (isPhotoWaiting()) {
             Object object = fetch(photoObject, 30s);
+            if (object.content.code != PtpCode::Ok) break; // busy: it is asked again
             if (!object.about.isJpeg()) {
                 rawAt = Clock::now();
                 continue;
             }
-            const bool isWhole = object.content.data.size() >= object.about.size;
-            auto photo = frameIn(std::move(object.content));
-            if (!photo || !isWhole) throw incomplete();
+            auto photo = wholePhoto(std::move(object));
+            if (!photo) throw incomplete();
             return photo;
         }
         const auto waited = Clock::now() - begun;

@@ -3,7 +3,7 @@
 #include "ptp/ptp_session.h"
 
 // A Sony keeps its photos in one place of its memory until they are fetched, one after the other, and says by a
-// property that one lies there. What was left there by an earlier shot has to go first.
+// property that one lies there. What was taken before a shot has to be fetched first.
 class SonyPtpSession : public PtpSession {
 public:
     explicit SonyPtpSession(Link link) : PtpSession(std::move(link)) {}
@@ -14,11 +14,11 @@ public:
     }
     std::optional<PtpBytes> liveFrame() override;
 
-    void settle() override;
+    void settle(const Keep &keep) override;
     void fire() override;
     std::optional<PtpBytes> awaitPhoto(Limit limit) override;
 
-    bool remember(const std::set<uint32_t> &) override { return true; } // it says by itself what it still has
+    bool remember(const Known &) override { return true; } // it says by itself what it still has
 
     PtpPropDesc property(uint16_t code) override;
     void setProperty(uint16_t code, int64_t value) override;
@@ -37,7 +37,9 @@ private:
         PtpObjectInfo about;
         PtpAnswer content;
     };
-    Object fetch(uint32_t handle, Limit limit);
+    Object fetch(uint32_t handle, Limit limit, int busyRetries = 0);
+    static std::optional<PtpBytes> wholePhoto(Object object); // nothing: it was cut short
+    bool isPhotoWaiting();                                    // false also while it is too busy to tell
 
     // Some earlier bodies shoot as the standard has it, and tell of their photos so.
     const bool shootsByStandard_ = info().offers(PtpCommand::InitiateCapture);

@@ -180,8 +180,10 @@ TEST(IccPtpDriver, TellsWhyARawFileIsNoPhoto) {
     runner.holds = {"iccCapturePhoto"};
     const async::Shared<QByteArray> shot(runner.driver.capture("iccptp:a", {"press 1"}));
     ASSERT_TRUE(waitFor([&] { return runner.held.contains("iccCapturePhoto"); }));
-    runner.held["iccCapturePhoto"](QVariantMap{{"success", true}, {"rawPath", folder.filePath("photo.CR3")}});
+    runner.held["iccCapturePhoto"](
+        QVariantMap{{"success", true}, {"rawPath", folder.filePath("photo.CR3")}, {"inMemory", true}});
     EXPECT_EQ(failureOf(shot), "相机只拍了 RAW，没有 JPEG：请在相机上把图像画质改为 JPEG");
+    EXPECT_FALSE(QFile::exists(folder.filePath("photo.CR3"))) << "memory has no room for what was read";
 }
 
 TEST(IccPtpDriver, ListensAgainAfterAFailedStart) {

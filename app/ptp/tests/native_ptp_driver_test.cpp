@@ -114,6 +114,36 @@ TEST_F(NativePtp, FindsThePhotoThatAPulledCableHeldUp) {
     EXPECT_TRUE(givesItsPhoto(*nikon, key, "second"));
 }
 
+// Between the guests, and before the first of them.
+TEST_F(NativePtp, KeepsWhatSomebodyTakesAtTheCamera) {
+    QSignalSpy late(&driver_, &CameraDriver::photoCameLate);
+    for (const char *maker : {"nikon", "sony", "fujifilm", "panasonic", "powershot"}) {
+        late.clear();
+        const auto camera = plug(maker, {.serial = maker});
+        const auto key = [&] {
+            for (const CameraDescriptor &known : cameras())
+                if (known.id.endsWith(maker)) return known.id;
+            return QString();
+        };
+        ASSERT_TRUE(waitFor([&] { return !key().isEmpty(); }));
+        QList<QByteArray> byHand;
+        for (int guest = 0; guest < 3; ++guest) {
+            camera->pressByHand();
+            byHand << camera->latestPhoto();
+            ASSERT_TRUE(waitFor([&] { return !camera->isWriting(); }));
+            EXPECT_TRUE(givesItsPhoto(*camera, key())) << maker << ' ' << guest;
+        }
+        const auto isKept = [&](const QByteArray &photo) {
+            return camera->hasOnCard(photo) || std::ranges::any_of(late, [&](const QVariantList &told) {
+                       const auto found = told[0].value<LatePhoto>();
+                       return found.shotId.isEmpty() && found.jpeg == photo;
+                   });
+        };
+        for (const QByteArray &photo : byHand)
+            EXPECT_TRUE(waitFor([&] { return isKept(photo); })) << maker << ' ' << byHand.indexOf(photo);
+    }
+}
+
 // Whatever goes wrong with whichever camera: each shot ends, with its own photo or with a reason, and the next may go
 // well.
 TEST_F(NativePtp, NeverTakesOnePhotoForAnother) {
@@ -132,16 +162,19 @@ TEST_F(NativePtp, NeverTakesOnePhotoForAnother) {
             for (const CameraDescriptor &known : cameras())
                 if (known.id.endsWith(maker)) key = known.id;
             constexpr quint32 steps[] = {
-                0x1008, 0x1009, 0x100E, 0x9207, 0x9209, 0x9404, 0x9116, 0x9128, FakeEosFault::Focus};
+                0x1004, 0x1007, 0x1008, 0x1009, 0x100E, 0x9207, 0x9209, 0x9404, 0x9116, 0x9128, FakeEosFault::Focus};
             constexpr FakeEosFault::Action actions[] = {FakeEosFault::Answer, FakeEosFault::Short,
                                                         FakeEosFault::Unplug};
             const auto action = actions[random() % std::size(actions)];
-            const int value = action == FakeEosFault::Unplug ? 50 : 0x2002;
+            const bool isBusy = random() % 2;
+            const int code = isBusy ? PtpCode::DeviceBusy : PtpCode::GeneralError;
+            const int value = action == FakeEosFault::Unplug ? 50 : code;
             if (round % 2)
                 camera->addFault({.step = steps[random() % std::size(steps)],
                                   .action = action,
                                   .value = value,
-                                  .skip = int(random() % 3)});
+                                  .skip = int(random() % 3),
+                                  .times = isBusy && action == FakeEosFault::Answer ? 5 : 1});
             const std::string problem = problemOf([&] {
                 EXPECT_TRUE(givesItsPhoto(*camera, key, QString::number(round))) << maker << ' ' << round;
                 ++taken;

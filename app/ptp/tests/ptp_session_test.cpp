@@ -8,6 +8,12 @@
 
 using namespace std::chrono_literals;
 
+static void nobodys(const PtpBytes &) { ADD_FAILURE() << "nobody has taken a photo at the camera"; }
+
+static QByteArray bytesOf(const std::optional<PtpBytes> &photo) {
+    return photo ? QByteArray(reinterpret_cast<const char *>(photo->data()), qsizetype(photo->size())) : QByteArray();
+}
+
 // One camera of each maker, as its session sees it.
 class PtpSessions : public testing::TestWithParam<const char *> {
 protected:
@@ -45,7 +51,7 @@ TEST_P(PtpSessions, ShowLivePicturesAndShoot) {
     EXPECT_EQ(nextFrame(*session).width(), 1024);
     session->stopLiveView();
     for (int shot = 0; shot < 2; ++shot) {
-        session->settle();
+        session->settle(nobodys);
         session->fire();
         EXPECT_EQ(imageOf(session->awaitPhoto(20s)).width(), 3000);
     }
@@ -78,9 +84,22 @@ TEST_P(PtpSessions, FailAtOnceWhenTheCableIsPulled) {
 TEST_P(PtpSessions, TakeTheJpegBesideARawFile) {
     auto session = open();
     camera_->addFault({.step = FakeEosFault::Notice, .action = FakeEosFault::Raw});
-    session->settle();
+    session->settle(nobodys);
     session->fire();
     EXPECT_EQ(imageOf(session->awaitPhoto(20s)).width(), 3000);
+}
+
+// Busy is no refusal: everything is asked again.
+TEST_P(PtpSessions, WaitForABusyCamera) {
+    auto session = open();
+    for (const quint32 step : {0x1004, 0x1007, 0x1008, 0x1009, 0x9116, 0x9209})
+        camera_->addFault(
+            {.step = step, .action = FakeEosFault::Answer, .value = PtpCode::DeviceBusy, .skip = 1, .times = 6});
+    for (int shot = 0; shot < 2; ++shot) {
+        session->settle(nobodys);
+        session->fire();
+        EXPECT_TRUE(bytesOf(session->awaitPhoto(20s)) == camera_->latestPhoto()) << shot;
+    }
 }
 
 TEST_P(PtpSessions, GoOnAfterAProgramThatWasKilled) {
@@ -89,7 +108,7 @@ TEST_P(PtpSessions, GoOnAfterAProgramThatWasKilled) {
     for (uint32_t id = 1; id < 9; ++id)
         killed.transact({.code = PtpCommand::GetStorageIds, .transactionId = id}, {});
     auto session = open();
-    session->settle();
+    session->settle(nobodys);
     session->fire();
     EXPECT_TRUE(session->awaitPhoto(20s));
     session.reset();
@@ -106,11 +125,28 @@ TEST(PtpSessionsOfDeafBodies, AreLeftOpenAndTakenAsTheyAre) {
     for (int booth = 0; booth < 2; ++booth) {
         auto cable = std::make_unique<Cable>(camera, std::make_shared<std::atomic<bool>>(true));
         const auto session = PtpSession::open(std::make_unique<LibusbTransport>(std::move(cable)), {});
-        session->settle();
+        session->settle(nobodys);
         session->fire();
         EXPECT_TRUE(session->awaitPhoto(20s));
     }
     EXPECT_EQ(std::ranges::count(camera->trace(), PtpCommand::CloseSession), 0);
+}
+
+// Without a list, nobody knows which of its photos is the new one until the camera says so.
+TEST(PtpSessionsWithoutAList, TakeNoEarlierPhotoForTheNewOne) {
+    for (const char *maker : {"nikon", "fujifilm", "panasonic"}) {
+        const auto camera = makeScriptedCamera(maker, {.pace = 4}); // it announces its photo late
+        camera->pressByHand();
+        while (camera->isWriting())
+            std::this_thread::sleep_for(10ms);
+        auto pipe = std::make_unique<ScriptedPipe>(camera, std::make_shared<std::atomic<bool>>(true));
+        const auto session = PtpSession::open(std::make_unique<LibusbTransport>(std::move(pipe)), {});
+        session->settle(nobodys);
+        camera->addFault({.step = 0x1007, .action = FakeEosFault::Answer, .value = PtpCode::GeneralError});
+        session->settle(nobodys);
+        session->fire();
+        EXPECT_TRUE(bytesOf(session->awaitPhoto(20s)) == camera->latestPhoto()) << maker;
+    }
 }
 
 // What a body says of itself decides which numbers it gets.
@@ -133,12 +169,9 @@ TEST(PtpSessionsOfEarlierBodies, ShowLivePicturesAndShoot) {
         const uint64_t other = session->property(iso).values.back();
         session->setProperty(iso, int64_t(other));
         EXPECT_EQ(session->property(iso).current, other) << maker;
-        session->settle();
+        session->settle(nobodys);
         session->fire();
-        const auto photo = session->awaitPhoto(20s);
-        EXPECT_EQ(photo ? QByteArray(reinterpret_cast<const char *>(photo->data()), qsizetype(photo->size())) : "",
-                  camera->latestPhoto())
-            << maker;
+        EXPECT_EQ(bytesOf(session->awaitPhoto(20s)), camera->latestPhoto()) << maker;
     }
 }
 

@@ -177,7 +177,7 @@ TEST(PtpIp, ADeviceFromBeforeTheStandardShowsItselfAndShoots) {
             if (std::chrono::steady_clock::now() > deadline) return PtpBytes();
         session->stopLiveView();
         session->setProperty(0x500F, 400);
-        session->settle();
+        session->settle([](const PtpBytes &) {});
         session->fire();
         return session->awaitPhoto(30s).value_or(PtpBytes());
     });

@@ -98,6 +98,7 @@ struct PlayedSession {
     PhotoNumbering numbering{folder.path(), config, [this] { return folders.photoRoots(); }};
     PhotoArchive archive{config, folders, numbering};
     ShotCounter shots{events, folders, archive};
+    EventOfToday today{events, folders};
     CaptureTaskStore tasks{folder.path()};
 
     PlayedCamera played;
@@ -117,7 +118,7 @@ struct PlayedSession {
     BeautySettings beautySettings{preferences, filters};
     SessionRetouch retouch{beauty, beautySettings, std::chrono::minutes(1)};
     SessionCamera camera{hub, cameraConfig};
-    SessionFolder sessionFolder{events, archive, tasks, std::chrono::milliseconds(50)};
+    SessionFolder sessionFolder{today, archive, tasks, std::chrono::milliseconds(50)};
     PreComposition composition{composer, sessionFolder, numbering};
     SessionRecords records;
     CompositeStore composites{events, folders, numbering, folder.path()};
@@ -126,7 +127,7 @@ struct PlayedSession {
     VendorApi api{http, config}; // no server knows this booth
     StyleRequests styleRequests{api, http};
     AiStyle ai{styleRequests};
-    CompositeVariants variants{archive, composites, tasks, records, sidecars, folder.filePath("last")};
+    CompositeVariants variants{archive, composites, tasks, records, folder.filePath("last")};
     SessionFlow flow{camera, sessionFolder, retouch, composition, records, config};
 
     PlayedSession() {

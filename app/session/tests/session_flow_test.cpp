@@ -48,6 +48,7 @@ TEST_F(SessionFlowTest, ASetOfPhotosBecomesAFilm) {
     QStringList films;
     QObject::connect(&archive, &PhotoArchive::photoSaved, &flow, [&](const SavedPhoto &photo) {
         if (photo.kind == PhotoKind::Gif) films << photo.path;
+        EXPECT_TRUE(sessionFolder.isWriting()) << "or the files of a deleted event would move meanwhile";
     });
     async::wait(beautySettings.applyPreset("__sys_natural__"));
     begin(2);
@@ -272,16 +273,19 @@ TEST_F(SessionFlowTest, APhotoThatComesAfterItsShotHadFailedIsKeptWithItsGuests)
     flow.shoot();
     ASSERT_TRUE(waitFor([this] { return flow.isReviewOpen(); }));
 
-    async::wait(sessionFolder.group());
+    const PhotoGroup second = async::wait(sessionFolder.group());
     QSignalSpy guests(&flow, &SessionFlow::groupStarted);
     emit played.photoCameLate({"played:1", shot, played.photo});
-    emit played.photoCameLate({"played:1", shot, played.photo});    // two files of one shot are two photos
-    emit played.photoCameLate({"played:of old", {}, played.photo}); // the camera kept it since before the start
+    emit played.photoCameLate({"played:1", shot, played.photo}); // two files of one shot are two photos
+    emit played.photoCameLate({"played:1", {}, played.photo});   // somebody has pressed the camera's own button
     EXPECT_TRUE(waitFor([this] { return originals() == 4; }));
-    int ofFirst = 0;
-    for (const CaptureTask &task : tasks.tasksOfEvent(first.event.eventId))
+    int ofFirst = 0, ofSecond = 0;
+    for (const CaptureTask &task : tasks.tasksOfEvent(first.event.eventId)) {
         ofFirst += task.shotId.startsWith(first.batch);
+        ofSecond += task.shotId.startsWith(second.batch);
+    }
     EXPECT_EQ(ofFirst, 2);
+    EXPECT_EQ(ofSecond, 1) << "nobody's photo is theirs";
     EXPECT_EQ(flow.stage(), SessionFlow::Stage::Review); // the guest at the booth sees nothing of it
     EXPECT_TRUE(guests.isEmpty()) << "no other one has come";
 }
@@ -442,13 +446,20 @@ TEST_F(SessionFlowTest, GuestsReadWhatHelpsThemAndTheOperatorTheReason) {
         EXPECT_TRUE(notices.isForGuests()) << notices.text().toStdString();
         EXPECT_FALSE(notices.text().contains(reason));
     }
+    notices.setGuestsPresent(false);
+    for (const char *order : {"import", "gallery-D0007", "pho_1"}) {
+        notices.info("earlier news");
+        attempted.sessionRef = order;
+        alarms.hearOfPrint(attempted);
+        EXPECT_TRUE(notices.text().endsWith("卡纸")) << order;
+    }
 }
 
 TEST_F(SessionFlowTest, GivesUpOnlyTheOldestPhotoAndTriesTheOthersOnceMoreAtTheEnd) {
     const QStringList roots{folder.filePath("photos"), folder.filePath("晴岚映像拍摄记录")};
     for (const QString &root : roots)
         replaceFile(root, "in the way");
-    SessionFolder album{events, archive, tasks, 1h};
+    SessionFolder album{today, archive, tasks, 1h};
     QSignalSpy held(&album, &SessionFolder::heldChanged), lost(&album, &SessionFolder::photoLost);
     EXPECT_THROW(async::wait(album.start()), std::exception);
     std::vector<SessionShotPtr> shots;

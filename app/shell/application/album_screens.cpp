@@ -1,7 +1,6 @@
 #include "shell/application/album_screens.h"
 
 #include "cloud/album_page/cloud_album_service_model.h"
-#include "console_screens/status_tile_model.h"
 
 static std::function<void(const QString &cue)> voiceOf(SoundRoom &sounds) {
     return [&voice = sounds.voice](const QString &cue) { voice.cue({cue}); };
@@ -16,7 +15,8 @@ static AlbumQrModel::Services codeServices(Core &core, const AlbumScreensRoom::R
             links,
             rooms.events.events,
             core.navigator,
-            core.mode,
+            [&core] { return core.routes.isForGuests(core.navigator.currentRoute(), core.mode); },
+            core.patience,
             voiceOf(rooms.sounds)};
 }
 
@@ -41,13 +41,4 @@ void AlbumScreensRoom::addPages(Core &core, const Rooms &rooms) {
     });
     core.settingsCards.add(SettingsPlace::CloudLive, "Cloud/vendor_cloud/CloudLiveCard",
                            [cloud](PageHandle &) { return std::make_unique<VendorCloudModel>(cloud); });
-    core.workbenchCards.add(WorkbenchPlace::StatusTiles, "ConsoleScreens/StatusTile", [&core, rooms](PageHandle &) {
-        const CloudAlbum &album = rooms.album.album;
-        auto tile = std::make_unique<StatusTileModel>(core.navigator, "cloud", "/cloud-album", [&album] {
-            const bool isRunning = album.isRunning();
-            return StatusTileModel::State{{}, "home_album", isRunning ? "home_album_on" : "home_album_off", isRunning};
-        });
-        QObject::connect(&album, &CloudAlbum::changed, tile.get(), &StatusTileModel::changed);
-        return tile;
-    });
 }

@@ -21,7 +21,7 @@ struct BeautyRoom {
     SessionRetouch session{service, settings};
     PreviewBeauty live{service};
     PreviewFollow follow{settings, live};
-    FilterPageState latestGroup{filters}; // of the guests, for the operator's pages
+    FilterPageState latestGroup{settings}; // of the guests, for the operator's pages
 
 private:
     std::unique_ptr<QObject> openPage(Core &core, EventsRoom &events, PageHandle &page);

@@ -30,5 +30,6 @@ void CloudRoom::addUploads(Core &core, AccountRoom &account, EventsRoom &events)
     QObject::connect(&account.machine, &MachineService::cloudReady, &uploads, &CloudUpload::wake);
     QObject::connect(&account.machine, &MachineService::cloudReady, &backfill, &UploadBackfill::runSoon);
     QObject::connect(&events.bin, &RecycleBin::filesReturned, &backfill, &UploadBackfill::runSoon);
+    QObject::connect(&backfill, &UploadBackfill::ended, &reports, &EventReports::reportEvery);
     QObject::connect(&uploads, &CloudUpload::retried, &reports, &EventReports::retryRefused);
 }

@@ -23,6 +23,12 @@ static void setBack(Settings &settings) {
     settings.vendorPublicBase = before.vendorPublicBase;
     settings.vendorStoreName = before.vendorStoreName;
     settings.vendorStoreId = before.vendorStoreId;
+    settings.vendorCloudEnabled = before.vendorCloudEnabled; // and what leaves it
+    settings.vendorUploadKinds = before.vendorUploadKinds;
+    settings.cloudLiveMode = before.cloudLiveMode;
+    settings.cloudAutoStart = before.cloudAutoStart;
+    settings.cloudPublic = before.cloudPublic;
+    settings.cloudShareOriginals = before.cloudShareOriginals;
 }
 
 ConsoleRoom::ConsoleRoom(Core &core, const Rooms &rooms) {
@@ -76,6 +82,15 @@ void ConsoleRoom::addWorkbench(Core &core, const Rooms &rooms) {
         auto tile = std::make_unique<StatusTileModel>(core.navigator, "printer", "/print-queue",
                                                       [&printers] { return printerState(printers); });
         QObject::connect(&printers, &PrinterList::changed, tile.get(), &StatusTileModel::changed);
+        return tile;
+    });
+    cards.add(WorkbenchPlace::StatusTiles, "ConsoleScreens/StatusTile", [&core, rooms](PageHandle &) {
+        const CloudAlbum &album = rooms.album.album;
+        auto tile = std::make_unique<StatusTileModel>(core.navigator, "cloud", "/cloud-album", [&album] {
+            const bool isRunning = album.isRunning();
+            return StatusTileModel::State{{}, "home_album", isRunning ? "home_album_on" : "home_album_off", isRunning};
+        });
+        QObject::connect(&album, &CloudAlbum::changed, tile.get(), &StatusTileModel::changed);
         return tile;
     });
     cards.add(WorkbenchPlace::QuickEntries, "ConsoleScreens/QuickEntries",

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/application/album.h"
 #include "shell/application/welcome.h"
 
 // The start page with the workbench, the settings, and the log.
@@ -12,6 +13,7 @@ struct ConsoleRoom {
         SoundRoom &sounds;
         WelcomeRoom &welcome;
         PhoneRoom &phones;
+        AlbumRoom &album;
     };
     ConsoleRoom(Core &core, const Rooms &rooms);
 

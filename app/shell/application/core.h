@@ -67,6 +67,7 @@ struct Core {
     CardTable<SettingsPlace> settingsCards;
     CardTable<WorkbenchPlace> workbenchCards;
     Navigator navigator{mode};
+    std::chrono::milliseconds patience = std::chrono::minutes(2); // after their last touch guests have gone
     WindowTrace windowTrace;
     WindowControl windowControl;
     WindowService window{windowControl, windowTrace};

@@ -10,11 +10,11 @@ static QCoro::Task<> load(EventService &events, Core &core) {
 
 EventsRoom::EventsRoom(Core &core)
     : events(core.preferences, core.paths.dataFolder()),
-      folders(core.config, core.preferences, events, core.paths.dataFolder()),
+      folders(core.config, core.preferences, events, core.paths.dataFolder()), today(events, folders),
       numbering(core.paths.dataFolder(), core.config, [this] { return folders.photoRoots(); }),
       archive(core.config, folders, numbering), shots(events, folders, archive),
-      negatives(events, folders, archive, core.paths.dataFolder()), bin(events, folders, core.paths.dataFolder()),
-      carousel(core.preferences, core.paths.dataFolder()),
+      negatives(core.preferences, events, folders, archive, core.paths.dataFolder()),
+      bin(events, folders, core.paths.dataFolder()), carousel(core.preferences, core.paths.dataFolder()),
       composites(events, folders, numbering, core.paths.dataFolder()), sidecars(core.preferences),
       tasks(core.paths.dataFolder()) {
     core.startup.add(StartupStep::EventStore, [this, &core] {

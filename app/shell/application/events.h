@@ -1,5 +1,6 @@
 #pragma once
 
+#include "events/event_of_today.h"
 #include "events/negative_folders.h"
 #include "events/recycle_bin.h"
 #include "events/screensaver_service.h"
@@ -15,6 +16,7 @@ struct EventsRoom {
 
     EventService events;
     EventFolders folders;
+    EventOfToday today;
     PhotoNumbering numbering;
     PhotoArchive archive;
     ShotCounter shots;

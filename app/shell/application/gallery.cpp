@@ -10,11 +10,8 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
                          BeautyRoom &beauty, AiRoom &ai, SessionRoom &session)
     : service(events.events, events.folders, events.composites, events.sidecars, printing.history,
               core.paths.cacheFolder() + "/gallery_list_v1"),
-      prints({{printing.service, printing.profiles, core.notices, core.locale},
-              templates.templates,
-              events.events,
-              events.sidecars}),
-      imports(events.events, events.archive, events.numbering, events.composites, events.folders),
+      prints({{printing.service, printing.profiles, core.notices, core.locale}, templates.templates, events.events}),
+      imports(events.events, events.today, events.archive, events.numbering, events.composites, events.folders),
       import(imports, prints), rebeauty({events.archive, events.numbering, events.composites, events.folders,
                                          events.events, beauty.service, templates.composer}),
       styled({ai.styles, templates.composer, templates.templates, events.events, events.folders, session.variants}) {
@@ -52,16 +49,13 @@ GalleryRoom::GalleryRoom(Core &core, EventsRoom &events, PrintingRoom &printing,
     core.routes.setPage("/session-history", "Gallery/SessionHistoryPage", [&](PageHandle &) {
         return std::make_unique<SessionHistoryModel>(events.events, templates.templates, core.navigator);
     });
-    printing.service.setReprintRoute([&](const PrintJobRef &record, int copies) {
-        return printersForReprint(printing.profiles, printing.printers, templates.templates, record, copies);
+    printing.service.setReprintRoute([&](const PrintJobRef &record, int copies, const QByteArray &picture) {
+        return printersForReprint(printing.profiles, printing.service, templates.templates, record, copies, picture);
     });
-    // First prints are counted by whoever ordered them; a reprint may be ordered anywhere.
-    QObject::connect(&printing.service, &PrinterService::jobEnded, &service, [this](const PrintJob &job) {
-        if (!job.reprintOf.isEmpty()) async::detach(&service, service.countReprint(job), logProblem);
-    });
-    core.installGuard.add([this] {
-        return QString(import.total() > 0 || rebeauty.isRunning() || styled.isRunning() ? "update_busy_photos" : "");
-    });
+    service.countPrintsOf(printing.service);
+    const auto isWriting = [this] { return import.total() > 0 || rebeauty.isRunning() || styled.isRunning(); };
+    core.installGuard.add([isWriting] { return QString(isWriting() ? "update_busy_photos" : ""); });
+    events.bin.addWriter([isWriting](const QString &) { return isWriting(); });
     core.startup.add(StartupStep::PrintPath,
                      [this] { async::detach(&service, discarded(imports.repair()), logProblem); });
 }

@@ -39,6 +39,7 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
         removeOldPictures(folder, isShort);
     });
     core.installGuard.add([this] { return QString(pipeline.isBusy() ? "update_busy_photos" : ""); });
+    events.bin.addWriter([this](const QString &eventId) { return pipeline.isWorkingFor(eventId); });
     core.startup.add(StartupStep::PhotographerJobs, [this] { return pipeline.resume(); });
     core.startup.add(StartupStep::PhotographerJobs, [this] { return retouching.start(); });
     core.startup.add(StartupStep::PhotographerInbox, [this] { return watcher.start(); });
@@ -56,6 +57,8 @@ PhotographerRoom::PhotographerRoom(Core &core, EventsRoom &events, PrintingRoom 
     QObject::connect(&retouching, &RetouchExchange::told, &pipeline, &PhotographerPipeline::setRetouchStatus);
     QObject::connect(&retouching, &RetouchExchange::failed, &core.notices,
                      [&core](const QString &message) { core.notices.warn("retouched photo", message); });
+    QObject::connect(&sync, &PhotographerSync::failed, &core.notices,
+                     [&core](const QString &message) { core.notices.warn("photographer's delivery", message); });
     QObject::connect(&watcher, &PhotographerWatcher::failed, &core.notices,
                      [&core](const QString &message) { core.notices.warn("photographer's inbox", message); });
     QObject::connect(&pipeline, &PhotographerPipeline::reviewNeeded, &core.notices, [&core](const QStringList &photos) {

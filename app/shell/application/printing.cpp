@@ -28,6 +28,16 @@ PrinterService::Event eventOf(const EventService &events, const QString &id) {
     return {event->id, event->name, int(event->printedCount)};
 }
 
+// Events write their counts now and then: after a power cut the records know more.
+QCoro::Task<> countPrints(EventService &events, PrintHistoryStore &store) {
+    co_await events.load();
+    co_await store.load();
+    const QList<Event> all = events.events();
+    for (const Event &event : all)
+        if (store.history().baseline(event.id))
+            events.setPrintedCount(event.id, store.history().printedCopies(event.id));
+}
+
 // The numbers of the photos, as far as a notice has room for them: "12, 13 ×3 …".
 QString listed(const QStringList &numbers) {
     constexpr int most = 8;
@@ -63,8 +73,10 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
     service.setHoldsKnown(false);
     core.startup.add(StartupStep::PrintPath, [this] {
         async::detach(&paper, learnHolds(service, paper), [](const Problem &) {}); // only a DS620 waits for it
+        async::detach(&history, service.takeOutForgotten(), [](const Problem &) {});
         return service.warmUp();
     });
+    core.startup.add(StartupStep::PrintPath, [this, &events] { return countPrints(events.events, history); });
     core.exit.add([this] {
         service.stop();
         return history.fold();
@@ -74,6 +86,10 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
 }
 
 void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
+    events.today.setLastPrint([this](const QString &eventId) {
+        const PrintJobRef job = history.history().latestOf(PrintHistory::Subject::Event, eventId); // of any booth
+        return job ? job->createdAt : QDateTime();
+    });
     QObject::connect(&service, &PrinterService::jobEnded, &paper, [this](const PrintJob &job) {
         async::detach(&paper, paper.bookEnded(std::make_shared<PrintJob>(job)), [](const Problem &problem) {
             qWarning().noquote() << "[PrinterService] 相纸账本保存失败:" << problem.logged();

@@ -17,10 +17,9 @@ static QCoro::Task<> showSession(AlbumQrModel *codes, QCoro::Task<PhotoGroup> fi
 SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
                          CamerasRoom &cameras, CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai,
                          PrintingRoom &printing, AlbumQrModel &codes, PhoneRoom &phones)
-    : folder(events.events, events.archive, events.tasks), camera(cameras.hub, cameras.config),
+    : folder(events.today, events.archive, events.tasks), camera(cameras.hub, cameras.config),
       composition(templates.composer, folder, events.numbering),
-      variants(events.archive, events.composites, events.tasks, records, events.sidecars,
-               core.paths.dataFolder() + "/prints"),
+      variants(events.archive, events.composites, events.tasks, records, core.paths.dataFolder() + "/prints"),
       flow(camera, folder, beauty.session, composition, records, core.config),
       gif(flow, folder, composition, events.archive),
       video(cameras.recorder, folder, events.archive,
@@ -30,14 +29,17 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
     QObject::connect(&flow, &SessionFlow::shotFailed, &alarms, &SessionAlarms::hearOfShot);
     QObject::connect(&video, &SessionVideo::held, &alarms, &SessionAlarms::hearOfVideo);
     QObject::connect(&video, &SessionVideo::lost, &alarms, &SessionAlarms::hearOfLostVideo);
+    QObject::connect(&cameras.hub, &CameraHub::cardRefused, &alarms, &SessionAlarms::hearOfCard);
     QObject::connect(&printing.service, &PrinterService::jobEnded, &alarms, &SessionAlarms::hearOfPrint);
+    QObject::connect(&printing.service, &PrinterService::jobEnded, &records, &SessionRecords::countPrint);
     // A disk that hangs must leave some time for what comes last, the log.
     core.exit.add([this] { return async::withTimeout(folder.saveHeld(), std::chrono::seconds(2)); });
     core.exit.add([this] { return async::withTimeout(video.saveHeld(), std::chrono::seconds(2)); });
     video.setBeforeStart([&core] { core.installGuard.refuseWork(); });
     core.installGuard.add(
         [this] { return QString(video.stage() == SessionVideo::Stage::Idle ? "" : "update_busy_shooting"); });
-    events.bin.setServing([this] { return flow.stage() != SessionFlow::Stage::Closed; });
+    events.bin.addWriter(
+        [this](const QString &) { return flow.stage() != SessionFlow::Stage::Closed || folder.isWriting(); });
     core.navigator.setEntrance("/session-flow",
                                [this](const QVariantMap &arguments) { return entrance.open(arguments); });
     core.routes.setPage(
@@ -54,9 +56,9 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
                 flow,        camera,       video,      control.control, templates.templates,
                 core.config, core.notices, animations, showVideoCode,   showCode};
             auto tools = std::make_unique<CaptureTools>(services, event ? event->templateIds : QStringList());
-            auto model =
-                std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live, core.navigator,
-                                                     event ? event->name : QString(), phoneSessionOf(page.arguments()));
+            auto model = std::make_unique<CaptureScreenModel>(std::move(tools), flow, camera, cameras.live,
+                                                              core.navigator, event ? event->name : QString(),
+                                                              phoneSessionOf(page.arguments()), core.patience);
             phones.join(*model, page);
             return model;
         });
@@ -81,9 +83,10 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
         });
 }
 
-// The print that a guest has just got, and the photos in it.
+// The print that a guest has just got, and the photos in it; or these alone, if no print could be made.
 static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
-    if (!print.isLatest() || print.isComposing() || print.print().isEmpty() || print.print() == latest.print()) return;
+    if (!print.isLatest() || print.isComposing()) return;
+    if (print.print() == latest.print() && !latest.photos().isEmpty()) return;
     QList<QByteArray> photos;
     for (const SessionShotPtr &shot : print.shots())
         if (shot) photos << shot->best();
@@ -92,8 +95,7 @@ static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
 
 void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest,
                                AlbumQrModel &codes, PhoneRoom &phones) {
-    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, variants, core.notices,
-                                                   core.locale};
+    const ComposeReviewPrinting::Services services{printing.service, printing.profiles, core.notices, core.locale};
     const auto showCode = [&codes](const PhotoGroup &group) {
         return codes.showSession(group.event.eventId, group.batch);
     };

@@ -3,9 +3,9 @@
 TemplateRoom::TemplateRoom(Core &core, AccountRoom &account, EventsRoom &events, PrintingRoom &printing,
                            CloudRoom &cloudRoom)
     : templates(core.preferences, core.paths.dataFolder() + "/template_pictures"),
-      cloud({account.api, account.machine, cloudRoom.storage}, core.config, templates,
-            core.paths.dataFolder() + "/cloud_templates", [&printing] { return printing.profiles.ids(); }),
       fonts(core.paths.dataFolder() + "/imported_fonts"),
+      cloud({account.api, account.machine, cloudRoom.storage}, core.config, templates, fonts,
+            core.paths.dataFolder() + "/cloud_templates", [&printing] { return printing.profiles.bindableIds(); }),
       compose(templates, fonts,
               [&printing](const Template &design) {
                   return printing.profiles.printDpi(design.id, effectivePrinterProfileIds(design));

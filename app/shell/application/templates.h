@@ -12,8 +12,8 @@ struct TemplateRoom {
     PrintComposer::AlbumAddress albumAddress = [](const QString &) { return QUrl(); };
 
     TemplateService templates;
-    CloudTemplateService cloud;
     FontCatalog fonts;
+    CloudTemplateService cloud;
     TemplateCompose compose;
     PrintComposer composer;
 };

@@ -13,13 +13,14 @@ WelcomeRoom::WelcomeRoom(Core &core, EventsRoom &events, TemplateRoom &templates
     core.routes.setPage("/screensaver", "GuestScreens/carousel/ScreensaverSettingsPage", [&](PageHandle &) {
         return std::make_unique<ScreensaverModel>(events.carousel, core.notices, core.locale, core.navigator);
     });
-    core.routes.setPage(
-        "/template-select", {"GuestScreens/start/TemplateSelectionPage", "page_template_select", RouteTable::Guests},
-        [&](PageHandle &page) {
-            events.recount(); // while nobody takes photos
-            auto model = std::make_unique<TemplateSelectionModel>(templates.templates, cameras.live, session.camera,
-                                                                  sounds.sounds, core.navigator, page.arguments());
-            phones.booth.add(model.get(), templatesOnPhones(phones.booth, *model, page));
-            return model;
-        });
+    core.routes.setPage("/template-select",
+                        {"GuestScreens/start/TemplateSelectionPage", "page_template_select", RouteTable::Guests},
+                        [&](PageHandle &page) {
+                            events.recount(); // while nobody takes photos
+                            auto model = std::make_unique<TemplateSelectionModel>(
+                                templates.templates, cameras.live, session.camera, sounds.sounds, core.navigator,
+                                page.arguments(), core.patience);
+                            phones.booth.add(model.get(), templatesOnPhones(phones.booth, *model, page));
+                            return model;
+                        });
 }

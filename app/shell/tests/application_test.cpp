@@ -50,6 +50,14 @@ struct ApplicationTest : testing::Test {
             QCoreApplication::sendEvent(&window, &event);
         }
     }
+    void press(Qt::Key key, quint64 time) {
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, {});
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(&window, &event);
+        }
+    }
+    bool reads(const QString &text) const;
 };
 
 void collectTexts(const QQuickItem &item, QStringList &texts) {
@@ -57,6 +65,12 @@ void collectTexts(const QQuickItem &item, QStringList &texts) {
     if (item.inherits("QQuickText")) texts << item.property("text").toString();
     for (const QQuickItem *child : item.childItems())
         collectTexts(*child, texts);
+}
+
+bool ApplicationTest::reads(const QString &text) const {
+    QStringList texts;
+    collectTexts(*window.contentItem(), texts);
+    return texts.contains(text);
 }
 
 } // namespace
@@ -151,6 +165,8 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
         settings.storageRoot = photos;
         settings.countdownSeconds = 10;
         settings.vendorStoreId = "42";
+        settings.vendorCloudEnabled = settings.cloudLiveMode = false; // the photos stay at home
+        settings.vendorUploadKinds = QStringList{"composed"};
     }));
     async::wait(core.locale.choose("en-US"));
     async::wait(core.screenLayout.setLayout(ScreenLayout::portrait));
@@ -168,6 +184,8 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
     Settings expected;
     applyFactoryCloud(expected);
     expected.vendorStoreId = "42";
+    expected.vendorCloudEnabled = expected.cloudLiveMode = false;
+    expected.vendorUploadKinds = QStringList{"composed"};
     EXPECT_EQ(core.config.settings(), expected);
     EXPECT_EQ(core.screenLayout.layout(), ScreenLayout::landscape);
     for (auto kept = made.begin(); kept != made.end(); ++kept)
@@ -292,6 +310,69 @@ TEST_F(ApplicationTest, AnOperatorMayTapWhatChangesUnderTheFinger) {
     ASSERT_TRUE(waitFor([&] { return hint->property("opened").toBool(); }));
     tap({600, 400}, 1'000'400);
     EXPECT_EQ(presses, 3);
+    end();
+}
+
+TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
+    Core &core = start();
+    core.mode.set(AppMode::admin);
+    core.navigator.openRoute("/settings");
+    QQuickItem *const page = pagesBelow(*window.contentItem())->childItems().last();
+    QQmlComponent component(qmlEngine(page));
+    component.setData(R"(import QtQuick; import Kiosk.Ui
+                         Row { id: row; x: 400; y: 300; z: 1; property int orders; property int steps
+                               AppButton { objectName: "order"; onClicked: ++row.orders }
+                               AppButton { objectName: "step"; once: false; onClicked: ++row.steps } })",
+                      {});
+    const std::unique_ptr<QObject> row(component.create());
+    ASSERT_TRUE(row) << component.errorString().toStdString();
+    row->setProperty("parent", QVariant::fromValue(page));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const QPointF order = page::placeOf(window, "order").value(), step = page::placeOf(window, "step").value();
+
+    quint64 time = 1'000'000;
+    for (const int pause : {150, 300, 550}) {
+        for (const QPointF place : {order, step}) {
+            tap(place, time += 10'000);
+            tap(place, time + pause);
+        }
+        for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return})
+            for (const char *name : {"order", "step"}) {
+                row->findChild<QQuickItem *>(name)->forceActiveFocus();
+                press(key, time += 10'000);
+                press(key, time + pause);
+            }
+    }
+    EXPECT_EQ(row->property("orders"), 9);
+    EXPECT_EQ(row->property("steps"), 18);
+    tap(order, time += 10'000);
+    tap(step, time + 200); // its neighbour
+    tap(order, time + 1000);
+    EXPECT_EQ(row->property("orders"), 11);
+    EXPECT_EQ(row->property("steps"), 19);
+    end();
+}
+
+TEST_F(ApplicationTest, DialogsStandOverTheirOwnPageOnly) {
+    Core &core = start();
+    const QString question = core.locale.text("exit_question");
+    ASSERT_TRUE(page::click(window, "windowExit"));
+    EXPECT_TRUE(reads(question));
+    core.navigator.openRoute("/template-select"); // by the next guest's phone
+    EXPECT_FALSE(reads(question));
+
+    core.navigator.enterKioskHome();
+    QQuickItem *const page = pagesBelow(*window.contentItem())->childItems().last();
+    QQmlComponent component(qmlEngine(page));
+    component.setData("import QtQuick; import Kiosk.Ui\nItem { ConfirmDialog { objectName: 'late'; title: 'x' } }", {});
+    const std::unique_ptr<QObject> item(component.create());
+    item->setProperty("parent", QVariant::fromValue(page));
+    for (const bool isCovered : {false, true}) { // an answer that comes late
+        if (isCovered) core.navigator.openRoute("/template-select");
+        QMetaObject::invokeMethod(item->findChild<QObject *>("late"), "open");
+        QCoreApplication::processEvents();
+        EXPECT_EQ(reads("x"), !isCovered);
+    }
     end();
 }
 

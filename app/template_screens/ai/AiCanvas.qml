@@ -74,7 +74,7 @@ ColumnLayout {
         Layout.fillWidth: true
         role: AppText.Label
         text: Texts.get(place.model.status)
-        color: place.model.hasResult ? Theme.success : Theme.warning
+        color: place.model.status === "ai_tpl_painted" ? Theme.success : Theme.warning
         wrapMode: Text.Wrap
     }
     AppText {

@@ -13,6 +13,7 @@ Dialog {
 
     widest: 568
     closePolicy: Dialog.NoAutoClose
+    onClosed: finished(false)
 
     contentItem: ColumnLayout {
         spacing: 16

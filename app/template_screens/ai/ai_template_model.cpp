@@ -233,8 +233,7 @@ void AiTemplateModel::generate() {
         problem_ = problem.text();
         return emit changed();
     }
-    forgetResult();
-    take(job_.start(newId(), request, reference_.jpeg));
+    take(job_.start(newId(), request, reference_.jpeg)); // the picture before was paid for, and stays until the next
 }
 
 void AiTemplateModel::resume() {
@@ -265,9 +264,8 @@ QCoro::Task<> AiTemplateModel::ask(QPointer<AiTemplateModel> self, AiTemplateJob
 
 void AiTemplateModel::hear(const AiJobStatus &status) {
     const AiTemplateJob::Step next = job_.heard(status);
-    paintedSize_ = status.size;
     if (next == AiTemplateJob::Step::Prepare)
-        return async::detach(this, prepareResult(this, status.picture), [this](const Problem &problem) {
+        return async::detach(this, prepareResult(this, status), [this](const Problem &problem) {
             fail(Problem(problem.text(), AiJobClient::unusablePicture));
         });
     if (job_.state() == AiTemplateJob::State::Failed)
@@ -275,12 +273,15 @@ void AiTemplateModel::hear(const AiJobStatus &status) {
     take(next);
 }
 
-QCoro::Task<> AiTemplateModel::prepareResult(QPointer<AiTemplateModel> self, QByteArray picture) {
+QCoro::Task<> AiTemplateModel::prepareResult(QPointer<AiTemplateModel> self, AiJobStatus status) {
     const double aspect = canvasAspect(canvasOf(self->job_.request()));
-    const auto prepare = [picture, aspect] { return fitted(picture, {.aspect = aspect, .longSide = paintedSide}); };
+    const auto prepare = [picture = status.picture, aspect] {
+        return fitted(picture, {.aspect = aspect, .longSide = paintedSide});
+    };
     const Picture result = co_await async::inWorker(prepare);
     if (!self) co_return;
     self->result_ = result;
+    self->paintedSize_ = status.size;
     self->showsResult_ = true;
     self->problem_.clear();
     self->take(self->job_.prepared());
@@ -318,5 +319,6 @@ QCoro::Task<> AiTemplateModel::saveNow(QPointer<AiTemplateModel> self) {
     co_await saving;
     if (!self) co_return;
     self->saving_ = false;
+    emit self->changed(); // the page stays if the operator rather waits for another picture
     self->page_.close(id);
 }

@@ -124,7 +124,7 @@ private:
     void take(AiTemplateJob::Step step);
     static QCoro::Task<> ask(QPointer<AiTemplateModel> self, AiTemplateJob::Step step);
     void hear(const AiJobStatus &status);
-    static QCoro::Task<> prepareResult(QPointer<AiTemplateModel> self, QByteArray picture);
+    static QCoro::Task<> prepareResult(QPointer<AiTemplateModel> self, AiJobStatus status);
     void fail(const Problem &problem);
     static QCoro::Task<> saveNow(QPointer<AiTemplateModel> self);
 

@@ -43,8 +43,8 @@ Dialog {
                 padding: 4
                 text: modelData.name
                 onClicked: {
-                    dialog.close();
                     dialog.chosen(modelData.id);
+                    dialog.close(); // last: it takes the cells away, with this one
                 }
 
                 background: Rectangle {

@@ -4,7 +4,7 @@ import QtQuick
 Item {
     id: drawer
 
-    required property Component content
+    readonly property alias place: place // for what it shows
     property real panelWidth: 320
     property bool atRight: false
     property bool opened: false
@@ -22,11 +22,11 @@ Item {
             onClicked: drawer.opened = false
         }
     }
-    Loader {
+    Item {
+        id: place
+
         x: drawer.atRight ? drawer.width - width : 0
         width: Math.min(drawer.panelWidth, drawer.width - 48)
         height: drawer.height
-        active: drawer.opened
-        sourceComponent: drawer.content
     }
 }

@@ -49,23 +49,16 @@ Rectangle {
             }
         }
         Line {}
-        Loader {
+        LayerList {
             Layout.fillWidth: true
             Layout.fillHeight: true
-            sourceComponent: panel.layers ? layerList : properties
-        }
-    }
-    Component {
-        id: layerList
-
-        LayerList {
+            visible: panel.layers
             editor: panel.model
         }
-    }
-    Component {
-        id: properties
-
-        PropertyPanel {
+        PropertyPanel { // hidden, not made anew: its layouts would keep the heights of texts that have no width yet
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            visible: !panel.layers
             model: panel.model
         }
     }

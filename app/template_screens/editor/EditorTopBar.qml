@@ -189,6 +189,7 @@ Rectangle {
             }
             TopBarButton {
                 visible: bar.room < 700
+                once: true
                 enabled: !bar.model.saving && !bar.model.publishing
                 icon.name: "cloud-upload"
                 text: Texts.get("tpl_publish")

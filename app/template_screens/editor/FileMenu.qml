@@ -44,7 +44,10 @@ IconButton {
                 objectName: "importTemplate"
                 icon.name: "file-import"
                 text: Texts.get("tpl_import")
-                onPicked: templateFile.ask()
+                onPicked: {
+                    templateFile.startFolder = button.model.files.exportFolder(); // hidden among the program's data
+                    templateFile.ask();
+                }
             }
             Entry {
                 objectName: "uploadAssets"

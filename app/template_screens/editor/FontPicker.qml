@@ -9,7 +9,6 @@ ColumnLayout {
 
     required property TemplateEditorModel model
     readonly property EditorFonts fonts: model.fonts
-    readonly property string family: model.element.fontFamily ?? ""
 
     Layout.fillWidth: true
     spacing: 6
@@ -44,7 +43,7 @@ ColumnLayout {
                 name: font.name
             }) : font.name)
         heading: picker.fonts.choices.findIndex(font => font.key === "tpl_font_heading")
-        currentIndex: Math.max(0, picker.fonts.choices.findIndex(font => font.family === picker.family))
+        currentIndex: Math.max(0, picker.fonts.choices.findIndex(font => font.family === picker.fonts.family))
         onActivated: index => {
             if (index !== choice.heading)
                 picker.model.setElement({

@@ -152,6 +152,7 @@ Rectangle {
         }
         TopBarButton {
             objectName: "createBlank"
+            once: true
             Layout.fillWidth: true
             Layout.margins: 12
             icon.name: "plus"

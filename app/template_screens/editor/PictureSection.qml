@@ -108,9 +108,7 @@ Column {
         id: picker
 
         files: section.model.files
-        onChosen: id => section.model.setElement({
-            "assetPath": id
-        })
+        onChosen: id => section.model.files.showAsset(id)
     }
     FileChooser {
         id: pngFile

@@ -24,7 +24,7 @@ Flickable {
     onSelectedChanged: isSelectionNew = selected !== ""
 
     Connections { // shows what only this kind of element has, or else its place and size, once all have their heights
-        target: panel.isSelectionNew ? panel.Window.window : null
+        target: panel.isSelectionNew && panel.visible ? panel.Window.window : null
 
         function onAfterAnimating(): void {
             const sections = {

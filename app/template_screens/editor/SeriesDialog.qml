@@ -100,6 +100,7 @@ Dialog {
                 }
                 IconButton {
                     objectName: "delete-" + row.modelData.name
+                    once: true
                     icon.name: "delete"
                     color: Theme.danger
                     text: dialog.series === "" ? Texts.get("tpl_delete_series") : Texts.get("tpl_delete_group")

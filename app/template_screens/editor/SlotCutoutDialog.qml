@@ -16,6 +16,7 @@ Dialog {
     height: Math.min(Math.max(parent ? parent.height - 32 : 800, 300), 850)
     padding: 20
     closePolicy: Dialog.NoAutoClose
+    onClosed: finished(false)
 
     contentItem: ColumnLayout {
         spacing: 12

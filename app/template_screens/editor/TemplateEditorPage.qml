@@ -55,12 +55,12 @@ Rectangle {
         RowLayout {
             spacing: 0
 
-            Loader {
+            Item {
+                id: libraryDock
+
                 Layout.fillHeight: true
                 Layout.preferredWidth: 232
-                active: topBar.libraryShown
-                visible: active
-                sourceComponent: library
+                visible: topBar.libraryShown
             }
             ColumnLayout {
                 spacing: 0
@@ -78,41 +78,35 @@ Rectangle {
                     snaps: page.snaps
                 }
             }
-            Loader {
+            Item {
+                id: panelDock
+
                 Layout.fillHeight: true
                 Layout.preferredWidth: 312
-                active: topBar.panelShown
-                visible: active
-                sourceComponent: panel
+                visible: topBar.panelShown
             }
-        }
-    }
-    Component {
-        id: library
-
-        LibraryColumn {
-            model: page.model
-        }
-    }
-    Component {
-        id: panel
-
-        EditorSidePanel {
-            model: page.model
         }
     }
     EditorDrawer {
         id: libraryDrawer
 
         panelWidth: 260
-        content: library
     }
     EditorDrawer {
         id: panelDrawer
 
         panelWidth: 320
         atRight: true
-        content: panel
+    }
+    LibraryColumn { // there is one of each, which stays as it is while it is hidden
+        parent: page.libraryDocks ? libraryDock : libraryDrawer.place
+        anchors.fill: parent
+        model: page.model
+    }
+    EditorSidePanel {
+        parent: page.panelDocks ? panelDock : panelDrawer.place
+        anchors.fill: parent
+        model: page.model
     }
     Connections {
         function onUnsavedChanged() {

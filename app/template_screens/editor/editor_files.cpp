@@ -30,6 +30,7 @@ QVariantMap described(const TemplateAsset &asset, const TemplateService &templat
 QCoro::Task<> addPictureNow(QPointer<EditorState> document, TemplateService &templates, NoticeService &notices,
                             QString file) {
     notices.info("正在导入图片...");
+    const QString templateId = document->current().id;
     const QString id = QString("asset-img-%1").arg(now());
     const auto read = [file, id] {
         try {
@@ -42,6 +43,10 @@ QCoro::Task<> addPictureNow(QPointer<EditorState> document, TemplateService &tem
     const auto add = [asset = imported.asset](TemplateLibrary &library) { library.keep(asset); };
     co_await templates.change(add);
     if (!document) co_return;
+    if (document->current().id != templateId) {
+        notices.info("已导入图片「" + imported.asset.name + "」到素材库：原模板已不在编辑中");
+        co_return;
+    }
     TemplateElement element = newElement(ElementType::Image, document->current());
     const QSizeF size = containFit(canvasAspect(document->current()), imported.aspect());
     element.w = size.width();
@@ -82,13 +87,13 @@ QCoro::Task<> addAssetsNow(TemplateService &templates, NoticeService &notices, Q
     notices.show((QStringList(outcome) + refused).join('\n'), tone);
 }
 
-QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templates,
+QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templates, FontCatalog &fonts,
                         const PrinterProfileService &printers, NoticeService &notices, QString file) {
-    const auto read = [file, id = QString("tpl-%1").arg(now())] { return withNewId(readBundle(readFile(file)), id); };
+    const auto read = [file, id = newTemplateId()] { return withNewId(readBundle(readFile(file)), id); };
     TemplateBundle bundle = co_await async::inWorker(read);
     bundle.design.name += " (Imported)";
     bundle.design.updatedAt = QDateTime::currentDateTime();
-    bundle.design.printerProfileIds = knownPrinterProfileIds(bundle.design, printers.ids());
+    bundle.design.printerProfileIds = knownPrinterProfileIds(bundle.design, printers.bindableIds());
     const auto add = [bundle](TemplateLibrary &library) {
         library.templates << bundle.design;
         library.assets << bundle.assets;
@@ -96,14 +101,22 @@ QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templat
     };
     co_await templates.change(add);
     if (document) document->open(bundle.design.id);
-    notices.success("模板 \"" + bundle.design.name + "\" 导入成功");
+    co_await fonts.prewarmFonts();
+    const QString done = "模板 \"" + bundle.design.name + "\" 导入成功";
+    const QStringList missing = fonts.missingFonts(bundle.design);
+    if (missing.isEmpty())
+        notices.success(done);
+    else
+        notices.info(done + "\n本机没有它使用的字体「" + missing.join("」「") + "」，请导入；此前以系统字体替代");
 }
 
-QCoro::Task<> exportNow(Template design, QList<TemplateAsset> assets, NoticeService &notices, QString folder) {
-    const auto write = [design, assets, folder] {
+QCoro::Task<> exportNow(Template design, QList<TemplateAsset> assets, FontCatalog &fonts, NoticeService &notices,
+                        QString folder) {
+    co_await fonts.prewarmFonts();
+    const auto write = [design, assets, fonts = fonts.allFonts(), folder] {
         const QString path = folder + "/template_" + safeFileName(design.id, "template") + ".json";
         QDir().mkpath(folder);
-        replaceFile(path, json::compact(bundleOf(design, assets)));
+        replaceFile(path, json::compact(bundleOf(design, assets, fonts)));
         return path;
     };
     const QString path = co_await async::inWorker(write);
@@ -122,9 +135,9 @@ QCoro::Task<> exportPngNow(AssetPicture picture, NoticeService &notices, QString
 
 } // namespace
 
-EditorFiles::EditorFiles(EditorState &document, TemplateService &templates, const PrinterProfileService &printers,
-                         NoticeService &notices, QString exportFolder)
-    : document_(document), templates_(templates), printers_(printers), notices_(notices),
+EditorFiles::EditorFiles(EditorState &document, TemplateService &templates, FontCatalog &fonts,
+                         const PrinterProfileService &printers, NoticeService &notices, QString exportFolder)
+    : document_(document), templates_(templates), fonts_(fonts), printers_(printers), notices_(notices),
       exportFolder_(std::move(exportFolder)) {
     connect(&templates, &TemplateService::changed, this, &EditorFiles::changed);
 }
@@ -151,17 +164,27 @@ QVariantMap EditorFiles::asset(const QString &id) const {
 
 void EditorFiles::addPicture(const QString &file) { run(addPictureNow(&document_, templates_, notices_, file), {}); }
 
+void EditorFiles::showAsset(const QString &id) {
+    if (!document_.selected()) return;
+    TemplateElement element = *document_.selected();
+    element.assetPath = id;
+    document_.update(element);
+    notices_.success("已应用素材");
+}
+
 void EditorFiles::addAssets(const QStringList &files) {
     run(addAssetsNow(templates_, notices_, files), "素材上传失败");
 }
 
 void EditorFiles::importTemplate(const QString &file) {
-    run(importNow(&document_, templates_, printers_, notices_, file), "模板导入失败");
+    run(importNow(&document_, templates_, fonts_, printers_, notices_, file), "模板导入失败");
 }
 
 void EditorFiles::exportTemplate() {
-    run(exportNow(document_.current(), templates_.assets(), notices_, exportFolder_), "模板导出失败");
+    run(exportNow(document_.current(), templates_.assets(), fonts_, notices_, exportFolder_), "模板导出失败");
 }
+
+QString EditorFiles::exportFolder() const { return QDir(exportFolder_).exists() ? exportFolder_ : QString(); }
 
 QString EditorFiles::pngNameOf(const QString &assetId) const {
     const TemplateAsset *asset = templates_.findAsset(assetId);

@@ -1,5 +1,7 @@
 #include "template_screens/editor/editor_fonts.h"
 
+#include "templates/travelling_fonts.h"
+
 #include <QPointer>
 
 namespace {
@@ -19,7 +21,8 @@ EditorFonts::EditorFonts(EditorState &document, FontCatalog &fonts, NoticeServic
 
 QString EditorFonts::family() const {
     const TemplateElement *selected = document_.selected();
-    return selected ? selected->fontFamily.value_or(QString()) : QString();
+    const std::optional<QString> named = selected ? selected->fontFamily : std::nullopt;
+    return fonts_.resolveFamily(named).value_or(named.value_or(QString()));
 }
 
 // Ours first, then the operator's. What a template names stays visible, even if nobody can draw it here.
@@ -28,7 +31,10 @@ QVariantList EditorFonts::choices() const {
     const QString own = family();
     if (!own.isEmpty() && !fonts_.resolveFamily(own)) {
         const FontEntry *known = fonts_.find(own);
-        all << (known ? choice(own, fontDisplayName(*known), "tpl_font_missing") : choice(own, own));
+        const QString foreign = nameOfForeignFont(own);
+        all << (known               ? choice(own, fontDisplayName(*known), "tpl_font_missing")
+                : foreign.isEmpty() ? choice(own, own)
+                                    : choice(own, foreign, "tpl_font_missing"));
     }
     QVariantList imported;
     for (const FontEntry &font : fonts_.registeredFonts())
@@ -42,6 +48,8 @@ QVariantList EditorFonts::choices() const {
 
 QVariantMap EditorFonts::hint() const {
     const FontEntry *font = fonts_.find(family());
+    const QString foreign = nameOfForeignFont(family());
+    if (!font && !foreign.isEmpty()) return {{"key", "tpl_font_foreign"}, {"name", foreign}};
     if (!font) return {{"key", family().isEmpty() ? "tpl_font_hint" : "tpl_font_gone"}};
     const char *key = !font->disabledReason.isEmpty() ? "tpl_font_disabled"
                       : font->isImported              ? "tpl_font_own"
@@ -81,7 +89,7 @@ QCoro::Task<> EditorFonts::deleteNow(FontEntry font) {
     const QPointer self = this;
     co_await fonts_.deleteImportedFont(font.number);
     if (!self) co_return;
-    if (family() == font.family) {
+    if (const TemplateElement *text = document_.selected(); text && isFamilyOf(font, text->fontFamily.value_or(""))) {
         TemplateElement element = *document_.selected();
         element.fontFamily.reset();
         document_.update(element);

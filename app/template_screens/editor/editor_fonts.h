@@ -9,6 +9,7 @@ class EditorFonts : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made by the application")
+    Q_PROPERTY(QString family READ family NOTIFY changed)    // of the selected text, as `choices` names it
     Q_PROPERTY(QVariant choices READ choices NOTIFY changed) // of {family, name, key of a text with the name}
     Q_PROPERTY(QVariant hint READ hint NOTIFY changed) // {key of a text about the selected one's font, name, reason}
     Q_PROPERTY(QVariant imported READ imported NOTIFY changed) // the selected text's font, if it may be deleted
@@ -16,6 +17,7 @@ class EditorFonts : public QObject {
 public:
     EditorFonts(EditorState &document, FontCatalog &fonts, NoticeService &notices);
 
+    QString family() const;
     QVariantList choices() const;
     QVariantMap hint() const;
     QVariantMap imported() const;
@@ -27,7 +29,6 @@ signals:
     void changed();
 
 private:
-    QString family() const; // of the selected element
     QCoro::Task<> importNow(QStringList files);
     QCoro::Task<> deleteNow(FontEntry font);
 

@@ -32,8 +32,10 @@ void EditorLibrary::update() {
         ids_ = ids;
         endResetModel();
     }
-    for (const int touched : {std::exchange(current_, document_.currentIndex()), document_.currentIndex()})
-        if (const qsizetype row = rows_.indexOf(touched); row >= 0) emit dataChanged(index(int(row)), index(int(row)));
+    rows_ = rows; // the same templates may stand elsewhere in the document
+    const int current = int(rows_.indexOf(document_.currentIndex()));
+    for (const int row : {std::exchange(current_, current), current})
+        if (row >= 0 && row < rows_.size()) emit dataChanged(index(row), index(row));
     emit changed();
 }
 
@@ -105,7 +107,7 @@ void EditorLibrary::rearrange(std::function<void(TemplateLibrary &)> edit, std::
 
 void EditorLibrary::createBlank() {
     Template design;
-    design.id = QString("tpl-%1").arg(QDateTime::currentMSecsSinceEpoch());
+    design.id = newTemplateId();
     design.name = "未命名模板";
     design.layout = TemplateLayout::Collage;
     design.photoCount = 0;

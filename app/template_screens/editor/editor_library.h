@@ -57,7 +57,7 @@ private:
     TemplateService &templates_;
     NoticeService &notices_;
     QString filter_;
-    QList<int> rows_; // the document's templates that pass the filter
-    QStringList ids_; // theirs
-    int current_ = -1;
+    QList<int> rows_;  // the document's templates that pass the filter
+    QStringList ids_;  // theirs
+    int current_ = -1; // the open template's row
 };

@@ -22,7 +22,7 @@ TemplateEditorModel::TemplateEditorModel(const Services &services, PageHandle &p
                                          const EditorPrinting::Booth &printing)
     : templates_(services.templates), cloud_(services.cloud), compose_(services.compose), notices_(services.notices),
       page_(page), library_(document_, templates_, notices_),
-      files_(document_, templates_, printing.printers.profiles, notices_, exportFolder),
+      files_(document_, templates_, services.fonts, printing.printers.profiles, notices_, exportFolder),
       fonts_(document_, services.fonts, notices_), printing_(document_, templates_, printing),
       slotSearch_(document_, templates_, notices_) {
     connect(&document_, &EditorState::changed, this, &TemplateEditorModel::changed);

@@ -8,6 +8,8 @@ PageHeader {
     required property TemplateLibraryModel model
     readonly property string current: model.currentName.length > 8 ? model.currentName.slice(0, 8) + "…" : model.currentName
 
+    readonly property string widest: "宽".repeat(8) + "…" // a name that comes with a tap moves no button, nor the page below
+
     signal newAsked
 
     title: Texts.get("tpl_library")
@@ -30,15 +32,11 @@ PageHeader {
         onClicked: header.newAsked()
     }
     AppButton {
-        objectName: "batchImport"
-        kind: AppButton.Outlined
-        icon.name: "image-multiple"
-        text: Texts.get("lib_batch")
-        onClicked: header.model.openBatch()
-    }
-    AppButton {
         objectName: "duplicateTemplate"
         kind: AppButton.Plain
+        minimumWidth: Math.ceil(letters.advanceWidth(Texts.get("lib_duplicate_one", {
+            name: header.widest
+        }))) + 24
         text: header.current === "" ? Texts.get("lib_duplicate") : Texts.get("lib_duplicate_one", {
             name: header.current
         })
@@ -47,6 +45,9 @@ PageHeader {
     AppButton {
         objectName: "publishTemplate"
         kind: AppButton.Plain
+        minimumWidth: Math.ceil(letters.advanceWidth(Texts.get("lib_publish_one", {
+            name: header.widest
+        }))) + 50 // with its icon
         busy: header.model.publishing
         icon.name: "cloud-upload"
         text: busy ? Texts.get("lib_publishing") : header.current === "" ? Texts.get("lib_publish") : Texts.get("lib_publish_one", {
@@ -58,6 +59,13 @@ PageHeader {
         kind: AppButton.Plain
         text: Texts.get("tpl_import")
         onClicked: header.model.tell("选择模板文件...")
+    }
+    AppButton {
+        objectName: "batchImport"
+        kind: AppButton.Outlined
+        icon.name: "image-multiple"
+        text: Texts.get("lib_batch")
+        onClicked: header.model.openBatch()
     }
     AppButton {
         kind: AppButton.Plain
@@ -92,6 +100,12 @@ PageHeader {
         kind: AppButton.Plain
         text: Texts.get("action_cancel")
         onClicked: header.model.toggleSelecting()
+    }
+    FontMetrics {
+        id: letters
+
+        font.pixelSize: 14
+        font.weight: Font.Medium
     }
     ConfirmDialog {
         id: deletion

@@ -50,7 +50,7 @@ Rectangle {
         }
         ChipRow {
             objectName: "series"
-            visible: chips.length > 1
+            visible: chips.length > 1 && chips[1].name !== "" // else there are only those without one
             chips: page.model.seriesChips
             value: page.model.series
             all: Texts.get("tpl_all")

@@ -1,5 +1,6 @@
 #include "template_screens/library/template_library_model.h"
 
+#include "core/still_here.h"
 #include "template_screens/library_change.h"
 #include "templates/built_in_templates.h"
 #include "templates/template_json.h"
@@ -8,8 +9,6 @@
 #include <algorithm>
 
 namespace {
-
-QString newTemplateId() { return QString("tpl-%1").arg(QDateTime::currentMSecsSinceEpoch()); }
 
 // A plain one: no favourite, in no series.
 Template copyOf(const Template &source) {
@@ -87,8 +86,10 @@ void TemplateLibraryModel::update() {
     cards_.show(cards);
     for (const TemplateFolder &folder : view_.folderCards)
         if (!opened_.isEmpty() && folder.series == opened_["series"] && folder.name == opened_["name"])
-            for (const Template *design : folder.templates)
+            for (const Template *design : folder.templates) {
                 opened << factsOf(*design);
+                opened.last().current = false; // a tap in a folder's dialog only shows a template
+            }
     openedCards_.show(opened);
     emit changed();
 }
@@ -167,9 +168,9 @@ void TemplateLibraryModel::create(const QString &name) {
     design.updatedAt = QDateTime::currentDateTime();
     design.elements = gridFourPreset();
     change([design](TemplateLibrary &library) { library.templates << design; },
-           [this, design] {
+           [this, design, isHere = stillHere(navigator_)] {
                notices_.success("模板已创建: " + design.name);
-               edit(design.id);
+               if (isHere()) edit(design.id);
            });
 }
 

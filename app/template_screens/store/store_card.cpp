@@ -11,8 +11,8 @@ static QString shownLayout(const QString &name) {
 StoreCard::StoreCard(const CloudTemplate &entry, std::optional<int> installedVersion, bool isInstalling)
     : id(entry.id), name(entry.name), layout(shownLayout(entry.layout)), series(entry.series), version(entry.version),
       photos(entry.photoCount), assets(entry.assetCount), size(shownSize(entry.fileSize)),
-      date(entry.updatedAt.toString("yyyy-MM-dd")), installed(installedVersion.value_or(-1)), installing(isInstalling) {
-}
+      date(entry.updatedAt.toLocalTime().toString("yyyy-MM-dd")), installed(installedVersion.value_or(-1)),
+      installing(isInstalling) {}
 
 QString shownSize(qint64 bytes) {
     constexpr double kilo = 1024, mega = kilo * kilo;

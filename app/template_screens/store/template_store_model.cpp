@@ -1,5 +1,7 @@
 #include "template_screens/store/template_store_model.h"
 
+#include "core/still_here.h"
+
 TemplateStoreModel::TemplateStoreModel(const Services &services) : services_(services) {
     connect(&services_.templates, &TemplateService::changed, this, &TemplateStoreModel::update); // installed ones
     load();
@@ -82,13 +84,18 @@ void TemplateStoreModel::installThen(const QString &templateId, bool edits) {
 
 QCoro::Task<> TemplateStoreModel::installNow(QPointer<TemplateStoreModel> self, CloudTemplateService &cloud,
                                              CloudTemplate entry, std::shared_ptr<CloudBundles> bundles) {
+    const auto isHere = stillHere(self->services_.navigator);
     auto installing = cloud.install(entry, bundles);
-    const int version = co_await installing;
+    const InstalledTemplate installed = co_await installing;
     if (!self) co_return;
     const bool edits = self->installing_.take(entry.id);
     self->update();
-    self->services_.notices.success(self->text("store_installed", {{"name", entry.name}, {"version", version}}));
-    if (edits) self->edit(entry.id);
+    QStringList news{self->text("store_installed", {{"name", entry.name}, {"version", installed.version}})};
+    if (!installed.keptAs.isEmpty()) news << self->text("store_own_kept", {{"name", installed.keptAs}});
+    if (!installed.missingFonts.isEmpty())
+        news << self->text("store_fonts_missing", {{"fonts", installed.missingFonts.join(", ")}});
+    self->services_.notices.show(news.join('\n'), news.size() > 1 ? NoticeService::Info : NoticeService::Success);
+    if (edits && isHere()) self->edit(entry.id);
 }
 
 // What was deleted here has a version still, and the editor would open another one.

@@ -1,5 +1,9 @@
+#include "base/files.h"
+#include "base/json.h"
+#include "printing/printer_choice.h"
 #include "template_screens/store/template_store_model.h"
 #include "template_screens/tests/template_booth.h"
+#include "templates/template_bundle.h"
 #include "testing/page.h"
 #include "testing/wait.h"
 
@@ -76,6 +80,25 @@ TEST_F(StorePage, AnOperatorFindsTonightsTemplate) {
     }));
     store->edit(id);
     EXPECT_TRUE(waitFor([&] { return templates.findTemplate(id) != nullptr; }));
+}
+
+// Another booth has bound it to its printer, in print settings that each booth begins with. By cloud and by file.
+TEST_F(StorePage, GuestsPrintWithATemplateFromAnotherBooth) {
+    async::wait(profiles.load());
+    knownPrinters = profiles.bindableIds(); // as the application tells it
+    Template bound = *templates.findTemplate("tpl-002");
+    bound.printerProfileIds = {profiles.profiles().first().id, "of-another-booth"};
+    async::wait(cloud.publish(bound));
+    async::wait(templates.change([](TemplateLibrary &library) { library.templates.clear(); }));
+    install(bound.id);
+    replaceFile(folder.filePath("bound.json"), json::compact(bundleOf(bound, {}, {})));
+    const auto editor = edit(bound.id);
+    ASSERT_TRUE(waitFor([&] { return editor->isLoaded(); }));
+    editor->files()->importTemplate(folder.filePath("bound.json"));
+    ASSERT_TRUE(waitFor([&] { return templates.templates().size() == 2; }));
+    for (const Template &design : templates.templates())
+        EXPECT_EQ(async::wait(printersFor(profiles, printing, design, IfGone::Refuse, IfUnbound::Wait)).size(), 1)
+            << design.name.toStdString();
 }
 
 TEST_F(StorePage, WhatIsPublishedIsTheStoresOwn) {

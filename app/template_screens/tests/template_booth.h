@@ -14,7 +14,6 @@ struct BoothFolder {
 
 // What the pages of this room need, with an operator on the way to them. It knows no server unless it is told of one.
 struct TemplateBooth : BoothFolder, CloudBooth {
-    FontCatalog fonts{folder.filePath("fonts")};
     TemplateCompose compose{templates, fonts, [](const Template &) { return 0; }};
     NoticeService notices;
     PrintHistoryStore prints{folder.filePath("prints")};

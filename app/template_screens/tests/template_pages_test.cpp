@@ -174,7 +174,7 @@ TEST_F(TemplatePages, PrintsATestOnABoundPrinter) {
             QTest::keyClick(&view, Qt::Key_Escape);
         ASSERT_TRUE(waitFor([&] { return !editor->printing()->test(); }));
         EXPECT_EQ(printing.jobsAt("mac_cups:front"), 0); // it waits for the printer
-        EXPECT_EQ(notices.text().startsWith("1 份模板测试已加入打印队列"), confirms);
+        EXPECT_EQ(notices.text().startsWith("模板测试在待打印中"), confirms);
     }
 }
 
@@ -193,8 +193,8 @@ TEST_F(TemplatePages, WhatComesFromElsewherePrintsTheSame) {
     QImage::fromData(print).save("from_elsewhere.jpg");
 
     Template foreign = made.design;
-    foreign.printerProfileIds = {"of-another-booth", own};
-    replaceFile(folder.filePath("tpl.json"), json::compact(bundleOf(foreign, {made.picture})));
+    foreign.printerProfileIds = {"of-another-booth", "pp-default-4r", own}; // which has no printer here
+    replaceFile(folder.filePath("tpl.json"), json::compact(bundleOf(foreign, {made.picture}, {})));
     editor->files()->importTemplate(folder.filePath("tpl.json"));
     ASSERT_TRUE(waitFor([&] { return editor->document()->current().id != "tpl-old"; }));
     const QString imported = editor->document()->current().id;
@@ -247,6 +247,10 @@ TEST_F(TemplatePages, OpeningsOfAPictureBecomePhotoPlaces) {
 TEST_F(TemplatePages, TheLibraryShowsWhatWasImported) {
     openLibrary();
     EXPECT_TRUE(page::savePicture(view, "library"));
+    const std::optional<QPoint> first = page::placeOf(view, "card-tpl-001");
+    ASSERT_TRUE(page::click(view, "card-tpl-001"));
+    EXPECT_TRUE(page::savePicture(view, "library_chosen"));
+    EXPECT_EQ(page::placeOf(view, "card-tpl-001"), first) << "for the second tap";
     ASSERT_TRUE(page::click(view, "batchImport"));
     library->batch()->setProperty("series", "婚礼系列");
     library->batch()->setProperty("group", "粉色婚礼");

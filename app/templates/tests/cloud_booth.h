@@ -7,8 +7,9 @@
 struct CloudBooth : Booth {
     CloudBooth(const MakerServer &server, const QString &folder) : CloudBooth(server.authority(), folder) {}
     CloudBooth(const QString &authority, const QString &folder)
-        : Booth(authority, folder), templates(preferences, folder + "/pictures"),
-          cloud({api, machine, storage}, config, templates, folder + "/looked_at", [this] { return knownPrinters; }) {}
+        : Booth(authority, folder), templates(preferences, folder + "/pictures"), fonts(folder + "/fonts"),
+          cloud({api, machine, storage}, config, templates, fonts, folder + "/looked_at",
+                [this] { return knownPrinters; }) {}
     ~CloudBooth() { end(); }
 
     void signIn(const MakerServer &server) {
@@ -30,7 +31,7 @@ struct CloudBooth : Booth {
         }
     }
     // As the operator sees it who asks for the list and installs one.
-    int install(const QString &id) {
+    InstalledTemplate install(const QString &id) {
         for (const CloudTemplate &entry : async::wait(cloud.list()))
             if (entry.id == id) return async::wait(cloud.install(entry, cloud.newBundles()));
         throw Problem("not in the cloud: " + id);
@@ -39,5 +40,6 @@ struct CloudBooth : Booth {
     QStringList knownPrinters;
     ObjectStorage storage{api, http};
     TemplateService templates;
+    FontCatalog fonts;
     CloudTemplateService cloud;
 };

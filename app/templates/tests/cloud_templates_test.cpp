@@ -1,7 +1,11 @@
 #include "base/files.h"
 #include "base/json.h"
+#include "platform/app_paths/app_paths.h"
+#include "templates/built_in_templates.h"
 #include "templates/cloud_changes.h"
 #include "templates/png_file.h"
+#include "templates/template_compose.h"
+#include "templates/template_json.h"
 #include "templates/template_series.h"
 #include "templates/tests/cloud_booth.h"
 #include "testing/full_disk.h"
@@ -144,6 +148,27 @@ TEST(CloudChanges, NamesFollowTheCloud) {
     EXPECT_EQ(seriesOf(library.templates[0]), "");
 }
 
+TEST(CloudChanges, WhatABoothMadeOfABuiltInTemplateStays) {
+    TemplateLibrary library;
+    for (const Template &design : buildDefaultTemplates())
+        library.templates << templateFromJson(templateToJson(design)); // as after a restart
+    Template &own = library.templates[1];
+    own.elements[0].w = 0.2;
+    own.printerProfileIds = {"front"};
+    const QList<TemplateElement> design = own.elements;
+    const auto install = [&](const QString &id) {
+        return installBundle(library, {.design = designWith(id, "flowers")}, {.id = id}, {"front"});
+    };
+    const qsizetype count = library.templates.size();
+    EXPECT_EQ(install("tpl-001"), "");
+    EXPECT_EQ(library.templates.size(), count);
+    EXPECT_EQ(install("tpl-002"), "Luxury Gold Frame 副本");
+    EXPECT_EQ(library.templates[1].name, "婚礼 tpl-002");
+    EXPECT_EQ(library.templates.last().elements, design);
+    EXPECT_EQ(library.templates.last().printerProfileIds, QStringList("front"));
+    EXPECT_EQ(install("tpl-002"), ""); // now it is the cloud's
+}
+
 // One booth designs, the other one makes it its own and gets a newer version.
 TEST_F(CloudTemplates, BoothsOfAStoreShareTheirs) {
     CloudBooth &maker = newBooth(), &user = newBooth();
@@ -161,7 +186,7 @@ TEST_F(CloudTemplates, BoothsOfAStoreShareTheirs) {
     EXPECT_EQ(maker.templates.cloudVersions()["tpl-own"], 1);
 
     user.knownPrinters = {"in-both", "at-the-user"};
-    EXPECT_EQ(user.install("tpl-own"), 1);
+    EXPECT_EQ(user.install("tpl-own").version, 1);
     const Template first = *user.templates.findTemplate("tpl-own");
     EXPECT_EQ(first.printerProfileIds, QStringList("in-both"));
     EXPECT_EQ(user.templates.series(), QStringList("婚礼"));
@@ -180,7 +205,7 @@ TEST_F(CloudTemplates, BoothsOfAStoreShareTheirs) {
     }));
     paint(Qt::blue);
     EXPECT_EQ(async::wait(maker.cloud.publish(design)), 2);
-    EXPECT_EQ(user.install("tpl-own"), 2);
+    EXPECT_EQ(user.install("tpl-own").version, 2);
     const Template second = *user.templates.findTemplate("tpl-own");
     EXPECT_EQ(second.printerProfileIds, QStringList("at-the-user"));
     EXPECT_TRUE(second.isFavorited);
@@ -190,6 +215,48 @@ TEST_F(CloudTemplates, BoothsOfAStoreShareTheirs) {
     EXPECT_EQ(user.templates.cloudVersions()["tpl-own"], 2);
     EXPECT_EQ(async::wait(user.cloud.applyCloudNaming()), 0);
     EXPECT_GT(async::wait(user.cloud.checkCloudConnection()), 1);
+}
+
+// Each booth numbers the fonts that its operator brings by itself. Here all of them share one program's families.
+TEST_F(CloudTemplates, ATextHasItsFontOnEveryBooth) {
+    const QString script = AppPaths::shipped("assets/fonts/DancingScript-Regular.otf"),
+                  kai = AppPaths::shipped("assets/fonts/LXGWWenKai-Regular.ttf");
+    CloudBooth &maker = newBooth(), &user = newBooth(), &other = newBooth();
+    async::wait(maker.fonts.importFonts({script}));
+    QDir(home.path()).mkpath("1/fonts");
+    replaceFile(home.filePath("1/fonts/1500.old.otf"), "deleted from the list");
+    async::wait(user.fonts.importFonts({kai, script}));
+
+    Template design = designWith("tpl-own", "flowers");
+    design.elements << TemplateElement{.id = "names", .type = ElementType::Text, .w = 0.9, .text = "Mia & Jonas"};
+    design.elements.last().fontSize = 150;
+    const auto printOf = [](CloudBooth &booth, const Template &printed) {
+        TemplateCompose compose(booth.templates, booth.fonts, [](const Template &) { return 0; });
+        return async::wait(compose.composeWithTemplate({.design = printed}));
+    };
+    async::wait(maker.templates.change([](TemplateLibrary &library) {
+        library.keep(TemplateAsset{.id = "flowers", .name = "花.png", .picture = picture(Qt::yellow)});
+    }));
+    const QByteArray plain = printOf(maker, design);
+    design.elements.last().fontFamily = "imported_1000";
+    const QByteArray print = printOf(maker, design);
+    EXPECT_NE(print, plain);
+    async::wait(maker.cloud.publish(design));
+    const QByteArray file = json::compact(bundleOf(design, maker.templates.assets(), maker.fonts.allFonts()));
+
+    EXPECT_EQ(user.install("tpl-own").missingFonts, QStringList());
+    EXPECT_EQ(printOf(user, *user.templates.findTemplate("tpl-own")), print);
+    const TemplateBundle brought = withNewId(readBundle(file), "tpl-file");
+    async::wait(user.templates.change([&](TemplateLibrary &library) { library.assets << brought.assets; }));
+    EXPECT_EQ(printOf(user, brought.design), print);
+
+    async::wait(other.fonts.importFonts({kai})); // has the maker's number
+    EXPECT_EQ(other.install("tpl-own").missingFonts, QStringList("DancingScript-Regular"));
+    const Template &installed = *other.templates.findTemplate("tpl-own");
+    EXPECT_EQ(other.fonts.resolveFamily(installed.elements.last().fontFamily), std::nullopt);
+    EXPECT_EQ(other.fonts.missingFonts(readBundle(json::compact(bundleOf(installed, {}, {}))).design).size(), 1);
+    async::wait(other.fonts.importFonts({script}));
+    EXPECT_EQ(other.fonts.resolveFamily(installed.elements.last().fontFamily), "imported_1001");
 }
 
 TEST_F(CloudTemplates, NothingIsTakenFromABundleThatMayHarm) {
@@ -307,7 +374,7 @@ TEST_F(CloudTemplates, AnInstalledOneIsAlwaysWhole) {
         user.cloud.retryNow();
     }
     EXPECT_GT(failures, steps / 4);
-    EXPECT_EQ(user.install("tpl-own"), latest);
+    EXPECT_EQ(user.install("tpl-own").version, latest);
     EXPECT_EQ(user.templates.templates().first(others.size()), others);
     TemplateService afterRestart(user.preferences, home.filePath("1/pictures"));
     async::wait(afterRestart.ensureLoaded());

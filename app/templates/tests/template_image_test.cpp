@@ -37,6 +37,15 @@ TEST(TemplateImage, LimitsTheLongSide) {
         EXPECT_EQ(QImage::fromData(image.bytes).size(), c.size);
         EXPECT_EQ(image.bytes == bytes, c.size == c.source);
     }
+    QByteArray phone = file(40, 30, "JPG"); // turned by its EXIF data only
+    phone.insert(2, QByteArray::fromHex("ffe10022457869660000"
+                                        "4d4d002a00000008"
+                                        "0001"
+                                        "011200030000000100060000"
+                                        "00000000"));
+    EXPECT_EQ(limitTemplateImageSize(phone).size, QSize(30, 40));
+    EXPECT_EQ(limitTemplateImageSize(phone).bytes, phone);
+
     EXPECT_THROW(limitTemplateImageSize("root:x:0:0:"), std::runtime_error);
     EXPECT_THROW(limitTemplateImageSize("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>"),
                  std::runtime_error);

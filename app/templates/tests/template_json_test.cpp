@@ -72,6 +72,7 @@ TEST(TemplateJson, TakesNoPathFromElsewhere) {
         kept << element.assetPath.value_or("");
     EXPECT_EQ(kept, (QStringList{"", "", "", "", "asset-img-1", "assets/frames/gold.png"}));
 
+    EXPECT_THROW(foreignTemplateFromJson(parse(R"({"elements": [{"x": 1e308}]})")), Problem);
     const QByteArray endless = R"({"elements": [{})" + QByteArray(",{}").repeated(5000) + "]}";
     EXPECT_THROW(foreignTemplateFromJson(parse(endless)), Problem);
 }
@@ -106,7 +107,7 @@ TEST(TemplateBundle, TakesItsPicturesToAnotherBooth) {
         read(R"({"id": "t", "name": "婚礼", "elements": [{"id": "a", "type": "image", "assetPath": "asset-1"},
         {"id": "b", "type": "image", "assetPath": "asset-1"}, {"id": "c", "type": "image", "assetPath": "gone"}]})");
 
-    const TemplateBundle bundle = withNewId(readBundle(json::compact(bundleOf(design, {frame}))), "new");
+    const TemplateBundle bundle = withNewId(readBundle(json::compact(bundleOf(design, {frame}, {}))), "new");
     ASSERT_EQ(bundle.assets.size(), 1);
     EXPECT_EQ(bundle.assets[0].picture, frame.picture);
     EXPECT_EQ(bundle.assets[0].name, frame.name);

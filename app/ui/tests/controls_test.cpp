@@ -200,6 +200,60 @@ TEST_F(ControlTest, KeysReachWhatFingersReach) {
     }
 }
 
+TEST_F(ControlTest, ASliderTakesNoValueFromAFingerThatPassesOverIt) {
+    QQuickItem *item = make(R"(Item { id: item; property real owned: 50; property int settled
+                                      ValueSlider { objectName: "slider"; x: 100; y: 100; width: 312; height: 44; to: 100; stepSize: 1
+                                                    value: item.owned; onMoved: item.owned = value; onSettled: ++item.settled } })");
+    ASSERT_TRUE(page::placeOf(view, "slider"));
+    auto *const finger = QTest::createTouchDevice();
+    const auto drag = [&](QPoint from, QPoint by) {
+        QTest::touchEvent(&view, finger).press(0, from, &view);
+        for (int step = 1; step <= 5; ++step)
+            QTest::touchEvent(&view, finger).move(0, from + by * step / 5, &view);
+        QTest::touchEvent(&view, finger).release(0, from + by, &view);
+    };
+    drag({306, 110}, {10, 30}); // it ends over the slider, which is as high as a finger
+    EXPECT_EQ(item->property("owned"), 50);
+    EXPECT_EQ(item->property("settled"), 0);
+    page::tap(view, {306, 120});
+    EXPECT_EQ(item->property("owned"), 67);
+    drag({306, 120}, {-100, 90});
+    EXPECT_EQ(item->property("owned"), 33);
+    EXPECT_EQ(item->property("settled"), 2);
+    item->setProperty("owned", 80);
+    EXPECT_EQ(item->findChild<QObject *>("slider")->property("value"), 80);
+}
+
+TEST_F(ControlTest, AnyColourCanBeChosen) {
+    QQuickItem *item = make(R"(Item { id: item; property string taken
+                                      ColorPickerDialog { objectName: "colours"; onChosen: colour => item.taken = colour } })");
+    QMetaObject::invokeMethod(item->findChild<QObject *>("colours"), "ask", Q_ARG(QString, "#80FF6B35"));
+    const auto shown = [this] { return page::placeOf(view, "colourTextInput").has_value(); };
+    ASSERT_TRUE(shown());
+    ASSERT_TRUE(page::click(view, "takeColour"));
+    EXPECT_EQ(item->property("taken"), "#80FF6B35");
+    QMetaObject::invokeMethod(item->findChild<QObject *>("colours"), "ask", Q_ARG(QString, "#FFFDF3"));
+    ASSERT_TRUE(page::click(view, "colourTextInput"));
+    QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
+    for (const char key : {'1', 'e', '3', 'a', '5', 'f'})
+        QTest::keyClick(&view, key);
+    QTest::keyClick(&view, Qt::Key_Return);
+    ASSERT_TRUE(page::click(view, "takeColour"));
+    EXPECT_EQ(item->property("taken"), "#FF1E3A5F");
+}
+
+TEST_F(ControlTest, ABusyButtonKeepsTheFocusAndTakesNoKeys) {
+    QQuickItem *button = make("AppButton { property int clicks; focus: true; onClicked: ++clicks }");
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    button->forceActiveFocus();
+    for (const bool isBusy : {true, false}) {
+        button->setProperty("busy", isBusy);
+        QTest::keyClick(&view, Qt::Key_Space);
+        EXPECT_EQ(button->property("clicks"), isBusy ? 0 : 1);
+        EXPECT_TRUE(button->hasActiveFocus());
+    }
+}
+
 TEST_F(ControlTest, DialogsAreAsSmallAsTheirPage) {
     QQuickItem *item = make(R"(LayoutScaler { width: 600; height: 400; portrait: true
                                               ConfirmDialog { objectName: "question"; title: "?" } })");

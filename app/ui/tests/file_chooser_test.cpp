@@ -122,6 +122,8 @@ TEST(FileChooserModel, NamesANewFile) {
     }
     model.tap(0);
     EXPECT_EQ(model.fileName(), "old.json");
+    model.enter(QDir::rootPath());
+    EXPECT_EQ(model.answer(), QStringList()) << "not the folder that is left";
 }
 
 TEST_F(FileChooserTest, ScriptsAnswerForPeople) {

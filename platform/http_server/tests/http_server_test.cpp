@@ -162,3 +162,28 @@ TEST(HttpServer, ServesGuestsBesideThoseWhoMisuseIt) {
     }
     EXPECT_NE(talker->state(), QTcpSocket::ConnectedState) << "an endless body is not read";
 }
+
+// The library itself answers what it can't read, and must not do so while it ends.
+TEST(HttpServer, EndsWhileStrangersSendNonsense) {
+    const QByteArray nonsense[] = {"GET / HTTP/1.1\r\nHost\r\n\r\n", "\x16\x03\x01 hello\r\n\r\n",
+                                   "POST / HTTP/1.1\r\nContent-Length: -5\r\n\r\nx", "GET\r\n\r\n"};
+    for (int round = 0; round < 40; ++round) {
+        auto server = std::make_unique<HttpServer>(QList<HttpServer::Door>{anyPort}, echo);
+        const quint16 port = server->port(0);
+        std::atomic<int> answered = 0;
+        std::vector<std::jthread> strangers;
+        for (const QByteArray &words : nonsense)
+            strangers.emplace_back([&answered, port, words](const std::stop_token &stop) {
+                while (!stop.stop_requested()) {
+                    QTcpSocket line;
+                    line.connectToHost(QHostAddress::LocalHost, port);
+                    if (!line.waitForConnected(patience)) return;
+                    line.write(words);
+                    answered += line.waitForReadyRead(patience);
+                }
+            });
+        while (answered < 20)
+            std::this_thread::yield();
+        server.reset();
+    }
+}

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 #include <mutex>
+#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -44,6 +45,19 @@ TEST(SystemMicrophones, EndWhenTheSoundServerHangs) {
     EXPECT_THROW(microphones->devices(), Problem) << "at the program's end nobody waits for an answer";
 }
 
+TEST(SystemMicrophones, GoOnWhenTheSoundServerStartsAnew) {
+    SoundServer server;
+    ASSERT_TRUE(server.isReady());
+    addMicrophone();
+    const auto microphones = systemMicrophones();
+    std::atomic<int> heard = 0;
+    const auto listening = microphones->listen({}, [&](const auto &, auto) { ++heard; });
+    server.start();
+    ASSERT_TRUE(server.isReady());
+    addMicrophone();
+    EXPECT_TRUE(waitFor([&, before = heard.load()] { return heard > before + 5; }));
+}
+
 // What is played can be heard, and the moment is right: the voice must fit the lips.
 TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
     const SoundServer server;
@@ -55,20 +69,30 @@ TEST(SystemMicrophones, TellWhenTheyHaveHeardSomething) {
 
     std::mutex mutex;
     Microphones::Clock::time_point first, last;
+    std::chrono::nanoseconds widestGap{};
     int loud = 0;
     const auto listening = microphones->listen({}, [&](const auto &samples, auto begin) {
         const std::lock_guard lock(mutex);
-        if (first == Microphones::Clock::time_point()) first = begin;
+        if (first == Microphones::Clock::time_point()) first = last = begin;
+        widestGap = std::max<std::chrono::nanoseconds>(widestGap, begin - last);
         last = begin + std::chrono::nanoseconds(1s) * qint64(samples.size()) / Microphones::rate;
         loud += int(std::count_if(samples.begin(), samples.end(), [](int16_t one) { return std::abs(one) > 3000; }));
     });
     QProcess player;
-    player.start("sh", {"-c", "sox -n -t wav -r 48000 - synth 1 sine 880 gain -6 | paplay"});
-    EXPECT_TRUE(waitFor([&] {
-        const std::lock_guard lock(mutex);
-        return loud > 10'000;
-    }));
+    player.start("sh", {"-c", "sox -n -t wav -r 48000 - synth 10 sine 880 gain -6 | paplay"});
+    const auto isLoud = [&](int samples) {
+        return waitFor([&] {
+            const std::lock_guard lock(mutex);
+            return loud > samples;
+        });
+    };
+    EXPECT_TRUE(isLoud(10'000));
+    server.setHanging(true);
+    std::this_thread::sleep_for(400ms);
+    server.setHanging(false);
+    EXPECT_TRUE(isLoud(100'000));
     const std::lock_guard lock(mutex);
+    EXPECT_LT(widestGap, 100ms) << "what it heard meanwhile was there";
     EXPECT_LE(last, Microphones::Clock::now()) << "nothing is heard before it sounds";
     EXPECT_GT(last, first);
     player.kill();

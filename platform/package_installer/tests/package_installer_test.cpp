@@ -21,8 +21,11 @@ TEST(PackageInstaller, InstallsOnlyWhatTheMakerHasSigned) {
     const QString outcome = folder.filePath("outcome"), opened = folder.filePath("opened");
     const QString tools = folder.filePath("tools"), booth = tools + "/booth", asked = folder.filePath("asked");
     QDir().mkpath(tools);
+    QDir().mkpath(folder.filePath("updates"));
     for (const auto &[name, script] :
-         {std::pair("pkcon", "touch $ASKED; eval \"$SYSTEM\""), std::pair("booth", "touch $1")}) {
+         {std::pair("pkcon", "touch $ASKED; [ ! -e $DPKG_ADMINDIR/updates/0001 ] && eval \"$SYSTEM\""),
+          std::pair("pkexec", "[ \"$*\" = 'dpkg --configure -a' ] && rm $DPKG_ADMINDIR/updates/0001"),
+          std::pair("booth", "touch $1")}) {
         writeSynced(tools + "/" + name, "#!/bin/sh\n" + QByteArray(script));
         QFile::setPermissions(tools + "/" + name, QFile::ReadOwner | QFile::ExeOwner);
     }
@@ -52,10 +55,12 @@ TEST(PackageInstaller, InstallsOnlyWhatTheMakerHasSigned) {
         EXPECT_EQ(async::wait(installer.isSigned(package)), isSigned) << package.toStdString();
         QFile::remove(asked);
         QFile::remove(opened);
+        writeSynced(folder.filePath("updates/0001"), "an earlier installation was cut off");
         QProcess helper;
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("PATH", tools + ":" + environment.value("PATH"));
         environment.insert("SYSTEM", system);
+        environment.insert("DPKG_ADMINDIR", folder.path());
         environment.insert("BOOTH", booth);
         environment.insert("ASKED", asked);
         helper.setProcessEnvironment(environment);

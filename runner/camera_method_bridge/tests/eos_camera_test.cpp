@@ -107,6 +107,9 @@ TEST(EosCamera, SaysWhatWentWrongAndGoesOn) {
         {"0xD11C code 0x2005", "ICC_CAPTURE_FAILED: 相机没有接受操作", 0},
         {"0x101B code 0x2002", "ICC_CAPTURE_FAILED: 相机没有接受操作", 1}, // fetched a moment later
         {"0x101B silent", "CAMERA_SILENT: 相机没有响应", 1},
+        {"0x9128 skip 1 times 3 code 0x2019", "none", 1}, // busy is no refusal
+        {"0x101B times 3 code 0x2019", "none", 1},
+        {"0x101B times 600 code 0x2019", "DEVICE_BUSY: 相机正忙", 1}, // however long
     };
     for (const auto &[script, answer, photosOnDisk] : cases) {
         SCOPED_TRACE(script);
@@ -146,12 +149,17 @@ TEST(EosCamera, LeavesACopyOnItsCardAndHasNoSecondOneForUs) {
     EXPECT_EQ(booth.photosTaken().size(), 4);
     EXPECT_EQ(booth.failureOf("iccCapturePhoto"), "none");
     EXPECT_EQ(booth.photosTaken().size(), 5);
+    booth.camera.addFault(readFakeEosScript("0xD11C times 1000 code 0x2019").first());
+    EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}}), "DEVICE_BUSY: 相机正忙");
+    booth.camera.clearFaults();
+    EXPECT_EQ(booth.call("iccCapturePhoto", {{"saveToCard", true}}).toMap()["onCard"], true) << "its card still wrote";
+    EXPECT_EQ(booth.photosTaken().size(), 7);
     booth.camera.addFault(readFakeEosScript("0x9128 skip 1 code 0x2002").first());
     EXPECT_NE(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}}), "none") << "there is no card";
     EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"saveToCard", true}}), "none");
-    EXPECT_EQ(booth.photosTaken().size(), 6) << "no copy any more";
+    EXPECT_EQ(booth.photosTaken().size(), 8) << "no copy any more";
     booth.end();
-    EXPECT_EQ(booth.photosOnDisk().size(), 4);
+    EXPECT_EQ(booth.photosOnDisk().size(), 5);
     EXPECT_EQ(booth.latePhotos.size(), 0);
 }
 
@@ -180,7 +188,41 @@ TEST(EosCamera, GivesALatePhotoThoughNoLivePictureRuns) {
     booth.end();
 }
 
+TEST(EosCamera, GivesItsPhotosByMemoryWhileTheDiskTakesNone) {
+    const QTemporaryDir memory;
+    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(memory.path()));
+    const auto end = qScopeGuard([] { qunsetenv("XDG_RUNTIME_DIR"); });
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    QFile inTheWay(booth.folder.filePath("snapkiosk_raw"));
+    ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
+    QVariantMap photo = booth.call("iccCapturePhoto").toMap();
+    EXPECT_TRUE(photo["inMemory"].toBool());
+    EXPECT_TRUE(readFile(photo["rawPath"].toString()) == booth.photosTaken().last());
+    inTheWay.remove();
+    photo = booth.call("iccCapturePhoto").toMap();
+    EXPECT_FALSE(photo["inMemory"].toBool());
+    EXPECT_EQ(booth.photosOnDisk().size(), 1);
+    booth.end();
+}
+
+// Between the guests, and before the first of them.
+TEST(EosCamera, GivesWhatSomebodyTakesAtTheCamera) {
+    EosBooth booth(fast);
+    ASSERT_TRUE(booth.isLive());
+    for (qsizetype guest = 1; guest <= 3; ++guest) {
+        booth.camera.pressByHand();
+        ASSERT_TRUE(waitFor([&] { return booth.latePhotos.size() == guest; }));
+        EXPECT_EQ(booth.latePhotos.last()["shotId"], "");
+        EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"shotId", "a guest's"}}), "none");
+    }
+    booth.end();
+    EXPECT_EQ(booth.photosOnDisk().size(), 6);
+    EXPECT_EQ(booth.latePhotos.size(), 3);
+}
+
 TEST(EosCamera, KeepsAskingForPhotosThatFoundNoRoomOnTheDisk) {
+    qunsetenv("XDG_RUNTIME_DIR"); // nor in memory
     EosBooth booth(fast / 2);
     ASSERT_TRUE(booth.isLive());
     const QString folder = booth.folder.filePath("snapkiosk_raw");

@@ -15,7 +15,7 @@ constexpr const char *faults[] = {
     "0x101B short",       "0x101B delay 2000",           "0x101B unplug 300",    "0x9117 silent", "0x9117 code 0x2002",
     "0x9114 code 0x2019", "0x9115 unplug 100",           "0xD1B0 code 0x2005",   "0xD11C silent", "0x1002 code 0x2002",
     "0x1003 silent",      "0x1003 code 0x2002",          "focus code 2",         "notice raw",    "notice bare",
-    "notice silent",
+    "notice silent",      "0x101B times 40 code 0x2019", "0xD11C code 0x2019",
 };
 
 class Walk {

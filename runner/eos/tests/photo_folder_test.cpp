@@ -21,3 +21,10 @@ TEST(PhotoFolder, LosesOldPhotosAndOnAFullDiskTheOldestFirst) {
     sweepPhotoFolder(folder.path(), now, [] { return 0; });
     EXPECT_EQ(left(), "0");
 }
+
+TEST(PhotoFolder, KeepsThisEveningsPhotosWhenTheClockIsSetRight) {
+    const QTemporaryDir folder;
+    const QString photo = savePhoto(folder.path(), "IMG_0001.JPG", "a photo");
+    sweepPhotoFolder(folder.path(), QDateTime::currentDateTime().addYears(10), [] { return 0; });
+    EXPECT_TRUE(QFile::exists(photo));
+}

@@ -40,9 +40,10 @@ void killEncoder() { // this program's only child
 struct VideoRecorder : testing::Test {
     QTemporaryDir folder;
     MethodChannel channel{"booth/video/method"};
-    SimulatedMicrophones microphones{[](Clock::time_point begin, size_t samples) {
+    std::atomic<bool> isMuted = false;
+    SimulatedMicrophones microphones{[this](Clock::time_point begin, size_t samples) {
         std::vector<int16_t> sound(samples);
-        for (size_t i = 0; i < samples && isOn(begin); ++i)
+        for (size_t i = 0; i < samples && isOn(begin) && !isMuted; ++i)
             sound[i] = i % 100 < 50 ? 8000 : -8000;
         return sound;
     }};
@@ -163,12 +164,25 @@ TEST_F(VideoRecorder, KeepsTheVideoOfASilentMicrophone) {
     EXPECT_GT(video["bytes"].toByteArray().size(), 1000);
     EXPECT_FALSE(video["audio"].toBool());
 
+    microphones.setSilent(false);
+    isMuted = true; // on the desktop: zeros come all the same
+    call("start", {{"width", 640}, {"height", 480}});
+    for (const auto begin = Clock::now(); Clock::now() < begin + 200ms; QThread::msleep(20))
+        call("frame", raw(sideways(false)));
+    EXPECT_FALSE(call("stop").toMap()["audio"].toBool());
+
     microphones.setPlugged(false);
     const QVariantMap silent{{"width", 640}, {"height", 480}, {"recordAudio", false}};
     EXPECT_EQ(failure("start", {{"width", 640}, {"height", 480}}), "未检测到可用麦克风，请连接录音设备或关闭录制声音");
     call("start", silent);
     EXPECT_EQ(failure("stop"), "没有收到有效预览画面，请检查相机连接");
     EXPECT_EQ(failure("start"), "录像画面尺寸无效，请等待预览出画后重试") << "it has no size";
+}
+
+TEST_F(VideoRecorder, BeginsNoneThatTheDiskHasNoRoomFor) {
+    DesktopVideoWriter writer(microphones, "/proc"); // is always full
+    EXPECT_THROW(writer.queue().run([&] { writer.start({.size = {640, 480}}); }), Problem);
+    EXPECT_FALSE(writer.isRecording());
 }
 
 // Whatever happens in whatever order, the next recording works, and nothing stays on the disk.

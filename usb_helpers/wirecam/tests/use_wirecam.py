@@ -12,11 +12,18 @@ lib.bridge_usb_get_last_error.restype = ctypes.c_void_p
 lib.bridge_usb_free.argtypes = [ctypes.c_void_p]
 
 
+def last_error():
+    text = lib.bridge_usb_get_last_error()
+    try:
+        return ctypes.string_at(text).decode()
+    finally:
+        lib.bridge_usb_free(text)
+
+
 def check(result, step):
     if result >= 0:
         return result
-    text = lib.bridge_usb_get_last_error()
-    sys.exit(f"{step}: {ctypes.string_at(text).decode()}")
+    sys.exit(f"{step}: {last_error()}")
 
 
 check(lib.bridge_usb_init(), "init")
@@ -29,6 +36,7 @@ assert len(cameras) == count.value == 1, cameras
 assert lib.bridge_usb_open_session(0, 1) == -1, "nothing is open yet"
 camera = check(lib.bridge_usb_open(cameras[0]["vid"], cameras[0]["pid"]), "open")
 assert lib.bridge_usb_open(cameras[0]["vid"], 1) == -1, "there is no such model"
+assert last_error() == "没找到 vid=0x04a9 pid=0x0001 的设备"
 if lib.bridge_usb_ptp_probe(camera) == 1:
     check(lib.bridge_usb_open_session(camera, 1), "session")
 assert lib.bridge_usb_ptp_probe(camera) == 0
@@ -41,7 +49,8 @@ if "silence" in sys.argv:
     print("it may fall silent", flush=True)
     sys.stdin.readline()
     for ask in roads:
-        print(ask(camera, question, len(question), answer, len(answer), ctypes.byref(size)))
+        print(ask(camera, question, len(question), answer, len(answer), ctypes.byref(size)), last_error())
+    print(lib.bridge_usb_ptp_probe(camera))
     sys.exit()
 
 check(lib.bridge_usb_start_liveview(camera), "live view")

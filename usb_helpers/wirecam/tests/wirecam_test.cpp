@@ -36,5 +36,6 @@ TEST(Wirecam, TellsSilenceFromAnAnswer) {
     ASSERT_TRUE(program.waitForReadyRead(60000));
     eos.silent = true;
     program.write("\n");
-    EXPECT_EQ(program.end(), "it may fall silent\n-1\n-1\n");
+    EXPECT_EQ(program.end(), "it may fall silent\n-1 bulk IN: LIBUSB_ERROR_TIMEOUT\n"
+                             "-1 bulk IN after ctrl: LIBUSB_ERROR_TIMEOUT\n1\n");
 }

@@ -6,9 +6,9 @@
     const loader = new PictureLoader(4);
     const twoDigits = number => String(number).padStart(2, '0');
 
-    function addresses(session, [kind, name]) {
+    function addresses(session, [kind, name, version]) {
         const path = `${session}/${kind}/${encodeURIComponent(name)}`;
-        return {file: album.files + path, thumbnail: album.thumbnails && album.thumbnails + path};
+        return {file: album.files + path, thumbnail: album.thumbnails && `${album.thumbnails}${path}?v=${version}`};
     }
 
     function showEvents() {
@@ -50,8 +50,8 @@
         head.querySelector('p').textContent =
             (album.isEvent ? album.sessions.length + ' 场拍摄 · ' : '') + count + ' 张电子版照片';
         const all = head.querySelector('.all');
-        all.hidden = album.isEvent;
-        if (!album.isEvent) all.href = album.archives + encodeURIComponent(album.sessions[0].id);
+        all.hidden = !album.archive;
+        if (album.archive) all.href = album.archives + encodeURIComponent(album.archive);
     }
 
     // A slow phone takes a second to lay out the page. The first row is on its way by then.
@@ -63,11 +63,13 @@
         const viewer = new Viewer(document.querySelector('.viewer'), loader,
             (photo, place, count) => `${photo.label} · ${place}/${count}`);
 
-        // The code on a print leads to its photo, and behind that to its guest's others.
-        const number = new URLSearchParams(location.search).get('photoNumber');
+        // The code on a print leads to its photo, and behind that to its guest's others. Two booths at one event may
+        // give the same number; older codes don't name the session, so they open a photo only if it is the one.
+        const code = new URLSearchParams(location.search), number = code.get('photoNumber'), own = code.get('session');
         const isWanted = ([, name]) => number && name.split(/[-.]/)[0] === number;
-        const isGuests = session => session.photos.some(isWanted);
-        const sessions = [...album.sessions.filter(isGuests), ...album.sessions.filter(one => !isGuests(one))];
+        const isGuests = session => own ? session.id.startsWith(own) : session.photos.some(isWanted);
+        const guests = album.sessions.filter(isGuests);
+        const sessions = [...guests, ...album.sessions.filter(one => !isGuests(one))];
 
         const all = [];
         sessions.forEach((session, index) => {
@@ -84,7 +86,8 @@
         });
         viewer.setPhotos(all);
         showHead(all.length);
-        if (sessions.some(isGuests)) viewer.open(all[sessions[0].photos.findIndex(isWanted)]);
+        const place = guests.length === 1 ? guests[0].photos.findIndex(isWanted) : -1;
+        if (place >= 0) viewer.open(all[place]);
     }
 
     // A thousand cards would keep a slow phone busy for seconds: each grid has its height from the beginning, and its
@@ -116,11 +119,13 @@
 
     function explainDownloads() {
         const outside = document.querySelector('.outside');
-        outside.onclick = () => { outside.hidden = true; };
+        let since = 0; // the second tap of two mustn't close it
+        outside.onclick = () => { outside.hidden = Date.now() - since > 500; };
         document.addEventListener('click', event => {
             if (!event.target.closest('a[download]:not(.save)')) return;
             event.preventDefault();
             outside.hidden = false;
+            since = Date.now();
         });
     }
 

@@ -1,7 +1,8 @@
 'use strict';
-// Shows what meta.json beside this page lists, and looks for more while the session is being shot.
+// Shows what meta.json beside this page lists, and looks for more: every few seconds while the session is being shot, then
+// once a minute, since painted prints come when their guest has gone.
 (() => {
-    const pause = 5000;
+    const pause = 5000, longPause = 60000;
     const data = JSON.parse(document.getElementById('data').textContent);
     const [badge, title, subtitle, count, content] =
         ['badge', 'title', 'subtitle', 'count', 'content'].map(id => document.getElementById(id));
@@ -9,7 +10,7 @@
     const viewer = new Viewer(document.getElementById('lightbox'), loader, (photo, place, all) => `${place} / ${all}`);
     const grid = document.createElement('div');
     const cards = new Map(); // by address: each is made once, so that its picture is loaded once
-    let isLive = data.live, isRead = false, isLoading = false;
+    let isLive = data.live, readAt = 0, isLoading = false;
 
     function showHead(name, ended) {
         badge.className = isLive ? 'badge live' : 'badge ended';
@@ -63,15 +64,14 @@
         if (typeof manifest.live === 'boolean') isLive = manifest.live;
         showHead(manifest.title || data.title, '直播已结束 · 照片均可下载');
         showPhotos((manifest.photos || []).map(({sub, file, url}) => ({kind: sub, name: file, file: url})));
-        isRead = true;
+        readAt = Date.now();
     }
 
-    const goesOn = () => isLive || !isRead;
     grid.className = 'grid';
     content.appendChild(grid);
     showHead(data.title, '相册已就绪');
     showInstead('waiting');
     load();
-    setInterval(() => goesOn() && load(), pause);
-    document.addEventListener('visibilitychange', () => goesOn() && load());
+    setInterval(() => (isLive || Date.now() - readAt >= longPause) && load(), pause);
+    document.addEventListener('visibilitychange', load);
 })();

@@ -99,7 +99,7 @@ class PictureLoader {
     }
 
     async fetch(holder) {
-        const {image, addresses} = this.pictures.get(holder);
+        const picture = this.pictures.get(holder), {image, addresses} = picture;
         for (const address of addresses) {
             try {
                 await load(image, address);
@@ -109,7 +109,11 @@ class PictureLoader {
                 continue;
             }
         }
-        after(10000).then(() => this.view.observe(holder)); // the line may be back by then
+        // The line may be back soon. What comes and can't be shown is tried once more, or a guest's data would run out.
+        const comes = await fetch(addresses[addresses.length - 1], {method: 'HEAD'}).then(answer => answer.ok, () => false);
+        if (comes && picture.isBroken) return;
+        picture.isBroken = comes;
+        after(10000).then(() => this.view.observe(holder));
     }
 }
 

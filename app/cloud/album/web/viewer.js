@@ -76,10 +76,14 @@ class Viewer {
         this.loader.pause(false);
     }
 
-    // They may change while one of them is shown.
+    // They may change while one of them is shown, and that one may have been taken again.
     setPhotos(photos) {
         this.photos = photos;
-        if (this.current) this.tellPosition();
+        if (!this.current) return;
+        if (this.place() >= 0) return this.tellPosition();
+        const again = photos.find(({kind, name}) => kind === this.current.kind && name === this.current.name);
+        if (again) this.show(again);
+        else this.close();
     }
 
     place() {

@@ -41,13 +41,21 @@ TEST_F(RemoteBoothTest, TemplatesComeWithoutTheirPicturesIfThoseAreTooMuch) {
 TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     const QString link = token();
     const auto shown = [&] { return look(link)["state"].toObject()["lastResult"].toObject()["title"].toString(); };
+    const auto group = [&] { return look(link)["state"].toObject()["group"].toInt(); };
     page_.phase = "result";
-    remote_->keepResult([] { return QJsonObject{{"title", "这一刻"}}; });
+    ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "result"; }));
+    const int guests = group();
+    remote_->keepResult([] { return QJsonObject{{"title", "这一刻"}, {"albumUrl", "https://photos.example/e/1"}}; });
     EXPECT_EQ(shown(), "");
     page_.phase = "welcome";
     ASSERT_TRUE(waitFor([&] { return shown() == "这一刻"; }));
+    EXPECT_EQ(group(), guests) << "their phones tell them from the next ones by it";
     page_.phase = "templates";
     ASSERT_TRUE(waitFor([&] { return shown().isEmpty(); }));
+    EXPECT_EQ(group(), guests + 1);
+    const QJsonObject album = look(link)["state"].toObject()["earlierAlbum"].toObject();
+    EXPECT_EQ(album["group"], guests);
+    EXPECT_EQ(album["albumUrl"], "https://photos.example/e/1") << "it may get there when they have gone";
     page_.phase = "welcome";
     ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "welcome"; }));
     EXPECT_EQ(shown(), "");

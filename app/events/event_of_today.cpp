@@ -1,0 +1,57 @@
+#include "events/event_of_today.h"
+
+namespace {
+
+const QString ending = QStringLiteral(" 活动");
+constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go past midnight
+
+QString nameFor(const QDate &day) { return day.toString("yyyy-MM-dd") + ending; }
+
+// Whoever gives it another name has made it an event of their own.
+bool isOfEarlierDay(const Event &event) {
+    const QDate day = QDate::fromString(event.name.chopped(std::min(event.name.size(), ending.size())), "yyyy-MM-dd");
+    return day.isValid() && event.name == nameFor(day) && day < QDate::currentDate();
+}
+
+} // namespace
+
+QCoro::Task<EventManifest> EventOfToday::find() {
+    return finding_.run([this] { return findNow(); });
+}
+
+QCoro::Task<EventManifest> EventOfToday::findNow() {
+    co_await events_.load();
+    QString ended;
+    if (const Event *const active = events_.activeEvent()) {
+        const Event event = *active;
+        auto asking = isOver(event);
+        const bool isEventOver = co_await asking;
+        if (!isEventOver) co_return EventManifest{event.id, event.name};
+        ended = event.id;
+    }
+    const QString name = nameFor(QDate::currentDate());
+    QString id;
+    for (const Event &event : events_.events())
+        if (id.isEmpty() && event.name == name) id = event.id;
+    if (id.isEmpty()) {
+        const Event wish{.name = name, .date = QDateTime::currentDateTime()};
+        auto creating = events_.create(wish);
+        const Event made = co_await creating;
+        id = made.id;
+    }
+    co_await events_.activate(id);
+    if (events_.find(ended)) co_await events_.setStatus(ended, EventStatus::Completed);
+    qWarning().noquote() << "[SessionFolder] ⚠️ 无激活事件 → 自动创建/激活「" + name + "」(" + id +
+                                ")";
+    co_return EventManifest{id, name};
+}
+
+// Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.
+QCoro::Task<bool> EventOfToday::isOver(Event event) {
+    if (!isOfEarlierDay(event)) co_return false;
+    auto looking = folders_.lastBatchOf(event.id);
+    const std::optional<QDateTime> photos = co_await looking;
+    if (!photos) co_return false; // a disk doesn't answer
+    const QDateTime last = std::max({event.createdAt, *photos, lastPrint_(event.id)});
+    co_return last.secsTo(QDateTime::currentDateTime()) > longestBreak;
+}

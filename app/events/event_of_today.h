@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/single_flight.h"
+#include "events/event_service.h"
+#include "photos/event_folders.h"
+
+// Where photos go that are taken or imported now: into the active event. Where nobody has planned one, the booth makes
+// one for the day, which ends by itself: the next party's guests must not find the last one's photos.
+class EventOfToday {
+public:
+    EventOfToday(EventService &events, EventFolders &folders) : events_(events), folders_(folders) {}
+
+    // When the store's booths last printed something of the event; invalid: never.
+    using LastPrint = std::function<QDateTime(const QString &eventId)>;
+    void setLastPrint(LastPrint lastPrint) { lastPrint_ = std::move(lastPrint); }
+
+    // It is active then.
+    QCoro::Task<EventManifest> find();
+
+private:
+    QCoro::Task<EventManifest> findNow();
+    QCoro::Task<bool> isOver(Event event);
+
+    EventService &events_;
+    EventFolders &folders_;
+    LastPrint lastPrint_ = [](const QString &) { return QDateTime(); };
+    SingleFlight<EventManifest> finding_;
+};
