@@ -1,6 +1,7 @@
 #pragma once
 
 #include "booth.h"
+#include "controls.h"
 #include "look.h"
 
 #include <QFile>

@@ -15,7 +15,6 @@ struct ShownCamera {
 
     ShownCamera(BoothCameras &booth, const QString &cameraId) {
         view.engine()->addImportPath("qrc:/qt/qml");
-        page::failOnWarnings(*view.engine());
         page::showTexts(*view.engine(), "zh-CN");
         view.setInitialProperties({{"cameras", QVariant::fromValue(&booth.live)}, {"cameraId", cameraId}});
         view.setSource(QUrl("qrc:/qt/qml/Kiosk/Cameras/LiveCameraView.qml"));

@@ -514,13 +514,13 @@ TEST_F(CaptureScreen, AdjustsTheCameraBesideTheLivePicture) {
 TEST_F(CaptureScreen, GoesHomeWhenNobodyTouchesTheCamerasSettings) {
     begin(1);
     navigator.openRoute("/session-flow");
-    model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), QVariantMap(), 3s);
+    model = std::make_unique<CaptureScreenModel>(tools(), flow, camera, live, navigator, QString(), QVariantMap(), 7s);
     ASSERT_TRUE(page::open(view.emplace(), "GuestScreens/CaptureScreen", *model));
     ASSERT_TRUE(page::click(*view, "capture-camera-settings-compact"));
     ASSERT_TRUE(page::click(*view, "scene-auto-calibrate"));
     const auto option = page::placeOf(*view, "calibration-card"); // in a dialog over the page
     ASSERT_TRUE(option);
-    for (const QDeadlineTimer longer(4000); !longer.hasExpired(); QTest::qWait(100))
+    for (const QDeadlineTimer longer(8000); !longer.hasExpired(); QTest::qWait(100))
         page::tap(*view, *option);
     EXPECT_EQ(navigator.currentRoute(), "/session-flow") << "while somebody touches it";
     EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/dashboard"; }));

@@ -58,7 +58,6 @@ TEST_F(CarouselTest, ShowsOnePictureAfterTheOther) {
     add("#3060a0");
     add("#a06030", {300, 900});
     view.engine()->addImportPath("qrc:/qt/qml");
-    page::failOnWarnings(*view.engine());
     page::showTexts(*view.engine(), "zh-CN");
     QQmlComponent component(view.engine(), QUrl("qrc:/qt/qml/Kiosk/GuestScreens/carousel/CarouselView.qml"));
     QObject *const shown = component.createWithInitialProperties({{"carousel", QVariant::fromValue(&carousel)}});

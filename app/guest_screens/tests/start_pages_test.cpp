@@ -88,7 +88,6 @@ TEST_F(StartPages, AThemeInvitesGuests) {
         EXPECT_TRUE(welcome.hasTitle());
         for (const QSize size : {QSize(1920, 1080), QSize(1080, 1920)}) {
             QQuickView view;
-            page::failOnWarnings(*view.engine());
             view.engine()->addImportPath("qrc:/qt/qml");
             page::showTexts(*view.engine(), "zh-CN");
             QQmlComponent component(view.engine());

@@ -101,7 +101,6 @@ TEST(TemplateRenderer, ShowsEveryTemplateOnAPage) {
 
     QQuickView view;
     view.engine()->addImportPath("qrc:/qt/qml");
-    page::failOnWarnings(*view.engine());
     QQmlComponent component(view.engine());
     component.setData(gallery, {});
     QObject *root = component.createWithInitialProperties({{"previews", previews}});

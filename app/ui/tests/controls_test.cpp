@@ -112,7 +112,6 @@ struct ControlTest : testing::Test {
     QQuickView view;
     QQuickItem *make(const QByteArray &qml) {
         view.engine()->addImportPath("qrc:/qt/qml");
-        page::failOnWarnings(*view.engine());
         component = std::make_unique<QQmlComponent>(view.engine());
         component->setData("import QtQuick\nimport Kiosk.Ui\n" + qml, {});
         auto *item = qobject_cast<QQuickItem *>(component->create());

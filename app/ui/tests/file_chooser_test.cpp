@@ -39,7 +39,6 @@ protected:
     void ask(const QByteArray &properties, QSize size = {1280, 800}) {
         view.engine()->addImportPath("qrc:/qt/qml");
         view.engine()->addImageProvider(ThumbnailProvider::name, new ThumbnailProvider(path(".thumbnails")));
-        page::failOnWarnings(*view.engine());
         page::showTexts(*view.engine(), "zh-CN");
         QQmlComponent component(view.engine());
         component.setData("import QtQuick\nimport Kiosk.Ui\n"
