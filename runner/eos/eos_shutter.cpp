@@ -211,12 +211,13 @@ void EosShutter::press(EosShot &shot, Undo &undo) {
     const QList<quint32> how{buttons, isSettled};
     const auto pressed = mayLackFocus ? link_.send(CanonOperation::PressShutter, how, 10)
                                       : link_.sendWhenFree(CanonOperation::PressShutter, how, 10);
+    // Without an answer it may have fired all the same.
+    const bool mayHaveFired = pressed.ok() || (pressed.wasSent && pressed.code >= ICPtpCode::Stale);
+    mayHaveFired ? owed.shutterFired() : owed.shutterRefused();
     if (pressed.code == PtpCode::DeviceBusy && mayLackFocus)
         throw Problem("相机拒绝拍摄，本次未收到合焦确认；请将对焦区域对准光线充足、有文字或边缘的目标后重试");
     if (!pressed.ok() && CanonDestination::hasBoth(destination_))
         blameCard(pressed.code != PtpCode::DeviceBusy && pressed.code < ICPtpCode::Stale);
-    // Without an answer it may have fired all the same.
-    if (pressed.ok() || (pressed.wasSent && pressed.code >= ICPtpCode::Stale)) owed.shutterFired();
     EosLink::require(pressed.code, "快门全按");
     link_.log("CAM_CAPTURE shutter_accepted");
     EosLink::require(link_.send(CanonOperation::ReleaseShutter, {CanonShutter::Full}, 3).code, "释放全按");

@@ -30,6 +30,7 @@ public:
     // The shutter is about to fire: what is announced by now belongs to earlier shots.
     void startShot(const Shot &shot);
     void shutterFired() { shotIsOpen_ = true; }
+    void shutterRefused() { shot_.reset(); }        // what comes now was taken by hand
     void closeShot() { shotIsOpen_ = false; }       // its photo is here, or was given up
     bool shotIsOpen() const { return shotIsOpen_; } // the shutter has fired, and its photo has not arrived
 

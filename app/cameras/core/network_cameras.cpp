@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
-static bool isOnNetwork(const QString &cameraId) { return cameraId.startsWith("ptpip:"); }
+bool isOnNetwork(const QString &cameraId) { return cameraId.startsWith("ptpip:"); }
 
 bool mayServe(const CameraDescriptor &camera, const CameraConfig &config) {
     if (!isOnNetwork(camera.id)) return true;
-    if (!camera.body.isEmpty() && !config.cameraBody.isEmpty()) return camera.body == config.cameraBody;
-    return isOnNetwork(config.cameraId) && camera.name == config.cameraName;
+    if (!camera.body.isEmpty() && camera.body == config.cameraBody) return true; // chosen on another road
+    if (!camera.body.isEmpty() && !config.networkBody.isEmpty()) return camera.body == config.networkBody;
+    return !config.networkName.isEmpty() && camera.name == config.networkName;
 }
 
 const CameraDescriptor *anyCamera(const CameraList &cameras) {
@@ -16,5 +17,5 @@ const CameraDescriptor *anyCamera(const CameraList &cameras) {
 }
 
 QString chosenBodyOnNetwork(const CameraConfig &config, const QString &name) {
-    return isOnNetwork(config.cameraId) && name == config.cameraName ? config.cameraBody : QString();
+    return name == config.networkName ? config.networkBody : QString();
 }

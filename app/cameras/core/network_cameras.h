@@ -2,6 +2,8 @@
 
 #include "cameras/core/camera_config.h"
 
+bool isOnNetwork(const QString &cameraId);
+
 // Anything on the network may call itself a camera, and get the address of another. So one there serves only after
 // somebody has chosen it, and is known by its name as long as it hasn't told its serial number.
 bool mayServe(const CameraDescriptor &camera, const CameraConfig &config);

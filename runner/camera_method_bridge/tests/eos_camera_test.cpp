@@ -214,10 +214,12 @@ TEST(EosCamera, GivesWhatSomebodyTakesAtTheCamera) {
         booth.camera.pressByHand();
         ASSERT_TRUE(waitFor([&] { return booth.latePhotos.size() == guest; }));
         EXPECT_EQ(booth.latePhotos.last()["shotId"], "");
-        EXPECT_EQ(booth.failureOf("iccCapturePhoto", {{"shotId", "a guest's"}}), "none");
+        if (guest == 2) booth.camera.addFault(readFakeEosScript("0x9128 skip 1 code 0x2002").first());
+        const std::string failure = booth.failureOf("iccCapturePhoto", {{"shotId", "a guest's"}});
+        EXPECT_EQ(failure == "none", guest != 2) << failure; // who takes none has none that comes later
     }
     booth.end();
-    EXPECT_EQ(booth.photosOnDisk().size(), 6);
+    EXPECT_EQ(booth.photosOnDisk().size(), 5);
     EXPECT_EQ(booth.latePhotos.size(), 3);
 }
 
