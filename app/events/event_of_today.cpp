@@ -7,10 +7,10 @@ constexpr qint64 longestBreak = 4 * 60 * 60; // of a party, in seconds: they go 
 
 QString nameFor(const QDate &day) { return day.toString("yyyy-MM-dd") + ending; }
 
-// Whoever gives it another name has made it an event of their own.
-bool isOfEarlierDay(const Event &event) {
+// Of an event that the booth made. Whoever gives it another name has made it an event of their own.
+std::optional<QDate> dayOf(const Event &event) {
     const QDate day = QDate::fromString(event.name.chopped(std::min(event.name.size(), ending.size())), "yyyy-MM-dd");
-    return day.isValid() && event.name == nameFor(day) && day < QDate::currentDate();
+    return day.isValid() && event.name == nameFor(day) ? std::optional(day) : std::nullopt;
 }
 
 } // namespace
@@ -22,7 +22,8 @@ QCoro::Task<EventManifest> EventOfToday::find() {
 QCoro::Task<EventManifest> EventOfToday::findNow() {
     co_await events_.load();
     QString ended;
-    if (const Event *const active = events_.activeEvent()) {
+    const Event *const active = events_.activeEvent();
+    if (active && (!dayOf(*active) || isOurs_(active->id))) {
         const Event event = *active;
         auto asking = isOver(event);
         const bool isEventOver = co_await asking;
@@ -32,7 +33,7 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
     const QString name = nameFor(QDate::currentDate());
     QString id;
     for (const Event &event : events_.events())
-        if (id.isEmpty() && event.name == name) id = event.id;
+        if (id.isEmpty() && event.name == name && isOurs_(event.id)) id = event.id;
     if (id.isEmpty()) {
         const Event wish{.name = name, .date = QDateTime::currentDateTime()};
         auto creating = events_.create(wish);
@@ -48,7 +49,8 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
 
 // Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.
 QCoro::Task<bool> EventOfToday::isOver(Event event) {
-    if (!isOfEarlierDay(event)) co_return false;
+    const auto day = dayOf(event);
+    if (!day || *day >= QDate::currentDate()) co_return false;
     auto looking = folders_.lastBatchOf(event.id);
     const std::optional<QDateTime> photos = co_await looking;
     if (!photos) co_return false; // a disk doesn't answer

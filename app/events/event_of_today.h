@@ -17,6 +17,11 @@ public:
     // It is active then.
     QCoro::Task<EventManifest> find();
 
+    // Whether an event is of the store that is signed in now. One that the booth made for another store's guests stays
+    // theirs: whoever has signed in since gets their own.
+    using IsOurs = std::function<bool(const QString &eventId)>;
+    void setIsOurs(IsOurs isOurs) { isOurs_ = std::move(isOurs); }
+
 private:
     QCoro::Task<EventManifest> findNow();
     QCoro::Task<bool> isOver(Event event);
@@ -24,5 +29,6 @@ private:
     EventService &events_;
     EventFolders &folders_;
     LastPrint lastPrint_ = [](const QString &) { return QDateTime(); };
+    IsOurs isOurs_ = [](const QString &) { return true; };
     SingleFlight<EventManifest> finding_;
 };

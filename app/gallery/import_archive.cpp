@@ -10,7 +10,6 @@
 #include "pictures/photo_codec.h"
 
 #include <QDir>
-#include <QUuid>
 #include <deque>
 
 namespace {
@@ -78,8 +77,7 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
     checkEvent(import.eventId);
     const EventManifest event{import.eventId, events_.find(import.eventId)->name};
     const QDateTime now = QDateTime::currentDateTime();
-    const QString key = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    const BatchId batch = photoIdFor("import:" + event.eventId + ":" + key);
+    const BatchId batch = batchOf(event.eventId, import.key);
     const auto read = [path = import.print, isComposed = !import.templateId.isEmpty()] {
         const QByteArray photo = readPhoto(path);
         return printFile(isComposed ? photo : withoutPhotoNumber(photo)); // which may be an earlier print
@@ -124,7 +122,7 @@ QCoro::Task<QString> ImportArchive::store(Import import) {
                                  .folder = group.folder,
                                  .batch = batch,
                                  .extension = print.extension,
-                                 .identityKey = key,
+                                 .identityKey = import.key,
                                  .isImported = true,
                                  .capturedAt = now.toMSecsSinceEpoch()};
     auto saving = composites_.save(composite);

@@ -3,6 +3,8 @@
 #include "events/event_of_today.h"
 #include "photos/composite_store.h"
 
+#include <QUuid>
+
 // Keeps an imported print in its event, in a batch of its own with the photos that it was made from.
 class ImportArchive {
 public:
@@ -11,12 +13,19 @@ public:
         : events_(events), today_(today), archive_(archive), numbering_(numbering), composites_(composites),
           folders_(folders) {}
 
+    // Each print has a key of its own, which makes its batch: the print's code names it before the print is stored.
+    static QString newKey() { return QUuid::createUuid().toString(QUuid::WithoutBraces); }
+    static BatchId batchOf(const QString &eventId, const QString &key) {
+        return photoIdFor("import:" + eventId + ":" + key);
+    }
+
     struct Import {
         QString eventId;
         QString print;         // its file
         QStringList originals; // in the order of the template's slots
         QString templateId = {};
         AiFrames frames = {}; // of the template, in AI styles
+        QString key = newKey();
     };
     // The print's path in the event. It is there only when its originals are safe.
     QCoro::Task<QString> store(Import import);

@@ -15,6 +15,7 @@ static QList<QByteArray> readPhotos(const QStringList &paths) {
 PrintOptions ImportComposer::optionsFor(const ImportSheet &sheet, int number, const Style &style) const {
     PrintOptions options;
     options.eventId = eventId_;
+    options.batch = ImportArchive::batchOf(eventId_, sheet.key);
     options.sourceTag = "import-" + folder_->path().section('/', -1) + "-" + QString::number(number);
     options.framings = sheet.framings;
     options.layerOrder = style.layer;

@@ -113,7 +113,8 @@ const Event *ImportModel::event() const {
 QCoro::Task<> ImportModel::open(Choice choice, std::optional<Template> design) {
     const QPointer self = this;
     const NoticeService::Answer answer = desk().notices.answer();
-    QString eventId = event() ? event()->id : QString();
+    const Event *const chosen = services_.events.find(chosenEvent_()); // the active one may be over
+    QString eventId = chosen ? chosen->id : QString();
     if (design && eventId.isEmpty()) { // whose codes stand on the prints
         auto finding = services_.archive.eventOfToday();
         const EventManifest today = co_await finding;

@@ -22,8 +22,8 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
                 const EventManifest today = co_await finding;
                 order.eventId = today.eventId;
             }
-            const ImportArchive::Import import{order.eventId, sheet.print, sheet.photos, order.templateId,
-                                               sheet.frames};
+            const ImportArchive::Import import{order.eventId,    sheet.print,  sheet.photos,
+                                               order.templateId, sheet.frames, sheet.key};
             auto storing = archive_.store(import);
             path = co_await storing;
             ++stored;

@@ -12,6 +12,7 @@ struct ImportSheet {
     QString print;                    // a file of its own, or the photo where there is no template
     QMap<int, PhotoFraming> framings; // as the operator moved the photos in their slots
     AiFrames frames = {};             // in AI styles
+    QString key = ImportArchive::newKey();
 };
 
 struct ImportOrder {

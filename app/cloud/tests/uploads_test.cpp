@@ -117,6 +117,8 @@ TEST_F(UploadsTest, PhotosAreFoundWhereTheirDiskIsNow) {
     expectAllThere();
     EXPECT_EQ(photosIn(server_).size(), 2);
     EXPECT_LE(signedPhotos(), before + 2) << "one photo, and the group's manifest";
+    for (const UploadTaskRef &task : booth_->uploads.tasks())
+        EXPECT_TRUE(task->path.startsWith(now)) << "or it stays on phones when it is removed";
 }
 
 TEST_F(UploadsTest, APulledDiskIsWaitedFor) {

@@ -196,6 +196,12 @@ void CloudUpload::enqueueUpload(const Photo &photo) {
     wake();
 }
 
+void CloudUpload::setPath(const UploadTask &known, const QString &path) {
+    const UploadTaskRef now = uploads_.find(known.key);
+    if (!now || now->path != known.path) return; // it was saved anew meanwhile
+    changeAndSave(known.key, [&path](UploadTask &task) { task.path = path; });
+}
+
 void CloudUpload::remove(const BatchId &batch, const QString &path) {
     for (const UploadTaskRef &task : tasksOf(batch)) {
         if (task->path != path) continue;

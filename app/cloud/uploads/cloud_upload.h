@@ -29,6 +29,8 @@ public:
         bool isInStorage = false; // it has been seen there, so it needn't go up
     };
     void enqueueUpload(const Photo &photo);
+    // The photo's disk has another path now. Whoever removes the photo names it by that.
+    void setPath(const UploadTask &known, const QString &path);
 
     const QList<UploadTaskRef> &tasks() const { return uploads_.tasks(); }
     QList<UploadTaskRef> tasksOf(const BatchId &batch) const { return uploads_.ofBatch(batch); }

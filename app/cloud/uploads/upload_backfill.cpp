@@ -26,13 +26,18 @@ bool isCaredFor(const UploadTask &task, const QString &path) {
 
 using Groups = QMap<BatchId, QList<CloudUpload::Photo>>;
 
-Groups findMissed(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kinds, const QList<UploadTaskRef> &tasks) {
+struct Found {
+    Groups missed;
+    QList<std::pair<UploadTaskRef, QString>> moved; // which the storage has, and where they lie now
+};
+
+Found findPhotos(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kinds, const QList<UploadTaskRef> &tasks) {
     QHash<QString, UploadTaskRef> byPath, byKey;
     for (const UploadTaskRef &task : tasks) {
         byPath.insert(task->path, task);
         byKey.insert(task->key, task);
     }
-    Groups missed;
+    Found found;
     for (const AlbumFolder &folder : folders) {
         const QString name = QFileInfo(folder.path).fileName();
         const BatchId own = isBatchFolderName(name) ? name : QString();
@@ -43,11 +48,15 @@ Groups findMissed(const QList<AlbumFolder> &folders, const QList<PhotoKind> &kin
             if (batch.isEmpty() || (!own.isEmpty() && batch != own)) continue;
             const QString kind = photoKindKey(photo.kind);
             const UploadTaskRef moved = byKey.value(uploadKey(batch, kind, photo.path));
-            if (moved && isCaredFor(*moved, photo.path)) continue;
-            missed[batch] << CloudUpload::Photo{batch, kind, photo.path, folder.event.eventId};
+            if (moved && isCaredFor(*moved, photo.path)) {
+                const bool isUp = moved->status == UploadStatus::Success;
+                if (isUp && !QFile::exists(moved->path)) found.moved << std::pair(moved, photo.path);
+                continue;
+            }
+            found.missed[batch] << CloudUpload::Photo{batch, kind, photo.path, folder.event.eventId};
         }
     }
-    return missed;
+    return found;
 }
 
 } // namespace
@@ -88,10 +97,13 @@ QCoro::Task<> UploadBackfill::search() {
     EventFolders::Album album = co_await listing;
     album.folders.removeIf([this](const AlbumFolder &folder) { return !uploads_.isOurs(folder.event.eventId); });
     const auto find = [folders = album.folders, kinds, tasks = uploads_.tasks()] {
-        return findMissed(folders, kinds, tasks);
+        return findPhotos(folders, kinds, tasks);
     };
     auto finding = async::inBackground(find);
-    const Groups missed = co_await finding;
+    const Found found = co_await finding;
+    const Groups &missed = found.missed;
+    for (const auto &[task, path] : found.moved)
+        uploads_.setPath(*task, path);
     log(QStringLiteral("🔍 本地发现 %1 个拍摄组，开始补传").arg(missed.size()));
     for (auto group = missed.end(); group != missed.begin();) { // guests of today wait for theirs
         auto adding = add(*--group);

@@ -40,4 +40,16 @@ TEST(EventOfToday, FollowsTheDaysThatNobodyHasPlanned) {
     EXPECT_EQ(booth.events.events().size(), 3) << "the one of today that was there";
     EXPECT_EQ(booth.events.activeEvent()->name, nameOf(0));
     EXPECT_EQ(booth.events.find(yesterday.id)->status, EventStatus::Completed);
+
+    // Another store signs in, and the first one again: each one's guests have their own.
+    const QString first = today().eventId;
+    booth.today.setIsOurs([&](const QString &id) { return id != first; });
+    const QString second = today().eventId;
+    EXPECT_NE(second, first);
+    EXPECT_EQ(today().eventId, second);
+    EXPECT_EQ(booth.events.find(first)->status, EventStatus::Ongoing) << "it may go on at another booth";
+    booth.today.setIsOurs([&](const QString &id) { return id == first; });
+    EXPECT_EQ(today().eventId, first);
+    async::wait(booth.events.activate(planned.id));
+    EXPECT_EQ(today().eventId, planned.id) << "whoever signs in, the operator ends it";
 }

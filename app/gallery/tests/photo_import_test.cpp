@@ -163,6 +163,39 @@ TEST_F(PhotoImportTest, WhyAnImportedPhotoDoesNotPrintIsTold) {
     EXPECT_TRUE(booth.notices.text().contains("999")) << booth.notices.text().toStdString();
 }
 
+// Another booth may have given its number, too.
+TEST_F(PhotoImportTest, TheCodeOnAPrintOpensItsOwnPhotos) {
+    ImportOrder order{.eventId = wedding.id, .templateId = strip().id};
+    ImportComposer composer(booth.services().import.preview.composer, strip(), wedding.id,
+                            std::make_shared<QTemporaryDir>());
+    ImportSheet sheet{photos(2)};
+    sheet.print = async::wait(composer.make(sheet, 0, {}));
+    const BatchId named = async::wait(composer.open(sheet, 0, {})).options.batch;
+    order.sheets << sheet;
+    booth.import.start(order, booth.notices.answer());
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    async::wait(booth.gallery.refresh());
+    ASSERT_EQ(booth.gallery.prints().size(), 1u);
+    EXPECT_EQ(booth.gallery.prints().front()->batch, named);
+}
+
+// No guest has come since: the event that the booth made for the last party is still the active one.
+TEST_F(PhotoImportTest, NothingGoesIntoAPartyThatIsOver) {
+    const QDateTime lastWeek = QDateTime::currentDateTime().addDays(-7);
+    const Event over = booth.booth.add(lastWeek.toString("yyyy-MM-dd 活动"));
+    async::wait(booth.booth.events.edit(over.id, [&](Event &event) { event.createdAt = lastWeek; }));
+    async::wait(booth.booth.events.activate(over.id));
+    ImportModel workbench(booth.services().import, [] { return QString(); });
+    workbench.choosePhotos(ImportModel::Single, photos(1));
+    ASSERT_TRUE(waitFor([&] { return workbench.preview(); }));
+    workbench.preview()->import(0);
+    ASSERT_TRUE(waitFor([&] { return !booth.notices.text().isEmpty() && isIdle(); }));
+    async::wait(booth.gallery.refresh());
+    ASSERT_EQ(booth.gallery.prints().size(), 1u);
+    EXPECT_EQ(booth.gallery.prints().front()->eventId, booth.booth.events.activeEvent()->id);
+    EXPECT_NE(booth.booth.events.activeEvent()->id, over.id);
+}
+
 // The print never comes before its originals, and what is whole counts.
 TEST_F(PhotoImportTest, ACardThatIsPulledLeavesWholePrintsOnly) {
     const QStringList paths = photos(4);

@@ -10,6 +10,8 @@ AccountRoom::AccountRoom(Core &core, EventsRoom &events)
       machine(api, account, core.secrets, core.config, core.preferences,
               [this, &events](const QString &store) { return boothReport(events.events.events(), owners, store); }),
       entry({account, machine, core.locale}) {
+    events.today.setIsOurs(
+        [this](const QString &eventId) { return api.storeId().isEmpty() || owners.isOf(eventId, api.storeId()); });
     core.routes.setPage("/account-center", {"Cloud/account/AccountCentrePage", "account_center"},
                         [this, &core](PageHandle &) {
                             return std::make_unique<AccountModel>(LoginModel::Services{account, machine, core.locale},
