@@ -67,7 +67,9 @@ Rectangle {
                 tabs: panel.sections.map(section => Texts.get("beauty_tab_" + section))
                 current: panel.tab
                 onChosen: index => {
+                    loader.active = false; // each tab's section is made anew: folding one folds no other
                     panel.tab = index;
+                    loader.active = true;
                     toTab.to = Math.max(0, strip.contentWidth - strip.width) * index / (tabs.tabs.length - 1);
                     toTab.restart();
                 }

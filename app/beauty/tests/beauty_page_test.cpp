@@ -90,6 +90,22 @@ TEST(BeautyPage, ShowsEveryTab) {
     }
 }
 
+TEST(BeautyPage, AFoldedSectionFoldsNoOtherTab) {
+    Booth booth;
+    booth.open();
+    const auto isFolded = [&](const char *tab, const char *section) {
+        EXPECT_TRUE(page::click(booth.view, tab));
+        EXPECT_TRUE(page::placeOf(booth.view, QString(section) + "Header"));
+        return !booth.view.contentItem()->findChild<QQuickItem *>(section)->property("expanded").toBool();
+    };
+    ASSERT_TRUE(page::click(booth.view, "section-smoothingHeader"));
+    EXPECT_FALSE(isFolded("beautyTab-3", "section-skinTone"));
+    ASSERT_TRUE(page::click(booth.view, "section-skinToneHeader"));
+    EXPECT_FALSE(isFolded("beautyTab-4", "section-image"));
+    EXPECT_TRUE(isFolded("beautyTab-1", "section-smoothing"));
+    EXPECT_FALSE(isFolded("beautyTab-3", "section-skinTone"));
+}
+
 TEST(BeautyPage, ASliderChangesThePictureAtOnce) {
     Booth booth;
     booth.open();
