@@ -128,12 +128,13 @@ struct ControlTest : testing::Test {
 
 } // namespace
 
-TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
-    QQuickItem *field = make(R"(PercentField { objectName: "percent"; width: 300; value: 50; property var told: []
-                                 onChanged: value => told.push(value) })");
+TEST_F(ControlTest, PercentFieldCommitsWithinItsLimitsAndShowsWhatWasTaken) {
+    QQuickItem *field = make(R"(PercentField { objectName: "percent"; width: 300; value: taken
+                                 property real taken: 50; property var told: []
+                                 onChanged: value => { told.push(value); taken = Math.min(value, 80); } })");
     const struct {
         const char *typed, *shown;
-    } cases[] = {{"150", "100"}, {"0.5", "1"}, {"abc", "50"}, {"33.333", "33.33"}};
+    } cases[] = {{"150", "80"}, {"90", "80"}, {"0.5", "1"}, {"abc", "1"}, {"33.333", "33.33"}};
     for (const auto &[typed, shown] : cases) {
         ASSERT_TRUE(page::click(view, "percentInput"));
         QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
