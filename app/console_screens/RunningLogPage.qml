@@ -122,7 +122,8 @@ ColumnLayout {
                 wrapMode: Text.WrapAnywhere
                 font.family: "monospace"
                 font.pixelSize: 12
-                lineHeight: 1.5
+                lineHeightMode: Text.FixedHeight
+                lineHeight: 1.5 * font.pixelSize
                 color: page.inks[tone]
             }
 

@@ -174,6 +174,7 @@ Rectangle {
             anchors.rightMargin: 12
             y: 12
             visible: card.isActive
+            overPicture: true
             text: Texts.get("event_active")
         }
     }

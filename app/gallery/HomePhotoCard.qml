@@ -43,6 +43,7 @@ T.AbstractButton {
                 x: 10
                 y: 10
                 visible: card.imported
+                overPicture: true
                 colour: Theme.success
                 text: Texts.get("kiosk_gallery_import")
             }

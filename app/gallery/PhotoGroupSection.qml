@@ -151,6 +151,7 @@ Column {
                             anchors.right: parent.right
                             anchors.top: parent.top
                             anchors.margins: 8
+                            overPicture: true
                             text: "GIF"
                         }
                     }

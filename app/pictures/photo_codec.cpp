@@ -7,12 +7,18 @@
 
 #include <QBuffer>
 #include <QColorSpace>
+#include <QCoreApplication>
 #include <QImageReader>
 #include <memory>
 
 namespace {
 
 constexpr qint64 mostPixels = 100'000'000;
+
+// Qt refuses pictures above 128 MB by itself, which is less than today's cameras give. Pages show pictures without
+// asking anybody here, so this counts from the program's start.
+void allowLargePictures() { QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20) + 1); }
+Q_COREAPP_STARTUP_FUNCTION(allowLargePictures)
 
 Problem undecodable(const QString &reason = {}) { return Problem("照片解码失败", "undecodable_photo", reason); }
 
@@ -51,9 +57,6 @@ QImage inSrgb(QImage picture, const QByteArray &profile) {
 class Reader {
 public:
     explicit Reader(const QByteArray &photo) {
-        // Qt refuses pictures above 128 MB by itself, which is less than today's cameras give.
-        static const bool limitRaised = (QImageReader::setAllocationLimit(int(mostPixels * 4 >> 20) + 1), true);
-        Q_UNUSED(limitRaised)
         buffer_.setData(photo);
         buffer_.open(QIODevice::ReadOnly);
         const QByteArray format = photoFormat(photo);

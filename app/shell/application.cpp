@@ -20,6 +20,8 @@ Application::Application(const AppPaths &paths, Channels &channels, CaptureDevic
     : window_(window), core_(paths, channels, window), cameras_(core_, webcams, usb, beauty_) {
     core_.log.capturePrints();
     session_.flow.setCues(audibleCues(sounds_.voice, sounds_.sounds));
+    QObject::connect(&rootView_, &RootView::dialogOpened, // a dialog's own words come after it
+                     [&voice = sounds_.voice] { voice.stopAllAudio(); });
     QObject::connect(&session_.flow, &SessionFlow::groupStarted, &cloud_.livePage, &LivePage::begin);
     QObject::connect(&session_.flow, &SessionFlow::ended, &cloud_.livePage, &LivePage::end);
     QObject::connect(&gallery_.service, &GalleryService::codeAsked, &albumScreens_.codes,

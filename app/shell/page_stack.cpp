@@ -39,6 +39,14 @@ static bool isOf(const QObject *popup, const QQuickItem *owner) {
     return popup;
 }
 
+// One may take others along when it closes.
+static QList<QPointer<QObject>> popupsIn(const QQuickItem &overlay) {
+    QList<QPointer<QObject>> popups;
+    for (const QQuickItem *item : overlay.childItems())
+        if (item->parent() && item->parent()->inherits("QQuickPopup")) popups << item->parent();
+    return popups;
+}
+
 OpenPage::~OpenPage() { delete item_; }
 
 void OpenPage::create(const RouteTable::Route &route, QQuickItem &stack) {
@@ -108,15 +116,21 @@ void PageStack::closeDialogs(bool coveredOnly) {
     const QQuickItem *const front = open_.empty() ? nullptr : open_.back()->item();
     for (QQuickItem *overlay : window() ? window()->contentItem()->childItems() : QList<QQuickItem *>()) {
         if (!overlay->inherits("QQuickOverlay")) continue;
+        connect(overlay, &QQuickItem::childrenChanged, this, &PageStack::countDialogs, Qt::UniqueConnection);
         connect(overlay, &QQuickItem::childrenChanged, this, &PageStack::closeLateDialogs,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
-        QList<QPointer<QObject>> popups; // one may take others along
-        for (const QQuickItem *item : overlay->childItems())
-            if (item->parent() && item->parent()->inherits("QQuickPopup")) popups << item->parent();
-        for (const QPointer<QObject> &popup : popups)
+        for (const QPointer<QObject> &popup : popupsIn(*overlay))
             if (popup && !isOf(popup, front) && (!coveredOnly || isOf(popup, this)))
                 QMetaObject::invokeMethod(popup, "close");
     }
+}
+
+void PageStack::countDialogs() {
+    const auto popups = popupsIn(*static_cast<const QQuickItem *>(sender()));
+    const auto count = std::count_if(popups.begin(), popups.end(), [](const QPointer<QObject> &popup) {
+        return popup->property("modal").toBool(); // menus are none
+    });
+    if (count > std::exchange(dialogs_, count)) emit dialogOpened();
 }
 
 void PageStack::geometryChange(const QRectF &now, const QRectF &before) {

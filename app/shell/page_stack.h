@@ -42,6 +42,9 @@ class PageStack : public QQuickItem {
 public:
     void show(Navigator &navigator, const RouteTable &routes, const AppModeHolder &mode);
 
+signals:
+    void dialogOpened(); // told at once, before anybody has it say something
+
 protected:
     void geometryChange(const QRectF &now, const QRectF &before) override;
     void itemChange(ItemChange change, const ItemChangeData &data) override;
@@ -59,6 +62,7 @@ private:
     void showPages(QList<Navigator::Page> pages);
     void closeDialogs(bool coveredOnly);
     void closeLateDialogs() { closeDialogs(true); } // a slow answer has opened them
+    void countDialogs();
     const QQuickItem *targetAt(QPointF place) const;
     const QQuickItem *onceAt(QPointF place) const;
     bool isNeedless(QPointF place, quint64 time, bool isSecond);
@@ -68,5 +72,6 @@ private:
     const AppModeHolder *mode_ = nullptr;
     std::vector<std::unique_ptr<OpenPage>> open_;
     bool updating_ = false, outdated_ = false;
+    qsizetype dialogs_ = 0;
     Tap lastTap_;
 };

@@ -41,7 +41,10 @@ public:
     QString storeName() const;
     QVariantMap texts() const { return shown_.locale.texts().table(); }
 
-    Q_INVOKABLE void showPages(PageStack *pages) { pages->show(shown_.navigator, shown_.routes, shown_.mode); }
+    Q_INVOKABLE void showPages(PageStack *pages) {
+        connect(pages, &PageStack::dialogOpened, this, &RootView::dialogOpened);
+        pages->show(shown_.navigator, shown_.routes, shown_.mode);
+    }
     Q_INVOKABLE void navigate(const QString &route) { shown_.navigator.replaceRoute(route); }
     Q_INVOKABLE void leaveConsole() { shown_.navigator.enterKioskHome(); }
     Q_INVOKABLE void minimize() { shown_.window.minimize(); }
@@ -52,6 +55,7 @@ signals:
     void changed();
     void textsChanged();
     void exitAsked();
+    void dialogOpened();
 
 private:
     RouteTable::Frame frame() const;

@@ -1,14 +1,14 @@
 import QtQuick
 import QtQuick.Layouts
 
-// A percentage that counts when it is finished: with Enter or on leaving the field.
+// A percentage that counts when it is finished: with Enter or on leaving the field. Its owner may take another one than
+// was typed, or none: the field shows `value`.
 RowLayout {
     id: field
 
     property string label
     required property real value
     property real maximum: 100
-    property real committed: value
 
     signal changed(real value)
 
@@ -16,22 +16,17 @@ RowLayout {
         return number.toFixed(2).replace(/\.?0+$/, "");
     }
     function commit() {
-        if (input.text === format(committed))
+        if (input.text === format(value))
             return; // the field shows less than the value has
         const typed = Number(input.text.trim());
         const valid = input.text.trim() !== "" && isFinite(typed);
         const result = valid ? Math.min(Math.max(typed, 1), maximum) : value;
-        input.text = format(result);
-        if (result === committed)
-            return;
-        committed = result;
-        changed(result);
-    }
-
-    onValueChanged: {
-        committed = value;
+        if (result !== value)
+            changed(result);
         input.text = format(value);
     }
+
+    onValueChanged: input.text = format(value)
     Component.onCompleted: input.text = format(value)
 
     AppText {

@@ -49,8 +49,8 @@ QCoro::Task<> AlbumQrModel::show(QString eventId, BatchId batch, bool isVideo) {
     isShown_ = true;
     async::detach(this, countPhotos(), [](const Problem &) {});
     if (isForGuests()) patience_.start(services_.patience);
+    emit changed(); // opens the dialog, which ends what is being said
     if (!isOfEvent() && !options_.isEmpty()) services_.say("qrcodeShow");
-    emit changed();
     co_await qCoro(this, &AlbumQrModel::closed);
 }
 

@@ -171,6 +171,10 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     mode_.set(AppMode::kiosk);
     QQuickView view;
     open(view, "Cloud/codes/AlbumQrLayer", codes_);
+    std::optional<QStringList> saidBefore; // a dialog that opens ends it
+    QObject::connect(&codes_, &AlbumQrModel::changed, &view, [&] {
+        if (codes_.isShown() && !saidBefore) saidBefore = cues_;
+    });
     const QFuture<void> shown = async::Shared<void>(codes_.showSession(event.id, group.batch)).future();
     ASSERT_TRUE(waitFor([this] { return codes_.isShown(); }));
     const auto hasCloud = [this] { return codes_.options().value(0).way == "cloud"; };
@@ -179,6 +183,7 @@ TEST_F(AlbumScreensTest, GuestsScanTheCodeOfTheirPhotos) {
     live_.begin(group);
     ASSERT_TRUE(waitFor(hasCloud));
     EXPECT_EQ(cues_, QStringList("qrcodeShow"));
+    EXPECT_EQ(saidBefore, QStringList());
     EXPECT_FALSE(page::placeOf(view, "albumCodeClose") == std::nullopt);
     ASSERT_TRUE(page::savePicture(view, "album_code_guest"));
     EXPECT_EQ(readCode("album_code_guest"), "https://photos.example/e/" + group.batch);

@@ -201,6 +201,7 @@ PageColumn {
             count: page.model.printers.length
         }
         DeviceGrid {
+            enabled: false // there is nothing to choose
             devices: page.model.printers
             icon: "printer"
         }

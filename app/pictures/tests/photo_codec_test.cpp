@@ -71,6 +71,13 @@ std::string failureOf(const QByteArray &photo) {
 
 } // namespace
 
+// Pages show them without this codec, so nobody has to read one first.
+TEST(PhotoCodec, LargePicturesAreAllowedFromTheStart) {
+    QBuffer file;
+    QImage(6000, 6000, QImage::Format_Mono).save(&file, "PNG");
+    EXPECT_FALSE(QImage::fromData(file.data()).isNull());
+}
+
 TEST(PhotoCodec, ReadsJpegAndPngAtAnySize) {
     for (const QByteArray &photo : {compressJpeg(gradient(300, 200), 97), png(gradient(300, 200))}) {
         EXPECT_EQ(photoSize(photo), QSize(300, 200));

@@ -22,7 +22,6 @@ QImage readPhoto(QByteArray bytes) {
     const QSize size = reader.size().isEmpty() ? photoSize(bytes) : reader.size();
     if (size.isEmpty() || qint64(size.width()) * size.height() > largestPhoto)
         throw Problem("ICC 打印仅支持有效的6400万像素以内照片");
-    QImageReader::setAllocationLimit(int(largestPhoto * 4 >> 20) + 1);
     const QImage image = reader.read();
     return image.isNull() ? decodePhoto(bytes) : image; // a phone's own format
 }

@@ -356,8 +356,10 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
 TEST_F(ApplicationTest, DialogsStandOverTheirOwnPageOnly) {
     Core &core = start();
     const QString question = core.locale.text("exit_question");
+    const QSignalSpy opened(pagesBelow(*window.contentItem()), &PageStack::dialogOpened);
     ASSERT_TRUE(page::click(window, "windowExit"));
     EXPECT_TRUE(reads(question));
+    EXPECT_EQ(opened.size(), 1);
     core.navigator.openRoute("/template-select"); // by the next guest's phone
     EXPECT_FALSE(reads(question));
 

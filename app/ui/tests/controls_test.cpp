@@ -127,12 +127,13 @@ struct ControlTest : testing::Test {
 
 } // namespace
 
-TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
-    QQuickItem *field = make(R"(PercentField { objectName: "percent"; width: 300; value: 50; property var told: []
-                                 onChanged: value => told.push(value) })");
+TEST_F(ControlTest, PercentFieldCommitsWithinItsLimitsAndShowsWhatWasTaken) {
+    QQuickItem *field = make(R"(PercentField { objectName: "percent"; width: 300; value: taken
+                                 property real taken: 50; property var told: []
+                                 onChanged: value => { told.push(value); taken = Math.min(value, 80); } })");
     const struct {
         const char *typed, *shown;
-    } cases[] = {{"150", "100"}, {"0.5", "1"}, {"abc", "50"}, {"33.333", "33.33"}};
+    } cases[] = {{"150", "80"}, {"90", "80"}, {"0.5", "1"}, {"abc", "1"}, {"33.333", "33.33"}};
     for (const auto &[typed, shown] : cases) {
         ASSERT_TRUE(page::click(view, "percentInput"));
         QTest::keyClick(&view, Qt::Key_A, Qt::ControlModifier);
@@ -150,7 +151,14 @@ TEST_F(ControlTest, PercentFieldCommitsWithinItsLimits) {
     ASSERT_TRUE(page::click(view, "percentInput"));
     EXPECT_EQ(field->property("told").toList().size(), 4); // still typing
     QTest::mouseClick(&view, Qt::LeftButton, {}, {500, 300});
-    EXPECT_EQ(field->property("told").toList(), (QVariantList{100.0, 1.0, 50.0, 33.333, 7.0}));
+    EXPECT_EQ(field->property("told").toList(), (QVariantList{100.0, 90.0, 1.0, 33.333, 7.0}));
+}
+
+TEST_F(ControlTest, ATextThatIsCutSettles) {
+    for (int height = 50; height < 80; ++height) // a binding loop fails the test
+        delete make("AppText { role: AppText.Label; width: 120; wrapMode: Text.Wrap; elide: Text.ElideRight\n"
+                    "text: '第一行文字和第二行文字第一行文字和第二行文字'; height: " +
+                    QByteArray::number(height) + "}");
 }
 
 TEST_F(ControlTest, SyncedTextFieldKeepsTheCaret) {
