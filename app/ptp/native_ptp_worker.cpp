@@ -118,13 +118,18 @@ QByteArray NativePtpWorker::capture(const QString &shotId, PtpSession::Limit lim
     if (isTakenBack(shotId)) throw Problem("拍摄已取消，快门没有释放", "SHOT_TAKEN_BACK");
 
     owed_ = {key_, shotId, session.known(), Clock::now()};
+    bool hasFired = false;
+    std::optional<PtpBytes> photo;
     try {
         session.fire();
+        hasFired = true;
+        photo = session.awaitPhoto(limit);
     } catch (const Problem &problem) {
-        if (problem.code() != PtpProblem::silent) owed_.reset(); // else it may have fired all the same
+        // Else its photo may still come. What somebody takes at the camera must not be taken for it.
+        const bool isRefused = !hasFired && problem.code() != PtpProblem::silent;
+        if (isRefused || problem.code() == PtpProblem::noFocus) owed_.reset();
         throw;
     }
-    const auto photo = session.awaitPhoto(limit);
     if (!photo) throw Problem("相机已按下快门，但照片还没有传来", "NO_PHOTO");
     owed_.reset();
     return toByteArray(*photo);

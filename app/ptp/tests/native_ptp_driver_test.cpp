@@ -144,6 +144,23 @@ TEST_F(NativePtp, KeepsWhatSomebodyTakesAtTheCamera) {
     }
 }
 
+TEST_F(NativePtp, GivesNoGuestWhatSomebodyTakesAfterAShotWithoutFocus) {
+    QSignalSpy late(&driver_, &CameraDriver::photoCameLate);
+    const auto sony = plug("sony");
+    const QString key = listed();
+    sony->addFault({.step = FakeEosFault::Focus, .action = FakeEosFault::Answer});
+    sony->addFault({.step = FakeEosFault::Notice, .action = FakeEosFault::Silent});
+    EXPECT_EQ(problemOf([&] { shoot(key, "without focus"); }), PtpProblem::noFocus);
+    sony->pressByHand();
+    const QByteArray byHand = sony->latestPhoto();
+    ASSERT_TRUE(waitFor([&] { return !sony->isWriting(); }));
+    EXPECT_TRUE(givesItsPhoto(*sony, key, "next"));
+    ASSERT_TRUE(waitFor([&] { return late.size() == 1; }));
+    const auto found = late[0][0].value<LatePhoto>();
+    EXPECT_EQ(found.shotId, "");
+    EXPECT_TRUE(found.jpeg == byHand);
+}
+
 // Whatever goes wrong with whichever camera: each shot ends, with its own photo or with a reason, and the next may go
 // well.
 TEST_F(NativePtp, NeverTakesOnePhotoForAnother) {
