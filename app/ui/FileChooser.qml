@@ -25,10 +25,10 @@ Dialog {
         if (scripted.length > 0)
             return chosen(scripted);
         files.fileName = suggestedName;
-        if (startFolder)
-            files.enter(startFolder);
         isAnswered = false;
         open();
+        if (startFolder)
+            files.enter(startFolder); // in the place of the folder that it opens with
     }
 
     widest: 1000
