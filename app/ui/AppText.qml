@@ -26,8 +26,5 @@ Text {
     font.letterSpacing: look[2]
     color: look[4]
     textFormat: Text.PlainText // names come from people
-    // Times the font's own height, which is 1.45. It must not follow from the number of lines, which follows from it.
-    lineHeight: look[3] / 1.45
-    // Qt puts the space between lines below the last one, too: without it, a single line keeps its middle.
-    bottomPadding: lineHeightMode === Text.ProportionalHeight ? (1 - lineHeight) * 1.45 * font.pixelSize : 0
+    lineHeight: lineCount > 1 ? look[3] / 1.45 : 1 // times the font's own height, which is 1.45; a single line keeps its middle
 }

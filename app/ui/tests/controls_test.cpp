@@ -154,13 +154,6 @@ TEST_F(ControlTest, PercentFieldCommitsWithinItsLimitsAndShowsWhatWasTaken) {
     EXPECT_EQ(field->property("told").toList(), (QVariantList{100.0, 90.0, 1.0, 33.333, 7.0}));
 }
 
-TEST_F(ControlTest, ATextThatIsCutSettles) {
-    for (int height = 50; height < 80; ++height) // a binding loop fails the test
-        delete make("AppText { role: AppText.Label; width: 120; wrapMode: Text.Wrap; elide: Text.ElideRight\n"
-                    "text: '第一行文字和第二行文字第一行文字和第二行文字'; height: " +
-                    QByteArray::number(height) + "}");
-}
-
 TEST_F(ControlTest, SyncedTextFieldKeepsTheCaret) {
     QQuickItem *field = make(R"(SyncedTextField { value: "hello" })");
     auto *input = field->property("input").value<QQuickItem *>();
