@@ -79,6 +79,14 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
     return name.toStdString();
 }
 
+// Of a job that waits behind another one the server doesn't tell what keeps the printer.
+std::vector<std::string> printerReasonsOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    if (job.state == CupsJob::Pending)
+        for (const CupsQueue &known : cups.queues())
+            if (known.name == queue && known.state != CupsQueue::Idle) return known.reasons;
+    return job.printerReasons;
+}
+
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
 // it is taken out.
 DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
@@ -95,7 +103,7 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
         cups.cancel(queue, job.number);
         return {PrintJobStatus::Error, "系统无法处理打印任务，请核对出纸" + reason};
     default:
-        return {.status = PrintJobStatus::Printing, .obstacle = obstacleIn(job.printerReasons)};
+        return {.status = PrintJobStatus::Printing, .obstacle = obstacleIn(printerReasonsOf(cups, queue, job))};
     }
 }
 

@@ -52,6 +52,13 @@ TEST_F(TestPrintsTest, SayWhatLiesInTheTray) {
     EXPECT_EQ(print().obstacle, Obstacle::None);
     EXPECT_EQ(sheets(), ++before) << "nothing that was taken back came later";
 
+    replaceFile(trouble("off"), {}); // a guest's photo is there already
+    async::wait(booth.service.submitPrint(request));
+    EXPECT_EQ(print().obstacle, Obstacle::NotReady);
+    QFile::remove(trouble("off"));
+    EXPECT_TRUE(waitFor([&] { return booth.store.history().openJobs() == 0; }));
+    EXPECT_EQ(sheets(), ++before);
+
     replaceFile(trouble("paper-out"), {});
     EXPECT_EQ(print(true).obstacle, Obstacle::NoPaper); // a template's test waits
     QFile::remove(trouble("paper-out"));
