@@ -50,7 +50,8 @@ TEST(GuestsWalk, LeadsBackToTheStartPageFromWhereverTheyLeave) {
     Core &core = booth->core();
     ASSERT_TRUE(waitFor([&] { return core.navigator.currentRoute() == Navigator::startPage; }));
     core.patience = 1s;
-    async::wait(core.config.change([](Settings &settings) {
+    async::wait(core.config.change([photos = folder.filePath("photos")](Settings &settings) {
+        settings.storageRoot = photos;
         settings.countdownSeconds = 0;
         settings.reviewAutoAdvanceSeconds = settings.composeAutoReturnSeconds = 1;
         settings.cloudPort = 0; // any
