@@ -1,5 +1,6 @@
 #include "console_screens/current_event_model.h"
 
+#include "core/still_here.h"
 #include "guest_screens/start/template_selection_model.h"
 
 #include <QPointer>
@@ -37,11 +38,12 @@ void CurrentEventModel::start() {
 
 QCoro::Task<> CurrentEventModel::activateFirst() {
     const QPointer self = this;
+    const auto isHere = stillHere(navigator_);
     auto activating = events_.activate(events_.events().first().id);
     co_await activating;
     if (!self) co_return;
     starting_ = false;
-    openTemplates();
+    if (isHere()) openTemplates();
 }
 
 void CurrentEventModel::openTemplates() {

@@ -10,7 +10,8 @@ class EventOfToday {
 public:
     EventOfToday(EventService &events, EventFolders &folders) : events_(events), folders_(folders) {}
 
-    // When the store's booths last printed something of the event; invalid: never.
+    // When another booth of the store last printed a guest's photos of the event; invalid: never. What the operator
+    // prints once more on the next day is no party.
     using LastPrint = std::function<QDateTime(const QString &eventId)>;
     void setLastPrint(LastPrint lastPrint) { lastPrint_ = std::move(lastPrint); }
 

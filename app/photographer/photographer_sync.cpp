@@ -255,6 +255,7 @@ QCoro::Task<bool> PhotographerSync::takeOne(QString id) {
 }
 
 QCoro::Task<> PhotographerSync::takePhotos(QString id, CloudDelivery delivery) {
+    const int connection = services_.api.connection();
     if (delivery.photos.isEmpty()) throw Problem("任务没有照片，未标记完成");
     for (const QString &key : std::as_const(delivery.photos))
         if (!key.startsWith("events/" + id + "/")) throw Problem("照片路径不属于此任务");
@@ -276,7 +277,8 @@ QCoro::Task<> PhotographerSync::takePhotos(QString id, CloudDelivery delivery) {
         auto taking = takeEach(job, delivery.photos);
         problems = co_await taking;
     }
-    if (services_.events.isDeleted(delivery.eventId) || !isForUs(delivery)) co_return;
+    const bool hasBrokenOff = services_.events.isDeleted(delivery.eventId) || connection != services_.api.connection();
+    if (hasBrokenOff) co_return; // the next look takes the rest, if it is still for this booth
     if (!problems.isEmpty()) throw Problem(problems.join("；"), badPhoto);
     done_ << id;
     failures_.remove(id);

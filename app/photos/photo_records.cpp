@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/json.h"
 #include "base/stored_record.h"
+#include "photos/photo_number_mark.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -175,5 +176,7 @@ std::optional<PhotoNumber> numberOfPrint(const QString &print) {
         if (number && number->number == info->printNumber) return number;
     } catch (const Problem &) {
     }
-    return PhotoNumber{{}, info->printNumber, info->eventId};
+    const auto carried = readPhotoNumber(readFile(print)); // its photos' disk has another path now
+    return carried && carried->number == info->printNumber ? *carried
+                                                           : PhotoNumber{{}, info->printNumber, info->eventId};
 }

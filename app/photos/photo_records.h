@@ -94,6 +94,6 @@ QString batchRecordFile(const QString &folder, const BatchId &batch);
 inline const QString damagedRecord = QStringLiteral("damaged_record");
 std::optional<BatchRecord> readBatchRecord(const QString &folder, const BatchId &batch);
 
-// What an event's print is known by, also one that can't carry its number inside. Its id is empty where the batch's
-// record is gone.
+// What an event's print is known by, also one that can't carry its number inside. Its id is empty where that one's
+// batch has no record any more.
 std::optional<PhotoNumber> numberOfPrint(const QString &print);

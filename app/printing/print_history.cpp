@@ -139,6 +139,12 @@ PrintJobRef PrintHistory::latestOf(Subject subject, const QString &key) const {
     return latest == positions.end() ? nullptr : records_[*latest];
 }
 
+QDateTime PrintHistory::lastOfOthers(const QString &eventId) const {
+    for (const PrintJobRef &job : of(Subject::Event, eventId))
+        if (job->remote && job->reprintOf.isEmpty()) return job->createdAt;
+    return {};
+}
+
 std::vector<PrintJobRef> PrintHistory::at(QList<size_t> positions) const {
     std::sort(positions.begin(), positions.end(), std::greater());
     std::vector<PrintJobRef> jobs;

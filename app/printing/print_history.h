@@ -25,6 +25,9 @@ public:
     std::vector<PrintJobRef> of(Subject subject, const QString &key) const;
     PrintJobRef latestOf(Subject subject, const QString &key) const; // nothing if there is none
 
+    // When another booth of the store has last printed of the event, reprints aside; invalid: never.
+    QDateTime lastOfOthers(const QString &eventId) const;
+
     // A record of a known key takes its place, a new one becomes the newest.
     void put(const PrintJobRef &job);
     // The same from a file. What can't be read is kept as it is, for somebody who can.

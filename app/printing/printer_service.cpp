@@ -182,7 +182,7 @@ QCoro::Task<SubmissionReceipt> PrinterService::accept(PrintRequest request) {
         qWarning().noquote() << "[PrintHistoryStore] ⚠️ 生成缩略图失败(不影响打印):"
                              << problem.logged();
     });
-    if (request.file.isValid() && !request.file.isFinished())
+    if (request.file.isValid())
         async::detach(this, noteFile(records, request.file), [](const Problem &problem) {
             qWarning().noquote() << "[PrinterService] 打印份数未能记录:" << problem.logged();
         });
@@ -309,6 +309,7 @@ QCoro::Task<> PrinterService::noteFile(QStringList records, QFuture<QString> fil
     const PrintHistoryStore::Edit note = [path](PrintJob &job) { job.photoFile = path; };
     for (const QString &record : records) {
         const PrintJobRef job = store_.history().byKey(record);
+        if (job->photoFile == path) continue; // it was known when the job was recorded
         QCoro::Task<> saving = store_.change(record, note);
         if (job->isOver()) emit photoFiled(*store_.history().byKey(record));
         co_await saving;

@@ -63,6 +63,10 @@ T.Slider {
             if (control.value !== before)
                 control.moved();
         }
+        function settle(): void {
+            along = false;
+            control.settled();
+        }
 
         anchors.fill: parent
         preventStealing: along
@@ -82,9 +86,9 @@ T.Slider {
             if (passes)
                 return;
             move(mouse.x);
-            along = false;
-            control.settled();
+            settle();
         }
-        onCanceled: along = false
+        onCanceled: if (along) // it was disabled meanwhile: its owner has seen the value move
+            settle()
     }
 }

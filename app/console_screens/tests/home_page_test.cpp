@@ -104,6 +104,12 @@ TEST_F(KioskHomePage, TheWorkbenchLeadsToTheGuests) {
     auto creating = events.create(wish);
     async::wait(std::move(creating));
     model.start();
+    navigator.openRoute("/dashboard"); // which somebody has opened meanwhile stays
+    EXPECT_TRUE(waitFor([&] { return model.name() == "婚礼"; }));
+    EXPECT_TRUE(async::finishAll(std::chrono::seconds(5)));
+    EXPECT_EQ(navigator.currentRoute(), "/dashboard");
+    async::wait(events.setStatus(events.events().first().id, EventStatus::Upcoming));
+    model.start();
     model.start(); // a second tap
     EXPECT_TRUE(waitFor([this] { return navigator.currentRoute() == "/template-select"; }));
     EXPECT_EQ(navigator.pages().last().arguments["templateIds"].toStringList(), wish.templateIds);

@@ -101,6 +101,28 @@ TEST_F(PhotographerSyncTest, ADamagedPhotoHoldsUpNoOther) {
     EXPECT_LE(server.requests("/api/oss").size(), fetched + 1) << "it rests";
 }
 
+// The server may renew the booth's key at any time, and people sign out and in again.
+TEST_F(PhotographerSyncTest, WhatANewConnectionCutsOffComesLater) {
+    constexpr int photos = 6;
+    const QTemporaryDir folder;
+    for (int number = 0; number < photos; ++number) {
+        QImage picture(900, 600, QImage::Format_RGB32);
+        picture.fill(QColor::fromHsv(number * 50, 130, 220));
+        picture.save(folder.filePath(QStringLiteral("IMG_%1.jpg").arg(number)));
+    }
+    const QString id = server.call({"deliver", folder.path(), "eventId=" + party.id}).toString(), store = api.storeId();
+    const QFuture<void> looking = async::Shared<void>(sync.look()).future();
+    ASSERT_TRUE(waitFor([&] { return isTaken(id, party.id); }));
+    for (const QString &signedIn : {QString("other"), store}) {
+        async::wait(booth.booth.config.change([&](Settings &settings) { settings.vendorStoreId = signedIn; }));
+        api.connection();
+    }
+    ASSERT_TRUE(waitFor([&] { return looking.isFinished(); }));
+    async::wait(sync.look());
+    for (int number = 1; number < photos; ++number)
+        EXPECT_TRUE(isTaken(id + "_" + QString::number(number), party.id)) << number;
+}
+
 // Whoever joins a store doesn't print its old parties.
 TEST_F(PhotographerSyncTest, ANewBoothLeavesWhatIsOver) {
     const Event old = booth.booth.add("三个月前的婚礼");

@@ -209,6 +209,17 @@ TEST_F(PhotoArchiveTest, ADiskThatWakesUpSlowlyGetsTheEventsNextGuests) {
     EXPECT_EQ(booth->folders.problems(), QStringList());
 }
 
+TEST_F(PhotoArchiveTest, APrintIsTheSameOneWhereverItsPhotosLie) {
+    const PhotoGroup guest = booth->start(booth->add("婚礼"));
+    const NewComposite composite{
+        .content = jpeg(10), .eventId = guest.event.eventId, .folder = guest.folder, .batch = guest.batch};
+    const QString print = async::wait(booth->composites.save(composite));
+    const auto number = numberOfPrint(print);
+    ASSERT_TRUE(number && !number->id.isEmpty());
+    ASSERT_TRUE(QDir().rename(root, root + " at another path"));
+    EXPECT_EQ(numberOfPrint(print), number) << "or its printed copies would count as another photo's";
+}
+
 TEST_F(PhotoArchiveTest, ADiskThatHangsGetsNoSecondPrintAndLosesNone) {
     const Event event = booth->add("婚礼");
     async::wait(

@@ -175,6 +175,24 @@ TEST_F(PrinterServiceTest, MakesEachCopyAJobAndFinishesABrokenOrder) {
 }
 
 // What is ordered prints, and the next order of the photo adds what is missing.
+// A guest's print is stored while its copies are being recorded: they are counted there, each of them.
+TEST_F(PrinterServiceTest, EachCopyKnowsTheStoredPrint) {
+    PrintRequest order = request("photo-1");
+    order.profiles.first().copies = 2;
+    QPromise<QString> stored;
+    stored.start();
+    order.file = stored.future();
+    QObject::connect(&service, &PrinterService::jobsChanged, &service, [&] {
+        if (store.history().records().size() != 1 || stored.future().isFinished()) return;
+        stored.addResult("/event/print.jpg");
+        stored.finish();
+    });
+    EXPECT_EQ(submit(order).records.size(), 2);
+    EXPECT_TRUE(async::finishAll(5s));
+    for (const PrintJobRef &copy : store.history().records())
+        EXPECT_EQ(copy->photoFile, "/event/print.jpg") << copy->copyIndex;
+}
+
 TEST_F(PrinterServiceTest, CompletesAnOrderForWhichTheDiskHadNoRoom) {
     PrintRequest order = request("full-disk", {"not-there-yet"});
     order.profiles.first().copies = 2;

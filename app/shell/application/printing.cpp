@@ -86,10 +86,7 @@ PrintingRoom::PrintingRoom(Core &core, EventsRoom &events)
 }
 
 void PrintingRoom::tellOthers(Core &core, EventsRoom &events) {
-    events.today.setLastPrint([this](const QString &eventId) {
-        const PrintJobRef job = history.history().latestOf(PrintHistory::Subject::Event, eventId); // of any booth
-        return job ? job->createdAt : QDateTime();
-    });
+    events.today.setLastPrint([this](const QString &eventId) { return history.history().lastOfOthers(eventId); });
     QObject::connect(&service, &PrinterService::jobEnded, &paper, [this](const PrintJob &job) {
         async::detach(&paper, paper.bookEnded(std::make_shared<PrintJob>(job)), [](const Problem &problem) {
             qWarning().noquote() << "[PrinterService] 相纸账本保存失败:" << problem.logged();

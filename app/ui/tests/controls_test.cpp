@@ -221,7 +221,15 @@ TEST_F(ControlTest, ASliderTakesNoValueFromAFingerThatPassesOverIt) {
     EXPECT_EQ(item->property("owned"), 33);
     EXPECT_EQ(item->property("settled"), 2);
     item->setProperty("owned", 80);
-    EXPECT_EQ(item->findChild<QObject *>("slider")->property("value"), 80);
+    auto *const slider = item->findChild<QObject *>("slider");
+    EXPECT_EQ(slider->property("value"), 80);
+
+    QTest::touchEvent(&view, finger).press(0, QPoint(350, 120), &view);
+    QTest::touchEvent(&view, finger).move(0, QPoint(250, 120), &view);
+    ASSERT_TRUE(waitFor([&] { return item->property("owned") != 80; }));
+    slider->setProperty("enabled", false); // such as while a camera reads its settings
+    EXPECT_EQ(item->property("settled"), 3) << "what was moved is let go";
+    QTest::touchEvent(&view, finger).release(0, QPoint(250, 120), &view);
 }
 
 TEST_F(ControlTest, AnyColourCanBeChosen) {
