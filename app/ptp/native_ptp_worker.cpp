@@ -54,9 +54,8 @@ void NativePtpWorker::open(const QString &key, const Connect &connect) {
     }
     camera_ = PtpSession::open(connect(stop), stop);
     key_ = key;
-    if (!owed_ || owed_->key != key) return;
-    if (!camera_->remember(owed_->before)) return owed_.reset();
-    lookForOwedPhotoLater();
+    if (owed_ && owed_->key == key && !camera_->remember(owed_->before)) owed_.reset();
+    lookForPhotosLater();
 }
 
 void NativePtpWorker::close() {
@@ -106,15 +105,15 @@ bool NativePtpWorker::autoFocus() { return camera().autoFocus(); }
 
 QByteArray NativePtpWorker::capture(const QString &shotId, PtpSession::Limit limit) {
     PtpSession &session = camera();
-    const auto atTheEnd = qScopeGuard([&] {
+    const auto atTheEnd = qScopeGuard([this] {
         queue_.post([this] { resumeLiveView(); }); // after the photo has gone its way
-        if (owed_) lookForOwedPhotoLater();
+        lookForPhotosLater();
     });
     ++liveTurn_;
     session.stopLiveView();
     deliverOwedPhoto();
     owed_.reset(); // what comes from now on can't be told from the next one
-    session.settle([this](const PtpBytes &photo) { events_.photoCameLate(key_, {}, toByteArray(photo)); });
+    session.settle([this](const PtpBytes &photo) { keepFound(photo); });
     if (isTakenBack(shotId)) throw Problem("拍摄已取消，快门没有释放", "SHOT_TAKEN_BACK");
 
     owed_ = {key_, shotId, session.known(), Clock::now()};
@@ -158,20 +157,26 @@ void NativePtpWorker::deliverOwedPhoto() {
     }
 }
 
-void NativePtpWorker::lookForOwedPhotoLater() {
+void NativePtpWorker::keepFound(const PtpBytes &photo) { events_.photoCameLate(key_, {}, toByteArray(photo)); }
+
+void NativePtpWorker::lookForPhotosLater() {
     if (std::exchange(isLooking_, true)) return;
-    queue_.postAfter(1s, [this] { lookForOwedPhoto(); });
+    queue_.postAfter(1s, [this] { lookForPhotos(); });
 }
 
-void NativePtpWorker::lookForOwedPhoto() {
+void NativePtpWorker::lookForPhotos() {
     isLooking_ = false;
-    if (!owed_ || !camera_ || owed_->key != key_) return;
+    if (!camera_) return;
     constexpr auto longest = 10min;
-    if (Clock::now() > owed_->since + longest) return owed_.reset();
+    if (owed_ && Clock::now() > owed_->since + longest) owed_.reset();
     try {
-        deliverOwedPhoto();
-    } catch (const Problem &) {
-        return; // the next session looks again
+        if (owed_ && owed_->key == key_)
+            deliverOwedPhoto();
+        else
+            camera_->collect([this](const PtpBytes &photo) { keepFound(photo); });
+    } catch (const Problem &problem) {
+        if (problem.code() == PtpProblem::silent || problem.code() == PtpProblem::cancelled)
+            return; // the next session looks again
     }
-    if (owed_) lookForOwedPhotoLater();
+    lookForPhotosLater();
 }

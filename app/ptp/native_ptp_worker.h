@@ -63,9 +63,10 @@ private:
     void pullFrame(int turn);
     void showLive();
     void resumeLiveView(); // after a shot
-    void lookForOwedPhotoLater();
-    void lookForOwedPhoto();
+    void lookForPhotosLater(); // those that no shot waits for
+    void lookForPhotos();
     void deliverOwedPhoto();
+    void keepFound(const PtpBytes &photo);
     bool isTakenBack(const QString &shotId);
 
     const Events events_;
@@ -88,6 +89,6 @@ private:
         std::chrono::steady_clock::time_point since;
     };
     std::optional<Owed> owed_;
-    bool isLooking_ = false; // for it, again and again
+    bool isLooking_ = false; // for photos, again and again
     SerialQueue queue_;
 };

@@ -66,6 +66,8 @@ public:
     virtual void fire();
     virtual std::optional<PtpBytes> awaitPhoto(Limit limit); // the JPEG; nothing: it hasn't come
     virtual void endShot() {}
+    // Between shots, now and then: those photos get there before the camera is switched off.
+    virtual void collect(const Keep &) {}
 
     // What lay in the camera before the shot. A later session that remembers it finds a photo that the cable's end held
     // up. False: the camera has counted anew, and nobody can tell.

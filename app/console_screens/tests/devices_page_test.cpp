@@ -223,11 +223,16 @@ TEST_F(DevicesPage, HardwareTestNamesTheStepThatFails) {
     ASSERT_TRUE(start());
     PhotosWay way(*this);
     HardwareTestModel model(way.chain(hub), navigator, locale);
-    ASSERT_TRUE(waitFor([&] { return !model.isLoading(); }));
-    EXPECT_EQ(model.selectedId(), eosId);
-
     QQuickView view;
     ASSERT_TRUE(page::open(view, "ConsoleScreens/devices/HardwareTestPage", model, {1015, 1000}));
+    const auto *const spinner = view.rootObject()->findChild<QQuickItem *>("searchingTestCameras");
+    const auto *const choice = view.rootObject()->findChild<QQuickItem *>("openCaptureTest");
+    model.detect();
+    EXPECT_TRUE(spinner->isVisible() && !choice->isVisible()) << "it would be dropped";
+    ASSERT_TRUE(waitFor([&] { return !model.isLoading(); }));
+    EXPECT_TRUE(!spinner->isVisible() && choice->isVisible());
+    EXPECT_EQ(model.selectedId(), eosId);
+
     ASSERT_TRUE(page::click(view, "runHardwareTest"));
     ASSERT_TRUE(waitFor([&] { return !model.isRunning(); }));
     ASSERT_EQ(model.log().size(), 6) << model.log().last().detail.toStdString();

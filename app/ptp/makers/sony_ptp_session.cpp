@@ -160,6 +160,10 @@ void SonyPtpSession::settle(const Keep &keep) {
     }
 }
 
+void SonyPtpSession::collect(const Keep &keep) {
+    if (!shootsByStandard_ && isPhotoWaiting()) settle(keep);
+}
+
 void SonyPtpSession::fire() {
     if (shootsByStandard_) return PtpSession::fire();
     press(halfPress, true);

@@ -15,6 +15,7 @@ public:
     std::optional<PtpBytes> liveFrame() override;
 
     void settle(const Keep &keep) override;
+    void collect(const Keep &keep) override;
     void fire() override;
     std::optional<PtpBytes> awaitPhoto(Limit limit) override;
 

@@ -114,7 +114,7 @@ TEST_F(NativePtp, FindsThePhotoThatAPulledCableHeldUp) {
     EXPECT_TRUE(givesItsPhoto(*nikon, key, "second"));
 }
 
-// Between the guests, and before the first of them.
+// Before the guests, between them, and after the last one.
 TEST_F(NativePtp, KeepsWhatSomebodyTakesAtTheCamera) {
     QSignalSpy late(&driver_, &CameraDriver::photoCameLate);
     for (const char *maker : {"nikon", "sony", "fujifilm", "panasonic", "powershot"}) {
@@ -127,11 +127,12 @@ TEST_F(NativePtp, KeepsWhatSomebodyTakesAtTheCamera) {
         };
         ASSERT_TRUE(waitFor([&] { return !key().isEmpty(); }));
         QList<QByteArray> byHand;
-        for (int guest = 0; guest < 3; ++guest) {
+        constexpr int guests = 3;
+        for (int guest = 0; guest <= guests; ++guest) {
             camera->pressByHand();
             byHand << camera->latestPhoto();
             ASSERT_TRUE(waitFor([&] { return !camera->isWriting(); }));
-            EXPECT_TRUE(givesItsPhoto(*camera, key())) << maker << ' ' << guest;
+            EXPECT_TRUE(guest == guests || givesItsPhoto(*camera, key())) << maker << ' ' << guest;
         }
         const auto isKept = [&](const QByteArray &photo) {
             return camera->hasOnCard(photo) || std::ranges::any_of(late, [&](const QVariantList &told) {

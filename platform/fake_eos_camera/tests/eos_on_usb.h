@@ -12,6 +12,7 @@ public:
 
     explicit EosOnUsb(uint8_t address = 0, uint16_t product = usual, const std::string &serial = "1")
         : PlayedUsbCamera(0x04A9, product, serial, address), isDeafOnceClosed_(product == deafOnceClosed) {
+        body_.switchOn();
         received = [this](uint8_t, const PtpBytes &bytes) { obey(bytes); };
     }
 

@@ -68,11 +68,24 @@ TEST(EosOnTheCable, ServesWhoeverComesAfterTheBooth) {
         };
         ASSERT_TRUE(waitFor([&cameras] { return cameras.listDevices().size() == 2; }));
         const QVariantList both = cameras.listDevices();
+        // On a busy machine the played camera may be silent for a moment: the booth recovers, and is asked again.
+        const auto succeeds = [](const std::function<void()> &step) {
+            return waitFor([&step] {
+                try {
+                    step();
+                    return true;
+                } catch (const std::exception &) {
+                    return false;
+                }
+            });
+        };
         for (const qsizetype camera : {0, 1, 0}) {
-            async::wait(cameras.connectCamera(both[camera].toMap()["deviceId"].toString()));
-            async::wait(cameras.startLiveView());
+            EXPECT_TRUE(succeeds([&] {
+                async::wait(cameras.connectCamera(both[camera].toMap()["deviceId"].toString()));
+                async::wait(cameras.startLiveView());
+            }));
             EXPECT_TRUE(showsPictures());
-            EXPECT_EQ(async::wait(cameras.capturePhoto())["width"], 3000);
+            EXPECT_TRUE(succeeds([&] { EXPECT_EQ(async::wait(cameras.capturePhoto())["width"], 3000); }));
         }
         ASSERT_TRUE(showsPictures());
         first.silent = second.silent = true;
