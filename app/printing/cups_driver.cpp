@@ -81,10 +81,9 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
 
 // Of a job that waits behind another one the server doesn't tell what keeps the printer.
 std::vector<std::string> printerReasonsOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
-    if (job.state == CupsJob::Pending)
-        for (const CupsQueue &known : cups.queues())
-            if (known.name == queue && known.state != CupsQueue::Idle) return known.reasons;
-    return job.printerReasons;
+    if (job.state != CupsJob::Pending) return job.printerReasons;
+    const auto known = cups.queue(queue);
+    return known && known->state != CupsQueue::Idle ? known->reasons : job.printerReasons;
 }
 
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
