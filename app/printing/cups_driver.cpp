@@ -106,6 +106,12 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     }
 }
 
+DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    DriverJobState state = settledStateOf(cups, queue, job);
+    state.takenAt = QDateTime::fromSecsSinceEpoch(job.createdAt);
+    return state;
+}
+
 // The number in a name such as "DS620-17".
 int jobNumber(const QString &job) {
     const int number = job.mid(job.lastIndexOf('-') + 1).toInt();
@@ -265,9 +271,7 @@ QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job)
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
-        DriverJobState state = settledStateOf(cups, queueName(cups, printerId), *known);
-        state.takenAt = QDateTime::fromSecsSinceEpoch(known->createdAt);
-        return state;
+        return stateOf(cups, queueName(cups, printerId), *known);
     };
     co_return co_await answered(ask);
 }
@@ -289,7 +293,7 @@ QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString 
         const std::string queue = queueName(cups, printerId);
         DriverJobState state{PrintJobStatus::Queued, {}};
         for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
-            if (state.status != PrintJobStatus::Printing) state = settledStateOf(cups, queue, job);
+            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job);
         return state;
     };
     co_return co_await answered(ask);
