@@ -635,6 +635,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
             return false; // the system still works on it
         }
     }));
+    EXPECT_TRUE(store.history().byKey(key)->paperAttempted) << "or its photo would count as never printed";
     EXPECT_EQ(waitForEnd(behind).status, PrintJobStatus::Done);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
 }
