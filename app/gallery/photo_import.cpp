@@ -11,9 +11,7 @@ void PhotoImport::start(ImportOrder order, NoticeService::Answer answer) {
 }
 
 QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) {
-    int stored = 0;
-    auto printing = GalleryPrinting::Ordered::No; // of the prints what is most worth a word
-    QString problem, printProblem;
+    Outcome outcome;
     for (const ImportSheet &sheet : order.sheets) {
         QString path;
         try {
@@ -26,19 +24,20 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
                                                order.templateId, sheet.frames, sheet.key};
             auto storing = archive_.store(import);
             path = co_await storing;
-            ++stored;
+            ++outcome.stored;
             if (order.copies > 0) {
                 const GalleryPrinting::Order prints{path,         order.eventId,    order.templateId, order.printers,
                                                     order.copies, "导入照片待打印", "import"};
                 auto submitting = printing_.submit(prints, answer);
                 const GalleryPrinting::Ordered ordered = co_await submitting;
-                printing = std::max(printing, ordered);
+                outcome.printing = std::max(outcome.printing, ordered);
+                ++outcome.printed;
             }
         } catch (const std::exception &error) {
             qWarning().noquote() << (path.isEmpty() ? "[导入] ⚠️ 写入拍摄记录失败:"
                                                     : "[导入] ⚠️ 打印失败:")
                                  << error.what();
-            (path.isEmpty() ? problem : printProblem) = Problem::of(error).text();
+            (path.isEmpty() ? outcome.problem : outcome.printProblem) = Problem::of(error).text();
         }
         ++done_;
         emit changed();
@@ -46,28 +45,30 @@ QCoro::Task<> PhotoImport::run(ImportOrder order, NoticeService::Answer answer) 
     if (done_ == total_) done_ = total_ = 0;
     emit changed();
 
-    if (stored == int(order.sheets.size()) && !printProblem.isEmpty())
-        printing_.tellFailure(printProblem, answer);
-    else
-        tellEnd(order, stored, printing, problem, answer);
+    tellEnd(order, outcome, answer);
 }
 
-void PhotoImport::tellEnd(const ImportOrder &order, int stored, GalleryPrinting::Ordered printing,
-                          const QString &problem, const NoticeService::Answer &answer) {
+void PhotoImport::tellEnd(const ImportOrder &order, const Outcome &outcome, const NoticeService::Answer &answer) {
     const PrintDesk &desk = printing_.desk();
     const int wished = int(order.sheets.size());
-    QVariantMap values{{"done", stored}, {"total", wished}, {"name", order.subject}, {"copies", order.copies}};
-    if (stored < wished) {
-        values["reason"] = problem;
+    QVariantMap values{{"done", outcome.stored}, {"total", wished}, {"name", order.subject}, {"copies", order.copies}};
+    if (outcome.stored < wished) {
+        values["reason"] = outcome.problem;
         return answer.show(desk.text("import_unfinished", values), NoticeService::Problem, 15s);
+    }
+    if (!outcome.printProblem.isEmpty()) {
+        if (outcome.printed == 0) return printing_.tellFailure(outcome.printProblem, answer);
+        values["done"] = outcome.printed;
+        values["reason"] = outcome.printProblem;
+        return answer.show(desk.text("import_partly_printed", values), NoticeService::Problem, 15s);
     }
     if (!order.doneKey.isEmpty()) return answer.success(desk.text(order.doneKey));
     if (!order.printers.isEmpty()) values["printer"] = printing_.printerOf(order.printers);
-    const bool isWaiting = printing > GalleryPrinting::Ordered::Yes;
-    const QString what = order.copies == 0                                  ? "import_done"
-                         : printing == GalleryPrinting::Ordered::NeedsStaff ? "import_staff"
-                         : isWaiting                                        ? "import_held"
-                                                                            : "import_printed";
+    const bool isWaiting = outcome.printing > GalleryPrinting::Ordered::Yes;
+    const QString what = order.copies == 0                                          ? "import_done"
+                         : outcome.printing == GalleryPrinting::Ordered::NeedsStaff ? "import_staff"
+                         : isWaiting                                                ? "import_held"
+                                                                                    : "import_printed";
     answer.show(desk.text(wished > 1 ? what + "_many" : what, values),
                 isWaiting ? NoticeService::Info : NoticeService::Success, order.copies > 0 ? 6s : 3s);
 }

@@ -42,9 +42,13 @@ signals:
     void changed();
 
 private:
+    struct Outcome {
+        int stored = 0, printed = 0;
+        GalleryPrinting::Ordered printing = GalleryPrinting::Ordered::No; // of all prints what is most worth a word
+        QString problem, printProblem;
+    };
     QCoro::Task<> run(ImportOrder order, NoticeService::Answer answer);
-    void tellEnd(const ImportOrder &order, int stored, GalleryPrinting::Ordered printing, const QString &problem,
-                 const NoticeService::Answer &answer);
+    void tellEnd(const ImportOrder &order, const Outcome &outcome, const NoticeService::Answer &answer);
 
     ImportArchive &archive_;
     GalleryPrinting &printing_;

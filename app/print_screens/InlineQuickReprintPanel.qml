@@ -38,6 +38,7 @@ Column {
     Component.onCompleted: {
         model.numbersOnly = true;
         model.query = ""; // the field is empty
+        model.photo = photo;
     }
 
     Timer { // the page may choose another photo then, and this panel must have come to rest

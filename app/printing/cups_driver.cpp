@@ -81,10 +81,9 @@ std::string queueName(CupsClient &cups, const QString &printerId) {
 
 // Of a job that waits behind another one the server doesn't tell what keeps the printer.
 std::vector<std::string> printerReasonsOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
-    if (job.state == CupsJob::Pending)
-        for (const CupsQueue &known : cups.queues())
-            if (known.name == queue && known.state != CupsQueue::Idle) return known.reasons;
-    return job.printerReasons;
+    if (job.state != CupsJob::Pending) return job.printerReasons;
+    const auto known = cups.queue(queue);
+    return known && known->state != CupsQueue::Idle ? known->reasons : job.printerReasons;
 }
 
 // How a job of the booth stands. One that doesn't go on by itself would stay in the queue, and might print days later:
@@ -105,6 +104,12 @@ DriverJobState settledStateOf(CupsClient &cups, const std::string &queue, const 
     default:
         return {.status = PrintJobStatus::Printing, .obstacle = obstacleIn(printerReasonsOf(cups, queue, job))};
     }
+}
+
+DriverJobState stateOf(CupsClient &cups, const std::string &queue, const CupsJob &job) {
+    DriverJobState state = settledStateOf(cups, queue, job);
+    state.takenAt = QDateTime::fromSecsSinceEpoch(job.createdAt);
+    return state;
 }
 
 // The number in a name such as "DS620-17".
@@ -266,9 +271,7 @@ QCoro::Task<DriverJobState> CupsDriver::jobState(QString printerId, QString job)
         CupsClient cups;
         const auto known = cups.job(jobNumber(job));
         if (!known) return {PrintJobStatus::Error, "系统队列中已找不到此任务，请核对实际出纸", {}};
-        DriverJobState state = settledStateOf(cups, queueName(cups, printerId), *known);
-        state.takenAt = QDateTime::fromSecsSinceEpoch(known->createdAt);
-        return state;
+        return stateOf(cups, queueName(cups, printerId), *known);
     };
     co_return co_await answered(ask);
 }
@@ -290,7 +293,7 @@ QCoro::Task<DriverJobState> CupsDriver::stateOfOrder(QString printerId, QString 
         const std::string queue = queueName(cups, printerId);
         DriverJobState state{PrintJobStatus::Queued, {}};
         for (const CupsJob &job : cups.jobsTitled(queue, jobRef.toStdString()))
-            if (state.status != PrintJobStatus::Printing) state = settledStateOf(cups, queue, job);
+            if (state.status != PrintJobStatus::Printing) state = stateOf(cups, queue, job);
         return state;
     };
     co_return co_await answered(ask);

@@ -34,7 +34,7 @@ QCoro::Task<DriverJobState> stateAt(PrintDriver &driver, PrintJobRef job) {
     QCoro::Task<DriverJobState> asking = isNamed ? driver.jobState(printerId, id) : driver.stateOfOrder(printerId, id);
     DriverJobState state = co_await asking;
     // A new print server gives its numbers again. But our clock may have been wrong when the booth started.
-    const bool isOther = job->finishedAt >= job->createdAt && state.takenAt > job->finishedAt;
+    const bool isOther = isNamed && job->finishedAt >= job->createdAt && state.takenAt > job->finishedAt;
     if (isOther) state.status = PrintJobStatus::Queued;
     co_return std::move(state);
 }

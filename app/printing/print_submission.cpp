@@ -410,7 +410,7 @@ QCoro::Task<> PrintSubmission::cancel(QString recordKey) {
     }
 }
 
-QCoro::Task<> PrintSubmission::settle(QString recordKey) {
+QCoro::Task<> PrintSubmission::settle(QString recordKey, QDateTime takenBefore) {
     const PrintJobRef job = store_.history().byKey(recordKey);
     if (!job || job->remote || job->status != PrintJobStatus::Error) co_return;
     const QString printerId = effectivePrinterId(*job), id = job->id;
@@ -419,6 +419,7 @@ QCoro::Task<> PrintSubmission::settle(QString recordKey) {
     DriverJobState state{PrintJobStatus::Queued, {}};
     if (driver) state = co_await stateAt(*driver, job);
     if (state.status == PrintJobStatus::Printing) {
+        if (takenBefore.isValid() && state.takenAt > takenBefore) co_return;
         co_await driver->cancel(printerId, id);
         state = co_await stateAt(*driver, job);
         if (state.status == PrintJobStatus::Printing) throw Problem("系统尚未确认取消，任务已保留，请稍后重试");

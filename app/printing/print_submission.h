@@ -53,8 +53,9 @@ public:
     QCoro::Task<> cancel(QString recordKey);
 
     // After the operator has looked at the prints of a failed, interrupted or uncertain job: makes sure that its
-    // printer does not print it later. Throws if it may. One whose sheet has come out is done then.
-    QCoro::Task<> settle(QString recordKey);
+    // printer does not print it later. Throws if it may. One whose sheet has come out is done then. What its printer
+    // got only after `takenBefore` stays there.
+    QCoro::Task<> settle(QString recordKey, QDateTime takenBefore = {});
 
     // For the program's end: nothing more is handed over.
     void stop();

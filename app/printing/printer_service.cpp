@@ -97,17 +97,17 @@ QCoro::Task<> PrinterService::warmUp() {
     co_await printers_.refresh();
 }
 
-QCoro::Task<> PrinterService::takeOutForgotten() {
-    constexpr int hours = 3, days = 30; // what was given up earlier was looked at by an earlier start
-    const QDateTime now = QDateTime::currentDateTime();
+QCoro::Task<> PrinterService::takeOutForgotten(QDateTime now) {
+    constexpr int days = 30; // what was given up earlier was looked at by an earlier start
+    const QDateTime hoursAgo = now.addSecs(-3 * 3600);
     co_await store_.load();
     const std::vector<PrintJobRef> records = store_.history().records();
     for (const PrintJobRef &job : records) {
         const QString key = recordKey(*job);
         const bool mayWait = job->status == PrintJobStatus::Error && !job->remote && !store_.history().isDismissed(key);
-        if (!mayWait || job->createdAt.secsTo(now) < hours * 3600 || job->finishedAt.daysTo(now) > days) continue;
+        if (!mayWait || job->createdAt > hoursAgo || job->finishedAt.daysTo(now) > days) continue;
         try {
-            co_await submission_.settle(key);
+            co_await submission_.settle(key, hoursAgo); // its photo may have come long before its order
         } catch (const std::exception &error) {
             qWarning().noquote() << "[PrinterService] 旧任务未能撤出" << job->id + ":" << Problem::of(error).logged();
         }

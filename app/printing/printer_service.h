@@ -73,7 +73,7 @@ public:
 
     // For the start: what has waited in the print server for hours would come out at the next party. After a short stop
     // it stays.
-    QCoro::Task<> takeOutForgotten();
+    QCoro::Task<> takeOutForgotten(QDateTime now = QDateTime::currentDateTime());
 
     // The queue's list, newest first: places, then jobs that the operator has not removed. Of one event, or of all.
     std::vector<PrintJobRef> jobs() const;

@@ -88,6 +88,10 @@ void readQueue(CupsQueue &queue, const std::string &name, ipp_attribute_t *value
     if (name == "printer-state-reasons") queue.reasons = reasonsOf(value);
 }
 
+constexpr std::initializer_list<const char *> queueAttributes{
+    "printer-name",  "printer-info",          "printer-location",          "device-uri",
+    "printer-state", "printer-state-reasons", "printer-is-accepting-jobs", "printer-make-and-model"};
+
 void readJob(CupsJob &job, const std::string &name, ipp_attribute_t *value) {
     if (name == "job-id") job.number = ippGetInteger(value, 0);
     if (name == "job-name") job.title = textOf(value);
@@ -210,16 +214,15 @@ CupsClient::CupsClient(CupsClient &&) noexcept = default;
 CupsClient::~CupsClient() = default;
 
 std::vector<CupsQueue> CupsClient::queues() {
-    const Answer answer =
-        connection_->ask(newRequest(IPP_OP_CUPS_GET_PRINTERS, nullptr, {},
-                                    {"printer-name", "printer-info", "printer-location", "device-uri", "printer-state",
-                                     "printer-state-reasons", "printer-is-accepting-jobs", "printer-make-and-model"}));
+    const Answer answer = connection_->ask(newRequest(IPP_OP_CUPS_GET_PRINTERS, nullptr, {}, queueAttributes));
     return readGroups<CupsQueue>(answer.get(), IPP_TAG_PRINTER, readQueue); // a server without queues knows none
 }
 
-bool CupsClient::hasQueue(const std::string &queue) {
-    ipp_t *request = newRequest(IPP_OP_GET_PRINTER_ATTRIBUTES, "printer-uri", queueUri(queue), {"printer-name"});
-    return connection_->ask(request) != nullptr;
+std::optional<CupsQueue> CupsClient::queue(const std::string &name) {
+    const Answer answer =
+        connection_->ask(newRequest(IPP_OP_GET_PRINTER_ATTRIBUTES, "printer-uri", queueUri(name), queueAttributes));
+    const auto found = readGroups<CupsQueue>(answer.get(), IPP_TAG_PRINTER, readQueue);
+    return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
 bool CupsClient::hasWork(const std::string &queue) {

@@ -72,8 +72,8 @@ public:
     CupsClient(CupsClient &&) noexcept;
 
     std::vector<CupsQueue> queues();
-    bool hasQueue(const std::string &queue);
-    bool hasWork(const std::string &queue); // somebody's job that has not ended
+    std::optional<CupsQueue> queue(const std::string &name); // nothing if there is none
+    bool hasWork(const std::string &queue);                  // somebody's job that has not ended
 
     // As the queue is set, with some options chosen differently. Those that the driver doesn't know are left out.
     CupsSetup setup(const std::string &queue, const CupsOptions &choices = {});

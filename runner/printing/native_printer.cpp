@@ -106,7 +106,7 @@ template <class Question>
 auto askQueue(CupsClient &cups, const QString &queue, Question question) {
     bool known = false;
     try {
-        known = cups.hasQueue(queue.toStdString());
+        known = cups.queue(queue.toStdString()).has_value();
     } catch (const CupsError &) {
         throw invalid("无法读取系统打印队列");
     }

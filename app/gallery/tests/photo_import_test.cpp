@@ -161,6 +161,19 @@ TEST_F(PhotoImportTest, WhyAnImportedPhotoDoesNotPrintIsTold) {
     ASSERT_TRUE(waitFor([&] { return isIdle(); }));
     EXPECT_TRUE(booth.notices.text().startsWith("打印失败")) << booth.notices.text().toStdString();
     EXPECT_TRUE(booth.notices.text().contains("999")) << booth.notices.text().toStdString();
+
+    // Of several, one is as long as a panorama.
+    const QString panorama = folder.filePath("panorama.jpg");
+    QImage(1400, 600, QImage::Format_RGB32).save(panorama);
+    order.sheets.clear();
+    for (const QString &photo : photos(2) + QStringList{panorama})
+        order.sheets << ImportSheet{{photo}, photo, {}};
+    order.copies = 1;
+    order.printers.first().printerId = "instant:DS620";
+    booth.import.start(order, booth.notices.answer());
+    ASSERT_TRUE(waitFor([&] { return isIdle(); }));
+    EXPECT_TRUE(booth.notices.text().contains("2 / 3")) << booth.notices.text().toStdString();
+    EXPECT_TRUE(booth.notices.text().contains("全景")) << booth.notices.text().toStdString();
 }
 
 // Another booth may have given its number, too.

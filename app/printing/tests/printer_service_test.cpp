@@ -71,6 +71,8 @@ struct PrinterServiceTest : testing::Test {
     }
 };
 
+bool isServerIdle() { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; }
+
 } // namespace
 
 TEST_F(PrinterServiceTest, PrintsAPhotoOnce) {
@@ -238,32 +240,29 @@ TEST_F(PrinterServiceTest, PrintsNothingLaterThatWasTakenOutAfterARestart) {
     async::wait(next.store.change(key, [](PrintJob &job) { job.finishedAt = QDateTime::fromSecsSinceEpoch(60); }));
     async::wait(next.service.removeJob(key));
     QFile::remove(server.folder("photo") + "/paper-out");
-    const auto idle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
-    EXPECT_TRUE(waitFor(idle));
+    EXPECT_TRUE(waitFor(isServerIdle));
     EXPECT_EQ(server.pagesTitled("photo", reference), 0);
     next.service.stop();
     EXPECT_TRUE(async::finishAll(5s));
 }
 
-// The booth is switched off while two photos lie in a printer without paper. One of them has been there for hours.
+// The booth is switched off while a photo lies in a printer without paper. It came hours ago, and was ordered only now.
 TEST_F(PrinterServiceTest, LeavesNothingForTheNextParty) {
     makeTrouble("photo", "paper-out");
-    QStringList references, keys;
-    for (const char *ref : {"of last night", "of a minute ago"}) {
-        references << submit(request(ref)).jobId;
-        keys << recordKey(newest());
-        ASSERT_TRUE(waitFor([&] { return newest().id.startsWith("photo-"); }));
-    }
+    const QString reference = submit(request("forgotten")).jobId, key = recordKey(newest());
+    ASSERT_TRUE(waitFor([&] { return newest().id.startsWith("photo-"); }));
     service.stop();
     ASSERT_TRUE(async::finishAll(5s));
 
     PrintBooth next(folder.path());
     async::wait(next.store.load());
-    async::wait(next.store.change(keys[0], [](PrintJob &job) { job.createdAt = job.createdAt.addSecs(-5 * 3600); }));
+    async::wait(next.store.change(key, [](PrintJob &job) { job.createdAt = job.createdAt.addSecs(-5 * 3600); }));
     async::wait(next.service.takeOutForgotten());
+    EXPECT_FALSE(isServerIdle()) << "after a short stop it still comes out";
+    async::wait(next.service.takeOutForgotten(QDateTime::currentDateTime().addSecs(4 * 3600)));
+    EXPECT_TRUE(waitFor(isServerIdle));
     QFile::remove(server.folder("photo") + "/paper-out");
-    EXPECT_TRUE(waitFor([&] { return server.pagesTitled("photo", references[1]) == 1; }));
-    EXPECT_EQ(server.pagesTitled("photo", references[0]), 0);
+    EXPECT_EQ(server.pagesTitled("photo", reference), 0);
 }
 
 // A printer without paper has two photos and the third waits, when the booth starts again. The operator orders them all
@@ -503,8 +502,7 @@ TEST_F(PrinterServiceTest, TakesOutWhatTheSystemHolds) {
     EXPECT_EQ(waitForEnd(held).status, PrintJobStatus::Error);
     QFile::remove(server.folder("photo") + "/paper-out");
     EXPECT_EQ(waitForEnd(first).status, PrintJobStatus::Done);
-    const auto isIdle = [] { return QProcess::execute("sh", {"-c", "test -z \"$(lpstat -o)\""}) == 0; };
-    EXPECT_TRUE(waitFor(isIdle));
+    EXPECT_TRUE(waitFor(isServerIdle));
 }
 
 TEST_F(PrinterServiceTest, OnePrintersTroubleStopsNoOther) {
@@ -655,6 +653,7 @@ TEST_F(PrinterServiceTest, NeverSendsAnUncertainJobAgain) {
             return false; // the system still works on it
         }
     }));
+    EXPECT_TRUE(store.history().byKey(key)->paperAttempted) << "or its photo would count as never printed";
     EXPECT_EQ(waitForEnd(behind).status, PrintJobStatus::Done);
     EXPECT_EQ(server.pagesTitled("photo", reference), 1);
 }
