@@ -146,7 +146,7 @@ QList<EventTag> EventListModel::templateTags(const Event &event) const {
 QList<EventTag> EventListModel::printerTags(const Event &event) const {
     QStringList ids, usual;
     for (const Template *design : templatesOf(event)) {
-        const QStringList bound = effectivePrinterProfileIds(*design);
+        const QStringList bound = services_.printers.boundIds(*design);
         if (design->id == event.activeTemplateId) usual = bound;
         for (const QString &id : bound)
             if (!ids.contains(id)) ids << id;

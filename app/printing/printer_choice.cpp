@@ -94,7 +94,7 @@ QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, 
     PrinterProfile settings;
     settings.displayName = "默认打印机";
     settings.scalePercent = 100;
-    QStringList ids = design ? effectivePrinterProfileIds(*design) : QStringList();
+    QStringList ids = design ? profiles.boundIds(*design) : QStringList();
     if (const auto old = design ? profiles.byTemplateId(design->id) : std::nullopt; old && ids.isEmpty()) {
         if (old->hasRealPrinter())
             ids << old->id;
@@ -106,8 +106,7 @@ QCoro::Task<QList<PrinterProfile>> printersFor(PrinterProfileService &profiles, 
     for (const QString &id : ids) {
         try {
             const auto profile = profiles.byId(id);
-            if (!profile || !profile->hasRealPrinter())
-                throw Problem("模板绑定的打印配置 " + id + " 不存在或未连接实体打印机，请重新绑定");
+            if (!profile) throw Problem("模板绑定的打印配置 " + id + " 不存在或未连接实体打印机，请重新绑定");
             checkLength(*profile, panoramaPaper);
             route << adaptedTo(*profile, design);
         } catch (const Problem &problem) {

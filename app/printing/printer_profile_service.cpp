@@ -143,6 +143,15 @@ QStringList PrinterProfileService::bindableIds() const {
     return ids;
 }
 
+QStringList PrinterProfileService::boundIds(const Template &design) const {
+    QStringList ids = effectivePrinterProfileIds(design);
+    ids.removeIf([this](const QString &id) {
+        const auto profile = byId(id);
+        return profile && !profile->hasRealPrinter();
+    });
+    return ids;
+}
+
 std::optional<PrinterProfile> PrinterProfileService::byId(const QString &id) const {
     return firstOf(profiles_, [&](const PrinterProfile &profile) { return profile.id == id; });
 }

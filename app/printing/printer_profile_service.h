@@ -4,6 +4,7 @@
 #include "base/once.h"
 #include "platform/preferences/preferences_store.h"
 #include "printing/printer_profile.h"
+#include "templates/template.h"
 
 #include <QJsonArray>
 #include <QObject>
@@ -18,6 +19,9 @@ public:
     QCoro::Task<> load();
     const QList<PrinterProfile> &profiles() const { return profiles_; }
     QStringList bindableIds() const; // of those that have a printer: a template may name them
+    // Those that a template is bound to, also if they are gone. One without a printer binds to nothing: templates of
+    // other booths name such ones.
+    QStringList boundIds(const Template &design) const;
 
     // Runs after all earlier changes; nothing of it stands if it throws or can't be saved.
     QCoro::Task<> mutate(std::function<void(QList<PrinterProfile> &)> edit);

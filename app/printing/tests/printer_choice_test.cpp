@@ -71,6 +71,7 @@ TEST_F(PrinterChoice, PrintsATemplateAsItIsBoundOrSaysWhyNot) {
     async::wait(profiles.mutate([](QList<PrinterProfile> &list) {
         for (const char *mode : {"standard", "ds620_panorama_2", "ds620_panorama_3"})
             list << PrinterProfile{.id = mode, .printerId = "named:DS620", .printMode = mode};
+        list << PrinterProfile{.id = "no printer", .printerId = "virtual"}; // as each booth begins with
     }));
     plug({printer("any")});
     const QString lost = "模板绑定的打印配置 gone 不存在或未连接实体打印机，请重新绑定",
@@ -122,6 +123,8 @@ TEST_F(PrinterChoice, PrintsATemplateAsItIsBoundOrSaysWhyNot) {
             EXPECT_EQ(bound({"gone"}), refuses ? lost : unbound);
             EXPECT_EQ(bound({other}), refuses ? misfit : unbound);
             EXPECT_EQ(bound({}), unbound);
+            EXPECT_EQ(bound({"no printer"}), unbound);
+            EXPECT_EQ(bound({"no printer", own}), sound);
         }
     plug({});
     EXPECT_EQ(answer(templates[0].design, IfGone::Skip, IfUnbound::Wait), "auto standard");

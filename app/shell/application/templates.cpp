@@ -8,7 +8,7 @@ TemplateRoom::TemplateRoom(Core &core, AccountRoom &account, EventsRoom &events,
             core.paths.dataFolder() + "/cloud_templates", [&printing] { return printing.profiles.bindableIds(); }),
       compose(templates, fonts,
               [&printing](const Template &design) {
-                  return printing.profiles.printDpi(design.id, effectivePrinterProfileIds(design));
+                  return printing.profiles.printDpi(design.id, printing.profiles.boundIds(design));
               }),
       composer(
           compose,

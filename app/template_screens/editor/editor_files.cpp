@@ -107,7 +107,8 @@ QCoro::Task<> importNow(QPointer<EditorState> document, TemplateService &templat
     if (missing.isEmpty())
         notices.success(done);
     else
-        notices.info(done + "\n本机没有它使用的字体「" + missing.join("」「") + "」，请导入；此前以系统字体替代");
+        notices.show(done + "\n本机没有它使用的字体「" + missing.join("」「") + "」，请导入；此前以系统字体替代",
+                     NoticeService::Info, std::chrono::seconds(10)); // there is something to do
 }
 
 QCoro::Task<> exportNow(Template design, QList<TemplateAsset> assets, FontCatalog &fonts, NoticeService &notices,

@@ -21,6 +21,7 @@ EditorPrinting::EditorPrinting(EditorState &document, TemplateService &templates
     : document_(document), templates_(templates), booth_(booth), binding_(booth.printers) {
     connect(&document, &EditorState::changed, this, &EditorPrinting::follow);
     connect(&templates, &TemplateService::changed, this, &EditorPrinting::follow);
+    connect(&booth_.printers.profiles, &PrinterProfileService::changed, this, &EditorPrinting::follow);
     connect(&binding_, &PrinterBindingModel::edited, this, [this](const QStringList &bound) {
         document_.change([&](Template &design) { design.printerProfileIds = bound; });
     });
@@ -30,8 +31,8 @@ void EditorPrinting::follow() {
     if (document_.count() == 0) return;
     const Template &design = document_.current();
     const Template *stored = templates_.findTemplate(design.id);
-    binding_.show(effectivePrinterProfileIds(design), stored ? effectivePrinterProfileIds(*stored) : QStringList(),
-                  canvasAspect(design));
+    const PrinterProfileService &profiles = booth_.printers.profiles;
+    binding_.show(profiles.boundIds(design), stored ? profiles.boundIds(*stored) : QStringList(), canvasAspect(design));
 }
 
 void EditorPrinting::prepareTest() {

@@ -184,7 +184,7 @@ void TemplateEditorModel::reset() {
     notices_.success("已恢复为打开时布局");
 }
 
-bool TemplateEditorModel::hasPrinter() const { return !effectivePrinterProfileIds(document_.current()).isEmpty(); }
+bool TemplateEditorModel::hasPrinter() { return !printing_.binding()->bound().isEmpty(); }
 
 void TemplateEditorModel::save(bool publishes) {
     if (saving_ || publishing_) return;

@@ -88,7 +88,7 @@ public:
     Q_INVOKABLE void undo();
     Q_INVOKABLE void redo();
     Q_INVOKABLE void reset();
-    Q_INVOKABLE bool hasPrinter() const; // if not, saving asks first
+    Q_INVOKABLE bool hasPrinter(); // if not, saving asks first
     Q_INVOKABLE bool mayPublish() const { return cloud_.isOn(); }
     Q_INVOKABLE void save(bool publishes);
     Q_INVOKABLE void goBack() { page_.close(); }

@@ -94,7 +94,10 @@ QCoro::Task<> TemplateStoreModel::installNow(QPointer<TemplateStoreModel> self, 
     if (!installed.keptAs.isEmpty()) news << self->text("store_own_kept", {{"name", installed.keptAs}});
     if (!installed.missingFonts.isEmpty())
         news << self->text("store_fonts_missing", {{"fonts", installed.missingFonts.join(", ")}});
-    self->services_.notices.show(news.join('\n'), news.size() > 1 ? NoticeService::Info : NoticeService::Success);
+    if (news.size() > 1) // there is something to read
+        self->services_.notices.show(news.join('\n'), NoticeService::Info, std::chrono::seconds(10));
+    else
+        self->services_.notices.success(news.first());
     if (edits && isHere()) self->edit(entry.id);
 }
 

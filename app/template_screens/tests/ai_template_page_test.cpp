@@ -148,7 +148,7 @@ TEST_F(AiTemplatePageTest, APrintBecomesATemplate) {
 }
 
 // Whatever happens on the way, the store pays for each job that the operator has started, once, and all that was typed
-// stays.
+// stays, as does the last picture.
 TEST_F(AiTemplatePageTest, PaysOnceForEachJobThroughAnyTrouble) {
     const int steps = qEnvironmentVariableIntValue("WALK") > 0 ? qEnvironmentVariableIntValue("WALK") : 25;
     server_.call({"ai-pace", "0", "64"});
@@ -163,13 +163,14 @@ TEST_F(AiTemplatePageTest, PaysOnceForEachJobThroughAnyTrouble) {
     std::mt19937 chance(27);
     int started = 0;
     const auto go = [&] {
-        const bool isNew = !model.isPending();
+        const bool isNew = !model.isPending(), hadResult = model.hasResult();
         model.generate();
         ASSERT_TRUE(rests());
         const bool isRefused = model.status() == "ai_tpl_unfinished" && !model.isPending() && !model.canResume();
         if (isNew) ++started;
         if (isRefused) --started;
         ASSERT_EQ(typed(), before);
+        ASSERT_TRUE(model.hasResult() || !hadResult); // it was paid for
     };
     for (int step = 0; step < steps; ++step) {
         static const QStringList kinds{"lost", "cut", "login-page", "503", "401", "403", "changed", "redirect"};
