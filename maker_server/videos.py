@@ -124,7 +124,7 @@ def add(server):
     async def receive(request):
         """The same video again, because its answer was lost, is still one."""
         event, table = behind(request.match_info["code"])
-        told, length = {"guestName": "", "duration": "0", "key": ""}, 0
+        told, length, beginning = {"guestName": "", "duration": "0", "key": ""}, 0, b""
         part_file = folder / f"{secrets.token_hex(12)}.part"
         try:
             async for part in await request.multipart():
@@ -133,13 +133,14 @@ def add(server):
                     continue
                 with open(part_file, "wb") as file:
                     while piece := await part.read_chunk(1 << 18):
-                        if not length and not is_video(piece):
+                        beginning += piece[:8 - len(beginning)]  # a weak line may bring less at first
+                        if len(beginning) == 8 and not is_video(beginning):
                             return web.json_response({"error": "这不是视频，请重新选择"}, status=415)
                         length += len(piece)
                         if length > LARGEST_VIDEO:
                             return web.json_response({"error": "视频太大，请录短一些"}, status=413)
                         file.write(piece)
-            if not length:
+            if len(beginning) < 8:
                 return web.json_response({"error": "没有收到视频"}, status=400)
             name = name_behind(told["key"] or secrets.token_hex(16))
             if server.one("SELECT 1 FROM rejected_videos WHERE id = ?", name):

@@ -230,16 +230,17 @@
         away(text);
     }
 
-    // Who has seen their print keeps it while others are at the booth, until they begin anew.
+    // Who has seen their print keeps it while others are at the booth, until they begin anew or take it again.
     function withOwnPrint(news) {
         const album = news.earlierAlbum; // it may get there when they have gone
-        if (own && album && album.group === own.group) own.print = Object.assign({}, own.print, album);
         if (own && own.group !== news.group) {
+            if (album && album.group === own.group) own.print = Object.assign({}, own.print, album);
             const here = news.phase === 'welcome' ? news : {phase: 'welcome', actions: []};
             return Object.assign({}, here, {lastResult: own.print});
         }
         const print = news.phase === 'result' ? news : own && news.lastResult;
         if (print) own = {group: news.group, print};
+        else if (['ready', 'capturing', 'review'].includes(news.phase)) own = null;
         return news;
     }
 

@@ -67,7 +67,10 @@ protected:
 
 } // namespace
 
-TEST(BlessingWall, ShowsTableAfterTable) {
+TEST(BlessingWall, ShowsTableAfterTableWithTheTimesOfItsPlace) {
+    const QByteArray zone = qgetenv("TZ");
+    const auto back = qScopeGuard([&] { zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone); });
+    qputenv("TZ", "Asia/Shanghai");
     const QList<BlessingVideo> videos{{"王小明", "A1", "2024-05-01T12:30:45Z", 12, {}, {}},
                                       {"", "", "yesterday", 0, {}, {}},
                                       {"李小红", "A1", "2024-05-01T12:20:45Z", 0, {}, {}}};
@@ -75,7 +78,7 @@ TEST(BlessingWall, ShowsTableAfterTable) {
     for (const BlessingWallRow &row : blessingWallRows(videos))
         rows << QStringLiteral("%1 %2 %3")
                     .arg(row.isHeading ? "#" : "-", row.name, row.isHeading ? QString::number(row.videos) : row.facts);
-    EXPECT_EQ(rows, QStringList({"# A1 2", "- 王小明 12s · 2024-05-01 12:30", "- 李小红 2024-05-01 12:20", "#  1",
+    EXPECT_EQ(rows, QStringList({"# A1 2", "- 王小明 12s · 2024-05-01 20:30", "- 李小红 2024-05-01 20:20", "#  1",
                                  "-  yesterday"}));
 }
 

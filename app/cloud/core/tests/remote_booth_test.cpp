@@ -1,6 +1,7 @@
 #include "cloud/core/tests/steered_booth.h"
 #include "testing/wait.h"
 
+#include <QProcess>
 #include <QRandomGenerator>
 
 using namespace std::chrono_literals;
@@ -59,6 +60,38 @@ TEST_F(RemoteBoothTest, TheLastResultStaysUntilTheNextGuestsBegin) {
     page_.phase = "welcome";
     ASSERT_TRUE(waitFor([&] { return look(link)["state"].toObject()["phase"] == "welcome"; }));
     EXPECT_EQ(shown(), "");
+}
+
+// A phone shows neither a print that was taken again nor, in place of its own, that of the next guests.
+TEST_F(RemoteBoothTest, APhoneKeepsItsOwnPrint) {
+    QProcess phone;
+    phone.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    phone.start("node", {QCoreApplication::applicationDirPath() + "/../../app/cloud/core/tests/print_on_phone.js",
+                         server_.address() + "/remote#" + token()});
+    const auto says = [&](const QString &what) {
+        EXPECT_TRUE(waitFor([&] { return phone.canReadLine(); })) << what.toStdString();
+        EXPECT_EQ(QString(phone.readLine()).trimmed(), what);
+    };
+    const auto show = [this](const char *phase, const char *title) {
+        page_.phase = phase;
+        page_.title = title;
+    };
+    const std::pair<const char *, const char *> steps[] = {{"welcome", "a guest"},       {"result", "rejected"},
+                                                           {"capturing", "once more"},   {"welcome", "nobody stayed"},
+                                                           {"templates", "next guests"}, {"result", "their print"}};
+    for (const auto &[phase, title] : steps) {
+        show(phase, title);
+        says(title);
+    }
+    const auto album = std::make_shared<QString>(); // the booth may ask once more when this has ended
+    remote_->keepResult([album] { return QJsonObject{{"title", "their print, kept"}, {"albumUrl", *album}}; });
+    show("welcome", "");
+    says("their print, kept");
+    show("result", "a stranger's print");
+    *album = "https://photos.example/e/1";
+    says("their print, kept " + *album);
+    phone.closeWriteChannel();
+    EXPECT_TRUE(phone.waitForFinished(60'000));
 }
 
 TEST_F(RemoteBoothTest, TheLinkEndsWithTheEventTheOperatorAndTheAccount) {

@@ -18,6 +18,7 @@ struct SteeredPage : QObject {
     }
     QJsonObject state() const {
         return {{"phase", phase},
+                {"title", title},
                 {"scope", QString::number(step)},
                 {"actions", actions},
                 {"preview", "data:image/jpeg;base64," + QString::fromLatin1(picture.toBase64())}};
@@ -31,7 +32,7 @@ struct SteeredPage : QObject {
     }
 
     bool isInFront = true;
-    QString phase = "welcome";
+    QString phase = "welcome", title;
     QJsonArray actions{"next", "refuse"};
     int step = 1;
     QByteArray picture = "\xff\xd8";
