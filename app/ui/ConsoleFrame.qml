@@ -28,6 +28,7 @@ Item {
     }
 
     onRouteChanged: drawer.close()
+    onBareChanged: drawer.close() // guests and operator have their start pages at the same route
 
     Component {
         id: menu

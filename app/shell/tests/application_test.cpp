@@ -42,6 +42,11 @@ struct ApplicationTest : testing::Test {
             EXPECT_FALSE(entry.text.contains("[Crash]")) << entry.text.toStdString();
         application.reset();
     }
+    void resize(QSize size) { // guests had the whole screen
+        EXPECT_TRUE(QTest::qWaitForWindowExposed(&window));
+        window.showNormal();
+        window.resize(size);
+    }
     void tap(QPointF place, quint64 time) {
         for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
             const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
@@ -65,6 +70,15 @@ void collectTexts(const QQuickItem &item, QStringList &texts) {
     if (item.inherits("QQuickText")) texts << item.property("text").toString();
     for (const QQuickItem *child : item.childItems())
         collectTexts(*child, texts);
+}
+
+// What is seen and has a name that begins so.
+qsizetype countOf(const QQuickItem &item, const QString &name) {
+    if (!item.isVisible()) return 0;
+    qsizetype count = item.objectName().startsWith(name);
+    for (const QQuickItem *child : item.childItems())
+        count += countOf(*child, name);
+    return count;
 }
 
 bool ApplicationTest::reads(const QString &text) const {
@@ -375,6 +389,60 @@ TEST_F(ApplicationTest, DialogsStandOverTheirOwnPageOnly) {
         QCoreApplication::processEvents();
         EXPECT_EQ(reads("x"), !isCovered);
     }
+    end();
+}
+
+// Also where the first tap has changed the list around it.
+TEST_F(ApplicationTest, TwoQuickTapsOnAnIconMakeOneThing) {
+    Core &core = start();
+    resize({1800, 1300}); // whole lists at once
+    core.mode.set(AppMode::admin);
+    quint64 time = 1'000'000;
+    for (const auto &[route, tab, icon, row] :
+         {std::tuple("/template-editor", "propertiesTab", "createBlank", "template-tpl-"),
+          {"/print-queue", "section-2", "copyProfile0", "copyProfile"}}) {
+        core.navigator.replaceRoute(route);
+        ASSERT_TRUE(page::click(window, tab)) << route;
+        for (const int pause : {150, 550}) {
+            const QPointF place = page::placeOf(window, icon).value();
+            const qsizetype before = countOf(*window.contentItem(), row);
+            tap(place, time += 10'000);
+            EXPECT_TRUE(waitFor([&] { return countOf(*window.contentItem(), row) > before; })) << icon;
+            tap(place, time + quint64(pause));
+            QTest::qWait(100);
+            EXPECT_EQ(countOf(*window.contentItem(), row), before + 1) << icon << " " << pause;
+        }
+    }
+    end();
+}
+
+TEST_F(ApplicationTest, WhatTheOperatorBeganOpensNothingOverOtherPages) {
+    QString party;
+    {
+        PreferencesStore preferences(folder.filePath("preferences.sqlite"));
+        EventService events(preferences, folder.path());
+        async::wait(events.load());
+        Event wedding;
+        wedding.name = "婚礼";
+        party = async::wait(events.create(wedding)).id;
+    }
+    Core &core = start();
+    core.mode.set(AppMode::admin);
+    core.navigator.replaceRoute("/dashboard");
+    window.resize(1300, 3000);
+    ASSERT_TRUE(page::click(window, "goOn-" + party));
+    ASSERT_EQ(core.navigator.currentRoute(), "/dashboard") << "the event starts first";
+    core.navigator.openRoute("/settings");
+    EXPECT_TRUE(async::finishAll(60s));
+    EXPECT_EQ(core.navigator.currentRoute(), "/settings");
+
+    async::wait(core.screenLayout.setLayout(ScreenLayout::portrait));
+    core.navigator.replaceRoute("/dashboard");
+    resize({800, 1280});
+    ASSERT_TRUE(page::click(window, "portrait-open-menu"));
+    ASSERT_TRUE(page::placeOf(window, "leaveConsole"));
+    core.navigator.enterKioskHome();
+    EXPECT_EQ(countOf(*window.contentItem(), "leaveConsole"), 0);
     end();
 }
 
