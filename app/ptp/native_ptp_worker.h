@@ -62,7 +62,7 @@ private:
     PtpSession &camera() const; // throws when none is open
     void pullFrame(int turn);
     void showLive();
-    void resumeLiveView(); // after a shot
+    void resumeLiveView();     // after a shot
     void lookForPhotosLater(); // those that no shot waits for
     void lookForPhotos();
     void deliverOwedPhoto();

@@ -22,6 +22,7 @@ public:
     }
 
     void live() {
+        const bool isHeld = device_->claims() > 0;
         {
             const std::lock_guard lock(mutex_);
             if (const fs::path file = folder_ / "faults"; fs::exists(file) && !fs::is_empty(file)) {
@@ -32,7 +33,7 @@ public:
             }
             if (fs::remove(folder_ / "clear")) body_.clear(now());
             if (fs::exists(folder_ / "photo") && body_.printPhoto(now())) fs::remove(folder_ / "photo");
-            body_.live(now());
+            body_.live(now(), isHeld);
         }
         followCable();
     }

@@ -14,6 +14,14 @@ static QCoro::Task<> showSession(AlbumQrModel *codes, QCoro::Task<PhotoGroup> fi
     co_await showing;
 }
 
+// The photos that a guest has just taken, and the print of them once there is one.
+static void keepLatest(const std::vector<SessionShotPtr> &shots, const QByteArray &print, FilterPageState &latest) {
+    QList<QByteArray> photos;
+    for (const SessionShotPtr &shot : shots)
+        if (shot) photos << shot->best();
+    if (!photos.isEmpty()) latest.setGroup(photos, print);
+}
+
 SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, TemplateRoom &templates,
                          CamerasRoom &cameras, CameraControlRoom &control, BeautyRoom &beauty, AiRoom &ai,
                          PrintingRoom &printing, AlbumQrModel &codes, PhoneRoom &phones)
@@ -77,20 +85,12 @@ SessionRoom::SessionRoom(Core &core, AccountRoom &account, EventsRoom &events, T
                                 say});
                         });
     QObject::connect(&flow, &SessionFlow::groupStarted, &beauty.latestGroup, &FilterPageState::clearGroup);
+    QObject::connect(&flow, &SessionFlow::changed, &beauty.latestGroup,
+                     [this, &latest = beauty.latestGroup] { keepLatest(flow.shots(), latest.print(), latest); });
     core.routes.setPage(
         "/enhance", {"GuestScreens/enhance/EnhancePage", "enhance_title"}, [&core, &beauty](PageHandle &) {
             return std::make_unique<EnhanceModel>(beauty.latestGroup, beauty.filters, core.notices, core.navigator);
         });
-}
-
-// The print that a guest has just got, and the photos in it; or these alone, if no print could be made.
-static void keepLatest(const GuestPrint &print, FilterPageState &latest) {
-    if (!print.isLatest() || print.isComposing()) return;
-    if (print.print() == latest.print() && !latest.photos().isEmpty()) return;
-    QList<QByteArray> photos;
-    for (const SessionShotPtr &shot : print.shots())
-        if (shot) photos << shot->best();
-    latest.setGroup(photos, print.print());
 }
 
 void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styles, FilterPageState &latest,
@@ -99,16 +99,17 @@ void SessionRoom::addPrintPage(Core &core, PrintingRoom &printing, AiStyle &styl
     const auto showCode = [&codes](const PhotoGroup &group) {
         return codes.showSession(group.event.eventId, group.batch);
     };
-    core.routes.setPage("/compose", {"GuestScreens/compose/ComposePreviewPage", "compose_title", RouteTable::Guests},
-                        [this, &core, &styles, &latest, &phones, services, showCode](PageHandle &page) {
-                            const auto print = std::make_shared<GuestPrint>(flow, folder, composition, variants, styles,
-                                                                            core.notices, core.locale);
-                            QObject::connect(print.get(), &GuestPrint::changed, &latest,
-                                             [&latest, print = print.get()] { keepLatest(*print, latest); });
-                            auto model = std::make_unique<ComposePreviewModel>(flow, print, services, core.config,
-                                                                               core.navigator, showCode,
-                                                                               phoneSessionOf(page.arguments()));
-                            phones.join(*model, print, page);
-                            return model;
-                        });
+    core.routes.setPage(
+        "/compose", {"GuestScreens/compose/ComposePreviewPage", "compose_title", RouteTable::Guests},
+        [this, &core, &styles, &latest, &phones, services, showCode](PageHandle &page) {
+            const auto print =
+                std::make_shared<GuestPrint>(flow, folder, composition, variants, styles, core.notices, core.locale);
+            QObject::connect(print.get(), &GuestPrint::changed, &latest, [&latest, print = print.get()] {
+                if (print->isLatest() && !print->isComposing()) keepLatest(print->shots(), print->print(), latest);
+            });
+            auto model = std::make_unique<ComposePreviewModel>(flow, print, services, core.config, core.navigator,
+                                                               showCode, phoneSessionOf(page.arguments()));
+            phones.join(*model, print, page);
+            return model;
+        });
 }

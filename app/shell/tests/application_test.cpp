@@ -235,6 +235,23 @@ TEST_F(ApplicationTest, ALatePhotoJoinsTheEventUnseenByTheGuests) {
     end();
 }
 
+// Who has left after the first of several photos can get that on paper.
+TEST_F(ApplicationTest, TheOperatorHasAGuestsPhotosAlsoWithoutAPrint) {
+    Core &core = start();
+    async::wait(core.config.change([photos = folder.filePath("photos")](Settings &settings) {
+        settings.storageRoot = photos;
+        settings.countdownSeconds = settings.reviewAutoAdvanceSeconds = 0;
+    }));
+    for (const char *button : {"startButton", "template-selection-proceed", "shutterButton"})
+        ASSERT_TRUE(page::click(window, button)) << button;
+    ASSERT_TRUE(page::placeOf(window, "keepButton"));
+    core.navigator.enterKioskHome();
+    core.mode.set(AppMode::admin);
+    core.navigator.openRoute("/enhance");
+    EXPECT_TRUE(page::placeOf(window, "enhancePicture"));
+    end();
+}
+
 TEST_F(ApplicationTest, GuestsGetTheWholeScreenWhateverTheOperatorLeft) {
     Core &core = start();
     ASSERT_TRUE(page::click(window, "consoleSettings"));

@@ -186,14 +186,16 @@ void Ds620Body::takePanel() {
     incoming_.reset();
 }
 
-void Ds620Body::live(Time now) {
+void Ds620Body::live(Time now, bool isHeld) {
     if (pulledFor_ && struck_.action == Ds620Fault::Off) return;
-    if (stream_.isInsideCommand() && now - lastByte_ > setup_.patience) {
+    const bool isInside = stream_.isInsideCommand(), isOwed = isInside || incoming_ || moreToCome_;
+    isAbandoned_ = isOwed && (isAbandoned_ || !isHeld);
+    if (isAbandoned_ && isInside && now - lastByte_ > setup_.patience) {
         stream_.clear();
         if (!error_) stop(DataError, "the rest of a command never came");
     }
     if (error_) return;
-    if ((incoming_ || moreToCome_) && buffers_.empty() && now - lastUse_ > 4 * setup_.patience)
+    if (isAbandoned_ && (incoming_ || moreToCome_) && buffers_.empty() && now - lastUse_ > 4 * setup_.patience)
         return stop(DataError, "the rest of a panorama never came");
 
     if (doneAt_ && now >= *doneAt_) {

@@ -25,14 +25,16 @@ public:
         int remaining = 200;
         bool asleep = false;
         double pace = 1;         // tests shorten what printing takes
-        Time patience = Time(5); // with a command whose rest doesn't come; four times as long with a panorama's rest
+        Time patience = Time(5); // with a command that was broken off; four times as long with a panorama
     };
 
     Ds620Body(Setup setup, std::filesystem::path folder);
 
     // What it answers, one transfer after the other.
     std::vector<Bytes> receive(std::span<const uint8_t> bytes, Time now);
-    void live(Time now); // to be called again and again
+    // To be called again and again. While the program that prints holds the printer, nothing is late: on a busy machine
+    // the rest takes its time.
+    void live(Time now, bool isHeld = false);
 
     // An ordinary photo, whose bytes don't matter here. To be called again and again until it is printed. The journal
     // has a line OVERLAP for each that meets a panorama.
@@ -76,7 +78,8 @@ private:
     std::optional<Ds620Panel> incoming_; // from its panorama command to its start command
     std::deque<Ds620Panel> buffers_;     // the first one is printed while `doneAt_` is set
     std::optional<Time> doneAt_, photoDoneAt_;
-    bool moreToCome_ = false; // the last panel taken isn't the sheet's last
+    bool moreToCome_ = false;  // the last panel taken isn't the sheet's last
+    bool isAbandoned_ = false; // whoever sent what lacks its rest has let go
 
     DyeSheet sheet_;
     size_t nextRow_ = 0;
