@@ -92,7 +92,6 @@ PlainCard {
                             color: tile.ink
                             horizontalAlignment: Text.AlignHCenter
                             maximumLineCount: 2
-                            lineHeight: 1 // that of the role depends on the number of lines
                             wrapMode: Text.Wrap
                             elide: Text.ElideRight
                         }
