@@ -65,6 +65,7 @@ T.AbstractButton {
             horizontalAlignment: Text.AlignHCenter
             verticalAlignment: Text.AlignVCenter
             maximumLineCount: 2
+            lineHeight: 1 // two lines just fit
             wrapMode: Text.Wrap
             elide: Text.ElideRight
         }
