@@ -65,7 +65,7 @@ T.AbstractButton {
             horizontalAlignment: Text.AlignHCenter
             verticalAlignment: Text.AlignVCenter
             maximumLineCount: 2
-            lineHeight: 1 // that of the role depends on the number of lines
+            lineHeight: 1 // two lines just fit
             wrapMode: Text.Wrap
             elide: Text.ElideRight
         }

@@ -35,7 +35,6 @@ ColumnLayout {
             text: row.hint ? "· " + row.hint : ""
             verticalAlignment: Text.AlignVCenter
             maximumLineCount: 2
-            lineHeight: 1 // that of the role depends on the number of lines
             wrapMode: Text.Wrap
             elide: Text.ElideRight
         }

@@ -26,5 +26,6 @@ Text {
     font.letterSpacing: look[2]
     color: look[4]
     textFormat: Text.PlainText // names come from people
-    lineHeight: lineCount > 1 ? look[3] / 1.45 : 1 // times the font's own height, which is 1.45; a single line keeps its middle
+    // Times the font's own height, which is 1.45; a single line keeps its middle. lineCount would follow from it.
+    lineHeight: (wrapMode !== Text.NoWrap && implicitWidth > width) || text.includes("\n") ? look[3] / 1.45 : 1
 }

@@ -14,6 +14,7 @@ Item {
         id: canvas
 
         anchors.centerIn: parent
+        clip: true // pages that scroll end at their frame, which may be smaller than the window
         width: scaler.portrait ? scaler.shortSide : scaler.longSide
         height: scaler.portrait ? scaler.longSide : scaler.shortSide
         scale: width > 0 && height > 0 ? Math.min(scaler.width / width, scaler.height / height) : 1

@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 using controls::Control;
 
 static bool isField(const QQuickItem &item) {
-    return item.inherits("QQuickTextInput") || item.inherits("QQuickTextEdit");
+    return (item.inherits("QQuickTextInput") || item.inherits("QQuickTextEdit")) && !item.property("readOnly").toBool();
 }
 
 static QStringList complaintsIn(const QStringList &lines) {

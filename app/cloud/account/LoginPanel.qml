@@ -49,10 +49,8 @@ ColumnLayout {
         onClicked: panel.read(document)
     }
 
-    // The form grows with these texts, so their lines must not depend on how many there are.
     component Words: AppText {
         Layout.fillWidth: true
-        lineHeight: 1
         wrapMode: Text.Wrap
     }
 

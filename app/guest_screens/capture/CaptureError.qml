@@ -30,7 +30,6 @@ Rectangle {
         anchors.margins: 20
         anchors.verticalCenter: parent.verticalCenter
         role: AppText.Section
-        lineHeight: 1 // the card's height follows the text, whose lines must not follow that
         wrapMode: Text.Wrap
     }
 }

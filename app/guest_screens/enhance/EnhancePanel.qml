@@ -92,7 +92,7 @@ PlainCard {
                             color: tile.ink
                             horizontalAlignment: Text.AlignHCenter
                             maximumLineCount: 2
-                            lineHeight: 1 // that of the role depends on the number of lines
+                            lineHeight: 1 // two lines just fit
                             wrapMode: Text.Wrap
                             elide: Text.ElideRight
                         }

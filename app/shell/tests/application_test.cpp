@@ -112,7 +112,6 @@ TEST_F(ApplicationTest, EveryRouteShowsAPageWithoutRawKeys) {
 
 TEST_F(ApplicationTest, ConsolePagesLeadOn) {
     Core &core = start();
-    window.resize(1300, 6000); // whole pages at once
     core.mode.set(AppMode::admin);
     for (const auto &[from, button, next] : {std::tuple("/device-center", "openHardwareTest", "/hardware-test"),
                                              {"/hardware-test", "back", "/device-center"},
@@ -189,7 +188,6 @@ TEST_F(ApplicationTest, AFactoryResetKeepsWhatWasMade) {
                                          {"a room to come", "keeps its own"}};
     async::wait(core.preferences.writeAll(made));
 
-    window.resize(1300, 6000); // the whole page at once
     core.mode.set(AppMode::admin);
     core.navigator.openRoute("/settings");
     ASSERT_TRUE(page::click(window, "factoryReset"));

@@ -113,7 +113,8 @@ struct ControlTest : testing::Test {
     QQuickItem *make(const QByteArray &qml) {
         view.engine()->addImportPath("qrc:/qt/qml");
         component = std::make_unique<QQmlComponent>(view.engine());
-        component->setData("import QtQuick\nimport Kiosk.Ui\n" + qml, {});
+        component->setData("import QtQuick\nimport Kiosk.Ui\n" + qml,
+                           {"qrc:/Control.qml"}); // its complaints fail tests
         auto *item = qobject_cast<QQuickItem *>(component->create());
         EXPECT_TRUE(item) << component->errorString().toStdString();
         item->setParentItem(view.contentItem());
@@ -152,6 +153,13 @@ TEST_F(ControlTest, PercentFieldCommitsWithinItsLimitsAndShowsWhatWasTaken) {
     EXPECT_EQ(field->property("told").toList().size(), 4); // still typing
     QTest::mouseClick(&view, Qt::LeftButton, {}, {500, 300});
     EXPECT_EQ(field->property("told").toList(), (QVariantList{100.0, 90.0, 1.0, 33.333, 7.0}));
+}
+
+TEST_F(ControlTest, ATextThatIsCutSettles) {
+    for (int height = 50; height < 80; ++height) // a binding loop fails the test
+        delete make("AppText { role: AppText.Label; width: 120; wrapMode: Text.Wrap; elide: Text.ElideRight\n"
+                    "text: '第一行文字和第二行文字第一行文字和第二行文字'; height: " +
+                    QByteArray::number(height) + "}");
 }
 
 TEST_F(ControlTest, SyncedTextFieldKeepsTheCaret) {
