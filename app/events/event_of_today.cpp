@@ -21,14 +21,12 @@ QCoro::Task<EventManifest> EventOfToday::find() {
 
 QCoro::Task<EventManifest> EventOfToday::findNow() {
     co_await events_.load();
-    QString ended;
     const Event *const active = events_.activeEvent();
     if (active && (!dayOf(*active) || isOurs_(active->id))) {
         const Event event = *active;
         auto asking = isOver(event);
         const bool isEventOver = co_await asking;
         if (!isEventOver) co_return EventManifest{event.id, event.name};
-        ended = event.id;
     }
     const QString name = nameFor(QDate::currentDate());
     QString id;
@@ -41,10 +39,26 @@ QCoro::Task<EventManifest> EventOfToday::findNow() {
         id = made.id;
     }
     co_await events_.activate(id);
-    if (events_.find(ended)) co_await events_.setStatus(ended, EventStatus::Completed);
+    co_await endEarlier();
     qWarning().noquote() << "[SessionFolder] ⚠️ 无激活事件 → 自动创建/激活「" + name + "」(" + id +
                                 ")";
     co_return EventManifest{id, name};
+}
+
+// An end counts at every booth, and a party that goes past midnight at another one must not end by this one's word. The
+// day after, none has guests of it any more.
+QCoro::Task<> EventOfToday::endEarlier() {
+    const QDate last = QDate::currentDate().addDays(isShared_() ? -2 : -1);
+    const QList<Event> events = events_.events();
+    for (const Event &event : events) {
+        const auto day = event.status == EventStatus::Ongoing ? dayOf(event) : std::nullopt;
+        if (!day || *day > last || !isOurs_(event.id)) continue;
+        auto asking = isOver(event);
+        const bool isEventOver = co_await asking;
+        if (!isEventOver || !events_.find(event.id)) continue;
+        auto ending = events_.setStatus(event.id, EventStatus::Completed);
+        co_await ending;
+    }
 }
 
 // Also when the party goes on at another booth: its prints are known here, and its photos where both use one disk.

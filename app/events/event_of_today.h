@@ -15,6 +15,10 @@ public:
     using LastPrint = std::function<QDateTime(const QString &eventId)>;
     void setLastPrint(LastPrint lastPrint) { lastPrint_ = std::move(lastPrint); }
 
+    // Whether the store has other booths. Without a line one of them may still serve guests of yesterday's event.
+    using IsShared = std::function<bool()>;
+    void setIsShared(IsShared isShared) { isShared_ = std::move(isShared); }
+
     // It is active then.
     QCoro::Task<EventManifest> find();
 
@@ -25,11 +29,13 @@ public:
 
 private:
     QCoro::Task<EventManifest> findNow();
+    QCoro::Task<> endEarlier();
     QCoro::Task<bool> isOver(Event event);
 
     EventService &events_;
     EventFolders &folders_;
     LastPrint lastPrint_ = [](const QString &) { return QDateTime(); };
+    IsShared isShared_ = [] { return false; };
     IsOurs isOurs_ = [](const QString &) { return true; };
     SingleFlight<EventManifest> finding_;
 };

@@ -96,6 +96,7 @@ QJsonObject toJson(const PhotographerJob &job) {
 JobDocument jobDocumentFromJson(const QJsonObject &object) {
     JobDocument document;
     eachDocumentField(document, RecordReader(object));
+    if (!isPhotoNumber(document.photoNumber)) document.photoNumber.clear(); // no print can carry it: it gets another
     document.job = photographerJobFromJson(json::object(object, u"item"));
     document.delivered = photographerJobFromJson(json::object(object, u"originalItem"));
     document.processed = json::texts(object, u"processedPaths");

@@ -27,6 +27,16 @@ bool writeCount(const QString &photo, qint64 count) {
     return false;
 }
 
+// The disk may have another path since. Event and print are named by what stands below the place: two names, or three
+// for a copy beside its photos.
+QString whereItLies(const QString &photo, const QStringList &places) {
+    if (QFile::exists(photo)) return photo;
+    for (const QString &place : places)
+        for (const int names : {2, 3})
+            if (const QString path = place + "/" + photo.section('/', -names); QFile::exists(path)) return path;
+    return photo;
+}
+
 QJsonValue orNull(const QString &text) { return text.isEmpty() ? QJsonValue() : QJsonValue(text); }
 
 } // namespace
@@ -35,23 +45,24 @@ QCoro::Task<> GallerySidecars::addPrintedCount(QString photo, qint64 copies) {
     const QString owed = QString::number(copies) + " " + photo;
     auto noting = changeOwed([owed](QStringList &all) { all << owed; });
     co_await noting;
-    auto counting = count(owed);
+    auto counting = count(owed, {});
     co_await counting;
 }
 
-QCoro::Task<> GallerySidecars::countOwed() {
+QCoro::Task<> GallerySidecars::countOwed(QStringList places) {
     auto asking = changeOwed([](QStringList &) {});
     co_await asking;
     std::vector<QCoro::Task<>> countings; // one disk doesn't wait for another
     const QStringList earlier = *owed_;   // it gets shorter meanwhile
     for (const QString &owed : earlier)
-        countings.push_back(count(owed));
+        countings.push_back(count(owed, places));
     for (auto &counting : countings)
         co_await counting;
 }
 
-QCoro::Task<> GallerySidecars::count(QString owed) {
-    const QString photo = owed.section(' ', 1);
+QCoro::Task<> GallerySidecars::count(QString owed, QStringList places) {
+    auto looking = async::inOwnThread([path = owed.section(' ', 1), places] { return whereItLies(path, places); });
+    const QString photo = co_await looking;
     const auto add = [photo, copies = owed.section(' ', 0, 0).toLongLong()] {
         return writeCount(photo, readCount(photo) + copies);
     };

@@ -28,9 +28,10 @@ public:
     explicit GallerySidecars(PreferencesStore &preferences) : preferences_(preferences) {}
 
     // How many copies of each photo were printed. Two additions at once never lose one, and what a disk doesn't take
-    // before the program ends is added by countOwed() at the next start.
+    // before the program ends is added by countOwed() at the next start, also where it has another path by then: below
+    // one of the places.
     QCoro::Task<> addPrintedCount(QString photo, qint64 copies);
-    QCoro::Task<> countOwed();
+    QCoro::Task<> countOwed(QStringList places = {});
     QCoro::Task<bool> setPrintedCount(QString photo, qint64 count); // 0 removes the file. False: its disk refuses
 
     static std::optional<PrintReference> readPrintReference(const QString &photo);
@@ -45,7 +46,7 @@ signals:
     void countChanged(const QString &photo);
 
 private:
-    QCoro::Task<> count(QString owed);
+    QCoro::Task<> count(QString owed, QStringList places);
     QCoro::Task<> changeOwed(std::function<void(QStringList &)> edit);
 
     PreferencesStore &preferences_;

@@ -20,11 +20,13 @@ QString fourDigits(qint64 number) { return QString::number(number).rightJustifie
 bool readSequence(const QJsonObject &object, NumberSequence &sequence) {
     bool isWhole = object[u"last"].isDouble() && object[u"issued"].isObject();
     const QJsonObject issued = object[u"issued"].toObject();
-    for (auto entry = issued.begin(); entry != issued.end(); ++entry)
-        if (const auto number = photoNumberFromJson(entry->toObject()))
-            sequence.add(entry.key(), *number);
-        else
+    for (auto entry = issued.begin(); entry != issued.end(); ++entry) {
+        const auto number = photoNumberFromJson(entry->toObject());
+        if (!number)
             isWhole = false;
+        else if (isPhotoNumber(number->number)) // once photographers could give a photo any text for its number
+            sequence.add(entry.key(), *number);
+    }
     sequence.last = std::max(sequence.last, json::integer(object, u"last"));
     sequence.hasEarlierNumbers = json::flag(object, u"activityMigrated");
     return isWhole;

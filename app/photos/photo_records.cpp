@@ -116,7 +116,7 @@ std::optional<BatchRecord::Photo> BatchRecord::photo(int index) const {
     const QJsonObject entry = json_["photoNumbers"][QString::number(index)].toObject();
     const Photo photo{json::text(entry, u"id"), json::text(entry, u"number"), json::text(entry, u"originalName"),
                       json::text(entry, u"cameraSuffix")};
-    return photo.id.isEmpty() || photo.number.isEmpty() ? std::nullopt : std::optional(photo);
+    return photo.id.isEmpty() || !isPhotoNumber(photo.number) ? std::nullopt : std::optional(photo);
 }
 
 QString BatchRecord::sourceNumber(int index) const {

@@ -61,7 +61,10 @@ QCoro::Task<> EventSync::syncAll() {
 // Also without a line: whoever signs in next gets nothing of them.
 QCoro::Task<> EventSync::claimOwn() {
     if (api_.storeId().isEmpty()) co_return;
-    auto claiming = owners_.claim(eventIds(), api_.storeId());
+    QStringList own = events_.deletedEvents().keys();
+    for (const Event &event : events_.events())
+        own << event.id;
+    auto claiming = owners_.claim(own, api_.storeId());
     co_await claiming;
 }
 
@@ -95,19 +98,12 @@ QCoro::Task<> EventSync::exchange() {
     }
 }
 
-QStringList EventSync::eventIds() const {
-    QStringList ids = events_.deletedEvents().keys();
-    for (const Event &event : events_.events())
-        ids << event.id;
-    return ids;
-}
-
 // What the answer says of the store's events. Those that no other store has had are its own from now on.
 QCoro::Task<SharedEvents> EventSync::readFor(QString store, QJsonObject answer) {
     SharedEvents others = sharedFrom(answer);
     others.events.removeIf([&](const QJsonObject &event) { return !owners_.isOf(event["eventId"].toString(), store); });
     others.deleted.removeIf([&](const auto &mark) { return !owners_.isOf(mark.key(), store); });
-    QStringList shared = others.deleted.keys() + eventIds();
+    QStringList shared = others.deleted.keys();
     for (const QJsonObject &event : std::as_const(others.events))
         shared << event["eventId"].toString();
     auto claiming = owners_.claim(shared, store);

@@ -22,7 +22,6 @@ private:
     QCoro::Task<> claimOwn();
     QCoro::Task<> exchange();
     QCoro::Task<SharedEvents> readFor(QString store, QJsonObject answer);
-    QStringList eventIds() const; // of this booth's events, also of the deleted ones
     QJsonObject listFor(const QString &store) const;
     void startSync();
 

@@ -27,6 +27,7 @@ TEST(EventOfToday, FollowsTheDaysThatNobodyHasPlanned) {
     EXPECT_EQ(today().eventId, planned.id) << "the operator ends it";
 
     // The party goes past midnight, here and at another booth.
+    const Event earlier = start(nameOf(2), 60);
     const Event yesterday = start(nameOf(1), 30);
     const PhotoGroup guest = booth.start(yesterday);
     booth.save(guest, "photo");
@@ -36,9 +37,15 @@ TEST(EventOfToday, FollowsTheDaysThatNobodyHasPlanned) {
     booth.today.setLastPrint([](const QString &) { return QDateTime::currentDateTime().addSecs(-3600); });
     EXPECT_EQ(today().eventId, yesterday.id);
     booth.today.setLastPrint([](const QString &) { return QDateTime(); });
+    booth.today.setIsShared([] { return true; });
     EXPECT_EQ(today().eventName, nameOf(0));
-    EXPECT_EQ(booth.events.events().size(), 3) << "the one of today that was there";
+    EXPECT_EQ(booth.events.events().size(), 4) << "the one of today that was there";
     EXPECT_EQ(booth.events.activeEvent()->name, nameOf(0));
+    EXPECT_EQ(booth.events.find(earlier.id)->status, EventStatus::Completed);
+    EXPECT_EQ(booth.events.find(yesterday.id)->status, EventStatus::Ongoing) << "perhaps at a booth without a line";
+    booth.today.setIsShared([] { return false; });
+    async::wait(booth.events.activate(yesterday.id));
+    EXPECT_EQ(today().eventName, nameOf(0));
     EXPECT_EQ(booth.events.find(yesterday.id)->status, EventStatus::Completed);
 
     // Another store signs in, and the first one again: each one's guests have their own.

@@ -3,8 +3,10 @@
 #include "gallery/tests/archive.h"
 #include "testing/wait.h"
 
+#include <QProcess>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 
 using namespace std::chrono_literals;
 
@@ -49,6 +51,50 @@ struct Gallery : testing::Test {
             titles << print->title;
         return titles;
     }
+};
+
+// Where photos lie: a disk of its own, whose mount ends with the program.
+class PhotoDisk {
+public:
+    explicit PhotoDisk(const QString &folder) : folder_(folder) {
+        QDir().mkpath(path());
+        mount("disk", "tmpfs", 0, "size=2m");
+    }
+    ~PhotoDisk() { ::umount2(QFile::encodeName(path()).constData(), MNT_DETACH); }
+    Q_DISABLE_COPY(PhotoDisk)
+
+    QString path() const { return folder_ + "/disk-" + QString::number(mounts_); }
+    bool isWell() const { return !isReadOnly_ && !QFile::exists(filler()); }
+
+    void changePath() {
+        const QByteArray before = QFile::encodeName(path());
+        ++mounts_;
+        QDir().mkpath(path());
+        mount(before.constData(), nullptr, MS_MOVE);
+    }
+    void setReadOnly(bool isReadOnly) {
+        isReadOnly_ = isReadOnly;
+        mount(nullptr, nullptr, MS_REMOUNT | (isReadOnly ? MS_RDONLY : 0));
+    }
+    void fill(qint64 rest) const {
+        QFile file(filler());
+        if (!file.open(QFile::WriteOnly | QFile::Unbuffered)) return;
+        while (file.write(QByteArray(4096, 'x')) == 4096) {
+        }
+        file.resize(std::max<qint64>(0, file.size() - rest));
+    }
+    void makeRoom() const { QFile::remove(filler()); }
+
+private:
+    QString filler() const { return path() + "/films.mov"; }
+    void mount(const char *what, const char *type, unsigned long flags, const char *options = nullptr) const {
+        if (::mount(what, QFile::encodeName(path()).constData(), type, flags, options) != 0)
+            throw std::runtime_error("can't mount the disk");
+    }
+
+    const QString folder_;
+    int mounts_ = 0;
+    bool isReadOnly_ = false;
 };
 
 } // namespace
@@ -186,6 +232,63 @@ TEST_F(Gallery, StaysTrueOnARandomWalk) {
         ASSERT_TRUE(listed(*gallery) == listed(fresh)) << "step " << step << ", move " << move;
     }
     EXPECT_GT(gallery->prints().size(), 0u);
+}
+
+// The disk gets another path, can only be read, is full, and is well again, while guests go on.
+TEST_F(Gallery, WithAPhotoDiskInTrouble) {
+    if (!qEnvironmentVariableIsSet("KIOSK_OWN_MOUNTS")) GTEST_SKIP() << "the child of the next test";
+    PhotoDisk disk(folder.path());
+    const QList<Event> events{booth->add("婚礼"), booth->add("派对")};
+    const auto tellPath = [&] {
+        booth->setRoot(disk.path() + "/photos");
+        async::wait(booth->events.edit(events[1].id, // whose prints lie there, too
+                                       [&](Event &event) { event.compositeFolder = disk.path() + "/prints"; }));
+    };
+    tellPath();
+    QMap<BatchId, int> copies; // of each print
+    QRandomGenerator random(47);
+    const int steps = qEnvironmentVariable("KIOSK_STEPS", "36").toInt();
+    for (int step = 0; step < steps; ++step) {
+        const quint32 move = random.bounded(10u);
+        const GalleryItems &prints = gallery->prints();
+        if (move < 3 || prints.empty()) {
+            const QString print = shoot(events[random.bounded(2)]);
+            copies[GallerySidecars::readGroupReference(print).value().batch] = 0;
+        } else if (move < 6) {
+            const GalleryItemRef print = prints[random.bounded(quint32(prints.size()))];
+            async::wait(sidecars.addPrintedCount(print->path(), 2));
+            copies[print->batch] += 2;
+        } else if (move == 6) {
+            disk.changePath();
+            tellPath();
+        } else if (move == 7) {
+            disk.setReadOnly(disk.isWell());
+        } else if (move == 8) {
+            disk.isWell() ? disk.fill(random.bounded(16) * 4096) : disk.makeRoom();
+        } else {
+            gallery = make();
+        }
+        ASSERT_TRUE(async::finishAll(20s));
+        if (disk.isWell()) async::wait(sidecars.countOwed(booth->folders.photoRoots()));
+        async::wait(gallery->refresh());
+        QMap<BatchId, int> shown;
+        for (const GalleryItemRef &print : gallery->prints()) {
+            EXPECT_FALSE(shown.contains(print->batch)) << step << " " << print->path().toStdString();
+            shown[print->batch] = print->printCount;
+            EXPECT_EQ(photosBehind(*print, booth->folders.roots()).size(), 3) << step;
+        }
+        ASSERT_EQ(shown.keys(), copies.keys()) << "step " << step << ", move " << move;
+        if (!disk.isWell()) continue;
+        ASSERT_EQ(shown, copies) << "step " << step << ", move " << move;
+    }
+}
+
+TEST(GalleryDisk, ShowsEachPrintOnceWithItsTrueCount) {
+    const QString program = QCoreApplication::applicationFilePath();
+    if (QProcess::execute("unshare", {"-rm", "true"}) != 0) GTEST_SKIP() << "nobody may mount disks here";
+    qputenv("KIOSK_OWN_MOUNTS", "1");
+    EXPECT_EQ(QProcess::execute("unshare", {"-rm", program, "--gtest_filter=Gallery.WithAPhotoDiskInTrouble"}), 0);
+    qunsetenv("KIOSK_OWN_MOUNTS");
 }
 
 TEST_F(Gallery, KnowsThePhotosBehindAPrint) {

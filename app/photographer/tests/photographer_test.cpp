@@ -179,6 +179,27 @@ TEST_F(PhotographerTest, OnlyARealNumberIsTakenFromOutside) {
     ASSERT_TRUE(waitFor([&] { return isDone("good-1") && isDone("time-1") && isDone("path-1"); }));
 }
 
+// An earlier release has taken what came, for the job, its batch and the list of numbers.
+TEST_F(PhotographerTest, AStoredJobWithoutARealNumberGetsOne) {
+    booth->pipeline.stop();
+    JobDocument job = async::wait(booth->ingest.take(upload("phone-1", 1)));
+    const QString bad = "1735689600000", numbers = folder.filePath("photo_numbers/sequence.json");
+    ASSERT_EQ(job.photoNumber, "P0001");
+    booth.reset();
+    for (const QString &file : {numbers, batchRecordFile(job.folder, job.batch),
+                                folder.filePath("photographer_jobs/" + job.key + "/job.json")}) {
+        const QByteArray content = readFile(file);
+        ASSERT_TRUE(content.contains("P0001")) << file.toStdString();
+        replaceFile(
+            file, QByteArray(content).replace("P0001", bad.toUtf8()).replace("\"last\":1", "\"last\":" + bad.toUtf8()));
+    }
+    booth.emplace(folder.path());
+    async::wait(booth->pipeline.resume());
+    ASSERT_TRUE(waitFor([&] { return isDone("phone-1"); }));
+    EXPECT_TRUE(isPhotoNumber(booth->job(party, "phone-1").photoNumber));
+    EXPECT_EQ(booth->ordered("phone-1"), 1);
+}
+
 // Its event has ended and is deleted, the next one is there, and the booth can't move the file.
 TEST_F(PhotographerTest, APhotoStaysWithTheEventThatTookIt) {
     const auto idOf = [&](const QString &name, int number) {

@@ -10,10 +10,15 @@ CloudRoom::CloudRoom(Core &core, AccountRoom &account, EventsRoom &events, Print
       marks(uploads, events.tasks),
       livePage(uploads, storage, account.api, core.config, events.events, core.preferences) {
     addUploads(core, account, events);
-    events.archive.setStoreBooths([&account, &printing] {
+    const auto booths = [&account, &printing] {
         // The server names them all, or else their first prints do.
         return StoreBooths{account.api.machineId(),
                            account.machine.storeMachines() | printing.history.history().otherBooths()};
+    };
+    events.archive.setStoreBooths(booths);
+    events.today.setIsShared([booths] {
+        const StoreBooths store = booths();
+        return !(store.others - QSet{store.own}).isEmpty();
     });
     QObject::connect(&account.machine, &MachineService::cloudReady, &sync, [this] {
         async::detach(&sync, sync.sync(), [](const Problem &) {});

@@ -8,6 +8,12 @@ static QCoro::Task<> load(EventService &events, Core &core) {
     core.notices.show(problem, NoticeService::Problem, std::chrono::seconds(10));
 }
 
+static QCoro::Task<> countOwed(EventsRoom &room) {
+    co_await room.events.load(); // with the folders of prints
+    auto counting = room.sidecars.countOwed(room.folders.photoRoots());
+    co_await counting;
+}
+
 EventsRoom::EventsRoom(Core &core)
     : events(core.preferences, core.paths.dataFolder()),
       folders(core.config, core.preferences, events, core.paths.dataFolder()), today(events, folders),
@@ -19,7 +25,7 @@ EventsRoom::EventsRoom(Core &core)
       tasks(core.paths.dataFolder()) {
     core.startup.add(StartupStep::EventStore, [this, &core] {
         recount();
-        async::detach(&events, sidecars.countOwed(), [](const Problem &problem) {
+        async::detach(&events, countOwed(*this), [](const Problem &problem) {
             qWarning().noquote() << "[GalleryService] 补记打印张数失败:" << problem.logged();
         });
         return load(events, core);
