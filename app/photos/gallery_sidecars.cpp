@@ -61,8 +61,11 @@ QCoro::Task<> GallerySidecars::countOwed(QStringList places) {
 }
 
 QCoro::Task<> GallerySidecars::count(QString owed, QStringList places) {
-    auto looking = async::inOwnThread([path = owed.section(' ', 1), places] { return whereItLies(path, places); });
-    const QString photo = co_await looking;
+    QString photo = owed.section(' ', 1);
+    if (!places.isEmpty()) {
+        auto looking = async::inOwnThread([photo, places] { return whereItLies(photo, places); });
+        photo = co_await looking;
+    }
     const auto add = [photo, copies = owed.section(' ', 0, 0).toLongLong()] {
         return writeCount(photo, readCount(photo) + copies);
     };

@@ -94,8 +94,8 @@ TEST_F(LivePageTest, WaitsForItsEventsStore) {
     EXPECT_FALSE(live->isPublished(guest.batch));
     booth->signIn(server.phone(), server.password());
     booth->uploads.retryFailedUploads();
-    EXPECT_TRUE(waitFor([&] { return live->isPublished(guest.batch); }));
-    EXPECT_EQ(booth->uploads.count(UploadStatus::Success), 1);
+    EXPECT_TRUE(
+        waitFor([&] { return live->isPublished(guest.batch) && booth->uploads.count(UploadStatus::Success) == 1; }));
 }
 
 // The event's album has the group before its first photo is up, and nothing of what the booth has removed.
