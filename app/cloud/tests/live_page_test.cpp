@@ -21,6 +21,7 @@ struct LivePageTest : testing::Test {
     }
     ~LivePageTest() override { close(); }
     void close() {
+        if (booth) booth->end(); // what the page still writes ends before it
         live.reset();
         booth.reset();
     }
