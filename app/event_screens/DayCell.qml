@@ -11,7 +11,7 @@ T.AbstractButton {
     signal eventAsked(string event)
 
     objectName: day.day > 0 ? "day-" + day.day : ""
-    enabled: day.day > 0
+    enabled: day.events.length > 0 // else there is nothing to show
 
     background: Rectangle {
         radius: Theme.radius

@@ -53,8 +53,7 @@ Item {
                 height: view.cellHeight - 6
                 visible: index < view.days.length
                 day: view.days[Math.min(index, view.days.length - 1)]
-                onClicked: if (day.events.length > 0)
-                    view.dayAsked(day.day)
+                onClicked: view.dayAsked(day.day)
                 onEventAsked: event => view.eventAsked(event)
             }
         }

@@ -84,11 +84,6 @@ Rectangle {
                         elide: Text.ElideRight
                     }
                 }
-                AppButton {
-                    kind: AppButton.Outlined
-                    icon.name: "download"
-                    text: Texts.get("action_save")
-                }
             }
             Item {
                 width: 1

@@ -120,6 +120,7 @@ Dialog {
                     AppButton {
                         objectName: "chooseAllFiles"
                         visible: dialog.wanted === FileChooserModel.Files
+                        enabled: files.hasFiles
                         kind: AppButton.Plain
                         icon.name: "check-all"
                         text: Texts.get("files_all")

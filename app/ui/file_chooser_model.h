@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QUrl>
 #include <QtQml/qqmlregistration.h>
+#include <algorithm>
 #include <optional>
 
 // Where people keep files: one tap away.
@@ -36,6 +37,7 @@ class FileChooserModel : public QAbstractListModel {
     Q_PROPERTY(bool reading MEMBER isReading_ NOTIFY changed)
     Q_PROPERTY(QVariantList places READ places NOTIFY placesChanged) // FilePlace
     Q_PROPERTY(int count READ count NOTIFY changed)
+    Q_PROPERTY(bool hasFiles READ hasFiles NOTIFY changed)                            // beside folders
     Q_PROPERTY(QString fileName READ fileName WRITE setFileName NOTIFY answerChanged) // of a new file
     Q_PROPERTY(QStringList answer READ answer NOTIFY answerChanged)                   // full paths; none: not yet
     Q_PROPERTY(bool replaces READ replaces NOTIFY answerChanged) // the new file takes the place of another
@@ -51,6 +53,7 @@ public:
     bool canGoUp() const;
     QVariantList places() const;
     int count() const { return int(entries_.size()); }
+    bool hasFiles() const { return !std::ranges::all_of(entries_, &Entry::isFolder); }
     QString fileName() const { return fileName_; }
     void setFileName(const QString &name);
     QStringList answer() const;

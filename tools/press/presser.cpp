@@ -97,7 +97,7 @@ bool Presser::follow(const QString &step) {
             if (control.item->objectName() == wanted) return control.item;
         return nullptr;
     };
-    for (const QDeadlineTimer limit(40'000); !isThere(next); QTest::qWait(50)) {
+    for (const QDeadlineTimer limit(120'000); !isThere(next); QTest::qWait(50)) {
         if (limit.hasExpired()) return false;
         QQuickItem *const item = isThere(name);
         const auto place = item ? controls::reach(window_, *item) : std::nullopt;
@@ -126,6 +126,7 @@ QStringList Presser::waitForChange(const Look &before) {
         QTest::qWait(int(pause.count()));
         if (booth_.isEnding()) return {"the window closes"};
         if (window_.windowStates() & Qt::WindowMinimized) return {"the window is minimized"};
+        if (!booth_.core().notices.text().isEmpty()) return {"a notice"};
         QStringList changes = before.changesTo(Look::at(window_));
         changes.removeIf([this](const QString &name) { return restless_.contains(name); });
         if (!changes.isEmpty()) return changes;
@@ -177,9 +178,11 @@ void Presser::lookAhead(const Press &at, const QString &from, const QStringList 
                                           "/template-full-editor", "/compose",     "/enhance",      "/session-flow"};
     if ((isOther && !onTheirWay.contains(route)) || (!isOther && at.depth >= (route.endsWith("-editor") ? 3 : 2)))
         return;
-    for (const Control &one : controls::pressable(window_))
-        if ((!before.contains(one.key) || where() != from) && claim(one))
-            ahead_ << Press{at.path + Path{at.key}, one.key, isOther ? 0 : at.depth + 1};
+    // From the end: below a long list stand the buttons that close its dialog.
+    const QList<Control> shown = controls::pressable(window_);
+    for (auto one = shown.rbegin(); one != shown.rend(); ++one)
+        if ((!before.contains(one->key) || where() != from) && claim(*one))
+            ahead_ << Press{at.path + Path{at.key}, one->key, isOther ? 0 : at.depth + 1};
 }
 
 // Something turns for more than a moment: what waits for an answer that nobody hears.
@@ -244,7 +247,9 @@ void Presser::press(const Scene &scene, const Press &at) {
     if (!control) return lose("control");
     const QString from = where();
     record["from"] = from;
-    if (!controls::reach(window_, *control->item)) return lose("covered"); // and scrolls to it
+    // Scrolls to it. What has just come finds its place only when it is drawn.
+    const auto isReached = [&] { return control->item && controls::reach(window_, *control->item); };
+    if (!QTest::qWaitFor(isReached, 3000)) return lose("covered");
     if (!booth_.core().notices.text().isEmpty()) { // one that goes by itself would look like an answer
         booth_.core().notices.answer().show({}, NoticeService::Info, 1ms);
     }

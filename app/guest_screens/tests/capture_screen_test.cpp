@@ -318,7 +318,17 @@ TEST_F(CaptureScreen, OneRuleSaysWhatMayBeTouched) {
         EXPECT_EQ(model->templateId(), design);
     }
     EXPECT_EQ(phone.state()["selectedTemplateId"], design);
+    const auto isAsked = [this] {
+        const QList<QObject *> all = view->rootObject()->findChildren<QObject *>();
+        return std::ranges::any_of(all, [](const QObject *one) {
+            return QByteArray(one->metaObject()->className()).startsWith("ExitQuestion") &&
+                   one->property("opened").toBool();
+        });
+    };
+    ASSERT_TRUE(page::click(*view, "backButton"));
+    ASSERT_TRUE(waitFor(isAsked));
     async::wait(phone.perform({{"action", "changeTemplate"}}));
+    EXPECT_TRUE(waitFor([&] { return !isAsked(); })) << "whoever goes on at the phone has answered";
     EXPECT_EQ(navigator.pages().last().arguments["activeTemplateId"], design)
         << "the guest's, not the event's usual one";
     model->leave();
