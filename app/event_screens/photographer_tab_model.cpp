@@ -97,5 +97,5 @@ QCoro::Task<> PhotographerTabModel::retryNow() {
     PhotographerSync &sync = services_.sync; // the page may close meanwhile
     auto retrying = services_.pipeline.retry(eventId_);
     co_await retrying;
-    co_await sync.look();
+    co_await sync.retry();
 }

@@ -3,6 +3,7 @@
 #include "base/background.h"
 #include "base/file_names.h"
 #include "base/json.h"
+#include "photographer/whole_photo.h"
 #include "pictures/photo_codec.h"
 
 #include <QDir>
@@ -76,6 +77,15 @@ QCoro::Task<> PhotographerSync::readDone() {
 
 QCoro::Task<> PhotographerSync::look() {
     return looking_.run([this] { return lookNow(); });
+}
+
+QCoro::Task<> PhotographerSync::retry() {
+    for (Failure &failure : failures_)
+        failure.next = {};
+    for (Rest &rest : resting_)
+        rest.next = {};
+    fetched_.clear();
+    return look();
 }
 
 QCoro::Task<> PhotographerSync::lookNow() {
@@ -194,12 +204,16 @@ QCoro::Task<bool> PhotographerSync::tryOne(QString id) {
     co_return true;
 }
 
+// A photo that is damaged or gone stays so, and isn't fetched for ever. Anything else passes, as a weak line does.
 void PhotographerSync::noteFailure(const QString &id, const Problem &problem) {
     Failure &failure = failures_[id];
-    failure.next.setRemainingTime(std::min<std::chrono::seconds>(30s * (1 << std::min(++failure.tries, 7)), 1h));
+    ++failure.tries;
     log("❌ 处理 " + id + " 失败: " + problem.logged());
     setStatus("❌ " + id + ": " + shortened(problem.text()));
-    if (failure.tries == 2 && problem.code() == badPhoto) emit failed(problem.text()); // the first may pass by itself
+    const QStringList ofPhotos{badPhoto, incompletePhoto, VendorApi::refusalCode(404)};
+    if (!ofPhotos.contains(problem.code())) return;
+    failure.next.setRemainingTime(std::min<std::chrono::seconds>(30s * (1 << std::min(++failure.ofPhotos, 7)), 1h));
+    if (failure.ofPhotos == 2) emit failed(problem.text()); // the first may pass by itself
 }
 
 bool PhotographerSync::isForUs(const CloudDelivery &delivery) const {

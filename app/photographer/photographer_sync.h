@@ -30,6 +30,7 @@ public:
     QCoro::Task<> look();  // now; whoever asks while it does waits for that
 
     // For the operator.
+    QCoro::Task<> retry(); // looks now, also for what rests
     const QString &status() const { return status_; }
     int found() const { return found_; } // deliveries that aren't done
 
@@ -45,8 +46,9 @@ private:
         int tries = 0;
         QDeadlineTimer next;
     };
-    struct Failure { // it rests longer each time
+    struct Failure {
         int tries = 0;
+        int ofPhotos = 0; // of these; it rests longer each time
         QDeadlineTimer next;
     };
 

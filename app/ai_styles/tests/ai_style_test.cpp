@@ -124,6 +124,31 @@ TEST_F(AiStyleTest, WhatFailsCostsTheStyleOnlyAndCanBeAskedAgain) {
     EXPECT_FALSE(async::wait(ai->stylizePhoto(face("001322"), "charcoal_sketch")).isEmpty());
 }
 
+// The server tells where the picture lies, and the line breaks while it comes.
+TEST_F(AiStyleTest, WhatIsPaintedIsFetchedAndNotOrderedAgain) {
+    const auto paint = [this](const QString &style) { return async::wait(ai->stylizePhoto(face("001322"), style)); };
+    const auto bills = [this] { return server.call({"ai-bills"}).toArray().size(); };
+    const auto tellAnAddress = [this](const QString &style) { // as each fourth answer does
+        for (const char *other : {"002079", "002506", "004176"})
+            async::wait(ai->stylizePhoto(face(other), style));
+    };
+    tellAnAddress("charcoal_sketch");
+    server.fault("/ai/", "login-page", 100);
+    EXPECT_TRUE(paint("charcoal_sketch").isEmpty());
+    server.heal();
+    server.fault("/ai/", "cut");
+    EXPECT_FALSE(paint("charcoal_sketch").isEmpty());
+    EXPECT_EQ(bills(), 4);
+
+    tellAnAddress("pop_naive");
+    server.fault("/ai/", "503", 100);
+    EXPECT_TRUE(paint("pop_naive").isEmpty());
+    server.heal();
+    server.fault("/ai/", "404"); // the server has thrown it away meanwhile
+    EXPECT_FALSE(paint("pop_naive").isEmpty());
+    EXPECT_EQ(bills(), 9);
+}
+
 TEST_F(AiStyleTest, EightStylesWorkAtOnceAndHoldUpNothingElse) {
     server.fault("/api/ai/stylize", "silence", 8);
     QList<QFuture<QByteArray>> pictures;

@@ -4,6 +4,7 @@
 #include "base/worker.h"
 #include "core/server_address.h"
 
+#include <QCryptographicHash>
 #include <QUuid>
 
 using namespace std::chrono_literals;
@@ -26,17 +27,37 @@ StyledAnswer readStyledAnswer(const HttpAnswer &answer) {
 }
 
 QCoro::Task<QByteArray> StyleRequests::stylize(QByteArray jpeg, QString style) {
-    auto ordering = order(jpeg, style);
+    auto painting = paint(jpeg, style);
     try {
-        co_return co_await ordering;
+        co_return co_await painting;
     } catch (const Problem &problem) {
         qWarning().noquote() << "[VendorApi] AI 风格化失败:" << problem.logged();
     }
     co_return QByteArray();
 }
 
-QCoro::Task<QByteArray> StyleRequests::order(QByteArray jpeg, QString style) {
-    if (api_.machineId().isEmpty()) co_return QByteArray();
+QCoro::Task<QByteArray> StyleRequests::paint(QByteArray jpeg, QString style) {
+    const QByteArray wish = QByteArray::number(connection()) + ' ' + style.toUtf8() + ' ';
+    const auto name = [=] { return wish + QCryptographicHash::hash(jpeg, QCryptographicHash::Blake2b_256); };
+    auto naming = async::inWorker(name);
+    const QByteArray key = co_await naming;
+    const bool isPaid = unfetched_.contains(key);
+    if (!isPaid) {
+        auto ordering = order(jpeg, style);
+        const StyledAnswer styled = co_await ordering;
+        if (styled.address.isEmpty()) co_return QByteArray(styled.picture);
+        unfetched_[key] = styled.address;
+    }
+    auto fetching = fetch(unfetched_[key]);
+    const QByteArray picture = co_await fetching;
+    unfetched_.remove(key);
+    if (!picture.isEmpty() || !isPaid) co_return QByteArray(picture);
+    auto painting = paint(jpeg, style); // the server keeps none for ever
+    co_return co_await painting;
+}
+
+QCoro::Task<StyledAnswer> StyleRequests::order(QByteArray jpeg, QString style) {
+    if (api_.machineId().isEmpty()) co_return StyledAnswer();
     QElapsedTimer time;
     time.start();
     const QString request = QUuid::createUuid().toString(QUuid::WithoutBraces);
@@ -48,21 +69,40 @@ QCoro::Task<QByteArray> StyleRequests::order(QByteArray jpeg, QString style) {
     const HttpAnswer answer = co_await asking;
     if (!answer.isGood()) {
         qWarning("[VendorApi] AI 风格化返回 %d", answer.status);
-        co_return QByteArray();
+        co_return StyledAnswer();
     }
     const QByteArray timing = answer.header("server-timing");
     qInfo("[AiStyle] requestMs=%lld responseBytes=%lld serverTiming=%s", time.elapsed(), answer.body.size(),
           timing.isEmpty() ? "unavailable" : timing.constData());
 
     auto reading = async::inWorker([answer] { return readStyledAnswer(answer); });
-    StyledAnswer styled = co_await reading;
-    if (!styled.address.isEmpty()) {
-        const HttpRequest picture{.address = styled.address, .limit = 30s, .mostBytes = mostBytes, .alone = true};
-        auto fetching = http_.send(picture); // without our name and keys: it may lie anywhere
-        const HttpAnswer fetched = co_await fetching;
-        if (!fetched.isGood()) throw Problem("图片无法下载", "no_picture", "HTTP " + QString::number(fetched.status));
-        styled.picture = fetched.body;
-    }
+    const StyledAnswer styled = co_await reading;
     if (styled.picture.size() > mostBytes) throw Problem("服务器返回的图片过大", "too_large");
-    co_return QByteArray(styled.picture);
+    co_return StyledAnswer(styled);
+}
+
+// A guest waits for it, so a line that stays down ends it soon.
+QCoro::Task<QByteArray> StyleRequests::fetch(QUrl address) {
+    const QDeadlineTimer patience(60s);
+    for (auto pause = 1s;; pause *= 2) {
+        // Without our name and keys: it may lie anywhere.
+        const HttpRequest request{.address = address,
+                                  .limit = std::max(1ms, std::chrono::milliseconds(patience.remainingTime())),
+                                  .silence = 30s,
+                                  .mostBytes = mostBytes,
+                                  .alone = true};
+        try {
+            auto fetching = http_.send(request);
+            const HttpAnswer answer = co_await fetching;
+            const bool isPage = answer.header("content-type").startsWith("text/"); // a hotel's, for its Wi-Fi
+            if (answer.isGood() && !isPage) co_return QByteArray(answer.body);
+            if (answer.status / 100 != 4)
+                throw Problem("图片无法下载", HttpClient::unreachable, "HTTP " + QString::number(answer.status));
+            qWarning("[VendorApi] AI 图片已不可下载 HTTP %d", answer.status);
+            co_return QByteArray();
+        } catch (const Problem &problem) {
+            if (problem.code() != HttpClient::unreachable || pause > 2s) throw;
+        }
+        co_await QCoro::sleepFor(pause);
+    }
 }

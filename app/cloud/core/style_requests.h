@@ -9,7 +9,8 @@ struct StyledAnswer {
 };
 StyledAnswer readStyledAnswer(const HttpAnswer &answer);
 
-// Has the maker's AI paint photos in a style. Each request costs the store money, so none is repeated by itself.
+// Has the maker's AI paint photos in a style. Each order costs the store money, so none is repeated by itself. Fetching
+// what has been painted is free.
 class StyleRequests {
 public:
     StyleRequests(VendorApi &api, HttpClient &http) : api_(api), http_(http) {}
@@ -20,8 +21,11 @@ public:
     int connection() { return api_.connection(); } // who keeps pictures keeps them for this one
 
 private:
-    QCoro::Task<QByteArray> order(QByteArray jpeg, QString style);
+    QCoro::Task<QByteArray> paint(QByteArray jpeg, QString style);
+    QCoro::Task<StyledAnswer> order(QByteArray jpeg, QString style);
+    QCoro::Task<QByteArray> fetch(QUrl address); // empty: it is no longer there
 
     VendorApi &api_;
     HttpClient &http_;
+    QHash<QByteArray, QUrl> unfetched_; // by photo, style and who has paid: pictures that the line kept from us
 };

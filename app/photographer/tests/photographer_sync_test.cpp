@@ -99,6 +99,19 @@ TEST_F(PhotographerSyncTest, ADamagedPhotoHoldsUpNoOther) {
     const auto fetched = server.requests("/api/oss").size();
     async::wait(sync.look());
     EXPECT_LE(server.requests("/api/oss").size(), fetched + 1) << "it rests";
+    async::wait(sync.retry());
+    EXPECT_GT(server.requests("/api/oss").size(), fetched + 2) << "until the operator asks";
+}
+
+TEST_F(PhotographerSyncTest, TakesWhatAWeakLineKeptBackAsSoonAsItIsGood) {
+    const QString id = deliver(1);
+    server.line("down");
+    for (int looks = 0; looks < 3; ++looks)
+        async::wait(sync.look());
+    EXPECT_FALSE(isTaken(id, party.id));
+    server.line("good");
+    async::wait(sync.look());
+    EXPECT_TRUE(isTaken(id, party.id));
 }
 
 // The server may renew the booth's key at any time, and people sign out and in again.
