@@ -36,8 +36,8 @@ QString nearestOf(const QStringList &names, const DriverPaper &paper) {
     return nearest;
 }
 
-bool isModel(const QString &printer, const char *pattern) {
-    return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption).match(printer).hasMatch();
+QRegularExpression model(const char *pattern) {
+    return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption);
 }
 
 } // namespace
@@ -162,14 +162,18 @@ QString panoramaShapedLike(const QSize &picture) {
     return {};
 }
 
+// Asked for each print of a year, so no pattern is made twice.
 bool isDs620Printer(const QString &printerId, const QString &printerName) {
-    return isModel(printerId + " " + printerName, R"((^|[^a-z0-9])(?:dp[\s_-]*)?ds[\s_-]*620(?:\(a\))?($|[^a-z0-9]))");
+    static const QRegularExpression ds620 = model(R"((^|[^a-z0-9])(?:dp[\s_-]*)?ds[\s_-]*620(?:\(a\))?($|[^a-z0-9]))");
+    return ds620.match(printerId + " " + printerName).hasMatch();
 }
 
 bool isQw410Printer(const QString &printer) {
-    return isModel(printer, R"((^|[^a-z0-9])(?:dnp[\s_-]*)?qw[\s_-]*410($|[^a-z0-9]))");
+    static const QRegularExpression qw410 = model(R"((^|[^a-z0-9])(?:dnp[\s_-]*)?qw[\s_-]*410($|[^a-z0-9]))");
+    return qw410.match(printer).hasMatch();
 }
 
 bool isRx1Printer(const QString &printer) {
-    return isModel(printer, R"((^|[^a-z0-9])(?:dnp[\s_-]*)?(?:ds[\s_-]*)?rx[\s_-]*1($|[^a-z0-9]))");
+    static const QRegularExpression rx1 = model(R"((^|[^a-z0-9])(?:dnp[\s_-]*)?(?:ds[\s_-]*)?rx[\s_-]*1($|[^a-z0-9]))");
+    return rx1.match(printer).hasMatch();
 }

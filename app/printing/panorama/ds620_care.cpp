@@ -27,7 +27,7 @@ QCoro::Task<> learnHolds(PrinterService &service, PaperLedger &ledger) {
     } catch (const std::exception &error) { // printing goes on; what the history tells holds all the same
         qWarning().noquote() << "[PrinterService] 相纸账本读取失败:" << Problem::of(error).logged();
     }
-    const QJsonObject held = ledger.held();
+    const QJsonObject held = co_await ledger.held();
     for (auto printer = held.begin(); printer != held.end(); ++printer)
         service.hold(printer.key(), printer->toString());
     service.setHoldsKnown(true);

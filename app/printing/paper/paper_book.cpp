@@ -63,11 +63,11 @@ const PaperStock *PaperBook::find(const QString &printerId, const QString &media
     return found == stocks_.end() ? nullptr : &found->second;
 }
 
-// Nothing for prints that used no paper of ours, or still may.
-std::optional<PaperBook::Outcome> PaperBook::outcomeOf(const PrintJob &job) {
+// Nothing for prints that used no paper of ours, or still may. A booked record stays with its paper.
+std::optional<PaperBook::Outcome> PaperBook::outcomeOf(const PrintJob &job, const QString &bookedOn) {
     if (job.remote || !job.submittedProfile || !job.finishedAt.isValid() || !job.isOver()) return {};
     const PrinterProfile &profile = *job.submittedProfile;
-    return Outcome{keyOf(effectivePrinterId(job), mediaOf(profile)),
+    return Outcome{bookedOn.isEmpty() ? keyOf(effectivePrinterId(job), mediaOf(profile)) : bookedOn,
                    completedCount(job) * panelsPerPrint(profile.printMode), job.paperUncertainUnits};
 }
 
@@ -75,15 +75,14 @@ std::optional<QJsonObject> PaperBook::booking(const std::vector<PrintJobRef> &jo
     std::map<QString, PaperStock> changed;
     QJsonObject outcomes, held;
     for (const PrintJobRef &job : jobs) {
-        auto outcome = outcomeOf(*job);
         const QString record = recordKey(*job);
         const Outcome before = outcomes_.value(record);
+        auto outcome = outcomeOf(*job, before.stock);
         if (!outcome || before == *outcome || outcomes.contains(record)) continue;
         const QString printer = keyOf(effectivePrinterId(*job));
         const qint64 reviewed = json::integer(reviewed_, printer);
         if (leavesDoubt(*job) && job->finishedAt.toMSecsSinceEpoch() > reviewed)
             held[printer] = job->outputMessage.isEmpty() ? "全景输出未确认，请核对出纸后恢复任务" : job->outputMessage;
-        if (!before.stock.isEmpty()) outcome->stock = before.stock; // a record stays with its paper
         outcome->confirmed = std::max(outcome->confirmed, before.confirmed);
 
         if (!changed.contains(outcome->stock)) {

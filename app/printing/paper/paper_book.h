@@ -52,7 +52,7 @@ private:
     };
     static QString keyOf(const QString &printerId);
     static QString keyOf(const QString &printerId, const QString &media);
-    static std::optional<Outcome> outcomeOf(const PrintJob &job);
+    static std::optional<Outcome> outcomeOf(const PrintJob &job, const QString &bookedOn);
     void put(const PaperStock &stock) { stocks_[keyOf(stock.printerId, stock.media)] = stock; }
     void putOutcomes(const QJsonObject &outcomes);
 

@@ -36,13 +36,16 @@ QCoro::Task<> PaperLedger::loadNow() {
     co_await catchUp();
 }
 
-QJsonObject PaperLedger::held() const {
-    QJsonObject held = book_.held();
-    const QJsonObject open = book_.booking(history_.history().records()).value_or(QJsonObject());
-    const QJsonObject more = open["blockedPrinters"].toObject();
-    for (auto printer = more.begin(); printer != more.end(); ++printer)
-        held[printer.key()] = *printer;
-    return held;
+QCoro::Task<QJsonObject> PaperLedger::held() const {
+    const auto find = [book = book_, jobs = history_.history().records()] {
+        QJsonObject held = book.held();
+        const QJsonObject open = book.booking(jobs).value_or(QJsonObject());
+        const QJsonObject more = open["blockedPrinters"].toObject();
+        for (auto printer = more.begin(); printer != more.end(); ++printer)
+            held[printer.key()] = *printer;
+        return held;
+    };
+    co_return co_await async::inWorker(find);
 }
 
 QCoro::Task<> PaperLedger::change(Decision decide) {

@@ -24,7 +24,7 @@ public:
     QString problem() const { return problem_; } // why the count is behind; empty if all is well
 
     // The printers that are held, with their reasons: also by prints that could not be booked yet.
-    QJsonObject held() const;
+    QCoro::Task<QJsonObject> held() const;
 
     QCoro::Task<> bookEnded(PrintJobRef job);
     QCoro::Task<> calibrate(PaperStock stock, int remaining); // by hand, unless the stock has another source

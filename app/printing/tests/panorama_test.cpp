@@ -66,7 +66,7 @@ TEST_F(PanoramaTest, HoldsThePrinterAfterASheetInDoubt) {
     put("clear", "x");
     async::wait(resumeDs620(booth.service, booth.paper, ds620));
     EXPECT_EQ(booth.end(photo).status, PrintJobStatus::Done);
-    EXPECT_TRUE(booth.paper.held().isEmpty());
+    EXPECT_TRUE(async::wait(booth.paper.held()).isEmpty());
     EXPECT_EQ(count("sheet-*.png"), 1);
     EXPECT_EQ(count("torn-*.png"), 1);
     EXPECT_EQ(count("job-*.pdf"), 1);
@@ -146,7 +146,7 @@ TEST_F(PanoramaTest, KeepsWhatNoPrinterTakesNow) {
     EXPECT_FALSE(booth.store.history().byKey(last)->paperAttempted);
     EXPECT_EQ(booth.end(last).status, PrintJobStatus::Done); // somebody has put in a new roll
     EXPECT_EQ(count("sheet-*.png"), 3);
-    EXPECT_TRUE(booth.paper.held().isEmpty());
+    EXPECT_TRUE(async::wait(booth.paper.held()).isEmpty());
     booth.service.stop();
     EXPECT_TRUE(async::finishAll(30s));
     EXPECT_EQ(std::system("lpadmin -x off"), 0);
@@ -199,7 +199,7 @@ TEST_F(PanoramaTest, AgreesWithTheTrayWhateverGoesWrong) {
             EXPECT_EQ(sheets + pieces, 0) << job.outputMessage.toStdString();
         }
         uncertain += job.paperUncertainUnits;
-        const bool isHeld = !booth->paper.held().isEmpty();
+        const bool isHeld = !async::wait(booth->paper.held()).isEmpty();
         EXPECT_EQ(isHeld, leavesDoubt(job)) << job.outputMessage.toStdString();
         if (isHeld) async::wait(resumeDs620(booth->service, booth->paper, ds620));
     }
