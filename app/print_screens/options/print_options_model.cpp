@@ -87,8 +87,8 @@ bool PrintOptionsModel::suits(const PrinterProfile &profile) const {
 
 // Never one for panoramas: only a person chooses that.
 void PrintOptionsModel::chooseProfile() {
-    const PrinterInfo chosen = service_.printers().printers().value(printerIndex());
-    profileId_ = profileFor(chosen, profiles_.profiles()).id;
+    const QList<PrinterInfo> &printers = service_.printers().printers();
+    profileId_ = profileFor(printers.value(printerIndex()), printers, profiles_.profiles()).id;
 }
 
 void PrintOptionsModel::setPrinterIndex(int index) {
@@ -153,8 +153,9 @@ void PrintOptionsModel::printNow() {
     if (submitting_) return;
     const int chosen = printerIndex();
     if (chosen < 0) return notices_.info(desk_.text("told_choose_printer"));
-    const PrinterInfo printer = service_.printers().printers()[chosen];
-    PrinterProfile profile = profiles_.byId(profileId_).value_or(profileFor(printer, profiles_.profiles()));
+    const QList<PrinterInfo> &printers = service_.printers().printers();
+    const PrinterInfo &printer = printers[chosen];
+    PrinterProfile profile = profiles_.byId(profileId_).value_or(profileFor(printer, printers, profiles_.profiles()));
     if (profiles_.profiles().isEmpty()) return notices_.info(desk_.text("told_no_profile"));
     if (profile.printerId.isEmpty()) {
         profile.printerId = printer.id;
