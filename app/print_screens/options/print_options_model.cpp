@@ -67,12 +67,11 @@ QString PrintOptionsModel::problem() const {
     return problem.isEmpty() ? QString() : desk_.text("printers_unread", {{"reason", problem}});
 }
 
-// What is gone gives its place to the first one.
+// What is gone gives its place to the first one. The chosen profile may have got another printer meanwhile.
 void PrintOptionsModel::keepChoices() {
-    if (printerIndex() < 0)
-        setPrinterIndex(0);
-    else if (profileIndex() < 0)
-        chooseProfile();
+    if (printerIndex() < 0) return setPrinterIndex(0);
+    if (profileIndex() >= 0) return setProfileIndex(profileIndex());
+    chooseProfile();
     emit changed();
 }
 
