@@ -5,6 +5,7 @@ import json
 import logging
 import os
 import secrets
+import shlex
 import signal
 import socket
 import ssl
@@ -75,8 +76,10 @@ async def serve(folder, options):
     told = {"BOOTH_SERVER": f"https://127.0.0.1:{port}", "BOOTH_SERVER_CA": str(folder / "authority.pem"),
             "BOOTH_STORAGE": storage.address, "BOOTH_PHONE": PHONE, "BOOTH_PASSWORD": password, "MAKER_SERVER": str(folder)}
     if not options.quiet:
-        print(f"The maker's server answers at {told['BOOTH_SERVER']}, its certificate authority is "
-              f"{told['BOOTH_SERVER_CA']}\nSign in with phone number {PHONE} and password {password}", flush=True)
+        names = "BOOTH_SERVER", "BOOTH_SERVER_CA", "BOOTH_STORAGE"
+        addresses = [f"{name}={shlex.quote(told[name])}" for name in names]
+        print(f"A booth finds the maker's server with\n{' '.join(addresses)}\n"
+              f"Sign in with phone number {PHONE} and password {password}", flush=True)
 
     ended = asyncio.Event()
     for number in signal.SIGTERM, signal.SIGINT:

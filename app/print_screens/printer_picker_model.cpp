@@ -24,7 +24,7 @@ QCoro::Task<std::optional<PrinterProfile>> PrinterPickerModel::ask(QString messa
     answer({}); // to whoever asked before
     candidates_.clear();
     for (const PrinterInfo &printer : printers)
-        candidates_ << Candidate{printer, profileFor(printer, desk_.profiles.profiles())};
+        candidates_ << Candidate{printer, profileFor(printer, printers, desk_.profiles.profiles())};
     message_ = message;
     chosen_ = 0;
     answer_ = std::make_unique<QPromise<Answer>>();

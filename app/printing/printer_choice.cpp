@@ -74,9 +74,12 @@ PrinterProfile plainProfile(const PrinterInfo &printer) {
     return profile;
 }
 
-PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles) {
-    for (const PrinterProfile &profile : profiles)
-        if (findPrinter(profile.printerId, {printer}) && !isPanoramaMode(profile.printMode)) return profile;
+PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterInfo> &printers,
+                          const QList<PrinterProfile> &profiles) {
+    for (const PrinterProfile &profile : profiles) {
+        const PrinterInfo *const own = findPrinter(profile.printerId, printers);
+        if (own && own->id == printer.id && !isPanoramaMode(profile.printMode)) return profile;
+    }
     return plainProfile(printer);
 }
 

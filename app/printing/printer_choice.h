@@ -9,8 +9,9 @@
 QList<PrinterInfo> photoPrinters(const QList<PrinterInfo> &printers);
 
 // What a printer prints with when somebody picks it: its first saved profile that isn't for panoramas, or else one
-// without an id.
-PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterProfile> &profiles);
+// without an id. `printers` are all that there are: of two alike one is called like the other, with a number behind.
+PrinterProfile profileFor(const PrinterInfo &printer, const QList<PrinterInfo> &printers,
+                          const QList<PrinterProfile> &profiles);
 
 // For a printer that nobody has set up: the whole photo, as large as its paper takes it.
 PrinterProfile plainProfile(const PrinterInfo &printer);

@@ -67,12 +67,11 @@ QString PrintOptionsModel::problem() const {
     return problem.isEmpty() ? QString() : desk_.text("printers_unread", {{"reason", problem}});
 }
 
-// What is gone gives its place to the first one.
+// What is gone gives its place to the first one. The chosen profile may have got another printer meanwhile.
 void PrintOptionsModel::keepChoices() {
-    if (printerIndex() < 0)
-        setPrinterIndex(0);
-    else if (profileIndex() < 0)
-        chooseProfile();
+    if (printerIndex() < 0) return setPrinterIndex(0);
+    if (profileIndex() >= 0) return setProfileIndex(profileIndex());
+    chooseProfile();
     emit changed();
 }
 
@@ -87,8 +86,8 @@ bool PrintOptionsModel::suits(const PrinterProfile &profile) const {
 
 // Never one for panoramas: only a person chooses that.
 void PrintOptionsModel::chooseProfile() {
-    const PrinterInfo chosen = service_.printers().printers().value(printerIndex());
-    profileId_ = profileFor(chosen, profiles_.profiles()).id;
+    const QList<PrinterInfo> &printers = service_.printers().printers();
+    profileId_ = profileFor(printers.value(printerIndex()), printers, profiles_.profiles()).id;
 }
 
 void PrintOptionsModel::setPrinterIndex(int index) {
@@ -153,8 +152,9 @@ void PrintOptionsModel::printNow() {
     if (submitting_) return;
     const int chosen = printerIndex();
     if (chosen < 0) return notices_.info(desk_.text("told_choose_printer"));
-    const PrinterInfo printer = service_.printers().printers()[chosen];
-    PrinterProfile profile = profiles_.byId(profileId_).value_or(profileFor(printer, profiles_.profiles()));
+    const QList<PrinterInfo> &printers = service_.printers().printers();
+    const PrinterInfo &printer = printers[chosen];
+    PrinterProfile profile = profiles_.byId(profileId_).value_or(profileFor(printer, printers, profiles_.profiles()));
     if (profiles_.profiles().isEmpty()) return notices_.info(desk_.text("told_no_profile"));
     if (profile.printerId.isEmpty()) {
         profile.printerId = printer.id;

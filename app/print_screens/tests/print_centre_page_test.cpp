@@ -175,6 +175,12 @@ TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
     options.setPrinterIndex(1);
     options.setProfileIndex(int(profiles.profiles().size()) - 1);
     EXPECT_EQ(options.printerIndex(), 0); // the profile's
+    PrinterProfile edited = profiles.profiles().last();
+    for (const int printer : {1, 0}) {
+        edited.printerId = printers.printers()[printer].id;
+        async::wait(profiles.update(edited));
+        EXPECT_EQ(options.printerIndex(), printer);
+    }
     model.setProperty("section", PrintCentreViewModel::Settings);
     ASSERT_TRUE(clickInSettings("printNow"));
     EXPECT_TRUE(waitFor([&] { return notices.text() == "当前没有可打印的照片"; }));

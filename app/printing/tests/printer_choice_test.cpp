@@ -163,6 +163,13 @@ TEST_F(PrinterChoice, SendsNoGuestsPhotoToAnOfficePrinter) {
     EXPECT_EQ(chosen.first().copies, 2);
 }
 
+TEST_F(PrinterChoice, KeepsTwoPrintersOfOneModelApart) {
+    const QList<PrinterInfo> alike{printer("DNP_DS620"), printer("DNP_DS620_2")};
+    const QList<PrinterProfile> saved{{.id = "first", .printerId = alike[0].id}};
+    EXPECT_EQ(profileFor(alike[0], alike, saved).id, "first");
+    EXPECT_EQ(profileFor(alike[1], alike, saved).printerId, alike[1].id);
+}
+
 // More copies of what the history holds.
 TEST_F(PrinterChoice, GivesAReprintItsOwnPrinter) {
     TemplateService templates(preferences, folder.filePath("templates"));
