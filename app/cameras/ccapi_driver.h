@@ -37,7 +37,7 @@ private:
     CameraList cameras() const;
     QCoro::Task<> lookAt(CcapiCamera *camera);
 
-    HttpClient http_; // of their own: where a camera is gone, no other call waits
+    HttpClient http_{{}, HttpClient::Direct}; // of their own: where a camera is gone, no other call waits
     std::map<QString, std::unique_ptr<CcapiCamera>> known_;
     std::map<CcapiCamera *, SingleFlight<void>> added_;
     QTimer looking_;

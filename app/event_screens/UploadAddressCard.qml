@@ -35,6 +35,24 @@ PhotographerCard {
             onClicked: card.model.startUploads()
         }
     }
+    WrappingRow {
+        visible: card.model.uploadAddress !== "" && card.model.hosts.length > 1
+        spacing: 8
+
+        Repeater {
+            model: card.model.hosts
+
+            delegate: FilterChip {
+                required property string modelData
+                required property int index
+
+                objectName: "uploadHost" + index
+                selected: modelData === card.model.host
+                text: modelData
+                onClicked: card.model.host = modelData
+            }
+        }
+    }
     RowLayout {
         visible: card.model.uploadAddress !== ""
         spacing: 14

@@ -44,10 +44,14 @@ QCoro::Task<> PhotographerTabModel::findInbox() {
     emit changed();
 }
 
+void PhotographerTabModel::setHost(const QString &host) {
+    host_ = host;
+    showAddress();
+}
+
 QString PhotographerTabModel::uploadAddress() const {
-    const QString address = services_.album.lanAddresses().value(0);
-    const bool isReachable = services_.album.isRunning() && !address.isEmpty() && !token_.isEmpty();
-    return isReachable ? QStringLiteral("http://%1:%2").arg(address).arg(services_.album.port()) : QString();
+    const bool isReachable = services_.album.isRunning() && !host().isEmpty() && !token_.isEmpty();
+    return isReachable ? QStringLiteral("http://%1:%2").arg(host()).arg(services_.album.port()) : QString();
 }
 
 void PhotographerTabModel::showAddress() {

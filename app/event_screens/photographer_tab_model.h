@@ -16,6 +16,8 @@ class PhotographerTabModel : public QObject {
     QML_UNCREATABLE("made by the event editor")
     Q_PROPERTY(SingleShotTemplates *designs READ designs CONSTANT)
     Q_PROPERTY(RetouchProbeModel *probe READ probe CONSTANT)
+    Q_PROPERTY(QStringList hosts READ hosts NOTIFY changed) // the booth's addresses, one for each network
+    Q_PROPERTY(QString host READ host WRITE setHost NOTIFY changed)
     Q_PROPERTY(QString uploadAddress READ uploadAddress NOTIFY changed) // empty: phones can't reach the booth
     Q_PROPERTY(QVariant uploadCode READ uploadCode NOTIFY changed)      // a QImage
     Q_PROPERTY(QString pairingCode READ pairingCode NOTIFY changed)
@@ -45,6 +47,9 @@ public:
     void setDraft(const EventDraft &draft);
     SingleShotTemplates *designs() { return &designs_; }
     RetouchProbeModel *probe() { return &probe_; }
+    const QStringList &hosts() const { return services_.album.lanAddresses(); }
+    QString host() const { return hosts().contains(host_) ? host_ : hosts().value(0); }
+    void setHost(const QString &host);
     QString uploadAddress() const;
     QVariant uploadCode() const { return code_; }
     QString pairingCode() const { return token_; }
@@ -78,7 +83,7 @@ private:
     SingleShotTemplates designs_;
     RetouchProbeModel probe_;
     PluggedDisks disks_; // the inbox may lie on one of them
-    QString token_, inbox_, drawn_;
+    QString host_, token_, inbox_, drawn_;
     QImage code_;
     bool isStarting_ = false;
 };

@@ -7,6 +7,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QNetworkAccessManager>
+#include <QNetworkProxy>
 #include <QSslConfiguration>
 #include <QThread>
 #include <unistd.h>
@@ -38,7 +39,7 @@ private:
 // Connections to each server, and the thread in which they are used.
 class HttpClient::Lane {
 public:
-    explicit Lane(QString authorities) : authorities_(std::move(authorities)) {
+    Lane(QString authorities, Way way) : authorities_(std::move(authorities)), way_(way) {
         inside_.moveToThread(&thread_);
         thread_.start();
     }
@@ -74,15 +75,21 @@ private:
     QNetworkReply *start(const HttpRequest &request, QFile *file) {
         if (!request.alone) return start(connections(), request, file);
         connections(); // for what they all need
-        auto *own = new QNetworkAccessManager(&inside_);
+        QNetworkAccessManager *const own = newManager();
         QNetworkReply *const reply = start(*own, request, file);
         QObject::connect(reply, &QObject::destroyed, own, &QObject::deleteLater);
         return reply;
     }
 
+    QNetworkAccessManager *newManager() {
+        auto *manager = new QNetworkAccessManager(&inside_);
+        if (way_ == Direct) manager->setProxy(QNetworkProxy::NoProxy);
+        return manager;
+    }
+
     QNetworkAccessManager &connections() {
         if (!manager_) {
-            manager_ = new QNetworkAccessManager(&inside_);
+            manager_ = newManager();
             encryption_ = QSslConfiguration::defaultConfiguration();
             if (!authorities_.isEmpty()) encryption_.setCaCertificates(QSslCertificate::fromPath(authorities_));
         }
@@ -109,6 +116,7 @@ private:
     }
 
     const QString authorities_;
+    const Way way_;
     QThread thread_;
     QObject inside_;
     QNetworkAccessManager *manager_ = nullptr; // made in the thread, as is what encryption needs
@@ -121,9 +129,9 @@ QByteArray HttpAnswer::header(const QByteArray &name) const {
     return {};
 }
 
-HttpClient::HttpClient(const QString &authorities)
-    : calls_(std::make_unique<Lane>(authorities)), streams_(std::make_unique<Lane>(authorities)),
-      uploads_(std::make_unique<Lane>(authorities)) {}
+HttpClient::HttpClient(const QString &authorities, Way way)
+    : calls_(std::make_unique<Lane>(authorities, way)), streams_(std::make_unique<Lane>(authorities, way)),
+      uploads_(std::make_unique<Lane>(authorities, way)) {}
 
 HttpClient::~HttpClient() = default;
 

@@ -42,8 +42,11 @@ public:
     static constexpr const char *timedOut = "http_timed_out", *unreachable = "http_unreachable",
                                 *untrusted = "http_untrusted", *tooLarge = "http_too_large", *stopped = "http_stopped";
 
+    // A computer's proxy leads to the internet, but not to a device beside it.
+    enum Way { ByProxy, Direct };
+
     // With a file of certificates (PEM), these authorities are trusted and no others.
-    explicit HttpClient(const QString &authorities = {});
+    explicit HttpClient(const QString &authorities = {}, Way way = ByProxy);
     ~HttpClient() override;
 
     QCoro::Task<HttpAnswer> send(HttpRequest request);

@@ -4,6 +4,7 @@
 #include "testing/wait.h"
 #include "testing/wifi_camera.h"
 
+#include <QNetworkProxy>
 #include <QTest>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -172,6 +173,12 @@ TEST_F(CanonOnTheWifi, GivesNobodyWhatSomebodyTakesAtTheCamera) {
     EXPECT_EQ(photos.problem(true).toStdString(), "");
     EXPECT_TRUE(late.empty());
     EXPECT_EQ(canon.shots(), 6);
+}
+
+TEST_F(CanonOnTheWifi, IsReachedWithoutTheComputersProxy) {
+    QNetworkProxy::setApplicationProxy({QNetworkProxy::HttpProxy, "127.0.0.1", 1}); // nobody answers there
+    const auto restore = qScopeGuard([] { QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy); });
+    EXPECT_TRUE(async::wait(driver.add("0.0.0.0", canon.port()))); // Qt asks no proxy for 127.0.0.1
 }
 
 TEST_F(CanonOnTheWifi, IsNoHotelsLoginPage) {
