@@ -1,6 +1,7 @@
 #include "shell/page_stack.h"
 
 #include "shell/qml_item.h"
+#include "ui/press.h"
 
 #include <QGuiApplication>
 #include <QQuickWindow>
@@ -163,6 +164,11 @@ const QQuickItem *PageStack::onceAt(QPointF place) const {
     return item && item->property("once").toBool() ? item : nullptr;
 }
 
+static bool isLifted(const QPointerEvent &event) {
+    return std::any_of(event.points().begin(), event.points().end(),
+                       [](const QEventPoint &point) { return point.state() == QEventPoint::Released; });
+}
+
 // Many people tap everything twice. The second tap must neither press what has just appeared under the finger (another
 // page, a dialog, the space beside it, the next row of a list) nor order the same thing again.
 bool PageStack::isNeedless(QPointF place, quint64 time, bool isSecond) {
@@ -185,17 +191,18 @@ bool PageStack::eventFilter(QObject *target, QEvent *event) {
         const int longest = QGuiApplication::styleHints()->mouseDoubleClickInterval() * 3 / 2; // 600 ms
         return time - lastTap_.time < quint64(longest);
     };
-    switch (event->type()) {
-    case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonDblClick:
-    case QEvent::TouchBegin: {
+    if (const auto place = pressedPlace(*event)) {
         const auto &pointer = static_cast<const QPointerEvent &>(*event);
-        const QPointF place = pointer.points().first().position();
-        return isNeedless(place, pointer.timestamp(), isNear(place) && isSoon(pointer.timestamp()));
+        const quint64 time = pointer.timestamp();
+        // The button under another finger must hear when that is lifted, be it at the same moment.
+        return isNeedless(*place, time, isNear(*place) && isSoon(time)) && !isLifted(pointer);
     }
+    switch (event->type()) {
     case QEvent::MouseButtonRelease:
+    case QEvent::TouchUpdate:
     case QEvent::TouchEnd: // a swipe may move things, and the next one follows soon
-        if (!isNear(static_cast<const QPointerEvent &>(*event).points().first().position())) lastTap_ = {};
+        for (const QEventPoint &point : static_cast<const QPointerEvent &>(*event).points())
+            if (point.state() == QEventPoint::Released && !isNear(point.position())) lastTap_ = {};
         return false;
     case QEvent::KeyPress: { // space bar and Enter tap what has the focus, wherever that lies
         const auto &key = static_cast<const QKeyEvent &>(*event);

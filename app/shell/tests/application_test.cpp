@@ -318,6 +318,17 @@ struct Row : QQuickItem {
     }
 };
 
+// Touches tell the time that they are given, however slow the machine is.
+struct TouchClock : QObject {
+    quint64 time = 0;
+
+    TouchClock() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::TouchUpdate) static_cast<QTouchEvent *>(event)->setTimestamp(time);
+        return false;
+    }
+};
+
 } // namespace
 
 TEST_F(ApplicationTest, AnOperatorMayTapWhatChangesUnderTheFinger) {
@@ -379,6 +390,17 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
     tap(order, time + 1000);
     EXPECT_EQ(row->property("orders"), 11);
     EXPECT_EQ(row->property("steps"), 19);
+
+    QPointingDevice *const glass = QTest::createTouchDevice();
+    TouchClock clock;
+    QTest::touchEvent(&window, glass).press(0, {5, 700}, &window); // the edge of a hand rests there
+    for (const int pause : {10'000, 200}) {
+        clock.time = time += pause;
+        QTest::touchEvent(&window, glass).stationary(0).press(1, order.toPoint(), &window);
+        QTest::touchEvent(&window, glass).stationary(0).release(1, order.toPoint(), &window);
+    }
+    QTest::touchEvent(&window, glass).release(0, {5, 700}, &window);
+    EXPECT_EQ(row->property("orders"), 12);
     end();
 }
 
