@@ -170,15 +170,17 @@ static bool isLifted(const QPointerEvent &event) {
 }
 
 // Many people tap everything twice. The second tap must neither press what has just appeared under the finger (another
-// page, a dialog, the space beside it, the next row of a list) nor order the same thing again.
-bool PageStack::isNeedless(QPointF place, quint64 time, bool isSecond) {
+// page, a dialog, the space beside it, the next row of a list) nor order the same thing again. `line`: the line of text
+// that Enter finishes.
+bool PageStack::isNeedless(QPointF place, quint64 time, bool isSecond, const QQuickItem *line) {
     if (time == lastTap_.time) return lastTap_.isNeedless; // the same one again, as a double click
     bool isNeedless = false;
     if (isSecond) {
         const QQuickItem *const control = onceAt(place);
-        isNeedless = targetAt(lastTap_.place) != lastTap_.target || (control && control == onceAt(lastTap_.place));
+        isNeedless = targetAt(lastTap_.place) != lastTap_.target || (control && control == onceAt(lastTap_.place)) ||
+                     (line && line == lastTap_.line);
     }
-    if (!isNeedless) lastTap_ = {place, time, targetAt(place)};
+    if (!isNeedless) lastTap_ = {place, time, targetAt(place), line};
     lastTap_.time = time;
     lastTap_.isNeedless = isNeedless;
     return isNeedless;
@@ -206,11 +208,14 @@ bool PageStack::eventFilter(QObject *target, QEvent *event) {
         return false;
     case QEvent::KeyPress: { // space bar and Enter tap what has the focus, wherever that lies
         const auto &key = static_cast<const QKeyEvent &>(*event);
-        const bool isTap = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         const QQuickItem *const focus = window()->activeFocusItem();
-        if (!isTap || !focus || !focus->inherits("QQuickAbstractButton")) return false;
+        const bool isLine = focus && focus->inherits("QQuickTextInput");
+        const bool isButton = focus && focus->inherits("QQuickAbstractButton");
+        if (isLine && !isEnter) lastTap_ = {}; // whoever types in between means the next one
+        if (!(isEnter && isLine) && !((isEnter || key.key() == Qt::Key_Space) && isButton)) return false;
         return isNeedless(focus->mapToScene(focus->boundingRect().center()), key.timestamp(),
-                          isSoon(key.timestamp()) || key.isAutoRepeat());
+                          isSoon(key.timestamp()) || key.isAutoRepeat(), isLine ? focus : nullptr);
     }
     default:
         return false;

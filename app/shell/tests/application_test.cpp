@@ -55,9 +55,9 @@ struct ApplicationTest : testing::Test {
             QCoreApplication::sendEvent(&window, &event);
         }
     }
-    void press(Qt::Key key, quint64 time) {
+    void press(Qt::Key key, quint64 time, bool isHeld = false) {
         for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-            QKeyEvent event(type, key, {});
+            QKeyEvent event(type, key, {}, {}, isHeld);
             event.setTimestamp(time);
             QCoreApplication::sendEvent(&window, &event);
         }
@@ -362,7 +362,8 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
     component.setData(R"(import QtQuick; import Kiosk.Ui
                          Row { id: row; x: 400; y: 300; z: 1; property int orders; property int steps
                                AppButton { objectName: "order"; onClicked: ++row.orders }
-                               AppButton { objectName: "step"; once: false; onClicked: ++row.steps } })",
+                               AppButton { objectName: "step"; once: false; onClicked: ++row.steps }
+                               InputField { objectName: "line"; onAccepted: ++row.orders } })",
                       {});
     const std::unique_ptr<QObject> row(component.create());
     ASSERT_TRUE(row) << component.errorString().toStdString();
@@ -401,6 +402,16 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
     }
     QTest::touchEvent(&window, glass).release(0, {5, 700}, &window);
     EXPECT_EQ(row->property("orders"), 12);
+
+    row->findChild<QQuickItem *>("lineInput")->forceActiveFocus();
+    press(Qt::Key_Return, time += 10'000);
+    press(Qt::Key_Return, time += 300);
+    for (int repeat = 0; repeat < 3; ++repeat)
+        press(Qt::Key_Return, time += 1000, true);
+    EXPECT_EQ(row->property("orders"), 13);
+    press(Qt::Key_7, time += 100); // what follows is another one
+    press(Qt::Key_Return, time += 100);
+    EXPECT_EQ(row->property("orders"), 14);
     end();
 }
 
