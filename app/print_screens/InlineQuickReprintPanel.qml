@@ -55,8 +55,10 @@ Column {
 
             objectName: "print-inline-number"
             width: Math.max(100, Math.min(220, panel.width))
-            enabled: !panel.model.submitting
+            readOnly: panel.model.submitting
             placeholder: Texts.get("reprint_number")
+            onReadOnlyChanged: if (!readOnly && panel.typing)
+                input.selectAll() // the next number takes the place of what was ordered
             onEdited: text => {
                 panel.message = "";
                 panel.model.query = text;

@@ -1,6 +1,7 @@
 #include "shell/page_stack.h"
 
 #include "shell/qml_item.h"
+#include "ui/press.h"
 
 #include <QGuiApplication>
 #include <QQuickWindow>
@@ -163,16 +164,23 @@ const QQuickItem *PageStack::onceAt(QPointF place) const {
     return item && item->property("once").toBool() ? item : nullptr;
 }
 
+static bool isLifted(const QPointerEvent &event) {
+    return std::any_of(event.points().begin(), event.points().end(),
+                       [](const QEventPoint &point) { return point.state() == QEventPoint::Released; });
+}
+
 // Many people tap everything twice. The second tap must neither press what has just appeared under the finger (another
-// page, a dialog, the space beside it, the next row of a list) nor order the same thing again.
-bool PageStack::isNeedless(QPointF place, quint64 time, bool isSecond) {
+// page, a dialog, the space beside it, the next row of a list) nor order the same thing again. `line`: the line of text
+// that Enter finishes.
+bool PageStack::isNeedless(QPointF place, quint64 time, bool isSecond, const QQuickItem *line) {
     if (time == lastTap_.time) return lastTap_.isNeedless; // the same one again, as a double click
     bool isNeedless = false;
     if (isSecond) {
         const QQuickItem *const control = onceAt(place);
-        isNeedless = targetAt(lastTap_.place) != lastTap_.target || (control && control == onceAt(lastTap_.place));
+        isNeedless = targetAt(lastTap_.place) != lastTap_.target || (control && control == onceAt(lastTap_.place)) ||
+                     (line && line == lastTap_.line);
     }
-    if (!isNeedless) lastTap_ = {place, time, targetAt(place)};
+    if (!isNeedless) lastTap_ = {place, time, targetAt(place), line};
     lastTap_.time = time;
     lastTap_.isNeedless = isNeedless;
     return isNeedless;
@@ -185,25 +193,29 @@ bool PageStack::eventFilter(QObject *target, QEvent *event) {
         const int longest = QGuiApplication::styleHints()->mouseDoubleClickInterval() * 3 / 2; // 600 ms
         return time - lastTap_.time < quint64(longest);
     };
-    switch (event->type()) {
-    case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonDblClick:
-    case QEvent::TouchBegin: {
+    if (const auto place = pressedPlace(*event)) {
         const auto &pointer = static_cast<const QPointerEvent &>(*event);
-        const QPointF place = pointer.points().first().position();
-        return isNeedless(place, pointer.timestamp(), isNear(place) && isSoon(pointer.timestamp()));
+        const quint64 time = pointer.timestamp();
+        // The button under another finger must hear when that is lifted, be it at the same moment.
+        return isNeedless(*place, time, isNear(*place) && isSoon(time)) && !isLifted(pointer);
     }
+    switch (event->type()) {
     case QEvent::MouseButtonRelease:
+    case QEvent::TouchUpdate:
     case QEvent::TouchEnd: // a swipe may move things, and the next one follows soon
-        if (!isNear(static_cast<const QPointerEvent &>(*event).points().first().position())) lastTap_ = {};
+        for (const QEventPoint &point : static_cast<const QPointerEvent &>(*event).points())
+            if (point.state() == QEventPoint::Released && !isNear(point.position())) lastTap_ = {};
         return false;
     case QEvent::KeyPress: { // space bar and Enter tap what has the focus, wherever that lies
         const auto &key = static_cast<const QKeyEvent &>(*event);
-        const bool isTap = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         const QQuickItem *const focus = window()->activeFocusItem();
-        if (!isTap || !focus || !focus->inherits("QQuickAbstractButton")) return false;
+        const bool isLine = focus && focus->inherits("QQuickTextInput");
+        const bool isButton = focus && focus->inherits("QQuickAbstractButton");
+        if (isLine && !isEnter) lastTap_ = {}; // whoever types in between means the next one
+        if (!(isEnter && isLine) && !((isEnter || key.key() == Qt::Key_Space) && isButton)) return false;
         return isNeedless(focus->mapToScene(focus->boundingRect().center()), key.timestamp(),
-                          isSoon(key.timestamp()) || key.isAutoRepeat());
+                          isSoon(key.timestamp()) || key.isAutoRepeat(), isLine ? focus : nullptr);
     }
     default:
         return false;

@@ -55,6 +55,7 @@ private:
         QPointF place;
         quint64 time = 0;
         QPointer<const QQuickItem> target; // that took it
+        QPointer<const QQuickItem> line;   // of text, finished by Enter
         bool isNeedless = false;
     };
 
@@ -65,7 +66,7 @@ private:
     void countDialogs();
     const QQuickItem *targetAt(QPointF place) const;
     const QQuickItem *onceAt(QPointF place) const;
-    bool isNeedless(QPointF place, quint64 time, bool isSecond);
+    bool isNeedless(QPointF place, quint64 time, bool isSecond, const QQuickItem *line = nullptr);
 
     Navigator *navigator_ = nullptr;
     const RouteTable *routes_ = nullptr;

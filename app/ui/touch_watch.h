@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/press.h"
+
 #include <QCoreApplication>
 #include <QQuickWindow>
 
@@ -16,8 +18,7 @@ signals:
 
 protected:
     bool eventFilter(QObject *target, QEvent *event) override {
-        const bool isTouch = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::TouchBegin;
-        if (isTouch && target == window() && isVisible()) emit touched();
+        if (target == window() && isVisible() && pressedPlace(*event)) emit touched();
         return false;
     }
 };

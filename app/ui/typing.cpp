@@ -1,7 +1,8 @@
 #include "ui/typing.h"
 
+#include "ui/press.h"
+
 #include <QCoreApplication>
-#include <QPointerEvent>
 #include <QQuickItem>
 
 namespace {
@@ -10,16 +11,9 @@ struct TypingHabits : QObject {
     explicit TypingHabits(QQuickWindow &window) : QObject(&window), window(window) {}
 
     bool eventFilter(QObject *, QEvent *event) override {
-        switch (event->type()) {
-        case QEvent::KeyPress:
-            return press(static_cast<QKeyEvent *>(event)->key());
-        case QEvent::MouseButtonPress:
-        case QEvent::TouchBegin:
-            finishTyping(static_cast<QPointerEvent *>(event)->points().first().position());
-            [[fallthrough]];
-        default:
-            return false;
-        }
+        if (event->type() == QEvent::KeyPress) return press(static_cast<QKeyEvent *>(event)->key());
+        if (const auto place = pressedPlace(*event)) finishTyping(*place);
+        return false;
     }
     // Qt's buttons know the space bar only.
     bool press(int key) {

@@ -104,8 +104,9 @@ struct PrintCentrePageTest : testing::Test {
         column()->setProperty("contentY", column()->property("contentHeight").toDouble() - column()->height());
         return page::click(*view, button);
     }
-    void order() {
+    void order(const QString &number = {}) {
         PrintRequest request;
+        if (!number.isEmpty()) request.photo = PhotoNumber{{}, number, {}};
         request.image = smallPhoto();
         request.profiles = async::wait(onSlowPrinter({}, 1, {}));
         async::wait(service.submitPrint(request));
@@ -197,6 +198,18 @@ TEST_F(PrintCentrePageTest, PrintsTheLatestPhotoAtOnce) {
     options.setPrinterIndex(1);
     options.printNow();
     EXPECT_TRUE(notices.text().contains("虚拟打印机"));
+}
+
+TEST_F(PrintCentrePageTest, EnterPrintsTheTypedNumberAndMakesRoomForTheNext) {
+    order("D0007");
+    ASSERT_TRUE(page::click(*view, "print-inline-numberInput"));
+    for (const QChar sign : QString("D0007"))
+        QTest::sendKeyEvent(QTest::Click, &*view, Qt::Key_unknown, sign, {});
+    ASSERT_TRUE(waitFor([&] { return model.numberReprint()->count() == 1; }));
+    QTest::keyClick(&*view, Qt::Key_Return);
+    EXPECT_TRUE(waitFor([&] { return store.history().records().size() == 2; }));
+    EXPECT_TRUE(waitFor([&] { return !model.numberReprint()->isSubmitting(); }));
+    EXPECT_EQ(view->activeFocusItem()->property("selectedText"), "D0007");
 }
 
 TEST_F(PrintCentrePageTest, PrintsTickedRecordsAgain) {

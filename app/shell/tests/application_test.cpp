@@ -55,9 +55,9 @@ struct ApplicationTest : testing::Test {
             QCoreApplication::sendEvent(&window, &event);
         }
     }
-    void press(Qt::Key key, quint64 time) {
+    void press(Qt::Key key, quint64 time, bool isHeld = false) {
         for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-            QKeyEvent event(type, key, {});
+            QKeyEvent event(type, key, {}, {}, isHeld);
             event.setTimestamp(time);
             QCoreApplication::sendEvent(&window, &event);
         }
@@ -318,6 +318,17 @@ struct Row : QQuickItem {
     }
 };
 
+// Touches tell the time that they are given, however slow the machine is.
+struct TouchClock : QObject {
+    quint64 time = 0;
+
+    TouchClock() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::TouchUpdate) static_cast<QTouchEvent *>(event)->setTimestamp(time);
+        return false;
+    }
+};
+
 } // namespace
 
 TEST_F(ApplicationTest, AnOperatorMayTapWhatChangesUnderTheFinger) {
@@ -351,7 +362,8 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
     component.setData(R"(import QtQuick; import Kiosk.Ui
                          Row { id: row; x: 400; y: 300; z: 1; property int orders; property int steps
                                AppButton { objectName: "order"; onClicked: ++row.orders }
-                               AppButton { objectName: "step"; once: false; onClicked: ++row.steps } })",
+                               AppButton { objectName: "step"; once: false; onClicked: ++row.steps }
+                               InputField { objectName: "line"; onAccepted: ++row.orders } })",
                       {});
     const std::unique_ptr<QObject> row(component.create());
     ASSERT_TRUE(row) << component.errorString().toStdString();
@@ -379,6 +391,27 @@ TEST_F(ApplicationTest, TwoQuickPressesAreOneOrder) {
     tap(order, time + 1000);
     EXPECT_EQ(row->property("orders"), 11);
     EXPECT_EQ(row->property("steps"), 19);
+
+    QPointingDevice *const glass = QTest::createTouchDevice();
+    TouchClock clock;
+    QTest::touchEvent(&window, glass).press(0, {5, 700}, &window); // the edge of a hand rests there
+    for (const int pause : {10'000, 200}) {
+        clock.time = time += pause;
+        QTest::touchEvent(&window, glass).stationary(0).press(1, order.toPoint(), &window);
+        QTest::touchEvent(&window, glass).stationary(0).release(1, order.toPoint(), &window);
+    }
+    QTest::touchEvent(&window, glass).release(0, {5, 700}, &window);
+    EXPECT_EQ(row->property("orders"), 12);
+
+    row->findChild<QQuickItem *>("lineInput")->forceActiveFocus();
+    press(Qt::Key_Return, time += 10'000);
+    press(Qt::Key_Return, time += 300);
+    for (int repeat = 0; repeat < 3; ++repeat)
+        press(Qt::Key_Return, time += 1000, true);
+    EXPECT_EQ(row->property("orders"), 13);
+    press(Qt::Key_7, time += 100); // what follows is another one
+    press(Qt::Key_Return, time += 100);
+    EXPECT_EQ(row->property("orders"), 14);
     end();
 }
 
