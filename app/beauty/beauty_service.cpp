@@ -5,6 +5,8 @@
 
 using namespace std::chrono_literals;
 
+static const auto operatorsLimit = 45s; // for one photo; guests get another retouch much earlier
+
 QCoro::Task<bool> BeautyService::isReady() {
     try {
         auto loading = engine();
@@ -26,7 +28,7 @@ QCoro::Task<QByteArray> BeautyService::processImage(PhotoLook look, QByteArray j
 QCoro::Task<QByteArray> BeautyService::processByEngine(PhotoLook look, QByteArray jpeg) {
     if (!look.changesPhotos()) co_return jpeg;
     const auto end = countAsAtWork();
-    auto processing = engine_.process(look, jpeg);
+    auto processing = engine_.processWithin(operatorsLimit, look, jpeg);
     co_return co_await processing;
 }
 
@@ -54,7 +56,7 @@ QCoro::Task<BeautyService::Preview> BeautyService::preview(PhotoLook look, QByte
         if (!previews_) {
             auto loading = engine();
             const auto engine = co_await loading;
-            if (!previews_) previews_ = std::make_unique<EngineWorker>(engine, 0, 45s);
+            if (!previews_) previews_ = std::make_unique<EngineWorker>(engine, 0, operatorsLimit);
         }
         // As guests' photos, not as a live frame: that one's quick search misses people who stand further away.
         auto run = previews_->retouch(jpeg, photoParams(look, side));

@@ -66,13 +66,14 @@ QCoro::Task<EngineWorker *> EngineProcessor::worker() {
     co_return worker_.get();
 }
 
-QCoro::Task<QByteArray> EngineProcessor::process(PhotoLook look, QByteArray jpeg) {
+QCoro::Task<QByteArray> EngineProcessor::processWithin(std::chrono::milliseconds limit, PhotoLook look,
+                                                       QByteArray jpeg) {
     QElapsedTimer time;
     time.start();
     auto ready = worker();
     EngineWorker *worker = co_await ready;
     const EngineRunParams params = photoParams(look, fullSide);
-    auto run = worker->retouch(jpeg, params);
+    auto run = worker->retouch(jpeg, params, limit);
     try {
         const EngineContext::Photo photo = co_await run;
         log(params, photo, jpeg.size(), time.elapsed());

@@ -15,7 +15,10 @@ public:
     // The library; everybody shares one loading, and a failed one stays failed.
     QCoro::Task<std::shared_ptr<const EngineBinding>> engine();
 
-    QCoro::Task<QByteArray> process(PhotoLook look, QByteArray jpeg) override;
+    QCoro::Task<QByteArray> process(PhotoLook look, QByteArray jpeg) override {
+        return processWithin(limit_, look, jpeg);
+    }
+    QCoro::Task<QByteArray> processWithin(std::chrono::milliseconds limit, PhotoLook look, QByteArray jpeg);
 
     // How the latest photo went, for a report to support; empty before the first.
     const QString &latest() const { return latest_; }

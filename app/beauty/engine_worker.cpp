@@ -4,9 +4,10 @@ EngineWorker::EngineWorker(std::shared_ptr<const EngineBinding> engine, int face
                            std::optional<std::chrono::milliseconds> limit)
     : binding_(std::move(engine)), faceReuseLimit_(faceReuseLimit), thread_(limit) {}
 
-QCoro::Task<EngineContext::Photo> EngineWorker::retouch(QByteArray jpeg, EngineRunParams params) {
-    return run<EngineContext::Photo>(params.block.max_side, {},
-                                     [=](EngineContext &context) { return context.retouch(jpeg, params); });
+QCoro::Task<EngineContext::Photo> EngineWorker::retouch(QByteArray jpeg, EngineRunParams params,
+                                                        std::optional<std::chrono::milliseconds> limit) {
+    const auto job = [=](EngineContext &context) { return context.retouch(jpeg, params); };
+    return run<EngineContext::Photo>(params.block.max_side, {}, job, limit);
 }
 
 QCoro::Task<EngineContext::Frame> EngineWorker::retouchFrame(QByteArray jpeg, EngineRunParams params, QString source) {
@@ -19,8 +20,9 @@ void EngineWorker::releaseEngine() {
 }
 
 template <class Result>
-QCoro::Task<Result> EngineWorker::run(int side, QString source, std::function<Result(EngineContext &)> job) {
-    return thread_.run<Result>([this, side, source, job] {
+QCoro::Task<Result> EngineWorker::run(int side, QString source, std::function<Result(EngineContext &)> job,
+                                      std::optional<std::chrono::milliseconds> limit) {
+    const auto work = [this, side, source, job] {
         try {
             if (engine_ && (engine_->side != side || engine_->source != source)) engine_.reset();
             if (!engine_) engine_.emplace(side, source, binding_, faceReuseLimit_);
@@ -29,5 +31,6 @@ QCoro::Task<Result> EngineWorker::run(int side, QString source, std::function<Re
             engine_.reset();
             throw;
         }
-    });
+    };
+    return thread_.run<Result>(work, limit);
 }

@@ -11,7 +11,8 @@ public:
                  std::optional<std::chrono::milliseconds> limit);
     Q_DISABLE_COPY(EngineWorker)
 
-    QCoro::Task<EngineContext::Photo> retouch(QByteArray jpeg, EngineRunParams params);
+    QCoro::Task<EngineContext::Photo> retouch(QByteArray jpeg, EngineRunParams params,
+                                              std::optional<std::chrono::milliseconds> limit = {});
 
     // `source` names the stream: the faces of one stream are of no use for another.
     QCoro::Task<EngineContext::Frame> retouchFrame(QByteArray jpeg, EngineRunParams params, QString source);
@@ -29,7 +30,8 @@ private:
     };
 
     template <class Result>
-    QCoro::Task<Result> run(int side, QString source, std::function<Result(EngineContext &)> job);
+    QCoro::Task<Result> run(int side, QString source, std::function<Result(EngineContext &)> job,
+                            std::optional<std::chrono::milliseconds> limit = {});
 
     const std::shared_ptr<const EngineBinding> binding_;
     const int faceReuseLimit_;

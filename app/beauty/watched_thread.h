@@ -14,10 +14,13 @@ class WatchedThread {
 public:
     explicit WatchedThread(std::optional<std::chrono::milliseconds> limit) : limit_(limit) {}
 
+    // `limit`: of this photo, if not the usual one. Those with a shorter limit don't wait longer behind it.
     template <class Result>
-    QCoro::Task<Result> run(std::function<Result()> job) {
-        const QDeadlineTimer end = limit_ ? QDeadlineTimer(*limit_) : QDeadlineTimer(QDeadlineTimer::Forever);
-        return jobs_.run([this, job, end] { return runNow(job, end); });
+    QCoro::Task<Result> run(std::function<Result()> job, std::optional<std::chrono::milliseconds> limit = {}) {
+        if (!limit) limit = limit_;
+        const QDeadlineTimer end = limit ? QDeadlineTimer(*limit) : QDeadlineTimer(QDeadlineTimer::Forever);
+        auto turn = jobs_.run([this, job, end] { return runNow(job, end); });
+        return limit ? async::withTimeout(std::move(turn), *limit) : std::move(turn);
     }
 
     // After the running job.
@@ -28,6 +31,7 @@ public:
 private:
     template <class Result>
     QCoro::Task<Result> runNow(std::function<Result()> job, QDeadlineTimer end) {
+        if (end.hasExpired()) throw async::TimedOut("操作超时，请重试"); // nobody waits for it any more
         if (!latest_.isFinished()) throw Problem("引擎仍停在之前的一张照片上");
         if (!queue_) queue_ = std::make_unique<SerialQueue>();
         const auto promise = std::make_shared<QPromise<Result>>();

@@ -11,8 +11,6 @@ using camera::ErrorKind;
 
 namespace {
 
-const auto longestDownload = 30s;
-
 bool isJpeg(const QString &path) { return path.endsWith(".jpg", Qt::CaseInsensitive); }
 
 // Also of a whole address: a photo is always fetched from the camera that took it.
@@ -55,8 +53,8 @@ QCoro::Task<bool> CcapiCamera::look() {
     }
     const bool isNews = found != listed_;
     listed_ = found;
-    if (found && missing_ && !isBusy_)
-        async::detach(this, photos_.run([this] { return fetchMissing(); }), [](const Problem &) {}); // tried again
+    if (found && (missing_ || !late_.empty()) && !isBusy_)
+        async::detach(this, photos_.run([this] { return fetchLate(); }), [](const Problem &) {}); // tried again
     co_return isNews;
 }
 
@@ -81,27 +79,42 @@ QCoro::Task<QStringList> CcapiCamera::newPhotos() {
     co_return std::move(paths);
 }
 
+// On a crowded Wi-Fi it may take minutes.
+QCoro::Task<QByteArray> CcapiCamera::readPhoto(QString path, std::stop_token stop) {
+    const HttpRequest patience{.limit = 0s, .silence = 15s, .stop = stop};
+    auto reading = client_.readPicture(path, patience);
+    co_return co_await reading;
+}
+
 // What the camera has announced until now belongs to earlier shots.
-QCoro::Task<> CcapiCamera::fetchMissing() {
+QCoro::Task<> CcapiCamera::findMissing() {
     auto asking = newPhotos();
     const QStringList told = co_await asking;
     if (!missing_) co_return;
-    if (missing_->path.isEmpty()) missing_->path = newestJpeg(told);
-    const Missing wanted = *missing_;
-    if (wanted.path.isEmpty() && wanted.given.hasExpired()) missing_.reset();
-    if (wanted.path.isEmpty()) co_return;
-    QByteArray photo;
-    try {
-        auto reading = client_.readPicture(wanted.path, longestDownload);
-        photo = co_await reading;
-    } catch (const CameraError &problem) {
-        if (problem.code() != CcapiClient::refused) throw;
-        qWarning().noquote() << "[CanonCcapiDriver] a photo is gone:" << problem.logged();
+    const QString path = newestJpeg(told);
+    if (!path.isEmpty()) late_ << Late{missing_->shotId, path};
+    if (!path.isEmpty() || missing_->given.hasExpired()) missing_.reset();
+}
+
+QCoro::Task<> CcapiCamera::fetchLate() {
+    isBusy_ = true;
+    const auto end = qScopeGuard([this] { isBusy_ = false; });
+    co_await findMissing();
+    while (!late_.empty()) {
+        const Late wanted = late_.first();
+        QByteArray photo;
+        try {
+            auto reading = readPhoto(wanted.path, fetching_.get_token());
+            photo = co_await reading;
+        } catch (const CameraError &problem) {
+            if (problem.code() != CcapiClient::refused) throw;
+            qWarning().noquote() << "[CanonCcapiDriver] a photo is gone:" << problem.logged();
+        }
+        late_.removeFirst();
+        if (photo.isEmpty()) continue;
+        qInfo().noquote() << "[CanonCcapiDriver] late photo:" << wanted.path;
+        emit photoCameLate({deviceKey_, wanted.shotId, photo});
     }
-    missing_.reset();
-    if (photo.isEmpty()) co_return;
-    qInfo().noquote() << "[CanonCcapiDriver] late photo:" << wanted.path;
-    emit photoCameLate({deviceKey_, wanted.shotId, photo});
 }
 
 QCoro::Task<> CcapiCamera::fire(QString shotId) {
@@ -113,9 +126,8 @@ QCoro::Task<> CcapiCamera::fire(QString shotId) {
             auto resting = liveView_.switchOn();
             co_await resting;
         }
-        auto clearing = fetchMissing();
-        co_await clearing;
-        const std::optional<Missing> before = std::exchange(missing_, Missing{shotId, {}});
+        co_await findMissing();
+        const std::optional<Missing> before = std::exchange(missing_, Missing{shotId});
         try {
             auto firing = client_.change("POST", "/shooting/control/shutterbutton", {{"af", true}});
             co_await firing;
@@ -147,6 +159,7 @@ QCoro::Task<QString> CcapiCamera::awaitPhoto() {
 }
 
 QCoro::Task<QByteArray> CcapiCamera::capture(ShotWish wish) {
+    fetching_.request_stop();
     auto shot = photos_.run([this, wish] { return captureNow(wish); });
     co_return co_await shot;
 }
@@ -156,16 +169,18 @@ QCoro::Task<QByteArray> CcapiCamera::captureNow(ShotWish wish) {
     liveView_.pause(true);
     const auto end = qScopeGuard([this] {
         isBusy_ = false;
+        fetching_ = std::stop_source();
         liveView_.pause(false);
     });
     auto firing = fire(wish.id);
     co_await firing;
     auto waiting = awaitPhoto();
     const QString path = co_await waiting;
-    missing_->path = path;
-    auto reading = client_.readPicture(path, longestDownload);
-    QByteArray photo = co_await reading;
     missing_.reset();
+    late_ << Late{wish.id, path};
+    auto reading = readPhoto(path);
+    QByteArray photo = co_await reading;
+    late_.removeLast();
     co_return std::move(photo);
 }
 

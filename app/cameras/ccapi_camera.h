@@ -28,16 +28,21 @@ signals:
     void photoCameLate(const LatePhoto &photo);
 
 private:
-    // A shot that has been fired, as far as we know, and whose photo we don't have.
+    // A shot that has been fired, as far as we know, and whose photo the camera hasn't told of.
     struct Missing {
         QString shotId;
-        QString path;                                   // once the camera has told it
         QDeadlineTimer given{std::chrono::minutes(10)}; // what comes after that is none of ours
+    };
+    // A photo that lies in the camera. It is fetched when nobody wants to shoot.
+    struct Late {
+        QString shotId, path;
     };
 
     QCoro::Task<QByteArray> captureNow(ShotWish wish);
     QCoro::Task<QStringList> newPhotos();
-    QCoro::Task<> fetchMissing();
+    QCoro::Task<QByteArray> readPhoto(QString path, std::stop_token stop = {});
+    QCoro::Task<> findMissing();
+    QCoro::Task<> fetchLate();
     QCoro::Task<> fire(QString shotId);
     QCoro::Task<QString> awaitPhoto();
 
@@ -47,5 +52,7 @@ private:
     std::optional<CameraDescriptor> listed_;
     async::Chain photos_; // whatever hears what the camera has taken
     std::optional<Missing> missing_;
-    bool isBusy_ = false;
+    QList<Late> late_;
+    std::stop_source fetching_; // of late ones, until the next shot
+    bool isBusy_ = false;       // with photos
 };

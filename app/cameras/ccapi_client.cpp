@@ -76,9 +76,9 @@ QCoro::Task<QJsonObject> CcapiClient::read(QString path, std::chrono::millisecon
     co_return QJsonObject(*told);
 }
 
-QCoro::Task<QByteArray> CcapiClient::readPicture(QString path, std::chrono::milliseconds limit) {
-    const HttpRequest request{.limit = limit, .mostBytes = 256 << 20};
-    auto reading = send(request, path);
+QCoro::Task<QByteArray> CcapiClient::readPicture(QString path, HttpRequest patience) {
+    patience.mostBytes = 256 << 20;
+    auto reading = send(patience, path);
     HttpAnswer answer = co_await reading;
     if (!answer.body.startsWith("\xFF\xD8\xFF")) throw foreignAnswer(path, answer.body);
     co_return std::move(answer.body);

@@ -16,7 +16,7 @@ public:
     const QUrl &address() const { return address_; }
 
     QCoro::Task<QJsonObject> read(QString path, std::chrono::milliseconds limit);
-    QCoro::Task<QByteArray> readPicture(QString path, std::chrono::milliseconds limit); // a whole JPEG
+    QCoro::Task<QByteArray> readPicture(QString path, HttpRequest patience); // a whole JPEG
     QCoro::Task<> change(QByteArray method, QString path, QJsonObject wish);
     QCoro::Task<> changeWhenFree(QByteArray method, QString path, QJsonObject wish); // waits while it is at work
 

@@ -68,7 +68,8 @@ QCoro::Task<> CcapiLiveView::fetch() {
     std::optional<Problem> problem;
     QByteArray frame;
     try {
-        auto reading = camera_.readPicture("/shooting/liveview/flip", 500ms);
+        const HttpRequest patience{.limit = 500ms};
+        auto reading = camera_.readPicture("/shooting/liveview/flip", patience);
         frame = co_await reading;
     } catch (const Problem &failure) {
         problem = failure;

@@ -6,11 +6,14 @@ using namespace std::chrono_literals;
 
 namespace {
 
-QCoro::Task<QByteArray> wait(QFuture<QByteArray> photo) { co_return co_await photo; }
+template <class Result>
+QCoro::Task<Result> wait(QFuture<Result> result) {
+    co_return co_await result;
+}
 
 } // namespace
 
-QCoro::Task<QByteArray> PreComposition::composeAhead(Template design, Shots shots, PhotoLook look) {
+QCoro::Task<PreComposition::Composed> PreComposition::composeAhead(Template design, Shots shots, PhotoLook look) {
     const SessionFolder::Writing writing = folder_.startWriting(); // of the print's number
     auto ready = folder_.group();
     const PhotoGroup group = co_await ready;
@@ -35,7 +38,8 @@ QCoro::Task<QList<QByteArray>> PreComposition::retouched(Shots shots) {
     co_return std::move(photos);
 }
 
-QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, PhotoLook look, PhotoGroup group) {
+QCoro::Task<PreComposition::Composed> PreComposition::compose(Template design, Shots shots, PhotoLook look,
+                                                              PhotoGroup group) {
     QElapsedTimer time;
     time.start();
     auto aligning = retouched(shots);
@@ -49,17 +53,17 @@ QCoro::Task<QByteArray> PreComposition::compose(Template design, Shots shots, Ph
     auto composing = composer_.composeWithCodes(design, photos, options);
     const QByteArray print = co_await composing;
     qInfo("[Timing] compose %lld ms, of which %lld ms waiting for retouched photos", time.elapsed(), aligned);
-    co_return print;
+    co_return Composed{photos, print};
 }
 
 void PreComposition::start(const Template &design, const Shots &shots, const PhotoLook &look) {
-    ahead_ = Ahead{design, shots, look, async::Shared<QByteArray>(composeAhead(design, shots, look))};
+    ahead_ = Ahead{design, shots, look, async::Shared<Composed>(composeAhead(design, shots, look))};
 }
 
 QCoro::Task<> PreComposition::settled() const {
-    const QFuture<QByteArray> print = ahead_ ? ahead_->print.future() : QFuture<QByteArray>();
+    const QFuture<Composed> composed = ahead_ ? ahead_->composed.future() : QFuture<Composed>();
     try {
-        if (print.isValid()) co_await print;
+        if (composed.isValid()) co_await composed;
     } catch (const std::exception &) { // whoever takes the print hears of it
     }
 }
@@ -67,13 +71,16 @@ QCoro::Task<> PreComposition::settled() const {
 QCoro::Task<QByteArray> PreComposition::take(Template design, Shots shots, PhotoLook look, PhotoGroup group) {
     const bool isBegun = ahead_ && ahead_->shots == shots && ahead_->design == design && ahead_->look == look;
     if (isBegun) try {
-            auto begun = async::withTimeout(wait(ahead_->print.future()), 12s);
-            co_return co_await begun;
+            auto begun = async::withTimeout(wait(ahead_->composed.future()), 12s);
+            const Composed composed = co_await begun;
+            if (std::ranges::equal(composed.photos, shots, {}, {}, &SessionShot::best)) co_return composed.print;
+            qInfo("[SessionFlow] a retouched photo came after the print: composed anew");
         } catch (const std::exception &error) {
             qWarning().noquote() << "[SessionFlow] ⚠️ 预合成失败（重新合成）:" << error.what();
         }
     auto composing = compose(design, shots, look, group);
-    co_return co_await composing;
+    const Composed composed = co_await composing;
+    co_return composed.print;
 }
 
 // The number belongs to the batch, so that the print has the number under which its photos lie.

@@ -28,21 +28,25 @@ public:
     void drop() { ahead_.reset(); }
     QCoro::Task<> settled() const; // what was begun ahead is made, or has failed
 
-    // What was begun ahead for the same print, or a new composition when there is none, it failed or takes too long.
-    // Waits for the retouched photos for a while. Throws with a message for the operator. `group` is the session's,
-    // which may be over by then.
+    // What was begun ahead for the same print, or a new composition when there is none, it failed, takes too long or
+    // has a photo whose retouched one came later. Waits for the retouched photos for a while. Throws with a message for
+    // the operator. `group` is the session's, which may be over by then.
     QCoro::Task<QByteArray> take(Template design, Shots shots, PhotoLook look, PhotoGroup group);
 
 private:
+    struct Composed {
+        QList<QByteArray> photos;
+        QByteArray print;
+    };
     struct Ahead {
         Template design;
         Shots shots; // who asks may be the guest before
         PhotoLook look;
-        async::Shared<QByteArray> print;
+        async::Shared<Composed> composed;
     };
 
-    QCoro::Task<QByteArray> composeAhead(Template design, Shots shots, PhotoLook look);
-    QCoro::Task<QByteArray> compose(Template design, Shots shots, PhotoLook look, PhotoGroup group);
+    QCoro::Task<Composed> composeAhead(Template design, Shots shots, PhotoLook look);
+    QCoro::Task<Composed> compose(Template design, Shots shots, PhotoLook look, PhotoGroup group);
     QCoro::Task<std::optional<PhotoNumber>> number(PhotoGroup group);
 
     PrintComposer &composer_;

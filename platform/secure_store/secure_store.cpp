@@ -82,7 +82,7 @@ QCoro::Task<std::optional<Secret>> SecureStore::read(QString key) {
     if (!answers) co_return std::nullopt;
     auto job = std::make_unique<QKeychain::ReadPasswordJob>(service_);
     const bool read = co_await finish(job, key);
-    if (!read || job->error() == QKeychain::EntryNotFound) co_return std::nullopt;
+    if (!read) co_return std::nullopt;
     co_return Secret(job->textData());
 }
 

@@ -15,17 +15,15 @@ class SecureStore {
 public:
     explicit SecureStore(QString service = "snapkiosk_app") : service_(std::move(service)) {}
 
-    // Whether the keyring answers by itself. While it doesn't, nobody can tell what it holds.
-    QCoro::Task<bool> isOpen() const;
-
     // While a person is there who can type its password. Takes over what was written meanwhile. False: it stays closed.
     QCoro::Task<bool> unlock();
 
-    QCoro::Task<std::optional<Secret>> read(QString key);
-    QCoro::Task<bool> write(QString key, Secret secret); // false: kept for this run only
-    QCoro::Task<bool> remove(QString key);               // false: the keyring may still have it
+    QCoro::Task<std::optional<Secret>> read(QString key); // empty: there is none; nothing: the keyring doesn't answer
+    QCoro::Task<bool> write(QString key, Secret secret);  // false: kept for this run only
+    QCoro::Task<bool> remove(QString key);                // false: the keyring may still have it
 
 private:
+    QCoro::Task<bool> isOpen() const; // the keyring answers by itself
     QCoro::Task<bool> writeToKeyring(QString key, Secret secret, std::chrono::milliseconds limit);
 
     const QString service_;

@@ -146,6 +146,18 @@ TEST_F(BeautyServiceTest, AStuckRunHoldsUpNoOtherPhoto) {
     runs.acquire();
 }
 
+TEST_F(BeautyServiceTest, AnOperatorsPhotoMayTakeLongerAndNoGuestWaitsForIt) {
+    BeautyService service(stuckEngine(beauty), 50ms);
+    const async::Shared<QByteArray> imported(service.processByEngine(natural, photo));
+    const QByteArray plainer = async::wait(FallbackProcessor().process(natural, photo));
+    EXPECT_EQ(async::wait(service.processImage(natural, photo)), plainer);
+    EXPECT_FALSE(imported.future().isFinished());
+    runs.release();
+    EXPECT_TRUE(async::finishAll(1min));
+    EXPECT_EQ(imported.future().result().size(), 1);
+    runs.acquire();
+}
+
 // The session's own limit stays as it is: it must leave time for the one that stands in.
 TEST_F(BeautyServiceTest, AGuestOfAStuckEngineGetsAPlainerRetouch) {
     const QTemporaryDir folder;

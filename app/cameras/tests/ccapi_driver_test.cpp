@@ -30,6 +30,9 @@ struct CanonOnTheWifi : testing::Test {
 
     bool add() { return async::wait(driver.add("127.0.0.1", canon.port())); }
     QByteArray shoot(const QString &id) { return async::wait(driver.capture(key, {.id = id})); }
+    bool getsLate(size_t photos) { // whenever it looks at the camera
+        return waitFor([&] { return async::wait(driver.discover()), late.size() == photos; });
+    }
     bool showsItself() {
         QByteArray frame;
         const auto frames = driver.liveViewFrames(key);
@@ -117,7 +120,7 @@ TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShot) {
         const QByteArray next = shoot("next");
         EXPECT_NE(next, photo);
         EXPECT_NE(next, before);
-        ASSERT_EQ(late.size(), isLate ? 1 : 0);
+        ASSERT_TRUE(getsLate(isLate ? 1 : 0));
         if (isLate) {
             EXPECT_EQ(late[0].shotId, "first");
             EXPECT_NE(late[0].jpeg, next);
@@ -125,6 +128,23 @@ TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShot) {
         }
         before = next;
     }
+}
+
+TEST_F(CanonOnTheWifi, ShootsOnWhileAnEarlierPhotoIsStuck) {
+    ASSERT_TRUE(add());
+    canon.goWrong("IMG_0001 short");
+    canon.goWrong("IMG_0001 silent");
+    EXPECT_THROW(shoot("stuck"), Problem);
+    async::wait(driver.discover());
+    QTest::qWait(200); // now it is fetched again
+    QElapsedTimer time;
+    time.start();
+    const QByteArray next = shoot("next");
+    EXPECT_LT(time.elapsed(), 10'000);
+    EXPECT_TRUE(late.empty());
+    ASSERT_TRUE(getsLate(1));
+    EXPECT_EQ(late[0].shotId, "stuck");
+    EXPECT_NE(late[0].jpeg, next);
 }
 
 TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShotWhateverTheWifiDoes) {
@@ -149,15 +169,19 @@ TEST_F(CanonOnTheWifi, GivesEachPhotoToItsOwnShotWhateverTheWifiDoes) {
             canon.goWrong("raw off");
             photos.add(id, canon.shots() - before, photo);
         }
+    };
+    const auto problem = [&](bool mayMiss) {
+        async::wait(driver.discover());
         for (const LatePhoto &photo : std::exchange(late, {}))
             photos.addLate(photo.shotId, photo.jpeg);
+        return photos.problem(mayMiss);
     };
     shootAmong({"shutterbutton lost", "IMG_ short", "IMG_ login", "IMG_ lost", "IMG_ late 50", "polling login",
                 "liveview login", "raw jpeg"});
-    EXPECT_EQ(photos.problem().toStdString(), "");
+    EXPECT_TRUE(waitFor([&] { return problem(false).isEmpty(); })) << photos.problem().toStdString();
     // The camera tells once only that a photo is there. If that is lost on the way, the photo stays on its card.
     shootAmong({"away 200", "polling lost", "IMG_ short"});
-    EXPECT_EQ(photos.problem(true).toStdString(), "");
+    EXPECT_EQ(problem(true).toStdString(), "");
 }
 
 // Between the guests, and before the first of them: it stays on the card.

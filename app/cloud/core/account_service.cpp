@@ -45,6 +45,7 @@ QCoro::Task<> AccountService::readSession() {
     const int generation = generation_;
     auto reading = readKeptSecret(secrets_, preferences_, sessionKey);
     const auto stored = co_await reading;
+    hasRead_ = stored.has_value();
     const auto session = stored ? json::parseObject(stored->reveal().toUtf8()) : std::nullopt;
     if (!session || generation != generation_) co_return;
     take(json::text(*session, u"base"), Secret(json::text(*session, u"token")), json::object(*session, u"store"));
@@ -119,7 +120,8 @@ QCoro::Task<> AccountService::signOut() {
 }
 
 QCoro::Task<> AccountService::refresh() {
-    if (isKeyringBehind()) co_await keepSession(); // the keyring may be open by now
+    co_await load();
+    if (isKeyringBehind() || (!hasRead_ && token_.isEmpty())) co_await readSession(); // the keyring may be open by now
     if (!isSignedIn()) co_return;
     const int generation = generation_;
     auto asking = api_.askAsStore({.path = "/api/store/me"});

@@ -28,7 +28,8 @@ public:
     QCoro::Task<int> requestCode(QString phone); // by SMS; the seconds until the next one
     QCoro::Task<> signOut();
 
-    // Asks the server whether the session still holds, and what the store is called.
+    // Asks the server whether the session still holds, and what the store is called. A keyring that hasn't answered yet
+    // is asked for the session first.
     QCoro::Task<> refresh();
 
     // Opens the keyring, which may ask for its password: only while the operator is there.
@@ -54,7 +55,8 @@ private:
     async::Once loading_;
     async::Chain saves_;
     bool isSetUp_ = false;
-    QString base_; // of the session
+    bool hasRead_ = false; // what session the keyring holds
+    QString base_;         // of the session
     Secret token_;
     QJsonObject store_;
     int generation_ = 0; // grows with each sign-in and sign-out, so that an overtaken one notices it

@@ -69,8 +69,8 @@ QCoro::Task<> MachineService::loadId() {
     emit named();
 }
 
-// False while a closed keyring may hold them: new ones would make the booth a stranger to the server. Where somebody is
-// signed in, the account speaks for the booth.
+// False while a keyring that is closed or slow may hold them: new ones would make the booth a stranger to the server.
+// Where somebody is signed in, the account speaks for the booth.
 QCoro::Task<bool> MachineService::loadKeys() {
     const QString base = api_.base();
     if (keys_.base == base && !keys_.secret.isEmpty()) co_return true;
@@ -82,8 +82,7 @@ QCoro::Task<bool> MachineService::loadKeys() {
         const auto token = co_await readingToken;
         keys_.token = token.value_or(Secret());
     } else {
-        const bool isOpen = co_await secrets_.isOpen();
-        if (!isOpen && !api_.isSignedIn()) co_return false;
+        if (!secret && !api_.isSignedIn()) co_return false;
         keys_.secret = newSecret();
         keys_.token = {};
         auto writing = secrets_.write(secretKey(base), keys_.secret);

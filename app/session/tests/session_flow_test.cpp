@@ -132,6 +132,23 @@ TEST_F(SessionFlowTest, NoGuestGetsTheNextOnesPrint) {
     EXPECT_NE(late, next);
 }
 
+TEST_F(SessionFlowTest, ALateRetouchStillReachesThePaper) {
+    begin(1);
+    const auto shot = std::make_shared<SessionShot>();
+    shot->photo = played.photo;
+    composition.start(flow.design(), {shot}, {});
+    async::wait(composition.settled()); // without the retouched photo
+    QImage white(300, 200, QImage::Format_RGB32);
+    white.fill(Qt::white);
+    QBuffer retouched;
+    white.save(&retouched, "JPG");
+    shot->retouch = QtFuture::makeReadyFuture(retouched.data());
+    const PhotoGroup group = async::wait(sessionFolder.group());
+    const QByteArray print = async::wait(composition.take(flow.design(), {shot}, {}, group));
+    composition.drop();
+    EXPECT_EQ(print, async::wait(composition.take(flow.design(), {shot}, {}, group)));
+}
+
 TEST_F(SessionFlowTest, AnAlbumThatTakesNothingLosesNoPrint) {
     begin(1);
     EXPECT_EQ(async::wait(variants.store({"a print", PhotoGroup(), {}, {}, flow.recordId()})), QString());

@@ -130,7 +130,7 @@ TEST_F(AccountTest, ASessionThatAnEarlierReleaseKeptAmongTheSettingsMoves) {
     async::wait(booth->account.load());
     EXPECT_EQ(booth->account.storeId(), "store-1");
     EXPECT_FALSE(booth->preferences.contains("account.session.v1"));
-    EXPECT_TRUE(async::wait(booth->secrets.read("account.session.v1")));
+    EXPECT_FALSE(async::wait(booth->secrets.read("account.session.v1")).value_or(Secret()).isEmpty());
 }
 
 // The booth opens its keyring by itself only if that has no password, so it may close again at any time.
@@ -148,8 +148,24 @@ TEST_F(AccountTest, ASignOutLastsWhateverTheKeyringSays) {
         async::wait(booth->account.load());
         EXPECT_TRUE(async::finishAll(std::chrono::minutes(1)));
         EXPECT_EQ(booth->account.isSignedIn(), comesBack);
-        EXPECT_EQ(async::wait(booth->secrets.read("account.session.v1")).has_value(), comesBack);
+        EXPECT_EQ(!async::wait(booth->secrets.read("account.session.v1")).value_or(Secret()).isEmpty(), comesBack);
     }
+}
+
+TEST_F(AccountTest, FindsItsSessionAndKeysAlsoInAKeyringThatOpensLate) {
+    {
+        const auto booth = start();
+        signIn(*booth);
+        async::wait(booth->machine.heartbeat());
+    }
+    ASSERT_TRUE(keyring::close());
+    const auto booth = start();
+    async::wait(booth->machine.heartbeat());
+    EXPECT_FALSE(booth->account.isSignedIn() || booth->api.isCloudReady());
+    ASSERT_TRUE(keyring::open());
+    async::wait(booth->account.refresh());
+    async::wait(booth->machine.heartbeat());
+    EXPECT_TRUE(booth->account.isSignedIn() && booth->api.isCloudReady());
 }
 
 // Who has lost its secret could be anybody, until its store's people sign in on it.
